@@ -1,0 +1,50 @@
+import { createServer, type IncomingMessage } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import type { Connect, Plugin } from 'vite'
+
+/** Answers a path below its own with a value for JSON, a `Response`, or undefined for "not found". */
+export type Server = (path: string, fields: Record<string, string>, headers: IncomingMessage['headers']) => unknown
+/** Local servers by the path under which the app finds them. */
+export type Servers = Record<string, Server>
+
+async function ask(servers: Servers, { url = '/', headers }: IncomingMessage, body: string): Promise<Response | null> {
+  const { pathname, search } = new URL(url, 'http://localhost')
+  const mount = Object.keys(servers).find((path) => pathname.startsWith(path + '/'))
+  if (mount === undefined) return null
+  const isJson = headers['content-type']?.startsWith('application/json')
+  const fields = isJson ? JSON.parse(body) : Object.fromEntries(new URLSearchParams(body || search))
+  const answer = await servers[mount]!(pathname.slice(mount.length), fields, headers)
+  if (answer instanceof Response) return answer
+  return answer === undefined ? new Response(null, { status: 404 }) : Response.json(answer)
+}
+
+const middleware =
+  (servers: Servers): Connect.NextHandleFunction =>
+  async (request, response, next) => {
+    try {
+      const body = request.method === 'POST' ? Buffer.concat(await request.toArray()).toString() : ''
+      const answer = await ask(servers, request, body)
+      if (!answer) return next()
+      response.writeHead(answer.status, Object.fromEntries(answer.headers))
+      response.end(Buffer.from(await answer.arrayBuffer()))
+    } catch (error) {
+      next(error)
+    }
+  }
+
+/** Puts the servers under the app's own address, in `vite` and `vite preview`. */
+export const localServers = (servers: Servers): Plugin => ({
+  name: 'local-servers',
+  configureServer: ({ middlewares }) => void middlewares.use(middleware(servers)),
+  configurePreviewServer: ({ middlewares }) => void middlewares.use(middleware(servers)),
+})
+
+/** Serves them alone on a free port, for tests without a browser. */
+export async function listen(servers: Servers): Promise<{ url: string; close(): void }> {
+  const serve = middleware(servers)
+  const server = createServer((request, response) =>
+    serve(request, response, (error?: unknown) => response.writeHead(error ? 500 : 404).end()),
+  )
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
+  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, close: () => void server.close() }
+}

@@ -1,0 +1,65 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, devices, type BrowserContext } from 'playwright-core'
+import { preview } from 'vite'
+import { onTestFinished } from 'vitest'
+import { findBrowser } from '../dev/browser.mjs'
+import { localServers, type Servers } from '../dev/servers.ts'
+
+interface Options {
+  /** Local servers by the path under which the app finds them; any other path answers 404. */
+  servers?: Servers
+  /** With every chain and feature, also those that the shipped build switches off. */
+  full?: boolean
+  /** Runs before each start of the app: permissions, init scripts. */
+  prepare?(context: BrowserContext): Promise<unknown>
+  /** Locale, permissions, switches and whatever else Playwright takes. */
+  browser?: Parameters<typeof chromium.launchPersistentContext>[1]
+}
+
+/** The built app on a new phone, which is gone after the test. */
+export async function openApp({ servers = {}, full = false, prepare, browser }: Options = {}) {
+  const server = await preview({
+    configFile: false,
+    appType: 'mpa', // unknown paths answer 404, not the app
+    logLevel: 'warn',
+    build: { outDir: full ? 'dist-full' : 'dist' },
+    plugins: [localServers(servers)],
+    preview: { port: 0 },
+  })
+  const profile = await mkdtemp(join(tmpdir(), 'wallet-'))
+  const start = async () => {
+    const context = await chromium.launchPersistentContext(profile, {
+      ...devices['Pixel 7'],
+      executablePath: findBrowser(),
+      ...browser,
+    })
+    await prepare?.(context)
+    const page = context.pages()[0]!
+    await page.goto(server.resolvedUrls!.local[0]!)
+    return page
+  }
+  const app = {
+    page: await start(),
+    /** Closes the browser, or kills it as a crash would, and starts the app again on the same phone. */
+    async restart(how: 'closed' | 'killed' = 'closed') {
+      await (how === 'closed' ? app.page.context().close() : kill(app.page.context()))
+      app.page = await start()
+    },
+  }
+  onTestFinished(async () => {
+    await app.page.context().close()
+    await server.close()
+    await rm(profile, { recursive: true, force: true })
+  })
+  return app
+}
+
+async function kill(context: BrowserContext) {
+  const session = await context.browser()!.newBrowserCDPSession()
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo')
+  const closed = context.waitForEvent('close')
+  process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL')
+  await closed
+}

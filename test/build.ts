@@ -1,0 +1,10 @@
+import { build } from 'vite'
+
+/** Builds the app once for all browser tests: as it ships, and with everything switched on. */
+export default async function setup() {
+  process.env.NODE_ENV = 'production' // else React's development build is bundled
+  await Promise.all([
+    build({ logLevel: 'warn' }),
+    build({ logLevel: 'warn', mode: 'full', build: { outDir: 'dist-full' } }),
+  ])
+}
