@@ -1,0 +1,103 @@
+import { cbc, ecb, gcm } from '@noble/ciphers/aes.js'
+import { md5 } from '@noble/hashes/legacy.js'
+import { scrypt } from '@noble/hashes/scrypt.js'
+import { sha256 } from '@noble/hashes/sha2.js'
+import { keccak_256 } from '@noble/hashes/sha3.js'
+import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { base64 } from '@scure/base'
+
+/** A text is a person's password and is stretched; bytes are a key and are used as they are. */
+export type CipherKey = string | Uint8Array
+
+const STRETCH = { logN: 15, r: 8, p: 1 }
+const MAX_LOG_N = 18 // 256 MiB: a damaged text must not exhaust a phone
+const SALT = 16
+const NONCE = 12
+const KEPT_FOR = 1000 // ms
+
+interface Stretched {
+  password: string
+  header: Uint8Array // log2 N and salt, as they begin the cipher text
+  key: Uint8Array
+}
+let last: Stretched | null = null
+
+/** Testing a password, deciphering and signing follow one another: together they cost one stretch. */
+function stretch(password: string, header?: Uint8Array): Stretched {
+  const sameHeader = !header || (last && bytesToHex(last.header) === bytesToHex(header))
+  if (last?.password === password && sameHeader) return last
+  header ??= concatBytes(Uint8Array.of(STRETCH.logN), randomBytes(SALT))
+  const { r, p } = STRETCH
+  const key = scrypt(utf8ToBytes(password.normalize('NFKC')), header.slice(1), { N: 2 ** header[0]!, r, p, dkLen: 32 })
+  const stretched = { password, header, key }
+  last = stretched
+  setTimeout(() => {
+    if (last === stretched) last = null
+  }, KEPT_FOR)
+  return stretched
+}
+
+const toBytes = (message: string | Uint8Array) => (typeof message === 'string' ? utf8ToBytes(message) : message)
+
+/** Deciphering reports bad input by an empty text: its callers read what servers, codes and stores gave them. */
+function readText(decipher: () => Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(decipher())
+  } catch {
+    return ''
+  }
+}
+
+export interface CipherOptions {
+  /** For outside services alone; what the app keeps is authenticated. */
+  mode?: 'ECB'
+}
+
+export function AESEncrypt(message: string | Uint8Array, key: CipherKey, { mode }: CipherOptions = {}): string {
+  const data = toBytes(message)
+  if (mode === 'ECB') return base64.encode(ecb(toBytes(key)).encrypt(data))
+  const nonce = randomBytes(NONCE)
+  const seal = (bytes: Uint8Array) => gcm(bytes, nonce).encrypt(data)
+  if (typeof key !== 'string') return base64.encode(concatBytes(nonce, seal(key)))
+  const stretched = stretch(key)
+  return base64.encode(concatBytes(stretched.header, nonce, seal(stretched.key)))
+}
+
+export function AESDecrypt(cipherText: string, key: CipherKey, { mode }: CipherOptions = {}): string {
+  return readText(() => {
+    const data = base64.decode(cipherText)
+    if (mode === 'ECB') return ecb(toBytes(key)).decrypt(data)
+    const start = typeof key === 'string' ? 1 + SALT : 0
+    if (data.length < start + NONCE + 16 || (start > 0 && data[0]! > MAX_LOG_N)) throw new Error('not a cipher text')
+    const bytes = typeof key === 'string' ? stretch(key, data.slice(0, start)).key : key
+    return gcm(bytes, data.subarray(start, start + NONCE)).decrypt(data.subarray(start + NONCE))
+  })
+}
+
+// What outside services and devices speak: the characters of the key text are the key
+
+export const AESEncrypt_ECB = (message: string, key: string): string =>
+  base64.encode(ecb(utf8ToBytes(key)).encrypt(utf8ToBytes(message)))
+
+export const AESDecrypt_ECB = (cipherText: string, key: string): string =>
+  readText(() => ecb(utf8ToBytes(key)).decrypt(base64.decode(cipherText)))
+
+export const AESEncrypt_CBC = (message: string, key: string, { iv }: { iv: string }): string =>
+  base64.encode(cbc(utf8ToBytes(key), utf8ToBytes(iv)).encrypt(utf8ToBytes(message)))
+
+export const AESDecrypt_CBC = (cipherText: string, key: string, { iv }: { iv: string }): string =>
+  readText(() => cbc(utf8ToBytes(key), utf8ToBytes(iv)).decrypt(base64.decode(cipherText)))
+
+const keys = new Map<string, Uint8Array>()
+
+/** The key of one of the build's pass phrases, which need no stretching. */
+export function keyOf(phrase: string): Uint8Array {
+  const key = keys.get(phrase) ?? sha256(utf8ToBytes(phrase))
+  keys.set(phrase, key)
+  return key
+}
+
+/** Keccak-256. */
+export const toHash = (message: string | Uint8Array): string => bytesToHex(keccak_256(toBytes(message)))
+
+export const MD5 = (message: string | Uint8Array): string => bytesToHex(md5(toBytes(message)))
