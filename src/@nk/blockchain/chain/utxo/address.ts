@@ -68,13 +68,14 @@ export function decodeSegWit(address: string, prefix: string): Destination | nul
   return isStandard ? { type: 'witness', version, hash } : null
 }
 
+/** DUP HASH160 … EQUALVERIFY CHECKSIG */
+export const keyHashScript = (hash: Uint8Array): Uint8Array => Uint8Array.of(0x76, 0xa9, 20, ...hash, 0x88, 0xac)
+
 /** The output script that pays to the address. */
 export function addressToScript(address: string, net: AddressNet): Uint8Array {
   const to = decodeAddress(address, net)
   if (!to) throw new Error('invalid address')
   const { type, hash } = to
   if (type === 'witness') return Uint8Array.of(to.version && 0x50 + to.version, hash.length, ...hash)
-  return type === 'p2pkh'
-    ? Uint8Array.of(0x76, 0xa9, 20, ...hash, 0x88, 0xac) // DUP HASH160 … EQUALVERIFY CHECKSIG
-    : Uint8Array.of(0xa9, 20, ...hash, 0x87) // HASH160 … EQUAL
+  return type === 'p2pkh' ? keyHashScript(hash) : Uint8Array.of(0xa9, 20, ...hash, 0x87) // HASH160 … EQUAL
 }

@@ -1,0 +1,68 @@
+import { describe, expect, it } from 'vitest'
+import { selectCoins } from './selectCoins'
+
+const coins = (...values: number[]) => values.map((value, vout) => ({ txId: 'a', vout, value }))
+const to = (value: string | number, address = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2') => ({ address, value })
+const taproot = 'bc1p0xlxvlhemja6c4dqv22uapctqupfhlxm9h8z3k2e72q4k9hcz7vqzk5jj0'
+
+describe('Coin selection', () => {
+  it.each([
+    ['one coin that is enough', coins(5000, 90000, 20000), [to(10000)], 10, { dust: 546 }, [20000], [10000, 7740]],
+    [
+      'the largest when none is enough',
+      coins(5000, 9000, 8000),
+      [to(12000)],
+      1,
+      { dust: 546 },
+      [9000, 8000],
+      [12000, 4626],
+    ],
+    ['change of 545 joins the fee', coins(10771), [to(10000)], 1, { dust: 546 }, [10771], [10000]],
+    ['change of 546 stays', coins(10772), [to(10000)], 1, { dust: 546 }, [10772], [10000, 546]],
+    [
+      'amounts as text are summed, not joined',
+      coins(5000),
+      [to('1000'), to('2000')],
+      1,
+      { dust: 546 },
+      [5000],
+      [1000, 2000, 1740],
+    ],
+    ['no fee', coins(500), [to(500)], 0, { dust: 546 }, [500], [500]],
+    [
+      'longer inputs and extra bytes',
+      coins(10000),
+      [to(5000)],
+      1,
+      { dust: 546, inputBytes: 300, extraBytes: 31 },
+      [10000],
+      [5000, 4591],
+    ],
+    ['a longer output', coins(10000), [to(5000, taproot)], 1, { dust: 546 }, [10000], [5000, 4765]],
+  ])('%s', (_, candidates, targets, rate, options, spent, paid) => {
+    const { inputs, outputs, fee } = selectCoins(candidates, targets, rate, options)
+    expect(inputs!.map(({ value }) => value)).toEqual(spent)
+    expect(outputs!.map(({ value }) => Number(value))).toEqual(paid)
+    expect(outputs!.map(({ address }) => address)).toEqual(
+      [...targets.map((x) => x.address), undefined].slice(0, paid.length),
+    )
+    expect(fee).toBe(BigInt(spent.reduce((a, b) => a + b) - paid.reduce((a, b) => a + b)))
+  })
+
+  it('puts the coin that must be spent first, whatever else it takes', () => {
+    const [small, large] = coins(546, 90000) as [ReturnType<typeof coins>[0], ReturnType<typeof coins>[0]]
+    expect(selectCoins([large, small], [to(546)], 2, { dust: 546, must: small }).inputs).toEqual([small, large])
+    expect(selectCoins([large, small], [to(546)], 2, { dust: 546, must: large }).inputs).toEqual([large])
+  })
+
+  it('answers without inputs when the fee cannot be paid', () => {
+    expect(selectCoins(coins(10000), [to(10000)], 1, { dust: 546 }).inputs).toBeUndefined()
+    expect(selectCoins([], [to(0)], 0, { dust: 546 }).inputs).toBeUndefined()
+  })
+
+  it('adds amounts beyond exact numbers', () => {
+    const whale = [{ txId: 'a', vout: 0, value: '9007199254740993' }]
+    const { outputs } = selectCoins(whale, [to('9007199254740000')], 0, { dust: 546 })
+    expect(outputs!.map(({ value }) => value)).toEqual([9007199254740000n, 993n])
+  })
+})

@@ -1,0 +1,70 @@
+export interface Candidate {
+  txId: string
+  vout: number
+  value: string | number | bigint
+}
+
+/** What shall be paid. Payment screens hand amounts over as text. */
+export interface Target {
+  address: string
+  value: string | number | bigint
+}
+
+interface Options<T> {
+  /** Change below this joins the fee: nodes don't pass on such an output, or it costs more than it is worth. */
+  dust: number
+  /** Size of one signed input; the default fits a single signature. */
+  inputBytes?: number
+  /** What the transaction carries besides, such as a null-data output. */
+  extraBytes?: number
+  /** Is spent in any case and becomes the first input. */
+  must?: T
+}
+
+export interface Selection<T> {
+  /** Absent, like `outputs`, when the candidates cannot pay. */
+  inputs?: T[]
+  /** The targets in their order, then at most one output without an address: the change. */
+  outputs?: { address?: string; value: bigint }[]
+  fee: bigint
+}
+
+/** Version, lock time and the two counts. */
+const FRAME_BYTES = 10
+const outputBytes = (address: string) => (address.length > 45 ? 43 : 34) // long addresses hold 32 bytes in place of 20
+
+/** Chooses what pays the targets and the fee: the smallest coin that is enough alone, else the largest ones. */
+export function selectCoins<T extends Candidate>(
+  candidates: readonly T[],
+  targets: readonly Target[],
+  feeRate: string | number,
+  { dust, inputBytes = 148, extraBytes = 0, must }: Options<T>,
+): Selection<T> {
+  const milliRate = BigInt(Math.ceil(Number(feeRate) * 1000))
+  const feeFor = (bytes: number) => (BigInt(bytes) * milliRate + 999n) / 1000n
+  const outputs: Selection<T>['outputs'] = targets.map(({ address, value }) => ({ address, value: BigInt(value) }))
+  const total = outputs.reduce((sum, { value }) => sum + value, 0n)
+  const fixedBytes = FRAME_BYTES + extraBytes + targets.reduce((sum, { address }) => sum + outputBytes(address), 0)
+
+  const falling = candidates
+    .filter((coin) => coin !== must)
+    .toSorted((a, b) => (BigInt(a.value) < BigInt(b.value) ? 1 : BigInt(a.value) > BigInt(b.value) ? -1 : 0))
+  const inputs = must ? [must] : []
+  let available = BigInt(must?.value ?? 0)
+  const needed = (more = 0) => total + feeFor(fixedBytes + (inputs.length + more) * inputBytes)
+
+  if (inputs.length === 0 || available < needed()) {
+    const enough = falling.findLast(({ value }) => available + BigInt(value) >= needed(1))
+    for (const coin of enough ? [enough] : falling) {
+      inputs.push(coin)
+      available += BigInt(coin.value)
+      if (available >= needed()) break
+    }
+  }
+  if (inputs.length === 0 || available < needed()) return { fee: needed() - total }
+
+  const change = available - needed() - feeFor(outputBytes(''))
+  if (change >= BigInt(dust) && change > 0n) outputs.push({ value: change })
+  const paid = outputs.reduce((sum, { value }) => sum + value, 0n)
+  return { inputs, outputs, fee: available - paid }
+}
