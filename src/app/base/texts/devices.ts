@@ -1,0 +1,3 @@
+import type { Texts } from './languages'
+
+export const devices = {} as const satisfies Texts

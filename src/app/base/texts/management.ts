@@ -1,0 +1,3 @@
+import type { Texts } from './languages'
+
+export const management = {} as const satisfies Texts

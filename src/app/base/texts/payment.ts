@@ -1,0 +1,3 @@
+import type { Texts } from './languages'
+
+export const payment = {} as const satisfies Texts
