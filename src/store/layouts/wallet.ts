@@ -1,0 +1,81 @@
+import { bool, float, int, opt, text, type Fields, type RecordType } from '../recordManager'
+
+/** Each holds the text form of the wallet's network descriptor of one chain. */
+const networks = {
+  BtcNetwork: opt(text),
+  EthNetwork: opt(text),
+  RUDANetwork: opt(text),
+  OmniNetwork: opt(text),
+  BTC20Network: opt(text),
+  BchNetwork: opt(text),
+  BchANetwork: opt(text),
+  LtcNetwork: opt(text),
+  BsvNetwork: opt(text),
+  XrpNetwork: opt(text),
+  NmcNetwork: opt(text),
+  MoneroNetwork: opt(text),
+  PolkadotNetwork: opt(text),
+  BinanceNetwork: opt(text),
+  DogecoinNetwork: opt(text),
+  ZcashNetwork: opt(text),
+  BinanceBSCNetwork: opt(text),
+  JXNetwork: opt(text),
+  YChainNetwork: opt(text),
+  DOVUruvNetwork: opt(text),
+  HuobiTokenHTNetwork: opt(text),
+  SolanaNetwork: opt(text),
+}
+
+/** `UID` is what models call `WalletID`. */
+const common = {
+  Name: text('Wallet'),
+  UID: text,
+  HoldingChainCoin: text('[]'),
+  HoldingNFToken: text('[]'),
+  ...networks,
+  LastQRPaymentToken: opt(text),
+  LastPaymentOku: opt(text),
+  PinCode: opt(text),
+  FilterZeroCurrency: opt(bool(false)),
+  MinValueToFilterCurrency: opt(float(0)),
+}
+
+const names = {
+  getWallet: 'get',
+  getAllWallet: 'list',
+  pushWallet: 'push',
+  updateWallet: 'update',
+  deleteWallet: 'delete',
+} as const
+
+const wallet = <F extends Fields>(fields: F) =>
+  ({ key: 'UID', fields, names }) satisfies RecordType<F, string, typeof names>
+
+export const wallets = {
+  HDWallet: wallet({
+    ...common,
+    UniqueTag: opt(text),
+    HashSigOrder: text('[]'),
+    Mnemonic: text,
+    MnemonicLanguage: text('en'),
+    AccountIndex: int(0),
+    PasswordHash: text,
+    PasswordType: opt(text),
+    Passphrase: opt(text),
+    BiometricsPay: opt(bool(false)),
+    Remarks: opt(text),
+  }),
+  CSWallet: wallet({
+    ...common,
+    HashSigOrder: text('[]'),
+    QRCodeVersion: int(1),
+    HardwareSN: opt(text),
+    HardwareModel: opt(text),
+    SoftwareFlavor: opt(text),
+    SoftwareVersionCode: int(0),
+    SoftwareVersionName: opt(text),
+    BleConnectToken: opt(text),
+  }),
+  OBWallet: wallet(common),
+  DUDWallet: wallet({ ...common, HashSigOrder: text('[]'), NFCID: opt(text), CardID: opt(text) }),
+}
