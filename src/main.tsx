@@ -1,1 +1,25 @@
-document.getElementById('root')!.textContent = 'OKUWallet'
+import { _t } from '@core/globals'
+
+const root = document.getElementById('root')! // shows the splash until the app is ready
+
+function showFailure(reason: unknown): void {
+  const box = document.createElement('main')
+  const text = document.createElement('p')
+  const button = document.createElement('button')
+  box.className = 'splash'
+  text.setAttribute('role', 'alert')
+  text.textContent = reason instanceof Error ? reason.message : String(reason)
+  button.textContent = _t?.('common.tryAgain') ?? 'Try again'
+  button.addEventListener('click', () => location.reload())
+  box.append(text, button)
+  root.replaceChildren(box)
+}
+
+try {
+  const { start } = await import('@core/start')
+  await start()
+  root.textContent = 'OKUWallet'
+} catch (error) {
+  console.error('Init error: ', error)
+  showFailure(error)
+}

@@ -1,3 +1,5 @@
+import type { AppSettings } from './settings'
+
 /** The app's events: key → text. Native modules deliver theirs under the same texts. */
 export const APP_EVENT = {
   loadAppDataDone: 'loadAppDataDone',
@@ -60,6 +62,7 @@ interface Payloads {
   T2TDExchangeTabSwitch: boolean
   T2TDExchangeTabAttention: boolean
   AppLanguageChanged: string
+  appSettingChanged: Partial<AppSettings>
 }
 
 type Keys = typeof APP_EVENT

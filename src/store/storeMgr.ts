@@ -1,3 +1,5 @@
+import { platform } from '@platform'
+import type { KeyValueStore } from '../platform/keyValueStore'
 import { ObjectDatabase } from '../platform/objectDatabase'
 import { okuChainDB } from './chainStores'
 import { main } from './mainStore'
@@ -10,6 +12,7 @@ const files: Record<string, [version: number, types: RecordTypes]> = {
 }
 
 export interface StoreManager extends Managers<typeof main & typeof okuChainDB> {
+  AppAsyncStore: KeyValueStore
   /** Settles when everything written so far is on disk: wait for it before you call something saved. */
   flushed(): Promise<void>
 }
@@ -18,7 +21,9 @@ export interface StoreManager extends Managers<typeof main & typeof okuChainDB> 
 export type NewRecord<Member extends keyof StoreManager> =
   StoreManager[Member] extends RecordManager<infer F> ? New<F> : never
 
+/** Rejects when the phone gives no storage: without it a wallet must not be made. */
 export async function openStores(): Promise<StoreManager> {
+  await platform.keyValueStore.open()
   const opened = await Promise.all(
     Object.entries(files).map(async ([name, [version, types]]) => {
       const file = await ObjectDatabase.open(name, version, tables(types))
@@ -26,5 +31,5 @@ export async function openStores(): Promise<StoreManager> {
     }),
   )
   const flushed = async () => void (await Promise.all(opened.map(({ file }) => file.flushed())))
-  return Object.assign({ flushed }, ...opened.map((one) => one.managers))
+  return Object.assign({ AppAsyncStore: platform.keyValueStore, flushed }, ...opened.map((one) => one.managers))
 }

@@ -1,0 +1,2 @@
+export * from '@core/globals'
+export * from '@core/events'

@@ -1,0 +1,42 @@
+import { baseAppConfig } from '@core/baseAppConfig'
+import { _t } from '@core/globals'
+import { serverTable } from './networkConfig'
+
+const chains = ['DOVUruv', 'Bitcoin', 'Ethereum', 'Tron']
+
+export class AppConfig extends baseAppConfig {
+  override AppName = 'OKUWallet'
+  override AppVersion = '70.5.128'
+  override iOSAppUrlScheme = 'OKUWalletEnterprise'
+  override AppLocalName(): string {
+    return _t('common.appName_OKU')
+  }
+
+  override isSupportChain(chain: string): boolean {
+    return chains.includes(chain)
+  }
+  override DefaultOKUKeyType = 274
+  override SupportOKUKeyType = [0, 262, 265, 268, 274, 280, 286, 513]
+
+  override isSupportT2TDExchange = true
+  override showTrc20FeeSlider = false
+
+  override UserHomePageMenuConfig: baseAppConfig['UserHomePageMenuConfig'] = [
+    ['MgrWallet', 'SendRecords', 'Setting', 'General'],
+    ['Tools'],
+  ]
+  override AppCommonSettingPageCellConfig: baseAppConfig['AppCommonSettingPageCellConfig'] = [
+    'Language',
+    'UserProtocol',
+    'PrivateProtocol',
+    'Version',
+  ]
+  override AppWalletSettingPageCellConfig: baseAppConfig['AppWalletSettingPageCellConfig'] = ['DefCurr', 'AutoAddTk']
+  override AppWalletToolsPageCellConfig: baseAppConfig['AppWalletToolsPageCellConfig'] = ['CreateQR']
+  override AppKSCWUtilCellConfig: baseAppConfig['AppKSCWUtilCellConfig'] = []
+  override AppCSWUtilCellConfig: baseAppConfig['AppCSWUtilCellConfig'] = []
+  override supportCurrencyList: baseAppConfig['supportCurrencyList'] = ['USD', 'JPY', 'CNY']
+  override supportBrowser = ['OKUBrowser']
+
+  override NetworkConfig = serverTable(this.Settings)
+}

@@ -1,0 +1,205 @@
+// Every setting of a deployment with its default. `VITE_SETTINGS`, one JSON text, lies over these.
+
+/** The chains that have data servers of their own, by their keys in the server table. */
+const chainServers = {
+  BTC: '',
+  OMNI: '',
+  BTC20: '',
+  OKU: '',
+  BCH: '',
+  BCHA: '',
+  BSV: '',
+  LTC: '',
+  NMC: '',
+  DOGE: '',
+  ZEC: '',
+  ETH: '',
+  ETH_Test: '',
+  ETHW: '',
+  ETF: '',
+  BSC: '',
+  RUDA: '',
+  JX: '',
+  YChain: '',
+  HT: '',
+  TAV: '',
+  TAV_Test: '',
+  MATIC: '',
+  TRX: '',
+  XRP: '',
+  BNB: '',
+  Monero: '',
+  PolkaDOT: '',
+  SOL: '',
+  APT: '',
+}
+export type ChainServer = keyof typeof chainServers
+
+const forEachServer = <T>(value: T) =>
+  Object.fromEntries(Object.keys(chainServers).map((key) => [key, value])) as Record<ChainServer, T>
+
+const noHosts: string[] = []
+const ethereumPhrase = 'CopperWillowBrightKiteDustyOwlSun'
+
+const defaults = {
+  /** Scheme and host of each service. Without one it is expected under the page's own address. */
+  hosts: {
+    ...forEachServer(noHosts),
+    GeoIp: noHosts,
+    NetworkList: noHosts,
+    CoinPriceApiUrl: noHosts,
+    T2TDExchangeApiUrl: noHosts,
+    CardWalletNetworkApi: noHosts,
+    AiChat: noHosts,
+    DeviceService: noHosts, // firmware of cold-storage devices, and whether they are genuine
+  },
+
+  /** The header `token` of the data servers, or the key that a public service asks for. */
+  tokens: {
+    ...forEachServer('9b07c3e1fa58d26b4e0c7f19a3d5b82'),
+    BTC20: '57e2a9c04b1d86f3e9a7c2d5b08f41e6a3c97d2b5e08f16a4c3d9b72e5f0a18c',
+    MATIC: 'Q7MZ4KD9RW2NPX6VT3LB8YFC5HJG1SEU0D',
+  },
+
+  /** Under these, wallets keep their network lines. A changed one makes the lines kept so far unreadable. */
+  passPhrases: {
+    BTC: 'MarbleHeronQuietLampSilverFoxGlad',
+    OMNI: 'AmberFjordCalmHillMistyBeeDrumOaks',
+    BTC20: 'ZincMeadowLoudPineGraySwanHelms',
+    OKU: 'QuartzLagoonFairGullTealAntLeafOx',
+    BCH: 'CoralInletBriskFinchSableYakPineOx',
+    BCHA: 'TopazRavineMildOreCobaltGnuBirchOx',
+    BSV: 'JadeCanyonFaintBellRustyEmuPeakAx',
+    LTC: 'PearlDuneGentleBayOchreHenCliffUp',
+    NMC: 'BasaltGroveKeenWrenUmberDoeMintOx',
+    DOGE: 'RubyGlacierSoftHawkMauveGnatPondAx',
+    ZEC: 'SlateOrchardDryCodLilacFoxHullBee',
+    ETH: ethereumPhrase,
+    ETH_Test: ethereumPhrase,
+    ETHW: ethereumPhrase,
+    ETF: ethereumPhrase,
+    BSC: 'CedarPlumeSwiftCoveVelvetJayMossy',
+    RUDA: 'IvoryBrookSlowReedHazelElkFernDew',
+    JX: 'OnyxGladeBoldVineTawnyCatRoseBay',
+    YChain: 'CloverSummitTidyLarkIndigoBoarHazeUp',
+    HT: 'EmberCoastWarmHareNavyOxPlumTide',
+    TAV: 'HollyCrateredBigRoeAzureTitFoxJug',
+    TAV_Test: 'LinenCascadeProudGoatIvoryMoleBoatZen',
+    MATIC: 'WillowBeaconHushPikeCrimsonAntDawn',
+    TRX: 'GarnetMarshPlainDoveSepiaRamClouds',
+    XRP: 'SilkHarborQuietMapleDuskyFinchLoomOx',
+    BNB: 'FlintPrairieDimMuleCoralBatHornOx',
+    Monero: 'FrostCanyonHumbleOakScarfTigerBridgeAxe',
+    PolkaDOT: 'MapleTundraShyCrowOliveKoiReefHue',
+    SOL: 'CinderBrookLoyalEgretPlumGoatFernOx',
+    APT: 'CobaltMeadowLateOwlMintyYewDeckAx',
+  } satisfies Record<ChainServer, string>,
+
+  /** Web pages that show a chain's transactions. Empty: no link; for OKU the explorer beside the app. */
+  explorers: {
+    ...forEachServer(''),
+    BTC: 'https://mempool.space',
+    OMNI: 'https://omniexplorer.info',
+    BCH: 'https://blockchair.com/bitcoin-cash',
+    LTC: 'https://blockchair.com/litecoin',
+    DOGE: 'https://blockchair.com/dogecoin',
+    ZEC: 'https://blockchair.com/zcash',
+    ETH: 'https://etherscan.io',
+    BSC: 'https://bscscan.com',
+    MATIC: 'https://polygonscan.com',
+    TRX: 'https://tronscan.org/#',
+    XRP: 'https://livenet.xrpl.org',
+    SOL: 'https://solscan.io',
+    APT: 'https://explorer.aptoslabs.com',
+  },
+  /** The same for test networks. */
+  testExplorers: {
+    ...forEachServer(''),
+    BTC: 'https://mempool.space/testnet',
+    ETH_Test: 'https://holesky.etherscan.io',
+  },
+
+  /** Nodes and public services that the user may choose in place of a data server. */
+  nodes: {
+    OmniTest: { protocol: 'http', user: 'usdt', pass: 'GtkWqeZu', host: '127.0.0.1', port: '18333' },
+    Ethereum: 'https://mainnet.infura.io/v3/6d2e8a41c9f07b53e8d14a6c2f90b7e3',
+    XRP: ['wss://s1.ripple.com', 'wss://s2.ripple.com'],
+    XRPTest: 'wss://s.altnet.rippletest.net:51233',
+    BNB: '',
+    SOL: 'https://api.mainnet-beta.solana.com',
+  },
+
+  prices: { accessId: 'RqTvMsWpLxNcBkHd' },
+  defi: { accessId: 'k3v8q1z6m0t4x7b2n5r9wd', parameterKey: 'h4n8x2c6v0b5m9k3j7g1f4d8s2a6p0q5' },
+  nft: { marketplaceApi: '', marketplaceKey: 'c04e7a1d9b62f85e3a0d71c4f9b28e6a', ipfsGateway: '' },
+
+  /** The order keys of the exchange service's families, and the addresses on both sides of it. */
+  exchange: {
+    keySeeds: {
+      usdtOku: 'tide-lamp-oak-river-7',
+      ycoin: 'quiet-hill-fern-otter-3',
+      zaza: 'amber-kite-stone-heron-5',
+      kep: 'copper-finch-meadow-lake-9',
+    },
+    lockAddress: { BTC: '', ETH: '', TRX: '', OKU: '' },
+    provideAddress: ['', '', '', ''],
+  },
+  /** Services of older exchange pages and of push messages: empty switches the feature off. */
+  services: { ZAZAMapping: '', YCoinMapping: '', KEPMapping: '', DCExchange: '', PushNotify: '' },
+  /** Payment orders: servers by chain, and the key of their check field. */
+  orders: { servers: { RUDA: '', JX: '', YChain: '' }, checkKey: 'r7w3e9t1y5u0i8o2p6a4s7d3f9g1h5j0' },
+
+  /** Signed and enciphered advertisements; an empty address switches a source off. */
+  ads: {
+    splash: { url: '', password: 'Mx&Tol&Rv@Zp', prefix: 'sp$', suffix: '#ad' },
+    defi: '',
+    power: '',
+    wheel: { password: 'Spin&Gx&Lum&Vr@Zp', prefix: 'wheel$ad', suffix: '#wh' },
+  },
+
+  /** Enciphered QR codes: prefix, 12 random characters and suffix make a key of 24 or 32 characters. */
+  codes: {
+    device: { prefix: 'Lm4vT9xQ2c', suffix: 'Rk7pW1zN5e', iv: 'b8Hs3Yd6Jf0Ga2Uq' },
+    multisig: { prefix: 'Vc6nB2mX8k', suffix: 'Hj3gF9dS5a', iv: 'w4Et7Ry1Ui5Op9Zx' },
+    payment: { prefix: 'Qe5rT8y', suffix: 'Nb2vC' },
+    deviceExtras: 'PebbleHarborNorthLarkAshenFigWell',
+  },
+  /** Salt of the PIN that hides balances. */
+  pinSalt: 'OKUWallet PIN',
+
+  tron: { energyPrice: 100 }, // sun
+  zcash: { version: 4, group: 0x892f2085, branch: 0xc2d6d0b4 },
+  /** A token contract that no wallet loads. */
+  excludedContract: '',
+  /** A DApp contract that the signing page calls by its name. */
+  knownContract: { address: '', name: '' },
+  websites: {
+    Bitcoin: 'https://bitcoin.org',
+    Ethereum: 'https://ethereum.org',
+    PolygonMATIC: 'https://polygon.technology',
+    inscriptions: 'https://ordinals.com',
+    shop: '',
+    news: '',
+    quotations: '',
+    powerProducts: '',
+  },
+  customerService: { qq: '', wechat: '', phone: '' },
+}
+
+export type Settings = typeof defaults
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Records are joined field by field; texts, numbers and lists are replaced. */
+export function overlay<T>(base: T, over: unknown): T {
+  if (!isRecord(base) || !isRecord(over)) return over === undefined ? base : (over as T)
+  const joined = { ...base }
+  for (const [key, value] of Object.entries(over)) {
+    if (!(key in base)) throw new Error(`VITE_SETTINGS: there is no setting "${key}"`)
+    Object.assign(joined, { [key]: overlay(base[key], value) })
+  }
+  return joined
+}
+
+export const settings: Settings = overlay(defaults, JSON.parse(import.meta.env?.VITE_SETTINGS || '{}'))

@@ -1,0 +1,169 @@
+import { settings } from '@app/okuwallet/settings'
+import type { NetworkConfig } from '@app/okuwallet/networkConfig'
+
+export const APP_VERSION = '5.0.2'
+
+const tags = <T extends string>(...names: T[]) =>
+  Object.fromEntries(names.map((name) => [name, name])) as { [K in T]: K }
+
+// What the menu screens draw, one row for each tag
+export const RenderUserHomePageMenuTag = tags(
+  ...(['MgrWallet', 'SendRecords', 'SigRecords', 'Setting', 'General', 'Tools'] as const),
+  ...(['AddressBook', 'CustomerService', 'Feedback', 'Help', 'Shopping'] as const),
+)
+export const RenderCommonSettingPageMenuTag = tags('Language', 'UserProtocol', 'PrivateProtocol', 'About', 'Version')
+export const RenderWalletSettingPageMenuTag = tags(
+  ...(['QRSize', 'AddToken', 'WSetMenu_FtSValue', 'DefCurr', 'AutoAddTk', 'CryptoQR'] as const),
+  ...(['NetLine', 'UseBleWhenQRScan'] as const),
+)
+export const RenderToolsPageCellTag = tags('CreateQR', 'BCHAddrCh', 'BSVAddrCh', 'CSWtUtil', 'DUDWtUtil')
+export const RenderCardWalletUtilCellTag = tags('CheckCard', 'CreateCard', 'AutoCreateCard', 'RecoverCard', 'ResetCard')
+export const RenderCSWalletUtilCellTag = tags('Timestamp', 'GasPrices', 'Update', 'Verify', 'XmrMixin')
+export const ShowSupportCurrencyTag = tags('BTC', 'USD', 'JPY', 'CNY')
+
+const menu = RenderUserHomePageMenuTag
+
+/** The contracts of multisig accounts on one chain, newest version first. */
+export interface MultisigConfig {
+  Version: string
+  FactoryContractAddress: string
+  FactoryContractABI: readonly object[]
+  AccountLogicContractAddress: string
+  AccountLogicContractABI: readonly object[]
+  AccountMgrContractAddress?: string
+  AccountMgrContractABI?: readonly object[]
+  FallbackHandlerAddress?: string
+}
+
+/** What a build offers when it says nothing else. A build derives its class and overrides what differs. */
+export class baseAppConfig {
+  readonly Settings = settings
+
+  AppName = 'Wallet'
+  AppVersion: string = APP_VERSION
+  iOSAppUrlScheme = 'OKUWallet'
+  AppLocalName(): string {
+    return this.AppName
+  }
+
+  isSupportChain(_chain: string): boolean {
+    return false
+  }
+  isSupportSearchRC20Chain(_chain: string): boolean {
+    return false
+  }
+  DefaultOKUKeyType = 0
+  SupportOKUKeyType = [0]
+  isAppSupportOKUKeyType(keyType: number): boolean {
+    return keyType < 0 || this.SupportOKUKeyType.includes(keyType)
+  }
+
+  isSupportCSWallet = false
+  isSupportDUDWallet = false
+  isSupportT2TDExchange = false
+  isSupportPincode = true
+  isShowCoinPriceInfo = false
+  isSupportAiChat = false
+  showTrc20FeeSlider = true
+  showExportWalletButton = false
+  forceRecoverCardAll = false
+  isSupportMultiMnemonicLanguage = true
+  isSupportBiometricsPay = true
+  showZeroCurrencyFilter = true
+  canSkipMnemonicCheck = false
+  isSupportMultiSigBTC = true
+  isSupportMultiKeyTRX = true
+  isSupportMultisigXRP = false
+
+  // On exactly when the contracts or servers that they need are there
+  MultisigEthConfig: MultisigConfig[] = []
+  MultisigTestnetEthConfig: MultisigConfig[] = []
+  MultisigBscConfig: MultisigConfig[] = []
+  MultisigTrxConfig: MultisigConfig[] = []
+  ApeStakeConfig: object | null = null
+  get isSupportMultisigETH(): boolean {
+    return this.MultisigEthConfig.length > 0
+  }
+  get isSupportMultisigETHTestnet(): boolean {
+    return this.MultisigTestnetEthConfig.length > 0
+  }
+  get isSupportMultisigBSC(): boolean {
+    return this.MultisigBscConfig.length > 0
+  }
+  get isSupportMultisigTRX(): boolean {
+    return this.MultisigTrxConfig.length > 0
+  }
+  get isSupportStakeAPE(): boolean {
+    return this.ApeStakeConfig !== null
+  }
+  isSupportUSDT2ZAZAMapping = settings.services.ZAZAMapping !== ''
+  isSupportZAZA2USDTMapping = settings.services.ZAZAMapping !== ''
+  isSupportUSDT2YCoinMapping = settings.services.YCoinMapping !== ''
+  isSupportKEPMapping = settings.services.KEPMapping !== ''
+  isSupportKEPDCExchange = settings.services.DCExchange !== ''
+  isSupportPushNotify = settings.services.PushNotify !== ''
+  showDeFiPageSectionSwiper = settings.ads.defi !== ''
+  showPowerPageSectionSwiper = settings.ads.power !== ''
+
+  UserHomePageMenuConfig: (keyof typeof menu)[][] = [
+    [menu.MgrWallet, menu.SendRecords, menu.SigRecords, menu.General],
+    [menu.Setting, menu.Tools],
+  ]
+  AppCommonSettingPageCellConfig: (keyof typeof RenderCommonSettingPageMenuTag)[] = [
+    'Language',
+    'UserProtocol',
+    'PrivateProtocol',
+    'About',
+    'Version',
+  ]
+  AppWalletSettingPageCellConfig: (keyof typeof RenderWalletSettingPageMenuTag)[] = [
+    'QRSize',
+    'AddToken',
+    'WSetMenu_FtSValue',
+    'DefCurr',
+    'AutoAddTk',
+    'CryptoQR',
+  ]
+  AppWalletToolsPageCellConfig: (keyof typeof RenderToolsPageCellTag)[] = [
+    'CreateQR',
+    'BCHAddrCh',
+    'BSVAddrCh',
+    'CSWtUtil',
+    'DUDWtUtil',
+  ]
+  AppKSCWUtilCellConfig: (keyof typeof RenderCardWalletUtilCellTag)[] = ['CheckCard']
+  AppCSWUtilCellConfig: (keyof typeof RenderCSWalletUtilCellTag)[] = ['Timestamp']
+  supportCurrencyList: (keyof typeof ShowSupportCurrencyTag)[] = ['BTC', 'USD', 'JPY', 'CNY']
+  supportBrowser: string[] = []
+  supportDApps: string[] = []
+  supportCardIDPrefix: string[] = []
+  forceRecoverCardPrefix: string[] = []
+
+  NetworkConfig: NetworkConfig = {}
+  /** A model asked again within this time answers from memory. */
+  NetworkUpdateInterval = 10_000
+  NorvikChainNetworkUpdateInterval = 10_000
+  realmConfig = {
+    path: 'wallet',
+    bizDbPath: 'business',
+    ethereumTestDbPath: 'ethereumTest',
+    selvoraChainDbPath: 'selvoraChain',
+    selvoraChainTestDbPath: 'selvoraChainTest',
+    ethereumPoWDbPath: 'ethereumPoW',
+    ethereumFairDbPath: 'ethereumFair',
+    okuChainDbPath: 'okuChain',
+    aptosChainDbPath: 'aptosChain',
+    tronDBPath: 'tron',
+    polygonDBPath: 'polygon',
+  }
+  SplashAdUrl = settings.ads.splash.url
+  DeFiWheelAdUrl = settings.ads.defi
+  PowerWheelAdUrl = settings.ads.power
+  PowerBusinessItemsUrl = settings.websites.powerProducts
+  NewsItemsUrl = settings.websites.news
+  QuotationItemsUrl = settings.websites.quotations
+  updateNetworkListUrl = ''
+
+  /** Runs once at start, when the stores are open. */
+  async initConfig(): Promise<void> {}
+}

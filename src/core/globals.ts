@@ -1,0 +1,53 @@
+// Imports types alone, so every module may import it. Read a service when it is used, never while a module loads.
+import type { StoreManager } from '@store/storeMgr'
+import type { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
+import type { images, theme } from '@app/okuwallet/theme'
+import type { TextKey } from '@app/base/texts'
+import type { Language } from './language'
+import type { redEvave } from './redEvave'
+import type { appSettingBase } from './settings'
+import type { themeMgr } from './theme'
+
+export interface AlertButton {
+  text: string
+  onPress?(): void
+  style?: 'cancel' | 'destructive' | 'default'
+}
+
+export let iOS: boolean
+export let Android: boolean
+export let AppConfig: BuildConfig
+export let AppSetting: appSettingBase
+export let AppLanguage: Language
+export let _t: (key: TextKey) => string
+export let ThemeMgr: themeMgr
+export let Theme: typeof theme
+export let Images: typeof images
+export let StoreMgr: StoreManager
+export let RedEvave: redEvave
+
+// From the root UI, so that models never import the UI kit
+export let Alert: (title: string, message?: string, buttons?: AlertButton[]) => void
+/** Rejects with "cancel". */
+export let passwordPrompt: (title?: string, message?: string) => Promise<string>
+
+type Services = Omit<typeof import('./globals'), 'install'>
+
+/** Start-up puts each service in its place; a test puts in what it needs. */
+export function install(services: Partial<Services>): void {
+  ;({
+    iOS = iOS,
+    Android = Android,
+    AppConfig = AppConfig,
+    AppSetting = AppSetting,
+    AppLanguage = AppLanguage,
+    _t = _t,
+    ThemeMgr = ThemeMgr,
+    Theme = Theme,
+    Images = Images,
+    StoreMgr = StoreMgr,
+    RedEvave = RedEvave,
+    Alert = Alert,
+    passwordPrompt = passwordPrompt,
+  } = services)
+}

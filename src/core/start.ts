@@ -1,0 +1,51 @@
+import { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
+import { images, theme } from '@app/okuwallet/theme'
+import { packs } from '@app/base/texts'
+import { openStores } from '@store/storeMgr'
+import { APP_EVENT, sendAppEvent } from './events'
+import { AppConfig, AppSetting, install, RedEvave, ThemeMgr } from './globals'
+import { Language } from './language'
+import { redEvave } from './redEvave'
+import { appSettingBase } from './settings'
+import { themeMgr } from './theme'
+
+/** A desktop browser counts as Android. An iPad calls itself a Mac. */
+function isApple({ userAgent, maxTouchPoints }: Navigator): boolean {
+  return /iPhone|iPad|iPod/.test(userAgent) || (userAgent.includes('Macintosh') && maxTouchPoints > 1)
+}
+
+async function createConfig(): Promise<BuildConfig> {
+  if (import.meta.env.MODE !== 'full') return new BuildConfig()
+  const { FullConfig } = await import('../../dev/fullConfig')
+  return new FullConfig()
+}
+
+/** Goes on with defaults when a step fails. */
+async function attempt(name: string, step: () => Promise<void>): Promise<void> {
+  try {
+    await step()
+  } catch (error) {
+    console.error(`${name} error: `, error)
+  }
+}
+
+/** Brings the app to life, one step after the other: each needs those before it. Rejects when there can be no app. */
+export async function start(): Promise<void> {
+  const iOS = isApple(navigator)
+  install({ iOS, Android: !iOS, ThemeMgr: new themeMgr() })
+  ThemeMgr.setLightTheme(theme, images)
+  ThemeMgr.setDarkTheme(theme, images) // this build has one look
+  install({ AppConfig: await createConfig(), AppSetting: new appSettingBase() })
+
+  const language = new Language(packs)
+  install({ AppLanguage: language, _t: language.translate })
+
+  install({ StoreMgr: await openStores() })
+  install({ RedEvave: new redEvave() })
+
+  await attempt('AppConfig.initConfig', () => AppConfig.initConfig())
+  await attempt('AppSetting.initSetting', () => AppSetting.initSetting())
+  await attempt('RedEvave.loading', () => RedEvave.loading())
+  await attempt('RedEvave.wakeup', () => RedEvave.wakeup())
+  sendAppEvent(APP_EVENT.loadAppDataDone)
+}

@@ -1,0 +1,13 @@
+import { keyValueStore, type KeyValueStore } from './keyValueStore'
+
+/** What the phone does for the app, one file for each service. */
+export interface Platform {
+  keyValueStore: KeyValueStore
+}
+
+declare global {
+  /** A native shell, or a browser test, sets its own services here before the app starts. */
+  var nativePlatform: Partial<Platform> | undefined
+}
+
+export const platform: Platform = { keyValueStore, ...globalThis.nativePlatform }

@@ -1,0 +1,28 @@
+import 'fake-indexeddb/auto'
+import { AppConfig } from '@app/okuwallet/appConfig'
+import { serverTable } from '@app/okuwallet/networkConfig'
+import { images, theme } from '@app/okuwallet/theme'
+import { packs } from '@app/base/texts'
+import { install, StoreMgr, ThemeMgr } from '@core/globals'
+import { Language } from '@core/language'
+import { appSettingBase } from '@core/settings'
+import { themeMgr } from '@core/theme'
+import { openStores } from '@store/storeMgr'
+
+interface Options {
+  /** Address of the servers, as `listen()` gives it. Without it nothing answers. */
+  url?: string
+  /** Another configuration, such as the one with everything on. */
+  config?: AppConfig
+}
+
+/** Gives a model test what start-up gives the app: configuration, settings, texts, empty stores in memory. */
+export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppConfig() }: Options = {}) {
+  config.NetworkConfig = serverTable(config.Settings, url)
+  install({ iOS: false, Android: true, ThemeMgr: new themeMgr(), AppConfig: config, AppSetting: new appSettingBase() })
+  ThemeMgr.setLightTheme(theme, images)
+  install({ StoreMgr: await openStores() })
+  const language = new Language(packs, 'en')
+  install({ AppLanguage: language, _t: language.translate })
+  return { StoreMgr }
+}
