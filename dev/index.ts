@@ -1,4 +1,7 @@
 import type { Servers } from './servers.ts'
+import { utxoServer } from './utxoServer/index.ts'
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
-export const allServers: Servers = {}
+export const allServers: Servers = {
+  ...utxoServer({ faucet: true, blockTime: 5000 }).servers,
+}

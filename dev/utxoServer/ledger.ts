@@ -1,0 +1,112 @@
+import { hex } from '@scure/base'
+import { RawOldTx, RawTx } from '@scure/btc-signer/script.js'
+import { sha256x2 } from '@scure/btc-signer/utils.js'
+
+export interface Output {
+  hash: string
+  index: number
+  script: string
+  amount: bigint
+  spentBy: string | null
+}
+
+export interface Entry {
+  hash: string
+  raw: string
+  /** Seconds. */
+  time: number
+  /** 0 while the transaction waits for a block. */
+  height: number
+  position: number
+  isCoinBase: boolean
+  inputs: Output[]
+  outputs: Output[]
+}
+
+type RawTransaction = Parameters<typeof RawOldTx.encode>[0]
+
+export const decode = (raw: string) => RawTx.decode(hex.decode(raw))
+const idOf = (tx: RawTransaction) => hex.encode(sha256x2(RawOldTx.encode(tx)).toReversed())
+export const encode = (inputs: RawTransaction['inputs'], outputs: RawTransaction['outputs']): string =>
+  hex.encode(RawOldTx.encode({ version: 1, inputs, outputs, lockTime: 0 }))
+const NO_HASH = '00'.repeat(32)
+
+/** Transactions in memory, with the outputs that they make and spend. */
+export class Ledger {
+  height = 0
+  readonly transactions = new Map<string, Entry>()
+
+  /** `lowestFeeRate` is in smallest units per byte, as a node's relay fee. */
+  constructor(private readonly lowestFeeRate = 0) {}
+
+  /** Takes a signed transaction as a node does, or throws a node's words. The scripts are not run. */
+  accept(raw: string): Entry {
+    const tx = decode(raw)
+    const hash = idOf(tx)
+    const known = this.transactions.get(hash)
+    if (known) return known
+    const isCoinBase = tx.inputs.every(({ txid }) => hex.encode(txid) === NO_HASH)
+    const inputs = isCoinBase ? [] : tx.inputs.map(({ txid, index }) => this.#spendable(hex.encode(txid), index))
+    const outputs = tx.outputs.map(({ amount, script }, index) => {
+      return { hash, index, script: hex.encode(script), amount, spentBy: null }
+    })
+    const entry = {
+      hash,
+      raw,
+      time: Math.floor(Date.now() / 1000),
+      height: 0,
+      position: 0,
+      isCoinBase,
+      inputs,
+      outputs,
+    }
+    if (!isCoinBase) {
+      if (feeOf(entry) < 0n) throw new Error('bad-txns-in-belowout')
+      if (Number(feeOf(entry)) < this.lowestFeeRate * (raw.length / 2)) throw new Error('min relay fee not met')
+    }
+    for (const input of inputs) input.spentBy = hash
+    entry.position = this.transactions.size
+    this.transactions.set(hash, entry)
+    return entry
+  }
+
+  #spendable(hash: string, index: number): Output {
+    const output = this.transactions.get(hash)?.outputs[index]
+    if (!output) throw new Error('bad-txns-inputs-missingorspent')
+    const spender = output.spentBy && this.transactions.get(output.spentBy)
+    if (spender) throw new Error(spender.height ? 'bad-txns-inputs-missingorspent' : 'txn-mempool-conflict')
+    return output
+  }
+
+  /** Puts what waits into a new block, or only the transactions that a real node's block holds. */
+  mine(hashes?: readonly string[]): void {
+    this.height += 1
+    for (const entry of this.transactions.values()) {
+      if (!entry.height && (!hashes || hashes.includes(entry.hash))) entry.height = this.height
+    }
+  }
+
+  /** Makes coins from nothing, as the first transaction of a block does. */
+  mint(script: Uint8Array, amount: bigint): Entry {
+    const number = Buffer.alloc(8)
+    number.writeUInt32BE(this.transactions.size)
+    const inputs = [{ txid: hex.decode(NO_HASH), index: 0xffffffff, finalScriptSig: number, sequence: 0xffffffff }]
+    return this.accept(encode(inputs, [{ script, amount }]))
+  }
+
+  /** Newest first, what waits for a block before all others. */
+  historyOf(script: string): Entry[] {
+    return [...this.transactions.values()]
+      .filter(({ inputs, outputs }) => [...inputs, ...outputs].some((output) => output.script === script))
+      .toSorted((a, b) => (b.height || Infinity) - (a.height || Infinity) || b.position - a.position)
+  }
+
+  unspentOf(script: string): Output[] {
+    return [...this.transactions.values()]
+      .flatMap(({ outputs }) => outputs)
+      .filter((output) => output.script === script && !output.spentBy)
+  }
+}
+
+export const sum = (outputs: readonly Output[]): bigint => outputs.reduce((total, { amount }) => total + amount, 0n)
+export const feeOf = ({ isCoinBase, inputs, outputs }: Entry): bigint => (isCoinBase ? 0n : sum(inputs) - sum(outputs))
