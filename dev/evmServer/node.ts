@@ -17,13 +17,14 @@ export interface EvmNode {
 /**
  * A real EVM node with a chain of its own, up in a quarter of a second. It ends with this process.
  * Without a block time (milliseconds) it mines only when asked by `anvil_mine`.
+ * `options` are further ones of the program, such as `--base-fee 0`.
  */
-export async function startNode({ chainId = 1, blockTime = 0 } = {}): Promise<EvmNode> {
+export async function startNode({ chainId = 1, blockTime = 0, options = [] as string[] } = {}): Promise<EvmNode> {
   // The program itself, not the package's launcher: ending the launcher could leave the node behind.
   const folder = `@foundry-rs/anvil-${process.platform}-${processors[process.arch] ?? process.arch}`
   const program = require.resolve(`${folder}/bin/anvil${process.platform === 'win32' ? '.exe' : ''}`)
   const mining = blockTime > 0 ? ['--block-time', String(blockTime / 1000)] : ['--no-mining']
-  const node = spawn(program, ['--port', '0', '--chain-id', String(chainId), ...mining], {
+  const node = spawn(program, ['--port', '0', '--chain-id', String(chainId), ...mining, ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })
 

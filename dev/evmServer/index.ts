@@ -1,0 +1,252 @@
+import {
+  createTestClient,
+  erc20Abi,
+  hexToBigInt,
+  http,
+  isAddress,
+  parseTransaction,
+  parseUnits,
+  publicActions,
+  walletActions,
+  type Address,
+  type Hex,
+} from 'viem'
+import { contract } from '../contracts/index.ts'
+import type { Server } from '../servers.ts'
+import { Ledger, type MinedTransaction, type Transfer } from './ledger.ts'
+import { startNode } from './node.ts'
+import { operationOf, wires, type Fields, type Wire } from './wires.ts'
+
+interface Options {
+  wire?: Wire
+  /** Pays an address when its balance is first asked for. */
+  faucet?: boolean
+  /** Milliseconds between blocks; without it `mine` makes them. */
+  blockTime?: number
+}
+
+type Amounts = { coin?: string; token?: string }
+
+const found = (data: unknown) => ({ code: 200, message: '', data })
+const nothing = { code: 1000, message: 'nothing found', data: null }
+const failure = (message: string) => ({ code: 500, message, data: null })
+
+/** The data server of an EVM chain in front of a real node, which starts with the first request. */
+export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0 }: Options = {}) {
+  const welcomes = new Map<string, Promise<void>>()
+  let chain: ReturnType<typeof open> | undefined
+
+  async function open() {
+    const node = await startNode({ chainId: wire.chainId, blockTime })
+    const client = createTestClient({ mode: 'anvil', transport: http(node.url), pollingInterval: 20 })
+      .extend(publicActions)
+      .extend(walletActions)
+    const [bank] = (await client.getAddresses()) as [Address]
+    await client.setBalance({ address: bank, value: parseUnits('1000000000', 18) })
+    const { abi, code } = await contract('Token')
+    const write = (address: Address, functionName: string, ...args: unknown[]) =>
+      client.writeContract({ account: bank, chain: null, abi, address, functionName, args, gas: 1_000_000n })
+    for (const { address, name, symbol, decimals } of wire.tokens) {
+      await client.setCode({ address, bytecode: code })
+      await write(address, 'setUp', name, symbol, decimals)
+      await write(address, 'mint', bank, parseUnits('1000000000', decimals))
+    }
+    await client.mine({ blocks: 1 })
+    return { node, client, bank, write, ledger: new Ledger(client) }
+  }
+  const started = () => (chain ??= open())
+
+  /** Pays by real transactions and mines them: whole coins, and units of the first token. */
+  async function pay(to: string, { coin = '10', token = '1000' }: Amounts = {}): Promise<void> {
+    const { client, bank, write } = await started()
+    const address = to as Address
+    const value = parseUnits(coin, 18)
+    if (value > 0n) await client.sendTransaction({ account: bank, chain: null, to: address, value })
+    const [first] = wire.tokens
+    const units = parseUnits(token, first?.decimals ?? 0)
+    if (first && units > 0n) await write(first.address, 'transfer', address, units)
+    await client.mine({ blocks: 1 })
+  }
+
+  function welcome(address: string): Promise<void> | undefined {
+    const key = address.toLowerCase()
+    if (faucet && !welcomes.has(key)) welcomes.set(key, pay(address))
+    return welcomes.get(key)
+  }
+
+  const answers: Record<string, (fields: Fields) => Promise<unknown>> = {
+    async block() {
+      const { ledger } = await started()
+      return found(Number(ledger.height))
+    },
+
+    async balance({ address }) {
+      const { client } = await started()
+      if (!isAddress(address!, { strict: false })) return failure('invalid address')
+      await welcome(address)
+      const balance = await client.getBalance({ address, blockTag: 'latest' })
+      return balance > 0n ? found(String(balance)) : nothing
+    },
+
+    async nonce({ address, pending }) {
+      const { client } = await started()
+      const blockTag = pending === 'true' ? 'pending' : 'latest'
+      const nonce = await client.getTransactionCount({ address: address as Address, blockTag })
+      return nonce > 0 ? found(nonce) : nothing
+    },
+
+    async list({ address = '', token = '', type, size, direction, height, last }) {
+      const { ledger } = await started()
+      const own = address.toLowerCase()
+      const rows = ledger.transactions
+        .flatMap((transaction) => {
+          if (type === wire.types.coin) {
+            return transaction.from === own || transaction.to === own ? [coinRow(transaction, ledger.height)] : []
+          }
+          return transaction.transfers
+            .filter(({ from, to }) => from === own || to === own)
+            .filter(({ contractAddress }) => contractAddress === token.toLowerCase())
+            .map((transfer) => tokenRow(transaction, ledger.height, transfer))
+        })
+        .toReversed()
+      const first = rows.findIndex(({ hash }) => hash === last)
+      const after = rows.findLastIndex(({ hash }) => hash === last) + 1
+      const isNewer = direction === 'asc' && height !== undefined
+      const page = isNewer ? rows.slice(0, first).slice(-Number(size)) : rows.slice(after).slice(0, Number(size))
+      return page.length > 0 ? found(page) : nothing
+    },
+
+    async detail({ hash = '' }) {
+      const { client, ledger } = await started()
+      const mined = ledger.find(hash)
+      if (mined) return found(coinRow(mined, ledger.height))
+      const waiting = await client.getTransaction({ hash: hash as Hex }).catch(() => null)
+      if (!waiting) return failure('transaction not found')
+      const { from, to, value, gas, gasPrice, maxFeePerGas, nonce } = waiting
+      const row = { hash, from, to, value: String(value), gasLimit: String(gas), nonce, status: 'pending' }
+      return found({ ...row, gasPrice: String(gasPrice ?? maxFeePerGas), time: Math.floor(Date.now() / 1000) })
+    },
+
+    async send({ raw = '' }) {
+      const { client } = await started()
+      const serializedTransaction = (raw.startsWith('0x') ? raw : `0x${raw}`) as Hex
+      // The node takes a transaction for another chain without an error and never mines it.
+      if (parseTransaction(serializedTransaction).chainId !== wire.chainId)
+        return failure('invalid chain id for signer')
+      return found(await client.sendRawTransaction({ serializedTransaction }))
+    },
+
+    async gasPrice() {
+      const { client } = await started()
+      return found(String(await client.getGasPrice()))
+    },
+
+    gasEstimate: async () => found('0x5208'),
+
+    async tokenBalance({ address, token }) {
+      await welcome(address!)
+      const balance = await balanceOf(token as Address, address as Address)
+      return balance > 0n ? found(String(balance)) : nothing
+    },
+
+    async heldTokens({ address = '' }) {
+      const { ledger } = await started()
+      const transfers = ledger.transactions.flatMap((transaction) => transaction.transfers)
+      const received = transfers.filter(({ to }) => to === address.toLowerCase())
+      const held = []
+      for (const token of new Set(received.map(({ contractAddress }) => contractAddress))) {
+        const balance = await balanceOf(token, address as Address)
+        if (balance > 0n) held.push({ ...(await describe(token)), balance: String(balance) })
+      }
+      return found(held)
+    },
+
+    async searchToken({ symbol, address }) {
+      const { ledger } = await started()
+      if (address) {
+        const token = await describe(address as Address).catch(() => null)
+        return found(token ? [token] : [])
+      }
+      const seen = ledger.transactions.flatMap(({ transfers }) => transfers.map((transfer) => transfer.contractAddress))
+      const tokens = await Promise.all([...new Set(seen)].map(describe))
+      const wanted = symbol?.toLowerCase() ?? ''
+      return found(tokens.filter((token) => `${token.symbol} ${token.tokenName}`.toLowerCase().includes(wanted)))
+    },
+
+    async rpc({ method = '', params }) {
+      const { node } = await started()
+      const call = wire.callMethod === method ? 'eth_call' : method
+      return found(await node.call<unknown>(call, ...(params as unknown as unknown[])))
+    },
+  }
+
+  async function balanceOf(token: Address, owner: Address): Promise<bigint> {
+    const { client } = await started()
+    return client.readContract({ abi: erc20Abi, address: token, functionName: 'balanceOf', args: [owner] })
+  }
+
+  async function describe(address: Address) {
+    const { client } = await started()
+    const read = (functionName: 'name' | 'symbol' | 'decimals') =>
+      client.readContract({ abi: erc20Abi, address, functionName })
+    const [tokenName, symbol, decimals] = await Promise.all([read('name'), read('symbol'), read('decimals')])
+    return { tokenName: String(tokenName), symbol: String(symbol), decimals: Number(decimals), address }
+  }
+
+  const coinRow = (transaction: MinedTransaction, height: bigint) => ({
+    hash: transaction.hash,
+    time: Number(transaction.time),
+    from: transaction.from,
+    to: transaction.to ?? undefined,
+    value: String(transaction.value),
+    gasPrice: String(transaction.gasPrice),
+    gasLimit: String(transaction.gas),
+    gasUsed: String(transaction.gasUsed),
+    cumulativeGasUsed: String(transaction.cumulativeGasUsed),
+    nonce: transaction.nonce,
+    status: transaction.succeeded ? '0x1' : '0x0',
+    blockNumber: Number(transaction.blockNumber),
+    blockHash: transaction.blockHash,
+    confirmed: Number(height - transaction.blockNumber) + 1,
+    contractAddress: transaction.createdContract ?? undefined,
+    logs: transaction.logs,
+    [wire.transfers.list]: transaction.transfers.map(transferRow),
+  })
+
+  const transferRow = ({ index, value, ...transfer }: Transfer) => ({
+    ...transfer,
+    value: String(value),
+    [wire.transfers.index]: index,
+  })
+
+  const tokenRow = (transaction: MinedTransaction, height: bigint, transfer: Transfer) => ({
+    ...coinRow(transaction, height),
+    ...transferRow(transfer),
+    [wire.transfers.topIndex]: transfer.index,
+  })
+
+  const handle: Server = async (path, fields, headers) => {
+    const request = operationOf(wire, path, fields)
+    if (!request) return undefined
+    if (!headers.token) return failure('no token')
+    try {
+      await (await started()).ledger.update()
+      return await answers[request.operation]!(request.fields)
+    } catch (error) {
+      return failure(error instanceof Error ? error.message : String(error))
+    }
+  }
+
+  return {
+    handle,
+    pay,
+    async mine(blocks = 1): Promise<void> {
+      await (await started()).client.mine({ blocks })
+    },
+    /** The node itself, to ask what really happened. */
+    client: async () => (await started()).client,
+    async close(): Promise<void> {
+      if (chain) (await chain).node.close()
+    },
+  }
+}

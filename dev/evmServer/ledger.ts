@@ -1,0 +1,88 @@
+import { erc20Abi, parseEventLogs, type Address, type Hex, type PublicClient } from 'viem'
+
+const lower = (address: Address) => address.toLowerCase() as Address
+
+export interface Transfer {
+  contractAddress: Address
+  from: Address
+  to: Address
+  value: bigint
+  /** Position among the token transfers of its transaction. */
+  index: number
+}
+
+export interface MinedTransaction {
+  hash: Hex
+  time: bigint
+  from: Address
+  to: Address | null
+  value: bigint
+  gasPrice: bigint
+  gas: bigint
+  gasUsed: bigint
+  cumulativeGasUsed: bigint
+  nonce: number
+  succeeded: boolean
+  blockNumber: bigint
+  blockHash: Hex
+  createdContract: Address | null
+  logs: { address: Address; topics: Hex[]; data: Hex }[]
+  transfers: Transfer[]
+}
+
+/** Every mined transaction in chain order: what a node can't answer for an address, a data server can. */
+export class Ledger {
+  readonly transactions: MinedTransaction[] = []
+  private nextBlock = 0n
+  private reading: Promise<void> = Promise.resolve()
+
+  constructor(private readonly node: PublicClient) {}
+
+  /** Reads the blocks that are new. */
+  update(): Promise<void> {
+    return (this.reading = this.reading.catch(() => {}).then(() => this.readBlocks()))
+  }
+
+  find(hash: string): MinedTransaction | undefined {
+    return this.transactions.find((transaction) => transaction.hash === hash.toLowerCase())
+  }
+
+  get height(): bigint {
+    return this.nextBlock - 1n
+  }
+
+  private async readBlocks(): Promise<void> {
+    const last = await this.node.getBlockNumber({ cacheTime: 0 })
+    for (; this.nextBlock <= last; this.nextBlock++) {
+      const block = await this.node.getBlock({ blockNumber: this.nextBlock, includeTransactions: true })
+      for (const transaction of block.transactions) {
+        const receipt = await this.node.getTransactionReceipt({ hash: transaction.hash })
+        const events = parseEventLogs({ abi: erc20Abi, eventName: 'Transfer', logs: receipt.logs })
+        this.transactions.push({
+          hash: transaction.hash,
+          time: block.timestamp,
+          from: transaction.from,
+          to: transaction.to,
+          value: transaction.value,
+          gasPrice: receipt.effectiveGasPrice,
+          gas: transaction.gas,
+          gasUsed: receipt.gasUsed,
+          cumulativeGasUsed: receipt.cumulativeGasUsed,
+          nonce: transaction.nonce,
+          succeeded: receipt.status === 'success',
+          blockNumber: block.number,
+          blockHash: block.hash,
+          createdContract: receipt.contractAddress ?? null,
+          logs: receipt.logs.map(({ address, topics, data }) => ({ address, topics, data })),
+          transfers: events.map(({ address, args: { from, to, value } }, index) => ({
+            contractAddress: lower(address),
+            from: lower(from),
+            to: lower(to),
+            value,
+            index,
+          })),
+        })
+      }
+    }
+  }
+}

@@ -1,0 +1,64 @@
+import type { Address } from 'viem'
+
+export type Fields = Record<string, string | undefined>
+
+/**
+ * How the data server of one chain is spoken to. It stands apart from the app's own tables: were they shared, the app
+ * and the server would agree on the same mistake.
+ */
+export interface Wire {
+  chainId: number
+  /** The name of `eth_call` here. */
+  callMethod: string
+  /** `type` of the lists. */
+  types: { coin: string; token: string }
+  /** In rows: the list of token transfers, the index of each, and the index that a token row has itself. */
+  transfers: { list: string; index: string; topIndex: string }
+  /** Path → operation and its fields by the names that the path gives them. */
+  paths: Record<string, [operation: string, fields?: Record<string, string>]>
+  /** Test tokens, put at the addresses that the build's tables name. The faucet pays the first. */
+  tokens: { address: Address; name: string; symbol: string; decimals: number }[]
+}
+
+/** Its path's operation, with the fields under the server's own names. */
+export function operationOf({ paths }: Wire, path: string, given: Fields) {
+  const [operation, names] = paths[path] ?? []
+  if (!operation) return null
+  const fields = names ? Object.fromEntries(Object.entries(names).map(([name, sent]) => [name, given[sent]])) : given
+  return { operation, fields }
+}
+
+const ethereum: Wire = {
+  chainId: 1,
+  callMethod: 'eth_call',
+  types: { coin: 'eth', token: 'erc20' },
+  transfers: { list: 'erc20', index: 'erc20TxIndex', topIndex: 'erc20TxIndex' },
+  paths: {
+    '/latestblocknum': ['block'],
+    '/balance': ['balance', { address: 'ethAddress' }],
+    '/nonce': ['nonce', { address: 'ethAddress', pending: 'ispending' }],
+    '/transactionlist': [
+      'list',
+      {
+        address: 'address',
+        token: 'tokenAddress',
+        type: 'type',
+        size: 'size',
+        direction: 'blockDir',
+        height: 'blockHeight',
+        last: 'lastTxId',
+      },
+    ],
+    '/transactioninfo': ['detail', { hash: 'transactionHash' }],
+    '/sendRawTransactione': ['send', { raw: 'signedTransactionData' }],
+    '/gasPrice': ['gasPrice'],
+    '/ethEstimateGas': ['gasEstimate'],
+    '/erc20tokenbalance': ['tokenBalance', { address: 'ethAddress', token: 'tokenAddress' }],
+    '/alltokeninfo': ['heldTokens', { address: 'ethAddress' }],
+    '/erc20tokens': ['searchToken', { symbol: 'symbol', address: 'address' }],
+    '/rpc': ['rpc'],
+  },
+  tokens: [{ address: '0xdac17f958d2ee523a2206206994597c13d831ec7', name: 'Tether USD', symbol: 'USDT', decimals: 6 }],
+}
+
+export const wires = { ethereum }
