@@ -1,7 +1,6 @@
 import {
   createTestClient,
   erc20Abi,
-  hexToBigInt,
   http,
   isAddress,
   parseTransaction,
