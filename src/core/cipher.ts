@@ -76,17 +76,19 @@ export function AESDecrypt(cipherText: string, key: CipherKey, { mode }: CipherO
 
 // What outside services and devices speak: the characters of the key text are the key
 
+const characters = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0))
+
 export const AESEncrypt_ECB = (message: string, key: string): string =>
-  base64.encode(ecb(utf8ToBytes(key)).encrypt(utf8ToBytes(message)))
+  base64.encode(ecb(characters(key)).encrypt(utf8ToBytes(message)))
 
 export const AESDecrypt_ECB = (cipherText: string, key: string): string =>
-  readText(() => ecb(utf8ToBytes(key)).decrypt(base64.decode(cipherText)))
+  readText(() => ecb(characters(key)).decrypt(base64.decode(cipherText)))
 
 export const AESEncrypt_CBC = (message: string, key: string, { iv }: { iv: string }): string =>
-  base64.encode(cbc(utf8ToBytes(key), utf8ToBytes(iv)).encrypt(utf8ToBytes(message)))
+  base64.encode(cbc(characters(key), characters(iv)).encrypt(utf8ToBytes(message)))
 
 export const AESDecrypt_CBC = (cipherText: string, key: string, { iv }: { iv: string }): string =>
-  readText(() => cbc(utf8ToBytes(key), utf8ToBytes(iv)).decrypt(base64.decode(cipherText)))
+  readText(() => cbc(characters(key), characters(iv)).decrypt(base64.decode(cipherText)))
 
 const keys = new Map<string, Uint8Array>()
 

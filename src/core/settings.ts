@@ -27,7 +27,7 @@ const defaults = {
   IpInfo: null as IpInfo | null,
   FilterDustUtxoBTC: false,
   LastRunAppVersion: null as string | null,
-  UseBleForQRCodeScan: false,
+  UseBleForQRCodeScan: true,
 }
 export type AppSettings = typeof defaults
 

@@ -1,7 +1,9 @@
+import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
 
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
+  fileStore: FileStore
   keyValueStore: KeyValueStore
 }
 
@@ -10,4 +12,4 @@ declare global {
   var nativePlatform: Partial<Platform> | undefined
 }
 
-export const platform: Platform = { keyValueStore, ...globalThis.nativePlatform }
+export const platform: Platform = { fileStore, keyValueStore, ...globalThis.nativePlatform }
