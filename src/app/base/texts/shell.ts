@@ -102,4 +102,10 @@ export const shell = {
     toOpenNFC: ['Open settings', '前往设置', '前往設定', '設定を開く'],
     cancel: ['Cancel', '取消', '取消', 'キャンセル'],
   },
+  languageName: {
+    system: ['Same as this phone', '跟随系统', '跟隨系統', '端末と同じ'],
+  },
+  settingPage: {
+    language: ['Language', '语言', '語言', '言語'],
+  },
 } as const satisfies Texts

@@ -1,0 +1,326 @@
+import { ChevronLeft } from 'lucide-react'
+import {
+  Component,
+  createContext,
+  useCallback,
+  useContext,
+  useEffect,
+  useRef,
+  type ContextType,
+  type ReactNode,
+} from 'react'
+import { addAppEventListener, sendAppEvent, type AppEvent, type Subscription } from '@core/events'
+import { _t, Alert, AppLanguage, passwordPrompt, type AlertButton } from '@core/globals'
+import { PROMISE_TIMEOUT } from '@core/tools'
+import type { RouteName } from '../routes'
+import { IconButton } from './controls'
+import { SceneContext, UIMgr } from './navigation'
+import { OverlayState, PageOverlay, ToastPosition } from './overlay'
+
+export type AppState = 'active' | 'background'
+interface Wait<T> {
+  /** Shown, with a turning circle, while the promise is pending. */
+  busy?: string
+  /** In ms; then the wait rejects with `PROMISE_TIMEOUT`. */
+  limit?: number
+  /** Gets an answer that came after the limit. */
+  late?(value: T): void
+}
+
+/** What a page offers to the components inside it. */
+export type Page = Omit<BasePage, keyof Component>
+const PageContext = createContext<Page | null>(null)
+
+export function usePage(): Page {
+  const page = useContext(PageContext)
+  if (!page) throw new Error('No page around this component')
+  return page
+}
+
+/** Each open page; the index is the key of its registration with the language manager. */
+let lastPageIndex = 0
+
+/** Base of everything that has a route. What stands inside a page is a function component. */
+export class BasePage<P = object, S = object> extends Component<P, S> {
+  static override contextType = SceneContext
+  declare context: ContextType<typeof SceneContext>
+
+  readonly PageIndex = ++lastPageIndex
+  didMount = false
+  protected overlay = new OverlayState()
+  private timers = new Set<number>()
+  private subscriptions = new Set<Subscription>()
+  private ActivitySpaceTouch: (() => void) | null = null
+
+  /** The route under which the page is open. While another page covers it, `pushPage` and its kin do nothing. */
+  get _pageSceneKey(): string {
+    return this.context?.name ?? ''
+  }
+
+  renderPage(): ReactNode {
+    return null
+  }
+
+  protected frame(): ReactNode {
+    return this.renderPage()
+  }
+
+  override componentDidMount(): void {
+    this.didMount = true
+    AppLanguage.addRefreshFunc({ page: this.PageIndex, refreshFunc: () => this.setLanguageSetting() })
+    document.addEventListener('visibilitychange', this.onVisibilityChange)
+  }
+
+  override componentWillUnmount(): void {
+    this.didMount = false
+    this.clearAllTimer()
+    this.clearAllEvent()
+    AppLanguage.removeRefreshFunc(this.PageIndex)
+    document.removeEventListener('visibilitychange', this.onVisibilityChange)
+  }
+
+  override render(): ReactNode {
+    return (
+      <PageContext value={this}>
+        {this.frame()}
+        <PageOverlay of={this.overlay} onTouch={() => this.onActivitySpaceViewTouched()} />
+      </PageContext>
+    )
+  }
+
+  refreshPage(): void {
+    this.forceUpdate()
+  }
+  setLanguageSetting(): void {
+    this.refreshPage()
+  }
+  _handleAppStateChange(_state: AppState): void {}
+  private onVisibilityChange = () =>
+    this._handleAppStateChange(document.visibilityState === 'visible' ? 'active' : 'background')
+
+  // Delays and events end with the page
+
+  runDelay<A extends unknown[]>(run: (...argument: A) => void, ms: number, ...argument: A): number {
+    const timer = window.setTimeout(() => {
+      this.timers.delete(timer)
+      run(...argument)
+    }, ms)
+    this.timers.add(timer)
+    return timer
+  }
+
+  cleanDelayTimer(timer: number | undefined): void {
+    if (timer === undefined) return
+    this.timers.delete(timer)
+    clearTimeout(timer)
+  }
+
+  clearAllTimer(): void {
+    for (const timer of this.timers) clearTimeout(timer)
+    this.timers.clear()
+  }
+
+  addEvent<E extends AppEvent>(...[name, handler]: Parameters<typeof addAppEventListener<E>>): Subscription {
+    const subscription = addAppEventListener(name, handler)
+    this.subscriptions.add(subscription)
+    return subscription
+  }
+
+  addEvents<E extends AppEvent>(names: E[], handler: Parameters<typeof addAppEventListener<E>>[1]): Subscription[] {
+    return names.map((name) => this.addEvent(name, handler))
+  }
+
+  sendEvent<E extends AppEvent>(...event: Parameters<typeof sendAppEvent<E>>): void {
+    sendAppEvent(...event)
+  }
+
+  clearAllEvent(): void {
+    for (const subscription of this.subscriptions) subscription.remove()
+    this.subscriptions.clear()
+  }
+
+  // Toasts
+
+  toastMessage(text: string, ms = 2000, position: ToastPosition = ToastPosition.BOTTOM): void {
+    const { message, messageVisible } = this.overlay.shown
+    if (messageVisible) return
+    this.overlay.set({ message: { text, position } })
+    if (message) return // the first call's times hold
+    this.runDelay(() => this.overlay.set({ messageVisible: true }), 200)
+    this.runDelay(() => this.overlay.set({ message: null, messageVisible: false }), ms)
+  }
+
+  /** A turning circle with a text, until `hideActivityToast`. A second call keeps the first one's time limit. */
+  showActivityToast(text: string, onTouch?: () => void, ms?: number): void {
+    this.ActivitySpaceTouch = onTouch ?? null
+    const shows = this.overlay.shown.busy !== null
+    this.overlay.set({ busy: { text } })
+    if (!shows && ms !== undefined) this.busyLimit = this.runDelay(() => this.hideActivityToast(), ms)
+  }
+  private busyLimit?: number
+
+  changeActivityToastText(text: string): void {
+    if (this.overlay.shown.busy) this.overlay.set({ busy: { text } })
+  }
+
+  hideActivityToast(): void {
+    this.cleanDelayTimer(this.busyLimit)
+    this.overlay.set({ busy: null })
+  }
+
+  onActivitySpaceViewTouched(): void {
+    if (this.overlay.shown.busy) this.ActivitySpaceTouch?.()
+  }
+
+  setProgressIndeterminate(): void {
+    this.overlay.set({ progress: 'turning' })
+  }
+  /** @param fraction 0 to 1 */
+  setProgressValue(fraction: number): void {
+    this.overlay.set({ progress: fraction })
+  }
+  hideProgressView(): void {
+    this.overlay.set({ progress: null })
+  }
+
+  /** Waits for a server, a card or a device, with a busy toast and a time limit. */
+  async waitFor<T>(promise: Promise<T>, { busy, limit, late }: Wait<T> = {}): Promise<T> {
+    if (busy !== undefined) this.showActivityToast(busy)
+    let timer: number | undefined
+    const timeUp = new Promise<never>((_, reject) => {
+      if (limit === undefined) return
+      timer = window.setTimeout(() => {
+        reject(PROMISE_TIMEOUT)
+        if (late) promise.then(late, () => {})
+      }, limit)
+    })
+    try {
+      return await Promise.race([promise, timeUp])
+    } finally {
+      clearTimeout(timer)
+      if (busy !== undefined) this.hideActivityToast()
+    }
+  }
+
+  // Questions
+
+  passwordPrompt(title = _t('common.inputPassword'), message = ''): Promise<string> {
+    return passwordPrompt(title, message)
+  }
+
+  showAlert(title: string, ...rest: [message?: string, ...buttons: AlertButton[]] | AlertButton[]): void {
+    const [first, ...others] = rest
+    const buttons = [typeof first === 'string' ? undefined : first, ...others].filter((b) => typeof b === 'object')
+    Alert(title, typeof first === 'string' ? first : undefined, buttons)
+  }
+
+  /** Opens a sheet at the foot of the page. Its height is its content's, unless given. */
+  showPrompt(content: ReactNode, height?: number): void {
+    this.overlay.set({ sheet: { content, height }, sheetOpen: true })
+  }
+  dismissPrompt(): void {
+    this.overlay.set({ sheetOpen: false })
+  }
+
+  // Navigation, only while the user sees this page
+
+  runInCurrentScene(run: () => void): void {
+    if (UIMgr.currentScene === this._pageSceneKey) run()
+  }
+  pushPage(name: RouteName, params?: object): void {
+    this.runInCurrentScene(() => UIMgr.push(name, params))
+  }
+  popPage(result?: object): void {
+    this.runInCurrentScene(() => UIMgr.pop(result))
+  }
+  popToPage(name: RouteName, result?: object): void {
+    this.runInCurrentScene(() => UIMgr.popTo(name, result))
+  }
+  popAndPush(name: RouteName): void {
+    this.runInCurrentScene(() => UIMgr.popAndPush(name))
+  }
+}
+
+export interface NavBarProps {
+  navTitle?: string
+  showNavBar?: boolean
+  showBackButton?: boolean
+  /** Where the back button leads, when not to the page below. */
+  popBackToPageKey?: RouteName
+}
+
+/** A page with a bar above a body that scrolls, and perhaps buttons at its foot. */
+export class NavBarPage<P = object, S = object> extends BasePage<P & NavBarProps, S> {
+  renderNavigationTitle(): ReactNode {
+    return this.props.navTitle
+  }
+  navigationLeftButton(): ReactNode {
+    if (this.props.showBackButton === false) return null
+    return <IconButton icon={ChevronLeft} label={_t('common.back')} onPress={() => this.pagePopBack()} />
+  }
+  navigationRightButton(): ReactNode {
+    return null
+  }
+  /** Stands below the bar and makes the header a deep one. For homes only. */
+  renderHeader(): ReactNode {
+    return null
+  }
+  renderFoot(): ReactNode {
+    return null
+  }
+
+  pagePopBack(): void {
+    const { popBackToPageKey } = this.props
+    if (popBackToPageKey) UIMgr.popTo(popBackToPageKey)
+    else UIMgr.pop()
+  }
+
+  protected override frame(): ReactNode {
+    const { showNavBar = true } = this.props
+    const below = this.renderHeader()
+    const foot = this.renderFoot()
+    return (
+      <>
+        {showNavBar && (
+          <header className={below ? 'header deep' : 'header'}>
+            <div className="bar">
+              {this.navigationLeftButton()}
+              <h1>{this.renderNavigationTitle()}</h1>
+              {this.navigationRightButton()}
+            </div>
+            {below}
+          </header>
+        )}
+        <main className="body">{this.renderPage()}</main>
+        {foot && <footer className="foot">{foot}</footer>}
+      </>
+    )
+  }
+}
+
+/** Calls the handler for an event while the component is drawn. */
+export function useAppEvent<E extends AppEvent>(...[name, handler]: Parameters<typeof addAppEventListener<E>>): void {
+  const latest = useRef(handler)
+  useEffect(() => void (latest.current = handler))
+  useEffect(() => {
+    const subscription = addAppEventListener<E>(name, (...payload) => latest.current(...payload))
+    return () => subscription.remove()
+  }, [name])
+}
+
+/** Starts a delay that ends with the component. Returns how to cancel it. */
+export function useDelay(): (run: () => void, ms: number) => () => void {
+  const timers = useRef(new Set<number>())
+  useEffect(() => {
+    const { current } = timers
+    return () => current.forEach(clearTimeout)
+  }, [])
+  return useCallback((run, ms) => {
+    const timer = window.setTimeout(() => {
+      timers.current.delete(timer)
+      run()
+    }, ms)
+    timers.current.add(timer)
+    return () => clearTimeout(timer)
+  }, [])
+}

@@ -1,0 +1,247 @@
+import { createContext, useContext, useEffect, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
+import { PageBoundary } from './PageBoundary'
+import type { PageComponent, Pages, RouteName } from '../routes'
+
+/** One open screen. Its parameters are the page's properties and may be live models. */
+export interface Scene {
+  id: number
+  name: RouteName
+  params: object
+}
+
+interface State {
+  scenes: readonly Scene[]
+  tab: Tab
+  /** The tabs that were opened so far, each with what was handed to it. */
+  tabs: Partial<Record<Tab, object>>
+  drawer: boolean
+}
+
+/** Back closes overlays of the page on top, then the page. */
+interface BackHandler {
+  scene: number | null // null: an overlay of the whole app
+  close(): void
+}
+
+const tabRoutes = ['tabAssessmentHome', 'tabDiscovery', 'DExchange', 'AiChat', 'tabUserHome'] as const
+export type Tab = (typeof tabRoutes)[number]
+export const isTab = (name: string): name is Tab => tabRoutes.some((tab) => tab === name)
+
+const RESULT_DELAY = 800 // the way back has ended by then
+
+let lastId = 0
+const newScene = (name: RouteName, params: object = {}): Scene => ({ id: ++lastId, name, params })
+
+export class UserInterfaceMgr {
+  LastPushedPage: RouteName | null
+  LastPopPage: RouteName | null = null
+  LastPopToPage: RouteName | null = null
+  /** Route name → page; set by whoever draws the stack. */
+  pages: Pages = {}
+  private loaded = new Map<RouteName, PageComponent>()
+  private state: State
+  private shown: State // lags behind `state` while a page slides in
+  private listeners = new Set<() => void>()
+  private backHandlers: BackHandler[] = []
+
+  constructor(
+    readonly HomePage: Tab,
+    bottom: RouteName = 'DrawerHomePage',
+  ) {
+    this.LastPushedPage = HomePage
+    this.state = { scenes: [newScene(bottom)], tab: HomePage, tabs: { [HomePage]: {} }, drawer: false }
+    this.shown = this.state
+  }
+
+  /** The name of the page that the user sees: a tab's key when no page covers the tabs. */
+  get currentScene(): RouteName {
+    return this.top.name === 'DrawerHomePage' ? this.state.tab : this.top.name
+  }
+
+  hasPage(name: RouteName): boolean {
+    return this.pages[name] !== undefined
+  }
+
+  canPagePush(name: RouteName): boolean {
+    return this.currentScene !== name
+  }
+
+  push(name: RouteName, params?: object): void {
+    if (!this.canPagePush(name) || !this.hasPage(name)) return
+    this.LastPushedPage = name
+    this.LastPopToPage = null
+    this.slide('forward', [...this.state.scenes, newScene(name, params)])
+  }
+
+  pop(result?: object): void {
+    this.LastPushedPage = null
+    if (this.state.scenes.length > 1) {
+      this.LastPopPage = this.currentScene
+      this.slide('back', this.state.scenes.slice(0, -1))
+    }
+    this.deliver(result)
+  }
+
+  /** Back to the last page of that name, or to the bottom when none is open. */
+  popTo(name: RouteName, result?: object): void {
+    this.LastPushedPage = null
+    if (!this.canPagePush(name)) return
+    this.LastPopToPage = name
+    const { scenes } = this.state
+    const steps = this.numWithSceneKey(name) || scenes.length - 1
+    if (steps > 0) this.slide('back', scenes.slice(0, scenes.length - steps))
+    this.deliver(result)
+  }
+
+  /** How many pages to close to reach the route; 0 when it is not below the current page. */
+  numWithSceneKey(name: RouteName): number {
+    const { scenes } = this.state
+    return scenes.length - 1 - Math.max(scenes.map((scene) => scene.name).lastIndexOf(name), 0)
+  }
+
+  /** To the open page or the tab of that name, else opens it. */
+  jump(name: RouteName, params?: object): void {
+    const { scenes } = this.state
+    const open = scenes.findLastIndex((scene) => scene.name === name)
+    if (isTab(name)) {
+      this.slide('back', scenes.slice(0, 1), this.inTab(name, params))
+    } else if (open < 0) {
+      this.push(name, params)
+    } else {
+      const target = scenes[open]!
+      this.slide('back', [...scenes.slice(0, open), { ...target, params: { ...target.params, ...params } }])
+    }
+  }
+
+  replace(name: RouteName, params?: object): void {
+    if (this.hasPage(name)) this.slide('forward', [...this.state.scenes.slice(0, -1), newScene(name, params)])
+  }
+
+  reset(name: RouteName, params?: object): void {
+    if (name === 'DrawerHomePage' || this.hasPage(name)) this.slide('forward', [newScene(name, params)])
+  }
+
+  popAndPush(name: RouteName): void {
+    this.LastPushedPage = name
+  }
+
+  drawerOpen = (): void => this.show({ drawer: true })
+  drawerClose = (): void => this.show({ drawer: false })
+  selectTab = (tab: Tab): void => this.show(this.inTab(tab))
+
+  /** Says what the system's back request closes first. Returns how to take it back. */
+  onBack(handler: BackHandler): () => void {
+    this.backHandlers.push(handler)
+    this.notify()
+    return () => void (this.backHandlers = this.backHandlers.filter((other) => other !== handler))
+  }
+
+  /** The system's back request. False when nothing was left to close. */
+  back(): boolean {
+    const handler = this.backHandlers.findLast(({ scene }) => scene === null || scene === this.top.id)
+    if (handler) handler.close()
+    else if (this.state.drawer) this.drawerClose()
+    else if (this.state.scenes.length > 1) this.pop()
+    else return false
+    return true
+  }
+
+  /** How many back requests the app can answer. */
+  get depth(): number {
+    return this.state.scenes.length - 1 + this.backHandlers.length + Number(this.state.drawer)
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+  snapshot = (): State => this.shown
+
+  pageOf(name: RouteName): PageComponent | undefined {
+    return this.loaded.get(name)
+  }
+
+  async load(name: RouteName): Promise<void> {
+    const page = this.loaded.has(name) ? undefined : await this.pages[name]?.()
+    if (page) this.loaded.set(name, page)
+  }
+
+  private get top(): Scene {
+    return this.state.scenes.at(-1)!
+  }
+
+  private inTab(tab: Tab, params?: object): Partial<State> {
+    const { tabs } = this.state
+    return { tab, tabs: { ...tabs, [tab]: { ...tabs[tab], ...params } } }
+  }
+
+  private notify() {
+    for (const listener of this.listeners) listener()
+  }
+
+  private show(change: Partial<State>) {
+    this.state = { ...this.state, ...change }
+    this.shown = this.state
+    this.notify()
+  }
+
+  private slide(way: 'forward' | 'back', scenes: readonly Scene[], change: Partial<State> = {}) {
+    this.state = { ...this.state, ...change, scenes }
+    const draw = async () => {
+      await this.load(this.top.name).catch(() => {}) // the page then says so itself
+      flushSync(() => this.show({}))
+    }
+    if (typeof document === 'undefined' || !document.startViewTransition) return void draw()
+    document.documentElement.classList.toggle('back', way === 'back')
+    document.startViewTransition(draw).ready.catch(() => {}) // skipped: another page came at once
+  }
+
+  private deliver(result: object | undefined) {
+    if (!result) return
+    setTimeout(() => {
+      const { scenes, tab } = this.state
+      const { top } = this
+      if (top.name === 'DrawerHomePage') this.show(this.inTab(tab, result))
+      else this.show({ scenes: [...scenes.slice(0, -1), { ...top, params: { ...top.params, ...result } }] })
+    }, RESULT_DELAY)
+  }
+}
+
+export const UIMgr = new UserInterfaceMgr('tabAssessmentHome')
+
+/** The screen that a component stands in. */
+export const SceneContext = createContext<Pick<Scene, 'id' | 'name'> | null>(null)
+
+/** While `active`, the system's back request calls `close`. */
+export function useBack(active: boolean, close: () => void, of = UIMgr): void {
+  const scene = useContext(SceneContext)?.id ?? null
+  useEffect(() => (active ? of.onBack({ scene, close }) : undefined))
+}
+
+/** A route's page. Its code is there when the page slides in; tabs load theirs here. */
+export function RoutePage({ scene, of = UIMgr }: { scene: Scene; of?: UserInterfaceMgr }) {
+  const { name, params } = scene
+  const [Page, setPage] = useState<PageComponent | undefined>(() => of.pageOf(name))
+  const [failure, setFailure] = useState<unknown>()
+  useEffect(() => {
+    if (!Page) of.load(name).then(() => setPage(() => of.pageOf(name)), setFailure)
+  }, [Page, of, name])
+  if (failure) throw failure
+  return <SceneContext value={scene}>{Page && <Page {...params} />}</SceneContext>
+}
+
+/** Draws the open pages. Covered ones stay mounted: their timers run, and events reach them. */
+export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; bottom?: ReactNode }) {
+  const { scenes } = useSyncExternalStore(of.subscribe, of.snapshot)
+  return scenes.map((scene, i) => {
+    const covered = i < scenes.length - 1
+    return (
+      <div key={scene.id} className="page" inert={covered} style={{ visibility: covered ? 'hidden' : undefined }}>
+        <PageBoundary onBack={i > 0 ? () => of.pop() : undefined}>
+          {scene.name === 'DrawerHomePage' ? bottom : <RoutePage scene={scene} of={of} />}
+        </PageBoundary>
+      </div>
+    )
+  })
+}

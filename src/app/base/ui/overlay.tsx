@@ -1,0 +1,73 @@
+import { Mask, Popup, ProgressCircle, SpinLoading } from 'antd-mobile'
+import { useSyncExternalStore, type ReactNode } from 'react'
+import { useBack } from './navigation'
+
+export const ToastPosition = { TOP: 0, CENTER: 1, BOTTOM: 2 } as const
+export type ToastPosition = (typeof ToastPosition)[keyof typeof ToastPosition]
+
+interface Shown {
+  message: { text: string; position: ToastPosition } | null
+  messageVisible: boolean
+  busy: { text: string } | null
+  /** A turning circle, or one filled to this part of 1. */
+  progress: 'turning' | number | null
+  sheet: { content: ReactNode; height?: number } | null
+  sheetOpen: boolean
+}
+
+/** What lies over one page. It is no part of the page's state, which pages replace as a whole. */
+export class OverlayState {
+  shown: Shown = { message: null, messageVisible: false, busy: null, progress: null, sheet: null, sheetOpen: false }
+  private listeners = new Set<() => void>()
+
+  set(change: Partial<Shown>): void {
+    this.shown = { ...this.shown, ...change }
+    for (const listener of this.listeners) listener()
+  }
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+  snapshot = (): Shown => this.shown
+}
+
+const places = ['top', 'center', 'bottom']
+
+export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void }) {
+  const { message, messageVisible, busy, progress, sheet, sheetOpen } = useSyncExternalStore(of.subscribe, of.snapshot)
+  const closeSheet = () => of.set({ sheetOpen: false })
+  useBack(sheetOpen, closeSheet)
+  return (
+    <>
+      {(busy || messageVisible) && (
+        <div className="toast-layer" role="status" onClick={onTouch}>
+          {busy && (
+            <div className="toast busy">
+              <SpinLoading color="currentColor" />
+              {busy.text}
+            </div>
+          )}
+          {messageVisible && message && <div className={`toast ${places[message.position]}`}>{message.text}</div>}
+        </div>
+      )}
+      <Mask visible={progress !== null} getContainer={null}>
+        <div className="progress">
+          {typeof progress === 'number' ? (
+            <ProgressCircle percent={progress * 100}>{Math.round(progress * 100)}%</ProgressCircle>
+          ) : (
+            <SpinLoading color="currentColor" />
+          )}
+        </div>
+      </Mask>
+      <Popup
+        visible={sheetOpen}
+        getContainer={null}
+        onMaskClick={closeSheet}
+        afterClose={() => of.set({ sheet: null })}
+        bodyStyle={{ height: sheet?.height }}
+      >
+        {sheet?.content}
+      </Popup>
+    </>
+  )
+}

@@ -1,0 +1,55 @@
+import { Dialog, Input, type DialogProps } from 'antd-mobile'
+import { _t, type AlertButton } from '@core/globals'
+import { UIMgr } from './navigation'
+
+/** A dialog over the whole app. Back presses its cancel button, or closes a notice. */
+function ask(question: Pick<DialogProps, 'title' | 'content'>, buttons: AlertButton[]): () => void {
+  const cancel = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 ? buttons[0] : undefined)
+  const press = (button: AlertButton) => {
+    dialog.close()
+    button.onPress?.()
+  }
+  const actions = buttons.map((button, key) => ({
+    key,
+    text: button.text,
+    danger: button.style === 'destructive',
+    bold: button.style !== 'cancel',
+    onClick: () => press(button),
+  }))
+  const release = UIMgr.onBack({ scene: null, close: () => cancel && press(cancel) })
+  const dialog = Dialog.show({ ...question, actions: actions.length > 2 ? actions : [actions], afterClose: release })
+  return dialog.close
+}
+
+export function showAlert(title: string, message?: string, buttons: AlertButton[] = []): void {
+  ask({ title, content: message }, buttons.length > 0 ? buttons : [{ text: _t('common.ok') }])
+}
+
+/** Resolves with the typed text, which may be empty; rejects with "cancel". */
+export function passwordPrompt(title = _t('common.inputPassword'), message = ''): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let typed = ''
+    const submit = () => {
+      close()
+      resolve(typed)
+    }
+    const content = (
+      <>
+        {message}
+        <Input
+          type="password"
+          autoFocus
+          autoComplete="current-password"
+          aria-label={_t('common.password')}
+          placeholder={_t('common.password')}
+          onChange={(text) => (typed = text)}
+          onEnterPress={submit}
+        />
+      </>
+    )
+    const close = ask({ title, content }, [
+      { text: _t('common.cancel'), style: 'cancel', onPress: () => reject('cancel') },
+      { text: _t('common.ok'), onPress: () => resolve(typed) },
+    ])
+  })
+}

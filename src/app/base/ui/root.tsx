@@ -1,0 +1,48 @@
+import { ConfigProvider, reduceMotion, unstableSetRender } from 'antd-mobile'
+import enUS from 'antd-mobile/es/locales/en-US'
+import jaJP from 'antd-mobile/es/locales/ja-JP'
+import zhCN from 'antd-mobile/es/locales/zh-CN'
+import zhTW from 'antd-mobile/es/locales/zh-TW'
+import { useEffect, useReducer } from 'react'
+import { createRoot } from 'react-dom/client'
+import { AppLanguage, install } from '@core/globals'
+import { pages } from '../routes'
+import { answerSystemBack } from './back'
+import { PageStack, UIMgr } from './navigation'
+import { passwordPrompt, showAlert } from './prompts'
+import { DrawerHomePage } from './tabs'
+import './look.css'
+import './kit.css'
+
+const locales: Record<string, typeof enUS> = { 'zh-Hans': zhCN, 'zh-Hant': zhTW, ja: jaJP }
+
+function Root() {
+  const [, redraw] = useReducer((n: number) => n + 1, 0)
+  useEffect(() => {
+    const page = 'root'
+    AppLanguage.addRefreshFunc({ page, refreshFunc: redraw })
+    return () => AppLanguage.removeRefreshFunc(page)
+  }, [])
+  const { CurrentLanguage } = AppLanguage
+  useEffect(() => void (document.documentElement.lang = CurrentLanguage), [CurrentLanguage])
+  return (
+    <ConfigProvider locale={locales[CurrentLanguage] ?? enUS}>
+      <PageStack bottom={<DrawerHomePage />} />
+    </ConfigProvider>
+  )
+}
+
+/** Draws the app. The services must be there. */
+export function drawRoot(element: HTMLElement): void {
+  UIMgr.pages = pages
+  install({ Alert: showAlert, passwordPrompt })
+  // Without it the kit's dialogs stay invisible under React 19
+  unstableSetRender((node, container) => {
+    const root = createRoot(container)
+    root.render(node)
+    return async () => root.unmount()
+  })
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) reduceMotion()
+  answerSystemBack()
+  createRoot(element).render(<Root />)
+}

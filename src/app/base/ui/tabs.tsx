@@ -1,0 +1,65 @@
+import { Badge, Popup, TabBar } from 'antd-mobile'
+import { ArrowLeftRight, Compass, LayoutGrid, MessageCircle, Wallet, type LucideIcon } from 'lucide-react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { _t, AppConfig } from '@core/globals'
+import type { TextKey } from '../texts'
+import { PageBoundary } from './PageBoundary'
+import { useAppEvent } from './BasePage'
+import { isTab, RoutePage, UIMgr, useBack, type Tab } from './navigation'
+
+const tabs: Record<Tab, [LucideIcon, title: TextKey]> = {
+  tabAssessmentHome: [Wallet, 'tab.wallet'],
+  tabDiscovery: [Compass, 'tab.discovery'],
+  DExchange: [ArrowLeftRight, 'tab.t2tDex'],
+  AiChat: [MessageCircle, 'tab.chat'],
+  tabUserHome: [LayoutGrid, 'tab.more'],
+}
+
+/** The bottom of the page stack: the tabs, and the drawer over them. */
+export function DrawerHomePage() {
+  const { scenes, tab: focused, tabs: opened, drawer } = useSyncExternalStore(UIMgr.subscribe, UIMgr.snapshot)
+  const { id } = scenes[0]!
+  const [exchange, setExchange] = useState(false)
+  const [attention, setAttention] = useState(false)
+  useAppEvent(APP_EVENT.T2TDExchangeTabSwitch, (on) => setExchange(AppConfig.isSupportT2TDExchange && on))
+  useAppEvent(APP_EVENT.T2TDExchangeTabAttention, setAttention)
+  useAppEvent(APP_EVENT.onTablePageChanged, (tab) => tab === 'DExchange' && setAttention(false))
+  useBack(drawer, UIMgr.drawerClose)
+
+  const before = useRef(focused)
+  useEffect(() => {
+    if (before.current === focused) return
+    before.current = focused
+    if (focused !== 'tabAssessmentHome') sendAppEvent(APP_EVENT.shouldRecheckPinCode)
+    sendAppEvent(APP_EVENT.onTablePageChanged, focused)
+  }, [focused])
+
+  const isShown = { DExchange: exchange, AiChat: AppConfig.isSupportAiChat }
+  return (
+    <>
+      <div className="tabs">
+        {Object.entries(opened).map(([name, params]) => (
+          <div key={name} className="page" inert={name !== focused} hidden={name !== focused}>
+            <PageBoundary>{isTab(name) && <RoutePage scene={{ id, name, params }} />}</PageBoundary>
+          </div>
+        ))}
+      </div>
+      <TabBar activeKey={focused} onChange={(key) => isTab(key) && UIMgr.selectTab(key)}>
+        {Object.entries(tabs)
+          .filter(([name]) => isShown[name as keyof typeof isShown] ?? true)
+          .map(([name, [Icon, title]]) => (
+            <TabBar.Item
+              key={name}
+              icon={<Icon />}
+              title={_t(title)}
+              badge={name === 'DExchange' && attention && Badge.dot}
+            />
+          ))}
+      </TabBar>
+      <Popup position="left" visible={drawer} onMaskClick={UIMgr.drawerClose} bodyClassName="drawer">
+        <RoutePage scene={{ id, name: 'DrawerMenuPage', params: {} }} />
+      </Popup>
+    </>
+  )
+}
