@@ -1,2 +1,3 @@
 export * from '@core/globals'
 export * from '@core/events'
+export { UIMgr } from '@app/base/ui/navigation'

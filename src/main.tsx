@@ -18,7 +18,8 @@ function showFailure(reason: unknown): void {
 try {
   const { start } = await import('@core/start')
   await start()
-  root.textContent = 'OKUWallet'
+  const { drawRoot } = await import('@app/base/ui/root') // screens read services while they load
+  drawRoot(root)
 } catch (error) {
   console.error('Init error: ', error)
   showFailure(error)
