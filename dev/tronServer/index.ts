@@ -1,11 +1,10 @@
-import { toFunctionSelector } from 'viem'
 import type { Server } from '../servers.ts'
 
 type Chain = Awaited<ReturnType<(typeof import('./chain.ts'))['startChain']>>
 type Fields = Parameters<Server>[1]
 
-const PAGE = 30
 const success = (data: unknown) => ({ code: 200, message: 'success', data })
+const failure = (message: string) => ({ code: 500, message, data: null })
 const nothing = { code: 1000, message: 'no data', data: null }
 
 /** Addresses in JSON-RPC calls may begin with TRON's 41. */
@@ -14,20 +13,16 @@ const toEvmCall = (value: unknown): unknown =>
     key === 'from' || key === 'to' ? String(each).replace(/^(0x)?(41)?(?=.{40}$)/, '0x') : each,
   )
 
-function page(chain: Chain, { addr, tokenAddress, type, size, blockDir, lastTxId }: Fields) {
-  const rows = chain.rows().filter(
+async function page(chain: Chain, { addr, tokenAddress, type, size = '30', blockDir, lastTxId }: Fields) {
+  const rows = (await chain.rows()).filter(
     (row) =>
       (row.from === addr || row.to === addr) &&
       (type === 'trc20' ? row.type === '2' && row.contractAddress === tokenAddress : row.type === '0'),
   )
-  const first = rows.findIndex(({ hash }) => hash === lastTxId)
-  const last = rows.findLastIndex(({ hash }) => hash === lastTxId)
-  if (blockDir === 'asc')
-    return rows
-      .slice(0, first < 0 ? undefined : first)
-      .toReversed()
-      .slice(0, Number(size))
-  return rows.slice(last + 1, last + 1 + Number(size || PAGE))
+  const isLast = ({ hash }: { hash: string }) => hash === lastTxId
+  if (blockDir !== 'asc') return rows.slice(rows.findLastIndex(isLast) + 1).slice(0, Number(size))
+  const newer = rows.some(isLast) ? rows.slice(0, rows.findIndex(isLast)) : rows
+  return newer.slice(-Number(size)).toReversed()
 }
 
 /** TRON's data server over a real EVM node. With a faucet each new address finds 1000 TRX and 1000 USDT. */
@@ -40,45 +35,40 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
   async function welcome(chain: Chain, address: string) {
     if (!faucet || welcomed.has(address)) return
     welcomed.add(address)
-    const { USDT } = await import('./chain.ts')
-    await chain.pay(address, 1_000_000_000n)
-    await chain.pay(address, 1_000_000_000n, USDT)
+    await chain.pay(address)
   }
 
   const operations: Record<string, (chain: Chain, fields: Fields) => unknown> = {
     '/latestblocknum': async (chain) => success(await chain.latestBlock()),
     '/balance': async (chain, { addr = '' }) => {
       await welcome(chain, addr)
-      const balance = String(await chain.balance(addr))
-      return success({ balance, freeNetLimit: 600, freeNetUsed: chain.usedBytes(addr) })
+      return success(await chain.account(addr))
     },
     '/trc20tokenbalance': async (chain, { addr = '', tokenAddress = '' }) => {
       await welcome(chain, addr)
       return success(String(await chain.tokenBalance(addr, tokenAddress)))
     },
-    '/transactionlist': (chain, fields) => {
-      const rows = page(chain, fields)
+    '/transactionlist': async (chain, fields) => {
+      const rows = await page(chain, fields)
       return rows.length > 0 ? success(rows) : nothing
     },
-    '/transactioninfo': (chain, { transactionHash }) => {
-      const row = chain.rows().find(({ hash }) => hash === transactionHash)
+    '/transactioninfo': async (chain, { transactionHash }) => {
+      const row = (await chain.rows()).find(({ hash }) => hash === transactionHash)
       return row ? success(row) : nothing
     },
     '/sendRawTransactione': async (chain, { signedTransactionData = '' }) =>
       success(await chain.broadcast(signedTransactionData)),
-    '/estimateenergy': async (chain, { owner_address, contract_address, function_selector, parameter }) => {
-      const { toEvm } = await import('./chain.ts')
-      const data = toFunctionSelector(function_selector!) + parameter
-      const call = { from: toEvm(owner_address!), to: toEvm(contract_address!), data }
-      return success({ energy_required: Number(await chain.call('eth_estimateGas', call)) })
-    },
+    '/estimateenergy': async (chain, { owner_address, contract_address, function_selector, parameter }) =>
+      success({
+        energy_required: await chain.energyOf(owner_address!, contract_address!, function_selector!, parameter!),
+      }),
     '/account/permission': (chain, { addr = '' }) => {
       const { owner, actives } = chain.permissionsOf(addr)
       return success({ ownerPermission: owner, activePermissions: actives })
     },
     '/fee': () => success({ safeLow: 50, standard: 100 }),
     '/rpc': async (chain, { method = '', params }) =>
-      success(await chain.call(method, ...(toEvmCall(params) as unknown[]))),
+      success(await chain.node.call(method, ...(toEvmCall(params) as unknown[]))),
   }
 
   let last: Promise<unknown> = Promise.resolve()
@@ -92,18 +82,16 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
     return turn
   }
 
-  const handle: Server = (path, fields) => {
+  const handle: Server = (path, fields, headers) => {
     const operation = operations[path]
-    return (
-      operation &&
-      inTurn(async (chain) => operation(chain, fields)).catch((error: Error) => ({ code: 500, message: error.message }))
-    )
+    if (!operation) return undefined
+    if (!headers.token) return failure('no token')
+    return inTurn(async (chain) => operation(chain, fields)).catch((error: Error) => failure(error.message))
   }
   return {
     handle,
-    /** Gives sun, or smallest units of a token, at once. */
-    pay: (address: string, amount: bigint, token?: string) => inTurn((chain) => chain.pay(address, amount, token)),
-    mine: (blocks = 1) => inTurn((chain) => chain.call('anvil_mine', `0x${blocks.toString(16)}`)),
-    close: async () => (await started)?.close(),
+    pay: (...payment: Parameters<Chain['pay']>) => inTurn((chain) => chain.pay(...payment)),
+    mine: (blocks = 1) => inTurn((chain) => chain.mine(blocks)),
+    close: async () => (await started)?.node.close(),
   }
 }
