@@ -7,6 +7,7 @@ import { install, StoreMgr, ThemeMgr } from '@core/globals'
 import { Language } from '@core/language'
 import { appSettingBase } from '@core/settings'
 import { themeMgr } from '@core/theme'
+import { getBlockchainDef } from '@nk/blockchain/chain/registry'
 import { openStores } from '@store/storeMgr'
 
 interface Options {
@@ -21,6 +22,7 @@ export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppCo
   config.NetworkConfig = serverTable(config.Settings, url)
   install({ iOS: false, Android: true, ThemeMgr: new themeMgr(), AppConfig: config, AppSetting: new appSettingBase() })
   ThemeMgr.setLightTheme(theme, images)
+  await getBlockchainDef((chain) => config.isSupportChain(chain))
   install({ StoreMgr: await openStores() })
   const language = new Language(packs, 'en')
   install({ AppLanguage: language, _t: language.translate })

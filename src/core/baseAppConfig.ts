@@ -1,3 +1,5 @@
+import { BlockchainDef } from './globals'
+import type { TokenInfo } from '@nk/blockchain/chain/Chain'
 import { settings } from '@app/okuwallet/settings'
 import type { NetworkConfig } from '@app/okuwallet/networkConfig'
 
@@ -35,6 +37,24 @@ export interface MultisigConfig {
   FallbackHandlerAddress?: string
 }
 
+/** The entries that exist: those of a chain that the build doesn't support are absent. */
+export const present = <T>(entries: readonly (T | undefined)[]): T[] => entries.filter((entry) => entry !== undefined)
+
+const tokenLists = [
+  ...(['supportERC20TokenInfoList', 'supportETHStableTokenInfoList', 'supportOmniTokenInfoList'] as const),
+  ...(['supportBTC20TokenInfoList', 'supportTRC20TokenInfoList', 'supportTRXStableTokenInfoList'] as const),
+  ...(['supportKRC20TokenInfoList', 'supportRUDAStableTokenInfoList', 'supportJXRC20TokenInfoList'] as const),
+  ...(['supportJXStableTokenInfoList', 'supportYRC20TokenInfoList', 'supportYChainStableTokenInfoList'] as const),
+  ...(['supportBRC20TokenInfoList', 'supportHRC20TokenInfoList', 'supportVRC20TokenInfoList'] as const),
+  ...(['supportTAVStableTokenInfoList', 'supportERC20TokenTestInfoList', 'supportETHStableTokenTestInfoList'] as const),
+  ...(['supportVRC20TokenTestInfoList', 'supportTAVStableTokenTestInfoList', 'supportEWRC20TokenInfoList'] as const),
+  ...(['supportETHWStableTokenInfoList', 'supportETFRC20TokenInfoList', 'supportETFStableTokenInfoList'] as const),
+  ...(['supportARC20TokenInfoList', 'supportAPTStableTokenInfoList'] as const),
+]
+/** The tokens that the build offers by itself, for each standard. */
+export type TokenList = (typeof tokenLists)[number]
+export interface baseAppConfig extends Readonly<Record<TokenList, readonly TokenInfo[]>> {}
+
 /** What a build offers when it says nothing else. A build derives its class and overrides what differs. */
 export class baseAppConfig {
   readonly Settings = settings
@@ -48,6 +68,15 @@ export class baseAppConfig {
 
   isSupportChain(_chain: string): boolean {
     return false
+  }
+  /** Chains whose gas prices cold wallets take over. */
+  get supportGasPricdAduri(): readonly string[] {
+    return []
+  }
+  /** Symbols of the main coins that an observed wallet may hold. */
+  get supportMainTokenOfOBWallet(): readonly string[] {
+    const { ETH, BTC } = BlockchainDef.COIN_SYMBOL
+    return present([ETH, BTC])
   }
   isSupportSearchRC20Chain(_chain: string): boolean {
     return false
@@ -167,3 +196,5 @@ export class baseAppConfig {
   /** Runs once at start, when the stores are open. */
   async initConfig(): Promise<void> {}
 }
+
+Object.assign(baseAppConfig.prototype, Object.fromEntries(tokenLists.map((list) => [list, []])))

@@ -3,6 +3,7 @@ import type { StoreManager } from '@store/storeMgr'
 import type { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import type { images, theme } from '@app/okuwallet/theme'
 import type { TextKey } from '@app/base/texts'
+import type { ChainDefinitions, ChainIcons } from '@nk/blockchain/chain/registry'
 import type { Language } from './language'
 import type { redEvave } from './redEvave'
 import type { appSettingBase } from './settings'
@@ -23,6 +24,8 @@ export let _t: (key: TextKey) => string
 export let ThemeMgr: themeMgr
 export let Theme: typeof theme
 export let Images: typeof images
+export let BlockchainDef: ChainDefinitions
+export let BlockchainIcon: ChainIcons
 export let StoreMgr: StoreManager
 export let RedEvave: redEvave
 
@@ -45,6 +48,8 @@ export function install(services: Partial<Services>): void {
     ThemeMgr = ThemeMgr,
     Theme = Theme,
     Images = Images,
+    BlockchainDef = BlockchainDef,
+    BlockchainIcon = BlockchainIcon,
     StoreMgr = StoreMgr,
     RedEvave = RedEvave,
     Alert = Alert,

@@ -1,5 +1,6 @@
 import { _t, AppLanguage, StoreMgr } from './globals'
 import { APP_EVENT, sendAppEvent } from './events'
+import { getIpInfo } from './ipHelper'
 
 const STORE_KEY = 'AppUserSetting'
 
@@ -64,6 +65,17 @@ export class appSettingBase {
   /** For a field that was written directly: saves without an event. */
   saveCurrentAppSetting(): void {
     this.saveSettingToStore()
+  }
+
+  /** Finds out where the device is, and keeps it: servers are ordered by it. */
+  async getIpInfo(): Promise<void> {
+    try {
+      this.setting.IpInfo = await getIpInfo()
+      this.saveCurrentAppSetting()
+    } catch (error) {
+      console.log('get ip info err: ', error)
+      throw error
+    }
   }
 
   NameOfLegalCurrency(code: string): string {

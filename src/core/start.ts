@@ -1,6 +1,7 @@
 import { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import { images, theme } from '@app/okuwallet/theme'
 import { packs } from '@app/base/texts'
+import { getBlockchainDef } from '@nk/blockchain/chain/registry'
 import { openStores } from '@store/storeMgr'
 import { APP_EVENT, sendAppEvent } from './events'
 import { AppConfig, AppSetting, install, RedEvave, ThemeMgr } from './globals'
@@ -40,6 +41,7 @@ export async function start(): Promise<void> {
   const language = new Language(packs)
   install({ AppLanguage: language, _t: language.translate })
 
+  await getBlockchainDef((chain) => AppConfig.isSupportChain(chain))
   install({ StoreMgr: await openStores() })
   install({ RedEvave: new redEvave() })
 

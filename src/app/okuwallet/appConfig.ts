@@ -1,8 +1,6 @@
-import { baseAppConfig } from '@core/baseAppConfig'
-import { _t } from '@core/globals'
+import { baseAppConfig, present } from '@core/baseAppConfig'
+import { _t, BlockchainDef } from '@core/globals'
 import { serverTable } from './networkConfig'
-
-const chains = ['DOVUruv', 'Bitcoin', 'Ethereum', 'Tron']
 
 export class AppConfig extends baseAppConfig {
   override AppName = 'OKUWallet'
@@ -13,7 +11,21 @@ export class AppConfig extends baseAppConfig {
   }
 
   override isSupportChain(chain: string): boolean {
-    return chains.includes(chain)
+    const { DOVUruv, Bitcoin, Ethereum, Tron } = BlockchainDef.CHAIN_NAME
+    return [DOVUruv, Bitcoin, Ethereum, Tron].some((supported) => supported === chain)
+  }
+  override get supportMainTokenOfOBWallet() {
+    const { OKU, BTC, ETH, TRX } = BlockchainDef.COIN_SYMBOL
+    return present([OKU, BTC, ETH, TRX])
+  }
+  override get supportERC20TokenInfoList() {
+    return present([BlockchainDef.TOKEN_INFO.ERC20?.USDT, BlockchainDef.TOKEN_INFO.ERC20?.OKUToken])
+  }
+  override get supportOmniTokenInfoList() {
+    return present([BlockchainDef.TOKEN_INFO.OMNI?.USDT])
+  }
+  override get supportTRC20TokenInfoList() {
+    return present([BlockchainDef.TOKEN_INFO.TRC20?.USDT])
   }
   override DefaultOKUKeyType = 274
   override SupportOKUKeyType = [0, 262, 265, 268, 274, 280, 286, 513]

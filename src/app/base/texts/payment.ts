@@ -1,3 +1,31 @@
 import type { Texts } from './languages'
 
-export const payment = {} as const satisfies Texts
+export const payment = {
+  sendTxPage: {
+    err: ['Error', '错误', '錯誤', 'エラー'],
+    noMoreInfo: [
+      'The transaction is incomplete. Please create it again.',
+      '交易信息不完整，请重新创建。',
+      '交易資訊不完整，請重新建立。',
+      '取引の情報が足りません。もう一度作成してください。',
+    ],
+    sendFail: [
+      'The transaction could not be sent.',
+      '交易发送失败。',
+      '交易發送失敗。',
+      '取引を送信できませんでした。',
+    ],
+    noNetworkConfig: [
+      'No server is set for this network.',
+      '未设置该网络的服务器。',
+      '未設定該網路的伺服器。',
+      'このネットワークのサーバーが設定されていません。',
+    ],
+    sendFail_MempoolConflict: [
+      'Another transaction already spends these coins. Please refresh and create the payment again.',
+      '另一笔交易已使用了这些余额，请刷新后重新创建付款。',
+      '另一筆交易已使用了這些餘額，請重新整理後再建立付款。',
+      '別の取引がすでにこの残高を使用しています。更新してから、もう一度支払いを作成してください。',
+    ],
+  },
+} as const satisfies Texts

@@ -1,0 +1,115 @@
+import type { TokenList } from '@core/baseAppConfig'
+import type { StoreManager } from '@store/storeMgr'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
+import type { Source } from '../model'
+import type { ChainNetworkDescriptor, NetworkSpec, NetworkConfig } from '../network/ChainNetworkDescriptor'
+import type { NetworkMember } from './chains'
+import type { ChainKeys } from './keys'
+
+/** The texts that records and messages carry. In every table the main coin's entry stands first. */
+export interface Names {
+  readonly COIN_NAME: Readonly<Record<string, string>>
+  readonly COIN_SYMBOL: Readonly<Record<string, string>>
+  readonly COIN_CONTRACT_VERSION: Readonly<Record<string, string>>
+  readonly TX_TYPE: Readonly<Record<string, string>>
+}
+
+export interface AbiEntry {
+  readonly type: string
+  readonly name?: string
+  readonly inputs?: readonly object[]
+  readonly outputs?: readonly object[]
+  readonly stateMutability?: string
+}
+export type Abi = readonly AbiEntry[]
+
+/** One token of the build's own tables. */
+export interface TokenInfo {
+  readonly BelongToChain: string
+  readonly Contract?: string
+  /** Generation of a stable token's contract. */
+  readonly Version?: number
+  readonly Name: string
+  readonly ContractAddress?: string
+  readonly Symbol: string
+  readonly Decimal: number
+  readonly Icon: string
+  readonly Network: string
+  readonly ChainID: number
+  readonly ProxyContractAddress?: string
+  readonly StoreContractAddress?: string
+  readonly PropertyID?: number
+  readonly InscriptionId?: string
+  readonly OfficeUrl?: string
+}
+export type TokenInfos = Readonly<Record<string, TokenInfo>>
+
+/** A chain's main coin. */
+export interface CoinInfo {
+  readonly BelongToChain: string
+  readonly ChainID?: number
+  readonly isGasToken: true
+  readonly Name: string
+  readonly Symbol: string
+  readonly Decimal: number
+  readonly Icon: string
+}
+
+export type CoinClass = new (source?: Source | null) => BlockChainCoin
+export type TransactionClass = new (source?: Source | null) => BlockchainTransaction
+type AnyClass = abstract new (...args: never[]) => object
+
+export type DescriptorClass = (new (config: NetworkConfig) => ChainNetworkDescriptor) &
+  Pick<typeof ChainNetworkDescriptor, keyof typeof ChainNetworkDescriptor> & { readonly spec: NetworkSpec }
+
+/** The tokens of one standard. */
+export interface TokenKind {
+  /** Under which a wallet's key list holds them. */
+  readonly name: string
+  readonly id: 'ContractAddress' | 'PropertyID' | 'InscriptionId'
+  /** A class, or one for each version of the contract. */
+  readonly Token?: CoinClass | Readonly<Record<number, CoinClass>>
+  readonly network: NetworkMember
+  readonly infos: TokenInfos
+  /** The build's own tokens: a member of `AppConfig`. */
+  readonly build?: TokenList
+  /** The user's own tokens: a member of `StoreMgr`. */
+  readonly user?: keyof StoreManager
+}
+
+/** The conversions and checks of addresses that every chain's `…Util` has. */
+export interface ChainUtil {
+  isValidatdAduriAddress(address: string, networkName?: string): boolean
+  /** The form that models, stores and transactions keep, and the one that users read. */
+  toMachineAddress(address: string): string
+  toHumanAddress(address: string): string
+}
+
+/** Everything in which one chain differs from the others. Engines extend it by columns of their own. */
+export interface Chain {
+  readonly names: Names
+  readonly info: { readonly Decimal: number; readonly ChainID?: number }
+  /** The EVM chain id that lookups answer, where the main coin's record says something else. */
+  readonly chainID?: number
+  /** The main coin's first. */
+  readonly icons: Readonly<Record<string, string>>
+  readonly abis?: Readonly<Record<string, Abi>>
+  readonly Coin: CoinClass
+  readonly util?: ChainUtil
+  readonly keys: ChainKeys
+  readonly networks?: Partial<Readonly<Record<NetworkMember, DescriptorClass>>>
+  /** By standard, in the order of a new wallet. */
+  readonly tokens?: Readonly<Record<string, TokenKind>>
+  /** Kind → name of the coin that it moves, and the class that rebuilds it. */
+  readonly transactions?: Readonly<Record<string, readonly [name: string | null, Class: TransactionClass | null]>>
+  readonly nfts?: Readonly<Record<string, CoinClass>>
+  /** The chain's server knows what tokens an address holds. The texts say what is missing for the question. */
+  readonly findsTokens?: { readonly address: string; readonly network: string }
+  /** Whether the refresh of all gas prices takes the chain along. Null: the chain has no recommended prices at all. */
+  readonly gasPriceAtStart?: boolean | null
+  /** A price table of its own beside `CoinPrice`. */
+  readonly prices?: string
+  /** What the chain's engine builds besides. */
+  readonly classes?: Readonly<Record<string, AnyClass>>
+}

@@ -1,0 +1,50 @@
+/**
+ * Every chain of the code: its name in records, the suffix of its main coin's members, its network members, its module.
+ * The order decides a new wallet's coins, and with them its first main coin: Bitcoin comes first.
+ * A chain whose module has no record `chain` yet is only known by its names.
+ */
+export const chains = {
+  Bitcoin: ['Bitcoin', 'BTC', ['BtcNetwork', 'OmniNetwork', 'BTC20Network'], () => import('./bitcoin/index')],
+  Ethereum: ['Ethereum', 'ETH', ['EthNetwork'], () => import('./ethereum/index')],
+  Ethereum_Test: ['Ethereum Test Chain', 'ETHTest', ['EthTestNetwork'], () => import('./ethereumTest/names')],
+  EthereumPoW: ['EthereumPoW', 'ETHW', ['EthWNetwork'], () => import('./ethereumW/names')],
+  EthereumFair: ['EthereumFair', 'ETF', ['EtfNetwork'], () => import('./ethereumFair/names')],
+  VEZavov: ['VEZavov', 'JXC', ['JXNetwork'], () => import('./vezavov/names')],
+  DARUViduv: ['DARUViduv', 'RUDA', ['RUDANetwork'], () => import('./kepChain/names')],
+  YChain: ['Y Chain', 'YCoin', ['YChainNetwork'], () => import('./yChain/names')],
+  BitcoinCash: ['Bitcoin Cash Node', 'BCH', ['BchNetwork'], () => import('./bitcoinCashN/names')],
+  BitcoinCashA: ['Bitcoin ABC', 'BCHA', ['BchANetwork'], () => import('./bitcoinCashA/names')],
+  BitcoinSV: ['BitcoinSV', 'BSV', ['BsvNetwork'], () => import('./bitcoinSV/names')],
+  Litecoin: ['Litecoin', 'LTC', ['LtcNetwork'], () => import('./litecoin/names')],
+  Ripple: ['Ripple', 'XRP', ['XrpNetwork'], () => import('./ripple/names')],
+  NameCoin: ['NameCoin', 'NMC', ['NmcNetwork'], () => import('./namecoin/names')],
+  Monero: ['Monero', 'XMR', ['MoneroNetwork'], () => import('./monero/names')],
+  Tron: ['Tron', 'TRX', ['TronNetwork'], () => import('./tron/index')],
+  DOVUruv: ['ZUL-OKUChain', 'OKU', ['DOVUruvNetwork'], () => import('./dovUruv/index')],
+  Polkadot: ['Polkadot', 'DOT', ['PolkadotNetwork'], () => import('./polkadot/names')],
+  Binance: ['Binance', 'BNB', ['BinanceNetwork'], () => import('./binance/names')],
+  Dogecoin: ['Dogecoin', 'DOGE', ['DogecoinNetwork'], () => import('./dogecoin/names')],
+  Zcash: ['Zcash', 'ZEC', ['ZcashNetwork'], () => import('./zcash/names')],
+  BinanceBSC: ['Binance Smart Chain', 'BSC', ['BinanceBSCNetwork'], () => import('./binanceBSC/names')],
+  HecoChain: ['Huobi ECO Chain', 'HT', ['HuobiTokenHTNetwork'], () => import('./huobitoken/names')],
+  Solana: ['Solana', 'SOL', ['SolanaNetwork'], () => import('./solana/names')],
+  SelvoraChain: ['Selvora Chain', 'TAV', ['TavNetwork'], () => import('./selvoraChain/names')],
+  SelvoraChain_Test: ['Selvora Test Chain', 'TAVTest', ['TavTestNetwork'], () => import('./selvoraChainTest/names')],
+  AptosChain: ['Aptos Chain', 'APT', ['AptNetwork'], () => import('./aptosChain/names')],
+  Polygon: ['Polygon Chain', 'MATIC', ['MaticNetwork'], () => import('./polygon/names')],
+} as const
+
+export type ChainKey = keyof typeof chains
+export type Line<K extends ChainKey> = (typeof chains)[K]
+export type ChainName = Line<ChainKey>[0]
+/** `BtcNetwork`, `OmniNetwork` …: members of the facade and of every wallet. */
+export type NetworkMember = Line<ChainKey>[2][number]
+export type ChainModule<K extends ChainKey> = Awaited<ReturnType<Line<K>[3]>>
+export type ChainNames<K extends ChainKey> = ChainModule<K>['names']
+
+/** `HoldingChainCoinBTC` and its siblings on a wallet: the held main coin, or null. */
+export type MainCoinViews = {
+  readonly [K in Exclude<ChainKey, 'DOVUruv'> as `HoldingChainCoin${Line<K>[1]}`]: MainCoin<K> | null
+}
+export type MainCoin<K extends ChainKey> =
+  ChainModule<K> extends { Coin: new (...args: never[]) => infer C } ? C : never

@@ -1,0 +1,11 @@
+import USDT_ERC20 from '../../../icon/usdt.svg'
+import APE from './ape.svg'
+import BNB from './bnb.svg'
+import eSGD from './esgd.svg'
+import ETH from './eth.svg'
+import HB from './ht.svg'
+import MultisigETHT from './multisig.svg'
+import OMG from './omg.svg'
+import USDC from './usdc.svg'
+
+export const icons = { ETH, MultisigETHT, BNB, eSGD, HB, OMG, USDT_ERC20, USDC, APE }

@@ -1,0 +1,31 @@
+export const names = {
+  COIN_NAME: {
+    ETH_Test: 'EthereumTestChain ETH',
+    ERC20TOKEN_Test: 'EthereumTestChainERC20TOKEN',
+    ETHSTABLETOKEN_Test: 'EthereumTestChainStableToken',
+    ERC721TOKEN_Test: 'EthereumTestChainERC721TOKEN',
+    ERC1155TOKEN_Test: 'EthereumTestChainERC1155TOKEN',
+  },
+  COIN_SYMBOL: { ETH_Test: 'ETH Test', ETHST_Test: 'EST Test', ERC20TOKEN_Test: 'ERC20TOKEN Test' },
+  COIN_CONTRACT_VERSION: {
+    ERC20_Test: 'ERC20 Test',
+    ETHST_Test: 'ETHStableToken Test',
+    ERC721_Test: 'ERC721 Test',
+    ERC1155_Test: 'ERC1155 Test',
+    ETH_NFT_EXCH_Test: 'ETH_NFT_EXCH',
+  },
+  TX_TYPE: {
+    ETHTX_Test: 'Ethereum Test Tx',
+    ERC20TX_Test: 'ERC20 Test Tx',
+    ESTTX_Test: 'ETHStableToken Test Tx',
+    ETHINTX_Test: 'ETH Test Internal Tx',
+    ERC721TX_Test: 'ERC721 Test Tx',
+    ERC1155TX_Test: 'ERC1155 Test Tx',
+    ETHNftPub_Test: 'ETHNftPublish Test Tx',
+    ETHNftApproval_Test: 'ETHNftApproval Test Tx',
+    ETHNftBuying_Test: 'ETHNftBuying Test Tx',
+    ETHNftCancelOrder_Test: 'ETHNftCancelOrder Test Tx',
+    ERC20Approval_Test: 'ERC20Approval Test Tx',
+    EthereumTestnetMultiSigTX: 'Ethereum Testnet MultiSig TX',
+  },
+} as const

@@ -1,0 +1,19 @@
+export const names = {
+  COIN_NAME: {
+    RUDA: 'KEPChain RUDA',
+    KRC20TOKEN: 'KEPChainKRC20TOKEN',
+    KEPXSTABLETOKEN: 'KEPChainStableToken',
+    KRC721TOKEN: 'KEPChainKRC721TOKEN',
+    KRC1155TOKEN: 'KEPChainKRC1155TOKEN',
+  },
+  COIN_SYMBOL: { RUDA: 'RUDA', KRC20TOKEN: 'KRC20TOKEN', KEPXST: 'KST' },
+  COIN_CONTRACT_VERSION: { KRC20: 'KRC20', KEPXST: 'RUDAStableToken', KRC721: 'KRC721', KRC1155: 'KRC1155' },
+  TX_TYPE: {
+    KEPXTX: 'RUDA Tx',
+    KRC20TX: 'KRC20 Tx',
+    KSTTX: 'RUDAStableToken Tx',
+    KEPXINTX: 'RUDA Internal Tx',
+    KRC721TX: 'KRC721 Tx',
+    KRC1155TX: 'KRC1155 Tx',
+  },
+} as const

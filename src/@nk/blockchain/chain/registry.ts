@@ -1,0 +1,123 @@
+import { install } from '@core/globals'
+import type { Abi, Chain, CoinInfo, TokenInfo } from './Chain'
+import { type ChainKey, type ChainModule, type ChainName, type ChainNames, chains } from './chains'
+
+type Intersection<U> = (U extends unknown ? (member: U) => void : never) extends (all: infer All) => void ? All : never
+type Table<T extends keyof ChainNames<ChainKey>> = Partial<Intersection<ChainNames<ChainKey>[T]>>
+type TokenTables<K extends ChainKey> = K extends unknown
+  ? ChainModule<K> extends { tokenInfos: infer Tables }
+    ? { [T in keyof Tables]: { readonly [Row in keyof Tables[T]]?: TokenInfo } }
+    : never
+  : never
+
+/** The vocabulary of all chains that the build supports. An entry of another chain is absent, and nothing equals it. */
+export interface ChainDefinitions {
+  readonly CHAIN_NAME: { readonly [K in ChainKey]: (typeof chains)[K][0] }
+  readonly COIN_NAME: Table<'COIN_NAME'>
+  readonly COIN_SYMBOL: Table<'COIN_SYMBOL'>
+  readonly COIN_CONTRACT_VERSION: Table<'COIN_CONTRACT_VERSION'>
+  readonly TX_TYPE: Table<'TX_TYPE'> & { readonly CONTRACTTX: 'Contract Tx' }
+  readonly COIN_INFO: { readonly [K in ChainKey as (typeof chains)[K][1]]?: CoinInfo }
+  readonly TOKEN_INFO: Partial<Intersection<TokenTables<ChainKey>>>
+  readonly ContractABI: Readonly<Record<string, Abi | undefined>>
+  readonly WALLET_TYPE: typeof WALLET_TYPE
+  readonly TX_RECEIPT_STATUS: typeof TX_RECEIPT_STATUS
+  readonly TX_DIRECTION: typeof TX_DIRECTION
+  readonly TX_CONFIRMATION_BLOCK: number
+}
+/** Chain key → icon key → address of the picture. */
+export type ChainIcons = { readonly [K in ChainKey]?: Readonly<Record<string, string>> }
+
+const WALLET_TYPE = { HD: 'HD', Cold: 'Cold', OB: 'OB', DUD: 'DUD', MultisigAccount: 'MultisigAccount' } as const
+const TX_RECEIPT_STATUS = { PENDING: 0, ACCEPT: 1, FAIL: 2 } as const
+const TX_DIRECTION = { SEND: 'SEND', RECEIPT: 'RECEIPT', SELF: 'SELF' } as const
+export type WalletType = keyof typeof WALLET_TYPE
+export type TxDirection = keyof typeof TX_DIRECTION
+
+/** The records of the supported chains by name, in the order of `chains`. */
+export const registered = new Map<string, Chain>()
+
+const chainKeys = Object.keys(chains) as ChainKey[]
+
+/** Loads the chains that the build supports and fills `BlockchainDef` and `BlockchainIcon`. */
+export async function getBlockchainDef(isSupportChain: (chain: string) => boolean): Promise<void> {
+  const CHAIN_NAME = Object.fromEntries(chainKeys.map((key) => [key, chains[key][0]])) as ChainDefinitions['CHAIN_NAME']
+  const tables = {
+    COIN_NAME: {},
+    COIN_SYMBOL: {},
+    COIN_CONTRACT_VERSION: {},
+    TX_TYPE: { CONTRACTTX: 'Contract Tx' } as const,
+    COIN_INFO: {},
+    TOKEN_INFO: {},
+    ContractABI: {},
+  }
+  const BlockchainDef = {
+    CHAIN_NAME,
+    ...tables,
+    WALLET_TYPE,
+    TX_RECEIPT_STATUS,
+    TX_DIRECTION,
+    TX_CONFIRMATION_BLOCK: 6,
+  }
+  const BlockchainIcon = {}
+  // The question below compares chain names already
+  install({ BlockchainDef, BlockchainIcon })
+  registered.clear()
+
+  for (const key of chainKeys) {
+    const [name, , , load] = chains[key]
+    if (!isSupportChain(name)) continue
+    const module = await load()
+    if ('chain' in module) registerChainDef(key, module.chain, tables, BlockchainIcon)
+  }
+}
+
+function registerChainDef(key: ChainKey, chain: Chain, tables: Record<string, object>, icons: object): void {
+  const [name, view] = chains[key]
+  const { names, info } = chain
+  const CoinInfo: CoinInfo = {
+    BelongToChain: name,
+    ...info,
+    isGasToken: true,
+    Name: first(names.COIN_NAME),
+    Symbol: first(names.COIN_SYMBOL),
+    Icon: first(chain.icons),
+  }
+  for (const table of ['COIN_NAME', 'COIN_SYMBOL', 'COIN_CONTRACT_VERSION', 'TX_TYPE'] as const)
+    Object.assign(tables[table]!, names[table])
+  Object.assign(tables.COIN_INFO!, { [view]: CoinInfo })
+  for (const [standard, { infos }] of Object.entries(chain.tokens ?? {}))
+    Object.assign(tables.TOKEN_INFO!, { [keyOf(names.COIN_CONTRACT_VERSION, standard)]: infos })
+  Object.assign(tables.ContractABI!, chain.abis)
+  Object.assign(icons, { [key]: chain.icons })
+  registered.set(name, chain)
+  describeClasses(name, chain, CoinInfo)
+}
+
+const first = (table: Readonly<Record<string, string>>) => Object.values(table)[0]!
+const keyOf = (table: Readonly<Record<string, string>>, value: string) =>
+  Object.keys(table).find((key) => table[key] === value)!
+
+/** Tells each class that the record names what the record says of it, so that most classes are one line. */
+function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo: CoinInfo): void {
+  const describe = (Class: { readonly prototype: object } | null | undefined, facts: object) => {
+    if (!Class) return
+    const prototype = Class.prototype
+    const owner = Object.getOwnPropertyDescriptor(prototype, 'chain')?.get?.call(prototype) as Chain | undefined
+    if (owner && owner !== chain) throw new Error(`${BelongToChain} names a class of another chain`)
+    for (const [fact, value] of Object.entries({ ...facts, chain, BelongToChain }))
+      if (!Object.hasOwn(prototype, fact))
+        Object.defineProperty(prototype, fact, { get: () => value, configurable: true })
+  }
+
+  const transactions = Object.entries(chain.transactions ?? {})
+  describe(chain.Coin, { CoinInfo, TxType: first(chain.names.TX_TYPE) })
+  for (const [Contract, { name, Token }] of Object.entries(chain.tokens ?? {})) {
+    const TxType = transactions.find(([, [moved]]) => moved === name)?.[0] ?? null
+    for (const Class of typeof Token === 'function' ? [Token] : Object.values(Token ?? {}))
+      describe(Class, { Contract, TxType })
+  }
+  for (const [Contract, Class] of Object.entries(chain.nfts ?? {})) describe(Class, { Contract })
+  for (const [TxType, [TokenName, Class]] of transactions) describe(Class, { TxType, TokenName })
+  for (const Class of Object.values(chain.classes ?? {})) describe(Class, {})
+}

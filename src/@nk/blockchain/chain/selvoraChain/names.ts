@@ -1,0 +1,30 @@
+export const names = {
+  COIN_NAME: {
+    TAV: 'SelvoraChain TAV',
+    VRC20TOKEN: 'SelvoraChainVRC20TOKEN',
+    TAVSTABLETOKEN: 'SelvoraChainStableTOKEN',
+    VRC721TOKEN: 'SelvoraChainVRC721TOKEN',
+    VRC1155TOKEN: 'SelvoraChainVRC1155TOKEN',
+  },
+  COIN_SYMBOL: { TAV: 'TAV', VRC20TOKEN: 'VRC20TOKEN' },
+  COIN_CONTRACT_VERSION: {
+    VRC20: 'VRC20',
+    TAVST: 'TAVStableToken',
+    VRC721: 'VRC721',
+    VRC1155: 'VRC1155',
+    TAV_NFT_EXCH: 'TAV_NFT_EXCH',
+  },
+  TX_TYPE: {
+    TAVTX: 'SelvoraChain Tx',
+    VRC20TX: 'VRC20 Tx',
+    VSTTX: 'TAVStableToken Tx',
+    TAVINTX: 'TAV Internal Tx',
+    VRC721TX: 'VRC721 Tx',
+    VRC1155TX: 'VRC1155 Tx',
+    TAVNftPub: 'TAVNftPublish Tx',
+    TAVNftApproval: 'TAVNftApproval Tx',
+    TAVNftBuying: 'TAVNftBuying Tx',
+    TAVNftCancelOrder: 'TAVNftCancelOrder Tx',
+    VRC20Approval: 'VRC20Approval Tx',
+  },
+} as const

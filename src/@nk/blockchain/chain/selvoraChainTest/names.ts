@@ -1,0 +1,30 @@
+export const names = {
+  COIN_NAME: {
+    TAV_Test: 'SelvoraTestChain TAV',
+    VRC20TOKEN_Test: 'SelvoraTestChainVRC20TOKEN',
+    TAVSTABLETOKEN_Test: 'SelvoraTestChainStableTOKEN',
+    VRC721TOKEN_Test: 'SelvoraTestChainVRC721TOKEN',
+    VRC1155TOKEN_Test: 'SelvoraTestChainVRC1155TOKEN',
+  },
+  COIN_SYMBOL: { TAV_Test: 'TAV Test', VRC20TOKEN_Test: 'VRC20TOKEN Test' },
+  COIN_CONTRACT_VERSION: {
+    VRC20_Test: 'VRC20 Test',
+    TAVST_Test: 'TAVStableToken Test',
+    VRC721_Test: 'VRC721 Test',
+    VRC1155_Test: 'VRC1155 Test',
+    TAV_NFT_EXCH_Test: 'TAV_NFT_EXCH',
+  },
+  TX_TYPE: {
+    TAVTX_Test: 'SelvoraChain Test Tx',
+    VRC20TX_Test: 'VRC20 Test Tx',
+    VSTTX_Test: 'TAVStableToken Test Tx',
+    TAVINTX_Test: 'TAV Internal Test Tx',
+    VRC721TX_Test: 'VRC721 Test Tx',
+    VRC1155TX_Test: 'VRC1155 Test Tx',
+    TAVNftPub_Test: 'TAVNftPublish Test Tx',
+    TAVNftApproval_Test: 'TAVNftApproval Test Tx',
+    TAVNftBuying_Test: 'TAVNftBuying Test Tx',
+    TAVNftCancelOrder_Test: 'TAVNftCancelOrder Test Tx',
+    VRC20Approval_Test: 'VRC20Approval Test Tx',
+  },
+} as const

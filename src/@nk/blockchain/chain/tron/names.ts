@@ -1,0 +1,31 @@
+export const names = {
+  COIN_NAME: {
+    TRX: 'Tron TRX',
+    TRC20TOKEN: 'TronTRC20TOKEN',
+    TRXSTABLETOKEN: 'TRXStableToken',
+    TRC721TOKEN: 'TronTRC721TOKEN',
+    TRC1155TOKEN: 'TronTRC1155TOKEN',
+    MultiKeyTRX: 'MultiKeyTRX',
+    MultiKeyTRC20TOKEN: 'MultiKeyTronTRC20TOKEN',
+  },
+  COIN_SYMBOL: { TRX: 'TRX' },
+  COIN_CONTRACT_VERSION: {
+    TRC10: 'TRC10',
+    TRC20: 'TRC20',
+    TRXST: 'TRXStableToken',
+    TRC721: 'TRC721',
+    TRC1155: 'TRC1155',
+    MultiKeyTRC20: 'MultiKeyTRC20',
+  },
+  TX_TYPE: {
+    TRXTX: 'TronTRX Tx',
+    TRC10TX: 'TRC10 Tx',
+    TRC20TX: 'TRC20 Tx',
+    TRXSTTX: 'TRXStableToken Tx',
+    TRC721TX: 'TRC721 Tx',
+    TRC1155TX: 'TRC1155 Tx',
+    MultiKeyTRXTX: 'MultiKeyTron Tx',
+    MultiKeyTRC20TX: 'MultiKeyTRC20 Tx',
+    MultisigTRXTX: 'NDAduriRegisterMultisigAccountTx_TRX',
+  },
+} as const

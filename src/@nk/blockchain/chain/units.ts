@@ -1,0 +1,82 @@
+import { BigNumber } from '@core/bigNumber'
+
+type Amount = BigNumber.Value
+const number = (value: Amount) => BigNumber(typeof value === 'number' ? String(value) : value)
+
+/** Amounts of tokens, between their smallest unit and the one that users read. */
+export const tokenUnits = {
+  miniToDefaultToken: (amount: Amount, decimals: number): string => number(amount).shiftedBy(-decimals).toFixed(),
+  /** Rounds to a whole number of smallest units, half up. */
+  defaultToMiniToken: (amount: Amount, decimals: number): string => number(amount).shiftedBy(decimals).toFixed(0),
+  defaultTokenToFiat: (amount: Amount, price: Amount): string => number(amount).times(price).toFixed(5),
+}
+
+export type UnitMap = Readonly<Record<string, number | string>>
+
+interface Names<Smallest extends string, Coin extends string, Fiat extends string> {
+  /** Unit of the whole coin; what an absent unit name means. */
+  readonly coin: string
+  /** The names under which callers know the conversions to the smallest unit, to whole coins and from fiat. */
+  readonly toSmallest: Smallest
+  readonly toCoin: Coin
+  readonly fromFiat: Fiat
+}
+
+/** The conversions of a chain's `…Util`, from its units and their value in the smallest one. */
+export function unitsOf<Smallest extends string, Coin extends string, Fiat extends string>(
+  unitMap: UnitMap,
+  { coin, toSmallest, toCoin, fromFiat }: Names<Smallest, Coin, Fiat>,
+) {
+  const getValueOfUnit = (unit?: string | null): BigNumber => {
+    const name = (unit || coin).toLowerCase()
+    if (!Object.hasOwn(unitMap, name)) throw new Error(`This unit (${name}) doesn't exists!`)
+    return BigNumber(unitMap[name]!)
+  }
+  const unitToUnit = (amount: Amount, from: string, to: string): string =>
+    number(amount).times(getValueOfUnit(from)).div(getValueOfUnit(to)).toFixed()
+  const smallest = (amount: Amount, unit?: string): string => number(amount).times(getValueOfUnit(unit)).toFixed()
+  const whole = (amount: Amount, unit?: string): string =>
+    BigNumber(smallest(amount, unit)).div(getValueOfUnit()).toFixed()
+
+  type Convert = (amount: Amount, unit?: string) => string
+  type FromFiat = (fiat: Amount, price: Amount) => string
+  return {
+    unitMap,
+    getValueOfUnit,
+    unitToUnit,
+    toFiat: (amount: Amount, unit: string, price: Amount): string =>
+      BigNumber(whole(amount, unit)).times(price).toFixed(5),
+    ...tokenUnits,
+    ...({ [toSmallest]: smallest, [toCoin]: whole } as Record<Smallest | Coin, Convert>),
+    ...({
+      [fromFiat]: (fiat: Amount, price: Amount) => number(fiat).div(price).times(getValueOfUnit()).toFixed(0),
+    } as Record<Fiat, FromFiat>),
+  }
+}
+
+/** One amount in the units that screens show: `defaultUnit` in whole coins, `minimumUnit` in the smallest unit. */
+export type ValueRecord<Unit extends string = never> = Readonly<Record<Unit | 'defaultUnit' | 'minimumUnit', string>>
+
+const numberOrZero = (raw: Amount | null | undefined): BigNumber => {
+  const amount = number(raw ?? 0)
+  return amount.isFinite() ? amount : BigNumber(0)
+}
+
+/** The value record of a token, which has no named units. */
+export function formatTokenValue(raw: Amount | null | undefined, decimals: number): ValueRecord {
+  const amount = numberOrZero(raw)
+  return { defaultUnit: amount.shiftedBy(-decimals).toFixed(), minimumUnit: amount.toFixed() }
+}
+
+/** `formatBTCValue` and its siblings. `shown` goes from the smallest unit to the whole coin. What is no number counts as 0. */
+export function valueFormatter<Unit extends string>(unitMap: UnitMap, shown: readonly [Unit, ...Unit[]]) {
+  return (raw: Amount | null | undefined): ValueRecord<Unit> => {
+    const amount = numberOrZero(raw)
+    const inUnits = shown.map((unit) => [unit, amount.div(unitMap[unit]!).toFixed()] as const)
+    return {
+      ...Object.fromEntries(inUnits),
+      defaultUnit: inUnits.at(-1)![1],
+      minimumUnit: amount.toFixed(),
+    } as ValueRecord<Unit>
+  }
+}

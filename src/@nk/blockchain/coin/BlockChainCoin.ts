@@ -1,0 +1,344 @@
+import type { BigNumber } from '@core/bigNumber'
+import { AppConfig, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { Chain, CoinInfo } from '../chain/Chain'
+import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
+import { type Source, StoredModel, take } from '../model'
+import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
+import type { WalletAccount } from '../wallet/WalletAccount'
+import { BlockchainTransaction } from './BlockchainTransaction'
+
+/** What kind a coin is. A class says yes by a getter of the same name. */
+const kindFlags = [
+  'isBTCChainToken',
+  'isETHChainToken',
+  'isNorvikDAduriToken',
+  'isNorvikDAduriStableToken',
+  'isNorvikDAduriNFToken',
+  'isGasToken',
+  'isMultiKeyGasToken',
+  'isBCHChainToken',
+  'isBCHAChainToken',
+  'isLTCChainToken',
+  'isBSVChainToken',
+  'isRippldAduriToken',
+  'isMoneroChainToken',
+  'isTronChainToken',
+  'isOKUChainToken',
+  'isDOTChainToken',
+  'isBNBChainToken',
+  'isDOGDAduriToken',
+  'isZECChainToken',
+  'isBSCChainToken',
+  'isHTChainToken',
+  'isSOLChainToken',
+  'isAPTChainToken',
+  'isTAVChainToken',
+  'isETHTestChainToken',
+  'isTAVTestChainToken',
+] as const
+
+type Kinds = Readonly<Record<(typeof kindFlags)[number], boolean>>
+
+/** What the registry tells a class of its chain, and the kinds. Getters: no record can override them. */
+export interface BlockChainCoin extends Kinds {
+  readonly chain: Chain
+  readonly BelongToChain: string
+  /** Only on main coins. */
+  readonly CoinInfo: CoinInfo | null
+  /** The standard of a token. */
+  readonly Contract: string | null
+  readonly TxType: string | null
+}
+
+export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
+
+/** The base of every coin and token. `R` is its record in the store, `T` the class of its transactions. */
+export class BlockChainCoin<
+  R extends object = object,
+  T extends BlockchainTransaction = BlockchainTransaction,
+> extends StoredModel<R> {
+  /** In the chain's machine form. */
+  declare Address: string | null
+  declare WalletID: string | null
+  declare AddressIndex: number
+  declare Remark: string | null
+  declare Name: string | null
+  declare Symbol: string
+  declare Decimal: number
+  declare Icon: string
+  /** In the smallest unit. */
+  declare _BalanceCache: string
+  declare _ShowIcon: string | null
+  /** Null until the history is first read. */
+  declare _Transactions: T[] | null
+  declare _TransactionKeys: string
+  /** When the network was last asked successfully. */
+  declare BalanceUpdateTime: number | null
+  declare TransListUpdateTime: number | null
+
+  protected override setDefaults(): void {
+    const info = this.CoinInfo
+    Object.assign(this, {
+      Address: null,
+      WalletID: null,
+      AddressIndex: 0,
+      Remark: null,
+      Name: info?.Name ?? null,
+      Symbol: info?.Symbol ?? '',
+      Decimal: info?.Decimal ?? 0,
+      Icon: info?.Icon ?? '',
+      _BalanceCache: '0',
+      _ShowIcon: info?.Icon ?? null,
+      _Transactions: null,
+      _TransactionKeys: '[]',
+      BalanceUpdateTime: null,
+      TransListUpdateTime: null,
+    })
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    this.updateTokenWithInfo(source)
+    const { Transaction } = source
+    if (typeof Transaction === 'string') this._TransactionKeys = Transaction
+  }
+
+  updateTokenWithInfo(source: Source): void {
+    const { Address, Balance, AddressIndex } = source
+    take(this as BlockChainCoin, source, 'WalletID', 'Remark')
+    if (typeof Address === 'string' && Address) this.Address = this.toMachineAddress(Address)
+    if (typeof Balance === 'string' && Balance) this._BalanceCache = Balance
+    if (typeof AddressIndex === 'number' && AddressIndex >= 0) this.AddressIndex = AddressIndex
+  }
+
+  // Identity
+
+  get BelongToWallet(): WalletAccount | null {
+    return RedEvave.walletWithID(this.WalletID)
+  }
+  /** The descriptor through which the coin reaches its chain. */
+  get RunInNetwork(): ChainNetworkDescriptor | null {
+    return null
+  }
+  /** The coin that pays this coin's fees. */
+  get GasToken(): BlockChainCoin | null {
+    return this.isGasToken ? (this as BlockChainCoin) : null
+  }
+  get ShowName(): string {
+    return this.Name || 'BlockChain Coin'
+  }
+  get ShowAddress(): string | null {
+    return this.Address
+  }
+  get QRCodeDescribeObj(): object {
+    return { address: this.Address }
+  }
+  get ShowIcon(): string {
+    return this._ShowIcon ?? this.Icon
+  }
+  set ShowIcon(icon: string) {
+    this._ShowIcon = icon
+  }
+  get RecommendedGasPrices() {
+    return RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain(this.BelongToChain)
+  }
+
+  isSameCoinType(other: BlockChainCoin): boolean {
+    const same = ['BelongToChain', 'isGasToken', 'Name', 'Symbol', 'Decimal'] as const
+    return same.every((field) => this[field] === other[field])
+  }
+
+  // Addresses
+
+  toMachineAddress(address: string): string {
+    return this.chain?.util?.toMachineAddress(address) ?? address
+  }
+  toHumanAddress(address: string): string {
+    return this.chain?.util?.toHumanAddress(address) ?? address
+  }
+  isValidatdAduriAddress(address: string, networkName?: string): boolean {
+    return this.chain?.util?.isValidatdAduriAddress(address, networkName) ?? false
+  }
+  isSameAddress(a: string | null | undefined, b: string | null | undefined): boolean {
+    return Tools.isSameAddress(a, b)
+  }
+
+  // Amounts
+
+  /** An amount of smallest units in all units that screens show. */
+  formatValue(raw: BigNumber.Value | null | undefined): ValueRecord {
+    return formatTokenValue(raw, this.Decimal)
+  }
+
+  get Balance(): ReturnType<this['formatValue']> {
+    return this.formatValue(this._BalanceCache) as ReturnType<this['formatValue']>
+  }
+  /** The part that can be spent. */
+  get ValidBalance(): ReturnType<this['formatValue']> {
+    return this.Balance
+  }
+  /** Under which the market price of the coin is known. */
+  protected get priceKey(): string {
+    return this.Symbol
+  }
+  get BalanceValue(): FiatValues {
+    return this.worthOf(this.Balance.defaultUnit)
+  }
+  /** What an amount of whole coins is worth; zeros while there is no price. */
+  protected worthOf(amount: string): FiatValues {
+    const price = RedEvave.Blockchain.CoinPrice[this.priceKey]
+    const { defaultTokenToFiat: worth } = tokenUnits
+    const value = (currency: keyof FiatValues) =>
+      Number(amount) && price?.[currency] ? worth(amount, price[currency]) : '0'
+    return { USD: value('USD'), CNY: value('CNY'), JPY: value('JPY'), BTC: value('BTC') }
+  }
+  isEnoughGasFee(): boolean {
+    return false
+  }
+
+  // Refreshes, which each engine fills in
+
+  async getBalance(): Promise<unknown> {
+    return '0'
+  }
+  async getTransactionList(_refresh?: boolean): Promise<T[]> {
+    return []
+  }
+  async getMoreTransactionList(): Promise<T[]> {
+    return this.Transactions
+  }
+  get couldGetMoreTransactionList(): boolean {
+    return false
+  }
+  async updateLocalSendTransactionInfo(): Promise<unknown> {
+    return []
+  }
+  async customizedInfoRefresh(): Promise<this> {
+    return this
+  }
+
+  // History: built from its stored keys on first use
+
+  get Transactions(): T[] {
+    this._Transactions ??= this.initTransactionListWithKeyList(Tools.JSONParse<string[]>(this._TransactionKeys) ?? [])
+    return this._Transactions
+  }
+  set Transactions(list: T[]) {
+    this._Transactions = list
+  }
+  get AllTransactions(): BlockchainTransaction[] {
+    return this.Transactions
+  }
+
+  /** A new, empty transaction of the coin's kind. */
+  protected newTransaction(source: Source = {}): T | null {
+    const Class = this.TxType ? this.chain.transactions?.[this.TxType]?.[1] : null
+    return Class ? (new Class({ ...source, WalletID: this.WalletID, Coin: this }) as T) : null
+  }
+
+  initTransactionWithKey(key: string): T | null {
+    const transaction = this.newTransaction()
+    return transaction?.loadFromDataBase(key) ? transaction : null
+  }
+
+  initTransactionListWithKeyList(keys: readonly string[]): T[] {
+    const list: T[] = []
+    try {
+      for (const key of keys) {
+        const transaction = this.initTransactionWithKey(key)
+        if (transaction) list.push(transaction)
+      }
+    } catch (error) {
+      console.error('initTransactionListWithKeyList error: ', error)
+    }
+    return list
+  }
+
+  transactionKeyListString(list: readonly T[] = this.Transactions): string {
+    return JSON.stringify(list.map(({ DBKey }) => DBKey).filter(Boolean))
+  }
+
+  pushIntoTransactions(transaction: T): void {
+    if (!this._checkoutTxByHash(transaction.Hash)) this.Transactions.push(transaction)
+  }
+  unshiftIntoTransactions(transaction: T): void {
+    if (!this._checkoutTxByHash(transaction.Hash)) this.Transactions.unshift(transaction)
+  }
+  _checkoutTxByHash(hash: string): T | null {
+    return this.Transactions.find(({ Hash }) => Hash === hash) ?? null
+  }
+  transactionInSaveList(info: { readonly Hash?: unknown }): T | null {
+    return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
+  }
+  /** Forgets what was last seen in the pool, unless it was sent from here. */
+  _cleanPoolTx(): void {
+    this.Transactions = this.Transactions.filter(({ isPoolTx, isLocalSendTx }) => !isPoolTx || isLocalSendTx)
+  }
+
+  /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history. */
+  protected mergeTransactionList(rows: readonly Source[]): T[] {
+    for (const row of rows) {
+      const known = this.transactionInSaveList(row)
+      if (known) {
+        known.updateTransactionByInfo(row)
+        continue
+      }
+      const transaction = this.newTransaction(row)
+      if (!transaction) continue
+      transaction.saveToDataBase()
+      this.Transactions.push(transaction)
+    }
+    this.Transactions.sort(BlockchainTransaction.sortCompare)
+    this.storeTransactionKeys()
+    return this.Transactions
+  }
+  protected storeTransactionKeys(): void {
+    this._TransactionKeys = this.transactionKeyListString()
+    this.updatePureProperty({ Transaction: this._TransactionKeys } as unknown as Partial<R>)
+  }
+
+  hadSendTransaction(_transaction: T): void {}
+
+  /** Deletes the history and forgets the balance, as after a change of network. */
+  cleanAllInfo(): void {
+    this.removeTransactions()
+    this._BalanceCache = '0'
+    this.BalanceUpdateTime = null
+    this.TransListUpdateTime = null
+    this.saveToDataBase()
+  }
+  override removeFromDataBase(): boolean {
+    this.removeTransactions()
+    return super.removeFromDataBase()
+  }
+  private removeTransactions(): void {
+    for (const transaction of this.Transactions) transaction.removeFromDataBase()
+    this.Transactions = []
+  }
+
+  /** The common fields of every coin's record; null while it has no owner. */
+  protected commonRecord() {
+    const { Address, WalletID, AddressIndex, Remark, _BalanceCache: Balance } = this
+    if (!Address || !WalletID) return null
+    const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
+    return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
+  }
+
+  // Export
+
+  migrationBaseCoinInfo() {
+    const { Address, WalletID, AddressIndex, _BalanceCache: Balance, Remark } = this
+    return { Address, WalletID, AddressIndex, Balance, Remark }
+  }
+  migrationInfo(): object {
+    return this.migrationBaseCoinInfo()
+  }
+
+  protected get updateInterval(): number {
+    return AppConfig.NetworkUpdateInterval
+  }
+}
+
+Object.assign(BlockChainCoin.prototype, Object.fromEntries(kindFlags.map((flag) => [flag, false])))
+for (const fact of ['CoinInfo', 'Contract', 'TxType'])
+  Object.defineProperty(BlockChainCoin.prototype, fact, { value: null, configurable: true })

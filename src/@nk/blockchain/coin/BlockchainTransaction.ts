@@ -1,0 +1,224 @@
+import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { Chain } from '../chain/Chain'
+import type { KeyNode } from '../chain/keys'
+import type { TxDirection } from '../chain/registry'
+import { ask, fresh, type Source, StoredModel, take } from '../model'
+import type { ChainDataSource } from '../network/ChainDataSource'
+import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
+import type { WalletAccount } from '../wallet/WalletAccount'
+import type { BlockChainCoin } from './BlockChainCoin'
+
+/** Up to so many confirmations a newly mined OKU coin counts as pending. */
+export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
+
+export interface SendFeedback {
+  readonly OrderID: string
+  readonly Url: string
+}
+export interface SendReply {
+  readonly error: boolean
+  readonly message: string
+  /** The hash after a success, else what the server said. */
+  readonly data: string | null
+}
+
+/** What the registry tells a class of its chain. */
+export interface BlockchainTransaction {
+  readonly chain: Chain
+  readonly BelongToChain: string
+  readonly TxType: string
+  /** Name of the coin that transactions of this kind move; null for NFTs and the like. */
+  readonly TokenName: string | null
+}
+
+/** The base of every transaction: the fields that all share, sending, and the refresh of its details. */
+export abstract class BlockchainTransaction<R extends object = object> extends StoredModel<R> {
+  declare Hash: string
+  declare WalletID: string | null
+  /** Milliseconds: creation of a local transaction, else the chain's time. */
+  declare Time: number
+  /** The signed transaction, ready to send. */
+  declare RawTxData: string | null
+  declare FromAddress: string
+  declare ToAddress: string
+  /** In the coin's smallest unit. */
+  declare Amount: string
+  declare ReceiptStatus: number
+  /** 0 while unconfirmed. */
+  declare BlockNumber: number
+  declare BlockHash: string
+  declare ConfirmBlock: number
+  /** Sent from this device. */
+  declare isLocalSendTx: boolean
+  declare isPoolTx: boolean
+  /** The last update came from a history list: such rows are what paging goes by. */
+  declare isUpdateFromListApi: boolean
+  declare Remarks: string | null
+  declare TokenSymbol: string
+  declare Coin: BlockChainCoin | null
+  declare DetailUpdateTime: number | null
+  declare SendFeedback: SendFeedback | null
+
+  protected override setDefaults(): void {
+    Object.assign(this, {
+      Hash: '',
+      WalletID: null,
+      Time: 0,
+      RawTxData: null,
+      FromAddress: '',
+      ToAddress: '',
+      Amount: '0',
+      ReceiptStatus: 0,
+      BlockNumber: 0,
+      BlockHash: '',
+      ConfirmBlock: 0,
+      isLocalSendTx: false,
+      isPoolTx: false,
+      isUpdateFromListApi: false,
+      Remarks: null,
+      TokenSymbol: '',
+      Coin: null,
+      DetailUpdateTime: null,
+      SendFeedback: null,
+    })
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    take(this as BlockchainTransaction, source, 'Hash', 'WalletID', 'Time', 'RawTxData', 'FromAddress', 'ToAddress')
+    take(this as BlockchainTransaction, source, 'Amount', 'ReceiptStatus', 'BlockNumber', 'BlockHash', 'ConfirmBlock')
+    take(this as BlockchainTransaction, source, 'isLocalSendTx', 'isPoolTx', 'isUpdateFromListApi', 'Remarks')
+    take(this as BlockchainTransaction, source, 'Coin', 'SendFeedback')
+  }
+
+  /** The common fields of every transaction record; null while one that history needs is missing. */
+  protected commonRecord() {
+    const { Hash, WalletID, Time, FromAddress, ToAddress } = this
+    if (!Hash || !WalletID || !Time || !FromAddress || !ToAddress) return null
+    const { RawTxData, Amount, ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock } = this
+    const { isLocalSendTx, isPoolTx, isUpdateFromListApi, Remarks } = this
+    const chain = { Amount, ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock, isPoolTx, isUpdateFromListApi }
+    return { Hash, WalletID, Time, RawTxData, FromAddress, ToAddress, isLocalSendTx, Remarks, ...chain }
+  }
+
+  override get DBKey(): string | null {
+    return this.Hash || null
+  }
+  get BelongToWallet(): WalletAccount | null {
+    return RedEvave.walletWithID(this.WalletID)
+  }
+  /** The descriptor through which the transaction reaches its chain. */
+  get RunInNetwork(): ChainNetworkDescriptor | null {
+    return this.Coin?.RunInNetwork ?? null
+  }
+  protected get Network(): ChainDataSource | null {
+    return this.RunInNetwork?.Network ?? null
+  }
+  get SendParams(): { readonly checkNonce: boolean } {
+    return { checkNonce: false }
+  }
+  get ShowFromAddress(): string {
+    return this.FromAddress && (this.chain.util?.toHumanAddress(this.FromAddress) ?? this.FromAddress)
+  }
+  get ShowToAddress(): string {
+    return this.ToAddress && (this.chain.util?.toHumanAddress(this.ToAddress) ?? this.ToAddress)
+  }
+
+  /** The order of every history: newest first. */
+  static sortCompare(a: { readonly Time: number }, b: { readonly Time: number }): number {
+    return b.Time - a.Time
+  }
+
+  TxDirection(owner: string | null | undefined = this.Coin?.Address): TxDirection {
+    const from = Tools.isSameAddress(this.FromAddress, owner)
+    const to = Tools.isSameAddress(this.ToAddress, owner)
+    if (from === to) return from ? 'SELF' : 'SEND'
+    return from ? 'SEND' : 'RECEIPT'
+  }
+
+  /** Signs the transaction: sets `RawTxData` and, where it is known before sending, `Hash`. */
+  abstract constructTransaction(node: KeyNode): Promise<this>
+
+  async confirmFeedbackBeforeSend(): Promise<void> {
+    if (this.SendFeedback) await RedEvave.PaymentFeedback?.confirmTxBeforeSend(this)
+  }
+  feedbackSendResult(ok: boolean): void {
+    if (this.SendFeedback) RedEvave.PaymentFeedback?.feedbackTxSendResult(this, ok)
+  }
+
+  sendTransaction(_params: object | null, callback: (reply: SendReply) => void): void {
+    const { RawTxData } = this
+    if (!RawTxData || !this.WalletID) {
+      callback({ error: true, message: _t('sendTxPage.err'), data: _t('sendTxPage.noMoreInfo') })
+      return
+    }
+    const network = this.Network
+    if (!network) {
+      callback({ error: true, message: _t('sendTxPage.sendFail'), data: _t('sendTxPage.noNetworkConfig') })
+      return
+    }
+    ask<string | { transactionHash?: string }>((answer) => network.sendRawTx(RawTxData, answer)).then(
+      (data) => {
+        const hash = typeof data === 'string' ? data : data?.transactionHash
+        // Some servers accept without an answer: the hash is known from signing
+        callback({ error: false, message: '', data: hash || this.Hash })
+      },
+      (error: Error) => callback({ error: true, message: _t('sendTxPage.sendFail'), data: error.message }),
+    )
+  }
+
+  protected get updateInterval(): number {
+    return AppConfig.NetworkUpdateInterval
+  }
+
+  updateTransactionInfo(): Promise<this> {
+    return fresh(
+      this,
+      'DetailUpdateTime',
+      this.updateInterval,
+      500,
+      () => this,
+      async () => {
+        if (!this.Hash) throw new Error('transaction hash is null!!')
+        const network = this.Network
+        if (!network) throw new Error('Network === null')
+        const info = await ask<Source<R>>((callback) => network.getTransaction(this.Hash, callback as never))
+        const problem = this.updateTransactionByInfo(info)
+        if (problem) throw problem
+        return this
+      },
+    )
+  }
+
+  /** Takes what may change after the broadcast from a server's row, and stores it. 0, or what is wrong with the row. */
+  updateTransactionByInfo(info: Source<R>): 0 | Error {
+    if (Tools.removeHexHeader(String(info.Hash)) !== Tools.removeHexHeader(this.Hash))
+      return new Error('found transaction, but different hash!')
+    const changed = this.changedBy(info)
+    this.initWithSourceData(changed)
+    this.updatePureProperty(changed)
+    return 0
+  }
+
+  /** Picks the fields of a row that an update takes. Engines add their own: fees, crystals … */
+  protected changedBy(info: Source<R>): Source<R> {
+    const fields = [
+      'ReceiptStatus',
+      'BlockNumber',
+      'BlockHash',
+      'ConfirmBlock',
+      'isPoolTx',
+      'isUpdateFromListApi',
+      'Time',
+    ]
+    return pick(info, fields) as Source<R>
+  }
+
+  get isAccepted(): boolean {
+    return this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.ACCEPT
+  }
+}
+
+/** The given fields that a record has. */
+export const pick = (record: Readonly<Record<string, unknown>>, fields: readonly string[]): Record<string, unknown> =>
+  Object.fromEntries(fields.filter((field) => record[field] !== undefined).map((field) => [field, record[field]]))

@@ -1,0 +1,56 @@
+import { AppConfig, StoreMgr } from '@core/globals'
+import { registered } from '../chain/registry'
+import type { ChainDataSource, GasPrices } from '../network/ChainDataSource'
+import type { chainNetworkSet } from '../network/chainNetworkSet'
+
+const STORE_KEY = 'RecommendedGasPrices'
+
+/** The last recommended fee rates of each chain. */
+export class recommendedGasPricesHelper {
+  private _RecommendedGasPrices: Record<string, GasPrices> = {}
+
+  /** The facade replaces its network set once at start: ask for it each time. */
+  constructor(private readonly networks: () => chainNetworkSet) {}
+
+  getRecommendTxFeeRateOfChain(chain: string): GasPrices | null {
+    return this._RecommendedGasPrices[chain] ?? null
+  }
+
+  _networkOfChain(chain: string): ChainDataSource | null {
+    return this.networks().getNetworkOfChain(chain)?.Network ?? null
+  }
+
+  /** Resolves with the new rates, or with "unsupported chain" where there is no such thing. */
+  async updateRecommendGasPricesOfChain(chain: string): Promise<GasPrices | 'unsupported chain'> {
+    const record = registered.get(chain)
+    if (!record && !AppConfig.isSupportChain(chain)) throw new Error('Not support chain')
+    if (!record || record.gasPriceAtStart === null) return 'unsupported chain'
+    const network = this._networkOfChain(chain)
+    if (!network?.getRecommendedGasPrices) throw new Error('chain network null')
+    const prices = await network.getRecommendedGasPrices()
+    this._RecommendedGasPrices[chain] = prices
+    this.saveRecommendedGasPricesToLocalStore()
+    return prices
+  }
+
+  /** Starts the refreshes and waits for none: a failure leaves the rates as they were. */
+  updateAllRecommendGasPrices(): void {
+    for (const [chain, { gasPriceAtStart }] of registered)
+      if (gasPriceAtStart)
+        this.updateRecommendGasPricesOfChain(chain).catch((error: unknown) =>
+          console.log(`updateRecommendGasPricesOfChain ${chain} error: `, error),
+        )
+  }
+
+  async loadRecommendedGasPricesFromStore(): Promise<Readonly<Record<string, GasPrices>>> {
+    const stored = JSON.parse(await StoreMgr.AppAsyncStore.load({ key: STORE_KEY })) as Record<string, GasPrices>
+    return Object.assign(this._RecommendedGasPrices, stored)
+  }
+
+  saveRecommendedGasPricesToLocalStore(): void {
+    const data = JSON.stringify(this._RecommendedGasPrices)
+    StoreMgr.AppAsyncStore.save({ key: STORE_KEY, data }).catch((error: unknown) =>
+      console.error('saveRecommendedGasPrices error: ', error),
+    )
+  }
+}

@@ -1,0 +1,118 @@
+/** What a model needs of the manager that keeps its records. */
+export interface Store<R extends object = object> {
+  get(key: string): R | null
+  push(record: R): boolean
+  update(key: string, part: Partial<R>): boolean
+  /** Takes the model, not its key: a record may belong to another wallet of the same phone. */
+  delete(model: object): boolean
+}
+
+/** A stored, imported or fetched record from which a model takes what it knows. */
+export type Source<R extends object = object> = Partial<R> & { readonly [field: string]: unknown }
+
+/**
+ * The base of coins, transactions, wallets, orders and messages.
+ * Subclasses `declare` their fields and set them in `setDefaults()`: a field with a value of its own
+ * would be set after this constructor and wipe what the record gave.
+ */
+export abstract class StoredModel<R extends object = object> {
+  constructor(source?: Source<R> | null) {
+    this.setDefaults()
+    if (source) this.initWithSourceData(source)
+  }
+
+  protected setDefaults(): void {}
+  initWithSourceData(_source: Source<R>): void {}
+
+  /** Null where the kind is never stored. */
+  protected get store(): Store<R> | null {
+    return null
+  }
+  /** The whole record, or null while something that it needs is missing. */
+  protected record(): R | null {
+    return null
+  }
+  get DBKey(): string | null {
+    return null
+  }
+
+  saveToDataBase(): boolean {
+    const record = this.DBKey ? this.record() : null
+    if (this.store && record) return this.store.push(record)
+    return this.skipped('saveToDataBase')
+  }
+
+  updatePureProperty(part: Partial<R>): boolean {
+    const key = this.DBKey
+    return this.store && key ? this.store.update(key, part) : this.skipped('updatePureProperty')
+  }
+
+  removeFromDataBase(): boolean {
+    return this.store && this.DBKey ? this.store.delete(this) : this.skipped('removeFromDataBase')
+  }
+
+  /** Fills the model from the stored record of the key; false when there is none. */
+  loadFromDataBase(key: string): boolean {
+    const record = this.store?.get(key)
+    if (record) this.initWithSourceData(record as Source<R>)
+    return !!record
+  }
+
+  private skipped(operation: string): false {
+    console.log(`${operation} of ${this.constructor.name}: not enough message`)
+    return false
+  }
+}
+
+/** Copies the named fields that the source has. What is absent, null or an empty text leaves the default. */
+export function take<T extends object, K extends keyof T & string>(
+  target: T,
+  source: { readonly [P in K]?: unknown },
+  ...fields: K[]
+): void {
+  for (const field of fields) {
+    const value = source[field]
+    if (value !== undefined && value !== null && value !== '') target[field] = value as T[K]
+  }
+}
+
+const wait = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds))
+
+/**
+ * Answers from memory, after a delay, while the last success is younger than the interval; else loads.
+ * Only a success stamps the time, so a failed refresh is repeated at once.
+ */
+export async function fresh<K extends string, T>(
+  owner: Record<K, number | null>,
+  stamp: K,
+  interval: number,
+  delay: number,
+  remembered: () => T,
+  load: () => Promise<T>,
+): Promise<T> {
+  const time = owner[stamp]
+  if (time !== null && Date.now() - time < interval) {
+    await wait(delay)
+    return remembered()
+  }
+  const result = await load()
+  owner[stamp] = Date.now()
+  return result
+}
+
+/** The one answer of a request to a server's client. Some have `message` in place of `msg`. */
+export interface Reply<T> {
+  error: boolean
+  msg?: string
+  message?: string
+  data?: T | null
+}
+export type Callback<T> = (reply: Reply<T>) => void
+
+/** `ask<Balance>((callback) => client.getBalance(address, callback))`: the reply's data, or a rejection with its text. */
+export const ask = <T>(send: (callback: Callback<T>) => void): Promise<T> =>
+  new Promise((resolve, reject) =>
+    send(({ error, msg, message, data }) =>
+      error ? reject(new Error(msg || message || 'error')) : resolve(data as T),
+    ),
+  )

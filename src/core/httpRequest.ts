@@ -1,0 +1,262 @@
+import { AppSetting } from './globals'
+
+/** Field values go out as they read; null and undefined are left out. */
+export type Fields = Readonly<Record<string, unknown>>
+export type HttpReply<T = unknown> =
+  | { readonly error: false; readonly msg: string; readonly data: T }
+  | { readonly error: true; readonly msg: string; readonly data: null }
+
+interface RequestBase<T> {
+  /** "POST" posts, anything else gets. */
+  readonly model: string
+  readonly headers?: Readonly<Record<string, string>>
+  readonly callback: (reply: HttpReply<T>) => void
+}
+export interface HttpRequest<T = unknown> extends RequestBase<T> {
+  readonly url: string
+  /** Fields are encoded here, once; a ready text passes unchanged. */
+  readonly data?: Fields | string
+}
+export interface MultilineRequest<T = unknown> extends RequestBase<T> {
+  readonly urls: readonly string[]
+  /** The field `timeout` (ms) is the request's own and isn't sent. */
+  readonly data?: Fields
+}
+
+const FORM = 'application/x-www-form-urlencoded'
+const failure = (msg: string) => ({ error: true, msg, data: null }) as const
+const success = (msg: string, data: unknown): HttpReply => ({ error: false, msg, data })
+const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** One request at a time, with a pause between them, whatever their callbacks do. */
+class Queue<Q> {
+  readonly pending: Q[] = []
+  private running = false
+
+  constructor(
+    private readonly client: HttpClient,
+    private readonly send: (request: Q) => Promise<unknown>,
+  ) {}
+
+  push(request: Q): void {
+    this.pending.push(request)
+    this.run()
+  }
+
+  run(): void {
+    if (this.running || this.pending.length === 0) return
+    this.running = true
+    const next = () => {
+      this.running = false
+      this.run()
+    }
+    const pause = () => setTimeout(next, this.client.RequestInterval)
+    this.send(this.pending.shift()!).then(pause, pause)
+  }
+}
+
+function answer<T>(callback: (reply: HttpReply<T>) => void, reply: HttpReply): void {
+  try {
+    callback(reply as HttpReply<T>)
+  } catch (error) {
+    console.error('queueRequest catch error: ' + textOf(error))
+  }
+}
+
+class HttpClient {
+  /** Milliseconds from a reply to the next request. */
+  RequestInterval = 200
+  protected readonly headers: Readonly<Record<string, string>> = {
+    Accept: 'application/json',
+    'Content-Type': FORM,
+    'Cache-Control': 'no-cache',
+  }
+  /** Milliseconds: no request may hold its queue for longer. */
+  protected readonly longest: number = 100_000
+
+  toQueryString(data: Fields | string | null | undefined, contentType = FORM): string {
+    if (typeof data === 'string') return data
+    if (contentType === 'application/json') return JSON.stringify(data)
+    return Object.entries(data ?? {})
+      .filter(([, value]) => value !== undefined && value !== null)
+      .map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(String(value))}`)
+      .join('&')
+  }
+
+  /** The address and the options of a request. */
+  protected _sortRequestData(
+    { model, headers, data }: Pick<HttpRequest, 'model' | 'headers' | 'data'>,
+    url: string,
+    abort: AbortController,
+  ): [url: string, options: RequestInit] {
+    const all = { ...this.headers, ...headers }
+    const post = model === 'POST'
+    const text = data === undefined ? '' : this.toQueryString(data, post ? all['Content-Type'] : FORM)
+    const options = { method: post ? 'POST' : 'GET', headers: all, signal: abort.signal }
+    if (post) return [url, text ? { ...options, body: text } : options]
+    return [text ? `${url}?${text}` : url, options]
+  }
+}
+
+/** The client of one server address. */
+export class HttpRequestBase extends HttpClient {
+  protected override readonly headers = {
+    Accept: 'application/json',
+    'Content-Type': FORM,
+    pragma: 'no-cache',
+    'Cache-Control': 'no-cache',
+  }
+  private readonly queue = new Queue<HttpRequest>(this, async (request) =>
+    answer(request.callback, await this.ask(request)),
+  )
+
+  get pendingRequest(): HttpRequest[] {
+    return this.queue.pending
+  }
+
+  pushRequest<T>(request: HttpRequest<T>): void {
+    this.queue.push(request as HttpRequest)
+  }
+
+  queueRequest(): void {
+    this.queue.run()
+  }
+
+  logPendingRequest(): void {
+    if (this.pendingRequest.length === 0) return console.log('\n PendingRequest empty\n')
+    const lines = this.pendingRequest.map(({ url }, index) => `${index} - ${url}`)
+    console.log(['\n logPendingRequest:', ...lines, ''].join('\n'))
+  }
+
+  private async ask(request: HttpRequest): Promise<HttpReply> {
+    const abort = new AbortController()
+    const timer = setTimeout(() => abort.abort(new Error('request timeout')), this.longest)
+    try {
+      const response = await fetch(...this._sortRequestData(request, request.url, abort))
+      return response.ok ? success('', await response.json()) : failure('connection URL incorrect!')
+    } catch (error) {
+      return failure(textOf(error))
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+}
+
+/** The client of a service with several addresses: reads race them all, whatever changes something tries them in turn. */
+export class MultilineHttpRequest extends HttpClient {
+  protected readonly longestInTurn: number = 50_000
+  protected _ApiUrlArray: readonly string[] = []
+
+  private readonly racing = new Queue<MultilineRequest>(this, ({ model, urls, headers, callback, data }) =>
+    this.fetchRequest(model, urls, headers, callback, data),
+  )
+  private readonly inTurn = new Queue<MultilineRequest>(this, async (request) =>
+    answer(request.callback, await this.tryInTurn(request)),
+  )
+
+  set ApiUrl(bases: readonly string[] | string | null | undefined) {
+    if (typeof bases === 'object' && bases) this._ApiUrlArray = bases
+    else if (bases) this._ApiUrlArray = [bases]
+  }
+
+  requestUrl(path = ''): string[] {
+    return this._ApiUrlArray.map((base) => base + path)
+  }
+
+  /** Users in China reach the secondary addresses better. */
+  initApiUrl(primary: readonly string[], secondary: readonly string[] = []): void {
+    this._ApiUrlArray = [...primary, ...secondary]
+    const order = () => {
+      if (AppSetting.setting.IpInfo?.ID.Country === 'CN') this._ApiUrlArray = [...secondary, ...primary]
+    }
+    if (AppSetting.setting.IpInfo) order()
+    else AppSetting.getIpInfo().then(order, () => {}) // a failure is logged there, and the order stays
+  }
+
+  pushRequest<T>(request: MultilineRequest<T>): void {
+    this.racing.push(request as MultilineRequest)
+  }
+
+  pushRequestSerial<T>(request: MultilineRequest<T>): void {
+    this.inTurn.push(request as MultilineRequest)
+  }
+
+  /** Asks all addresses at once; the first good reply wins. Rejects after the callback when there is none. */
+  async fetchRequest<T>(
+    model: string,
+    urls: readonly string[],
+    headers: MultilineRequest['headers'],
+    callback: MultilineRequest<T>['callback'],
+    data: Fields = {},
+  ): Promise<void> {
+    const { timeout, ...fields } = data
+    const abort = new AbortController()
+    const timer = setTimeout(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longest)
+    const reply = await new Promise<HttpReply>((resolve) => {
+      let open = urls.length
+      if (open === 0) resolve(failure('invalid url'))
+      abort.signal.addEventListener('abort', () => resolve(failure(textOf(abort.signal.reason))))
+      for (const url of urls)
+        this.raceLine({ model, headers, data: fields }, url, abort).then(
+          (value) => resolve(success('success', value)),
+          (error: unknown) => {
+            if (abort.signal.aborted) return
+            open -= 1
+            console.log(
+              open > 0 ? `${textOf(error)}, wait other network line` : `all network line fetch error: ${textOf(error)}`,
+            )
+            if (open === 0) resolve(failure(textOf(error)))
+          },
+        )
+    })
+    clearTimeout(timer)
+    abort.abort() // ends the other lines
+    answer(callback, reply)
+    if (reply.error) throw new Error(reply.msg)
+  }
+
+  private async raceLine(request: Parameters<HttpClient['_sortRequestData']>[0], url: string, abort: AbortController) {
+    let reply: unknown
+    let status: string | undefined
+    try {
+      const response = await fetch(...this._sortRequestData(request, url, abort))
+      if (!response.ok) status = `request fail(${response.status})`
+      else reply = await response.json()
+    } catch (error) {
+      throw new Error(`${url} fetch error: ${textOf(error)}`, { cause: error })
+    }
+    if (status) throw new Error(status)
+    const { error, msg, message } = Object(reply) as { error?: unknown; msg?: string; message?: string }
+    if (error && error !== 'NO') throw new Error(msg || message || 'error')
+    return reply
+  }
+
+  private async tryInTurn({ model, urls, headers, data = {} }: MultilineRequest): Promise<HttpReply> {
+    let last: HttpReply = failure('invalid url')
+    for (const url of urls) {
+      if (!url) break
+      if (url !== urls[0]) console.log('Multiline fetch new api: ' + url)
+      last = await this.fetchUrl(model, url, headers, data)
+      if (!last.error) return success('success', last.data)
+    }
+    console.log('fetchCallback result error, no url select, return')
+    return last
+  }
+
+  /** Asks one address. Any JSON reply is a success. */
+  async fetchUrl(model: string, url: string, headers: MultilineRequest['headers'], data: Fields): Promise<HttpReply> {
+    const { timeout, ...fields } = data
+    const abort = new AbortController()
+    const timer = setTimeout(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longestInTurn)
+    try {
+      const response = await fetch(...this._sortRequestData({ model, headers, data: fields }, url, abort))
+      if (response.ok) return success('', await response.json())
+      console.log(`${url}: status ${response.status}`)
+      return failure('request return fail')
+    } catch (error) {
+      return failure(`request return fail (${textOf(error)})`)
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+}
