@@ -13,6 +13,7 @@ export const shell = {
     paste: ['Paste', '粘贴', '貼上', '貼り付け'],
     copy: ['Copy', '复制', '複製', 'コピー'],
     copied: ['Copied', '已复制', '已複製', 'コピーしました'],
+    copyFailed: ['Could not copy', '无法复制', '無法複製', 'コピーできません'],
     back: ['Back', '返回', '返回', '戻る'],
     close: ['Close', '关闭', '關閉', '閉じる'],
     more: ['More', '更多', '更多', 'その他'],
@@ -22,15 +23,6 @@ export const shell = {
     searching: ['Searching', '正在搜索', '正在搜尋', '検索中'],
     refreshing: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     loading: ['Loading', '正在加载', '正在載入', '読み込み中'],
-    pullToRefresh: ['Pull to refresh', '下拉刷新', '下拉重新整理', '引っ張って更新'],
-    releaseToRefresh: ['Release to refresh', '松开刷新', '放開重新整理', '離して更新'],
-    noMore: ['That is all', '没有更多了', '沒有更多了', '以上です'],
-    loadFailed: [
-      'Could not load. Tap to try again',
-      '加载失败，点按重试',
-      '載入失敗，點按重試',
-      '読み込めません。タップで再試行',
-    ],
     timeout: [
       'No answer in time. Please try again',
       '等待超时，请重试',
@@ -101,6 +93,11 @@ export const shell = {
     ],
     toOpenNFC: ['Open settings', '前往设置', '前往設定', '設定を開く'],
     cancel: ['Cancel', '取消', '取消', 'キャンセル'],
+  },
+  refreshList: {
+    canLoadMore: ['pull up to load more data', '上拉加载更多', '上拉載入更多', '上に引っ張ると続きを読み込みます'],
+    failure: ['reload', '重新加载', '重新載入', '再読み込み'],
+    noMoreData: ['no more data', '没有更多了', '沒有更多了', '以上です'],
   },
   languageName: {
     system: ['Same as this phone', '跟随系统', '跟隨系統', '端末と同じ'],

@@ -183,6 +183,15 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     this.overlay.set({ progress: null })
   }
 
+  async copy(text: string, toast = _t('common.copied'), ms = 1000): Promise<void> {
+    try {
+      await navigator.clipboard.writeText(text)
+      this.toastMessage(toast, ms, ToastPosition.CENTER)
+    } catch {
+      this.showAlert(_t('common.copyFailed'))
+    }
+  }
+
   /** Waits for a server, a card or a device, with a busy toast and a time limit. */
   async waitFor<T>(promise: Promise<T>, { busy, limit, late }: Wait<T> = {}): Promise<T> {
     if (busy !== undefined) this.showActivityToast(busy)
@@ -218,8 +227,10 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
   showPrompt(content: ReactNode, height?: number): void {
     this.overlay.set({ sheet: { content, height }, sheetOpen: true })
   }
-  dismissPrompt(): void {
-    this.overlay.set({ sheetOpen: false })
+  /** @param then runs once the sheet has closed */
+  dismissPrompt(then?: () => void): void {
+    if (this.overlay.shown.sheet) this.overlay.set({ sheetOpen: false, afterSheet: then })
+    else then?.()
   }
 
   // Navigation, only while the user sees this page

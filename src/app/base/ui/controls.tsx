@@ -1,4 +1,5 @@
-import type { LucideIcon } from 'lucide-react'
+import { Input, Switch, TextArea, type InputProps } from 'antd-mobile'
+import { ChevronRight, TriangleAlert, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 
 /** A button of a bar, with its name for screen readers. */
@@ -17,6 +18,99 @@ export function IconButton({
     <button type="button" className="icon-button" aria-label={label} disabled={disabled} onClick={onPress}>
       <Icon />
     </button>
+  )
+}
+
+/** A row of a menu, in a card or a sheet: its value stands at the end. */
+export function ListCell({
+  icon: Icon,
+  title,
+  subTitle,
+  onPress,
+  showArrow = true,
+}: {
+  icon?: LucideIcon
+  title: string
+  subTitle?: ReactNode
+  onPress(): void
+  showArrow?: boolean
+}) {
+  return (
+    <button type="button" className={Icon ? 'row setting' : 'row plain'} onClick={onPress}>
+      {Icon && (
+        <span className="tile">
+          <Icon />
+        </span>
+      )}
+      <span className="grow">{title}</span>
+      {subTitle && <small>{subTitle}</small>}
+      {showArrow && <ChevronRight />}
+    </button>
+  )
+}
+
+export function SwitcherListCell({
+  icon: Icon,
+  title,
+  isToggleOn,
+  onSwitch,
+}: {
+  icon: LucideIcon
+  title: string
+  isToggleOn: boolean
+  onSwitch(on: boolean): void
+}) {
+  return (
+    <div className="row setting">
+      <span className="tile">
+        <Icon />
+      </span>
+      <span className="grow">{title}</span>
+      <Switch checked={isToggleOn} onChange={onSwitch} aria-label={title} />
+    </div>
+  )
+}
+
+type TextInputProps = Omit<InputProps, 'onChange' | 'value'> & {
+  label: string
+  value: string
+  onChangeText(text: string): void
+  /** Why the value can't stay; frames the card in red. */
+  wrong?: string | false | null
+  /** Grows with its text. */
+  multiline?: boolean
+  /** Stands beside the field: a button, a unit. */
+  end?: ReactNode
+}
+
+/** A card with one text field. */
+export function TextInputA({ label, value, onChangeText, wrong, multiline, end, ...rest }: TextInputProps) {
+  return (
+    <div className={wrong ? 'card field wrong' : 'card field'}>
+      <small>{label}</small>
+      <div className="pair">
+        {multiline ? (
+          <TextArea
+            aria-label={label}
+            value={value}
+            onChange={onChangeText}
+            autoSize
+            rows={1}
+            placeholder={rest.placeholder}
+            maxLength={rest.maxLength}
+          />
+        ) : (
+          <Input {...rest} aria-label={label} aria-invalid={!!wrong} value={value} onChange={onChangeText} />
+        )}
+        {end}
+      </div>
+      {wrong && (
+        <span role="alert">
+          <TriangleAlert />
+          {wrong}
+        </span>
+      )}
+    </div>
   )
 }
 

@@ -13,6 +13,7 @@ interface Shown {
   progress: 'turning' | number | null
   sheet: { content: ReactNode; height?: number } | null
   sheetOpen: boolean
+  afterSheet?(): void
 }
 
 /** What lies over one page. It is no part of the page's state, which pages replace as a whole. */
@@ -63,7 +64,11 @@ export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void
         visible={sheetOpen}
         getContainer={null}
         onMaskClick={closeSheet}
-        afterClose={() => of.set({ sheet: null })}
+        afterClose={() => {
+          const { afterSheet } = of.shown
+          of.set({ sheet: null, afterSheet: undefined })
+          afterSheet?.()
+        }}
         bodyStyle={{ height: sheet?.height }}
       >
         {sheet?.content}

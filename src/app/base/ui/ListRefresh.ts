@@ -1,0 +1,82 @@
+export const RefreshState = {
+  Idle: 'Idle',
+  CanLoadMore: 'CanLoadMore',
+  Refreshing: 'Refreshing',
+  NoMoreData: 'NoMoreData',
+  Failure: 'Failure',
+} as const
+export type RefreshState = keyof typeof RefreshState
+
+interface Calls {
+  onHeaderRefresh?(): void
+  onFooterRefresh?(): void
+  isEmpty(): boolean
+}
+
+const PAUSE = 500 // between two refreshes
+
+/** Decides when a list refreshes and when it loads more. A refresh ends only by `endRefreshing`. */
+export class ListRefresh {
+  shown: { header: boolean; footer: RefreshState } = { header: false, footer: RefreshState.Idle }
+  private loadingMore = false
+  private loadedInThisScroll = false
+  private lastTime = -Infinity
+  private timers: ReturnType<typeof setTimeout>[] = []
+  private listeners = new Set<() => void>()
+
+  constructor(private calls: Calls) {}
+
+  beginHeaderRefresh(): boolean {
+    if (this.isBusy || this.isTooSoon) return false
+    this.lastTime = performance.now()
+    this.show({ header: true })
+    this.calls.onHeaderRefresh?.()
+    return true
+  }
+
+  beginFooterRefresh(): void {
+    const { footer } = this.shown
+    if (this.loadedInThisScroll || this.isBusy || this.isTooSoon) return
+    if (footer === RefreshState.NoMoreData || this.calls.isEmpty()) return
+    this.loadedInThisScroll = true
+    this.loadingMore = true
+    this.lastTime = performance.now()
+    this.timers = [
+      setTimeout(() => this.show({ footer: RefreshState.Refreshing }), 100),
+      setTimeout(() => this.calls.onFooterRefresh?.(), 150),
+    ]
+  }
+
+  endRefreshing(footer: RefreshState): void {
+    this.stop()
+    this.loadingMore = false
+    this.lastTime = performance.now()
+    this.show({ header: false, footer: this.calls.isEmpty() ? RefreshState.Idle : footer })
+  }
+
+  /** A new scroll may load more again. */
+  scrollEnded(): void {
+    this.loadedInThisScroll = false
+  }
+
+  stop(): void {
+    this.timers.forEach(clearTimeout)
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+  snapshot = () => this.shown
+
+  private get isBusy(): boolean {
+    return this.loadingMore || this.shown.header || this.shown.footer === RefreshState.Refreshing
+  }
+  private get isTooSoon(): boolean {
+    return performance.now() - this.lastTime < PAUSE
+  }
+  private show(change: Partial<ListRefresh['shown']>) {
+    this.shown = { ...this.shown, ...change }
+    for (const listener of this.listeners) listener()
+  }
+}

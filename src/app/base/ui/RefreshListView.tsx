@@ -1,0 +1,138 @@
+import { useVirtualizer } from '@tanstack/react-virtual'
+import { PullToRefresh, SpinLoading } from 'antd-mobile'
+import { useEffect, useImperativeHandle, useRef, useState, useSyncExternalStore, type ReactNode, type Ref } from 'react'
+import { _t } from '@core/globals'
+import { ListRefresh, RefreshState } from './ListRefresh'
+
+export { RefreshState }
+
+/** What a page calls on its list. */
+export type RefreshList = Pick<ListRefresh, 'beginHeaderRefresh' | 'beginFooterRefresh' | 'endRefreshing'> & {
+  footerState(): RefreshState
+  scrollToOffset(params: { offset: number; animated?: boolean }): void
+}
+
+interface Props<T> {
+  data: readonly T[]
+  /** A row: an element with the class `row`. */
+  renderItem(item: T, index: number): ReactNode
+  keyOf(item: T, index: number): string
+  /** Instead of the rows when there are none. */
+  empty?: ReactNode
+  header?: ReactNode
+  footer?: ReactNode
+  /** Both end by `endRefreshing` of the list. Without the first, the list is not pulled. */
+  onHeaderRefresh?(): void
+  onFooterRefresh?(): void
+  ref?: Ref<RefreshList>
+}
+
+/** A card of rows that is pulled down to refresh and loads more at its end. Only the rows in view are drawn. */
+export function RefreshListView<T>({ ref, ...props }: Props<T>) {
+  const { data, renderItem, keyOf, empty, header, footer, onHeaderRefresh } = props
+  const latest = useRef(props)
+  useEffect(() => void (latest.current = props))
+  const [refresh] = useState(
+    () =>
+      new ListRefresh({
+        onHeaderRefresh: () => latest.current.onHeaderRefresh?.(),
+        onFooterRefresh: () => latest.current.onFooterRefresh?.(),
+        isEmpty: () => latest.current.data.length === 0,
+      }),
+  )
+  const { header: refreshing, footer: state } = useSyncExternalStore(refresh.subscribe, refresh.snapshot)
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const [top, setTop] = useState(0)
+
+  useEffect(() => {
+    if (!scroller) return
+    const onScroll = () => {
+      const { scrollHeight, clientHeight, scrollTop } = scroller
+      const isNearEnd = scrollHeight > clientHeight && clientHeight + scrollTop >= scrollHeight - 40
+      if (isNearEnd && latest.current.onFooterRefresh) refresh.beginFooterRefresh()
+    }
+    const onScrollEnd = () => refresh.scrollEnded()
+    scroller.addEventListener('scroll', onScroll, { passive: true })
+    scroller.addEventListener('scrollend', onScrollEnd)
+    return () => {
+      scroller.removeEventListener('scroll', onScroll)
+      scroller.removeEventListener('scrollend', onScrollEnd)
+      refresh.stop()
+    }
+  }, [scroller, refresh])
+
+  useImperativeHandle(ref, () => ({
+    beginHeaderRefresh: () => refresh.beginHeaderRefresh(),
+    beginFooterRefresh: () => refresh.beginFooterRefresh(),
+    endRefreshing: (end) => refresh.endRefreshing(end),
+    footerState: () => refresh.shown.footer,
+    scrollToOffset: ({ offset, animated = true }) =>
+      scroller?.scrollTo({ top: offset, behavior: animated ? 'smooth' : 'instant' }),
+  }))
+
+  // oxlint-disable-next-line react/incompatible-library -- it matters to memoized components only
+  const rows = useVirtualizer({
+    count: data.length,
+    getScrollElement: () => scroller,
+    estimateSize: () => 64,
+    getItemKey: (index) => keyOf(data[index]!, index),
+    overscan: 8,
+    scrollMargin: top,
+  })
+  const inView = rows.getVirtualItems()
+  const above = (inView[0]?.start ?? top) - top
+  const below = rows.getTotalSize() - ((inView.at(-1)?.end ?? top) - top)
+
+  const measureTop = (card: HTMLElement | null) => {
+    if (!card || !scroller) return
+    setTop(card.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop)
+  }
+
+  /** Resolves when the page has ended the refresh: until then the pulled head stays. */
+  const pull = () =>
+    new Promise<void>((resolve) => {
+      if (!refresh.beginHeaderRefresh()) return resolve()
+      const stop = refresh.subscribe(() => {
+        if (refresh.shown.header) return
+        stop()
+        resolve()
+      })
+    })
+
+  return (
+    <PullToRefresh disabled={!onHeaderRefresh} onRefresh={pull} completeDelay={0}>
+      <div ref={(element) => setScroller(element?.closest<HTMLElement>('.body') ?? null)}>
+        {header}
+        {data.length === 0 ? (
+          !refreshing && empty
+        ) : (
+          <div className="card" ref={measureTop} style={{ paddingTop: above, paddingBottom: below }}>
+            {inView.map(({ index, key }) => (
+              <div key={key} data-index={index} ref={rows.measureElement}>
+                {renderItem(data[index]!, index)}
+              </div>
+            ))}
+          </div>
+        )}
+        {footer}
+        <RefreshFooter state={state} onRetryLoading={() => refresh.beginFooterRefresh()} />
+      </div>
+    </PullToRefresh>
+  )
+}
+
+export function RefreshFooter({ state, onRetryLoading }: { state: RefreshState; onRetryLoading(): void }) {
+  if (state === RefreshState.Idle) return null
+  return (
+    <div className="list-foot">
+      {state === RefreshState.Refreshing && <SpinLoading style={{ '--size': '20px' }} />}
+      {state === RefreshState.CanLoadMore && <small>{_t('refreshList.canLoadMore')}</small>}
+      {state === RefreshState.NoMoreData && <small>{_t('refreshList.noMoreData')}</small>}
+      {state === RefreshState.Failure && (
+        <button type="button" onClick={onRetryLoading}>
+          {_t('refreshList.failure')}
+        </button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,66 @@
+import { useState, type CSSProperties } from 'react'
+
+/** Digits in groups of three, by margin: copied text stays whole. With a size it shrinks to its line. */
+export function Amount({ text, size }: { text: string; size?: 'title' | 'hero' }) {
+  const [whole = '', decimals] = text.split('.')
+  const groups = /^\d+$/.test(whole) ? whole.match(/\d{1,3}(?=(\d{3})*$)/g)! : [whole]
+  const figure = (
+    <span className="amount">
+      {groups.map((group, i) => (
+        <span key={groups.length - i} className={i < groups.length - 1 ? 'g' : undefined}>
+          {group}
+        </span>
+      ))}
+      {decimals !== undefined && <span className="dec">.{decimals}</span>}
+    </span>
+  )
+  if (!size) return figure
+  return (
+    <span className={`fit ${size}`} style={{ '--chars': text.length } as CSSProperties}>
+      {figure}
+    </span>
+  )
+}
+
+/** A whole address, in groups of four. */
+export function Address({ text }: { text: string }) {
+  const groups = text.match(/^0x|.{1,4}/g) ?? []
+  return (
+    <span className="address">
+      {groups.map((group, i) => (
+        <span key={i} className="g">
+          {group}
+        </span>
+      ))}
+    </span>
+  )
+}
+
+/** For lists alone: whoever pays must see the whole address. */
+export const shortAddress = (address: string): string =>
+  address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address
+
+/** A coin's picture or its first three letters; `chain` is the picture of the chain that carries the token. */
+export function CoinIcon({
+  image,
+  symbol,
+  chain,
+  big,
+}: {
+  image?: string | null
+  symbol: string
+  chain?: string | null
+  big?: boolean
+}) {
+  const [broken, setBroken] = useState<string>()
+  return (
+    <span className={big ? 'coin big' : 'coin'} aria-hidden>
+      {image && image !== broken ? (
+        <img src={image} alt="" onError={() => setBroken(image)} />
+      ) : (
+        <span>{symbol.slice(0, 3).toUpperCase()}</span>
+      )}
+      {chain && <img src={chain} alt="" />}
+    </span>
+  )
+}
