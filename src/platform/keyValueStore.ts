@@ -12,31 +12,39 @@ export interface KeyValueStore {
 const TABLE = 'texts'
 let database: Promise<IDBPDatabase> | undefined
 
-function openTable(): Promise<IDBPDatabase> {
-  database ??= openDB('keyValueStore', 1, {
-    upgrade: (created) => void created.createObjectStore(TABLE),
-    // A phone in need of memory cuts the connection: the next call opens a new one
-    terminated: () => (database = undefined),
-  }).catch((error: unknown) => {
-    database = undefined
-    throw error
-  })
-  return database
+const connect = () =>
+  openDB('keyValueStore', 1, { upgrade: (created) => void created.createObjectStore(TABLE) }).catch(
+    (error: unknown) => {
+      database = undefined
+      throw error
+    },
+  )
+
+/** Tries once more on a new connection: iOS cuts that of a page in the background. */
+async function use<Result>(work: (database: IDBPDatabase) => Promise<Result>): Promise<Result> {
+  try {
+    return await work(await (database ??= connect()))
+  } catch {
+    database = connect()
+    return work(await database)
+  }
 }
+
+const write = (key: string, data: string | null) =>
+  use(async (opened) => {
+    const { store, done } = opened.transaction(TABLE, 'readwrite', { durability: 'strict' })
+    await Promise.all([data === null ? store.delete(key) : store.put(data, key), done])
+  })
 
 export const keyValueStore: KeyValueStore = {
   async open() {
-    await openTable()
+    await (database ??= connect())
   },
-  async save({ key, data }) {
-    await (await openTable()).put(TABLE, data, key)
-  },
+  save: ({ key, data }) => write(key, data),
   async load({ key }) {
-    const data: unknown = await (await openTable()).get(TABLE, key)
+    const data: unknown = await use((opened) => opened.get(TABLE, key))
     if (typeof data !== 'string') throw new Error(`Nothing stored under ${key}`)
     return data
   },
-  async remove({ key }) {
-    await (await openTable()).delete(TABLE, key)
-  },
+  remove: ({ key }) => write(key, null),
 }

@@ -41,18 +41,21 @@ export class ObjectDatabase {
     private readonly connect: () => Promise<IDBPDatabase>,
     private disk: IDBPDatabase,
     private readonly tables: Tables,
+    readonly isNew: boolean,
   ) {}
 
   static async open(name: string, version: number, tables: Tables): Promise<ObjectDatabase> {
+    let isNew = false
     const connect = () =>
       openDB(name, version, {
-        upgrade(disk) {
+        upgrade(disk, oldVersion) {
+          isNew = oldVersion === 0
           for (const [table, { key }] of Object.entries(tables))
             if (!disk.objectStoreNames.contains(table)) disk.createObjectStore(table, { keyPath: key })
         },
       })
     const disk = await connect()
-    const file = new ObjectDatabase(connect, disk, tables)
+    const file = new ObjectDatabase(connect, disk, tables, isNew)
     const names = Object.keys(tables)
     const stored = disk.transaction(names)
     await Promise.all(names.map(async (table) => file.load(table, await stored.objectStore(table).getAll())))

@@ -1,15 +1,29 @@
+import { oldOkuCoin } from './chainStores'
 import { evmChain, evmCoins, internal, nfts, stableToken } from './evmChain'
 import { bitcoinCatalogue, catalogue, supported } from './layouts/catalogue'
+import { chatRecords } from './layouts/chat'
+import { crystals } from './layouts/crystal'
 import {
   bitcoinHoldings,
+  chainHoldings,
   coins,
   holding,
   multiKeyHoldings,
+  partners,
   sourceAddress,
   token,
   tokenHolding,
 } from './layouts/holding'
-import { bitcoinTransactions, evmTokenTx, transfer, tronActionTx, tronTransactions } from './layouts/transaction'
+import { multisigAccount, multisigOrder } from './layouts/multisig'
+import { layers } from './layouts/stableToken'
+import {
+  bitcoinTransactions,
+  chainTransactions,
+  evmTokenTx,
+  transfer,
+  tronActionTx,
+  tronTransactions,
+} from './layouts/transaction'
 import { wallets } from './layouts/wallet'
 
 export const main = {
@@ -17,6 +31,11 @@ export const main = {
   ...bitcoinHoldings,
   ...bitcoinCatalogue,
   ...bitcoinTransactions,
+  ...partners,
+  ...crystals,
+  ...chainHoldings,
+  ...chainTransactions,
+  ...oldOkuCoin,
   ...evmChain('ETH', 'ERC', 'ETH', 'EST', ''),
   ...evmCoins('RUDA', 'KRC', sourceAddress, 101, ''),
   ...internal('RUDA', ''),
@@ -46,4 +65,11 @@ export const main = {
   TransactionBRC20V2: transfer(evmTokenTx),
   ...evmCoins('HT', 'HRC', sourceAddress, 1, ''),
   TransactionHRC20V2: transfer(evmTokenTx),
+  SupportARC20Token: catalogue(supported(1), { getAllARC20: 'list' }),
+  SupportAPTStableToken: catalogue({ ...supported(101), ...layers }, { getAllVST: 'list' }),
+  EthereumMultisigAccount: multisigAccount,
+  EthereumMultisigTxOrder: multisigOrder,
+  BinanceBSCMultisigAccount: multisigAccount,
+  BinanceBSCMultisigTxOrder: multisigOrder,
+  ...chatRecords,
 }

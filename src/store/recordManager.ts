@@ -99,7 +99,7 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     if (isPresent(given(this.type.key))) return this.get(given(this.type.key))
     const fields = this.type.criteria?.find((set) => set.every((field) => isPresent(given(field))))
     if (!fields) return null
-    const found = this.list(Object.fromEntries(fields.map((field) => [field, given(field)])) as Partial<Stored<F>>)
+    const found = this.matches(Object.fromEntries(fields.map((field) => [field, given(field)])))
     if (found.length < 2) return found[0] ?? null
     if (this.type.several) return found
     console.error(`something err, get more than one (${found.length}) ${this.SchemaName}`)
@@ -108,15 +108,12 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
 
   /** In the order of creation. */
   list(criteria: Partial<Stored<F>> = {}): Stored<F>[] {
-    const wanted = Object.entries(criteria)
-    return this.file
-      .all(this.SchemaName)
-      .filter((record) => wanted.every(([field, value]) => record[field] === value))
-      .map((record) => this.copy(record))
+    return this.matches(criteria)
   }
 
+  /** The transactions sent from this phone. */
   getLocal(): Stored<F>[] {
-    return this.list({ isLocalSendTx: true } as unknown as Partial<Stored<F>>)
+    return this.matches({ isLocalSendTx: true })
   }
 
   /** Replaces the record with the same key whole. */
@@ -156,6 +153,14 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.guard('write', work)
   }
 
+  private matches(criteria: object): Stored<F>[] {
+    const wanted = Object.entries(criteria)
+    return this.file
+      .all(this.SchemaName)
+      .filter((record) => wanted.every(([field, value]) => record[field] === value))
+      .map((record) => this.copy(record))
+  }
+
   private copy(record: Plain) {
     return { ...record } as Stored<F>
   }
@@ -193,7 +198,8 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
 }
 
 type Named<Manager, N extends Names> = Manager & { readonly [Name in keyof N]: Manager[N[Name] & keyof Manager] }
-type ManagerOf<Type> = Type extends RecordType<infer F, infer Key, infer N> ? Named<RecordManager<F, Key>, N> : never
+export type ManagerOf<Type> =
+  Type extends RecordType<infer F, infer Key, infer N> ? Named<RecordManager<F, Key>, N> : never
 export type Managers<Types> = { readonly [Name in keyof Types & string as `${Name}Mgr`]: ManagerOf<Types[Name]> }
 
 export type RecordTypes = Readonly<Record<string, RecordType>>
@@ -203,11 +209,13 @@ export const tables = (types: RecordTypes): Record<string, Table> =>
     Object.entries(types).map(([name, { key, fields }]) => [name, { key, adopt: (row) => conform(fields, row) }]),
   )
 
+export function manager<Type extends RecordType>(file: ObjectDatabase, name: string, type: Type): ManagerOf<Type> {
+  const one = new RecordManager(file, name, type)
+  const names = Object.entries(type.names).map(([alias, operation]) => [alias, one[operation].bind(one)])
+  return Object.assign(one, Object.fromEntries(names))
+}
+
 export function managers<Types extends RecordTypes>(file: ObjectDatabase, types: Types): Managers<Types> {
-  const all = Object.entries(types).map(([name, type]) => {
-    const manager = new RecordManager(file, name, type)
-    const names = Object.entries(type.names).map(([alias, operation]) => [alias, manager[operation].bind(manager)])
-    return [`${name}Mgr`, Object.assign(manager, Object.fromEntries(names))]
-  })
+  const all = Object.entries(types).map(([name, type]) => [`${name}Mgr`, manager(file, name, type)])
   return Object.fromEntries(all)
 }

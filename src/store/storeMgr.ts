@@ -1,18 +1,44 @@
+import { _t } from '@core/globals'
 import { platform } from '@platform'
 import type { KeyValueStore } from '../platform/keyValueStore'
 import { ObjectDatabase } from '../platform/objectDatabase'
-import { okuChainDB } from './chainStores'
+import { claimStorage, keepStorage, onForeground } from '../platform/storage'
+import { business, businessStore } from './businessStore'
+import * as chains from './chainStores'
 import { main } from './mainStore'
 import { managers, tables, type Managers, type New, type RecordManager, type RecordTypes } from './recordManager'
 
 /** Each file with its schema version, which rises whenever its record types change. */
-const files: Record<string, [version: number, types: RecordTypes]> = {
+const files = {
   main: [1, main],
-  okuChainDB: [4, okuChainDB],
-}
+  ethereumTestDB: [23, chains.ethereumTestDB],
+  selvoraChainDB: [7, chains.selvoraChainDB],
+  selvoraChainTestDB: [5, chains.selvoraChainTestDB],
+  ethereumWDB: [7, chains.ethereumWDB],
+  ethereumFairDB: [7, chains.ethereumFairDB],
+  okuChainDB: [4, chains.okuChainDB],
+  aptosChainDB: [6, chains.aptosChainDB],
+  tronDB: [3, chains.tronDB],
+  polygonDB: [6, chains.polygonDB],
+} as const satisfies Record<string, readonly [version: number, types: RecordTypes]>
 
-export interface StoreManager extends Managers<typeof main & typeof okuChainDB> {
-  AppAsyncStore: KeyValueStore
+type Business = ReturnType<typeof businessStore>
+
+export interface StoreManager
+  extends
+    Managers<typeof main>,
+    Managers<typeof chains.ethereumTestDB>,
+    Managers<typeof chains.selvoraChainDB>,
+    Managers<typeof chains.selvoraChainTestDB>,
+    Managers<typeof chains.ethereumWDB>,
+    Managers<typeof chains.ethereumFairDB>,
+    Managers<typeof chains.okuChainDB>,
+    Managers<typeof chains.aptosChainDB>,
+    Managers<typeof chains.tronDB>,
+    Managers<typeof chains.polygonDB>,
+    Pick<Business, 'QRPaymentHashSigORderMgr' | 'PushDeFiMessageMgr'> {
+  readonly BizDBStore: Business
+  readonly AppAsyncStore: KeyValueStore
   /** Settles when everything written so far is on disk: wait for it before you call something saved. */
   flushed(): Promise<void>
 }
@@ -21,8 +47,9 @@ export interface StoreManager extends Managers<typeof main & typeof okuChainDB> 
 export type NewRecord<Member extends keyof StoreManager> =
   StoreManager[Member] extends RecordManager<infer F> ? New<F> : never
 
-/** Rejects when the phone gives no storage: without it a wallet must not be made. */
+/** Rejects with the reason when the phone gives no storage: without it a wallet must not be made. */
 export async function openStores(): Promise<StoreManager> {
+  if (!(await claimStorage())) throw new Error(_t('common.openInAnotherTab'))
   await platform.keyValueStore.open()
   const opened = await Promise.all(
     Object.entries(files).map(async ([name, [version, types]]) => {
@@ -30,6 +57,16 @@ export async function openStores(): Promise<StoreManager> {
       return { file, managers: managers(file, types) }
     }),
   )
-  const flushed = async () => void (await Promise.all(opened.map(({ file }) => file.flushed())))
-  return Object.assign({ AppAsyncStore: platform.keyValueStore, flushed }, ...opened.map((one) => one.managers))
+  const businessFile = await ObjectDatabase.open('business', 18, tables(business))
+  const BizDBStore = businessStore(businessFile)
+  const { QRPaymentHashSigORderMgr, PushDeFiMessageMgr } = BizDBStore
+
+  const all = [businessFile, ...opened.map(({ file }) => file)]
+  const flushed = async () => void (await Promise.all(all.map((file) => file.flushed())))
+  onForeground(() => flushed().catch((error: unknown) => console.error('records are not on disk yet:', error)))
+  if (businessFile.isNew) keepStorage().catch((error: unknown) => console.error('storage may be cleared:', error))
+  return Object.assign(
+    { AppAsyncStore: platform.keyValueStore, BizDBStore, QRPaymentHashSigORderMgr, PushDeFiMessageMgr, flushed },
+    ...opened.map((one) => one.managers),
+  )
 }

@@ -1,4 +1,4 @@
-import { bool, int, opt, text, type Fields, type RecordType } from '../recordManager'
+import { bool, int, opt, text, type Fields, type RecordType, type RecordTypes } from '../recordManager'
 
 /** A coin of a wallet. `Transaction` is the JSON text of its transactions' keys. */
 export const holding = {
@@ -73,3 +73,35 @@ export const multiKeyHoldings = {
   }),
   CoinMultiKeyTRC20: token({ ...tokenHolding, ...multiKey }),
 }
+
+/** Of the UTXO chains beside Bitcoin and the chains with accounts. */
+export const chainHoldings = {
+  CoinBCH: coin(utxoHolding),
+  CoinBCHA: coin(utxoHolding),
+  CoinLTC: coin(utxoHolding),
+  CoinBSV: coin(utxoHolding),
+  CoinNMC: coin(utxoHolding),
+  CoinDOGE: coin(utxoHolding),
+  CoinZEC: coin(utxoHolding),
+  /** `isActivity` is null until the ledger has been asked. */
+  CoinXRP: coins({ ...holding, isActivity: opt(bool), Sequence: int(0), OwnerCount: int(0) }),
+  /** `EncVK` is the private view key, enciphered. */
+  CoinXMR: coin({ ...utxoHolding, EncVK: opt(text), AccountServerState: opt(text) }),
+  CoinDOT: coin({ ...holding, Nonce: int(0) }),
+  CoinBNB: coin({ ...holding, Nonce: int(0), AccountNumber: text('0') }),
+  CoinSOL: coin(holding),
+}
+
+/** Co-signers of M-of-N coins, one for each public key. */
+export const partners = {
+  MultiSigPartner: {
+    key: 'MultiSigKey',
+    fields: { MultiSigKey: text, Address: text(''), PublicKey: text(''), Tag: text('') },
+    names: {
+      checkoutMultiSigPartnerByKey: 'get',
+      pushMultiSigPartner: 'push',
+      updateMultiSigPartner: 'update',
+      deleteMultiSigPartner: 'delete',
+    },
+  },
+} as const satisfies RecordTypes

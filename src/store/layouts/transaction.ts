@@ -105,6 +105,57 @@ export const bitcoinTransactions = {
   TransactionBTC20: transaction({ ...bitcoinToken, InscriptionId: text, BTC20TokenAmount: text('0') }),
 } as const
 
+const { BlockNumber: _number, BlockHash: _block, ConfirmBlock: _confirmations, ...ledgerTx } = tx
+const { isPoolTx: _pool, ...moneroTx } = tx
+const heldTx = { ...tx, ...bitcoinTx, HoldAmount: text('0') }
+
+/** Of the UTXO chains beside Bitcoin and the chains with accounts. */
+export const chainTransactions = {
+  TransactionBCH: transaction({ ...tx, ...utxo, ...crystalKeys }),
+  TransactionBCHA: transaction({ ...tx, ...utxo, ...crystalKeys }),
+  TransactionLTC: transaction({ ...tx, ...utxo, ...crystalKeys }),
+  TransactionBSV: transaction({ ...tx, ...utxo, ...crystalKeys }),
+  TransactionNMC: transaction(heldTx),
+  TransactionDOGE: transaction({ ...tx, ...utxo }),
+  TransactionZEC: transaction({ ...tx, ...utxo }),
+  TransactionXRP: transaction({
+    ...ledgerTx,
+    SourceTag: opt(int(0)),
+    DestinationTag: opt(int(0)),
+    TxFee: opt(text('0')),
+    Sequence: opt(int(0)),
+    LedgerVersion: opt(int(0)),
+    IndexInLedger: opt(int(0)),
+  }),
+  /** The two lists hold whole outputs, not keys. */
+  TransactionXMR: transaction({
+    ...moneroTx,
+    FromAddress: opt(text),
+    ToAddress: opt(text),
+    isCoinBase: opt(bool(false)),
+    PublicKey: opt(text),
+    TxFee: opt(text),
+    FeeRate: opt(text),
+    FeeMask: int(10000),
+    InputCrystalKeyList: opt(text('[]')),
+    OutputCrystalKeyList: opt(text('[]')),
+    PaymentID: opt(text),
+    ChangeAddress: opt(text),
+  }),
+  TransactionDOT: transaction({ ...heldTx, Nonce: opt(int(0)) }),
+  TransactionBNB: transaction({
+    ...tx,
+    HoldAmount: text('0'),
+    TxFee: opt(text),
+    Nonce: text('0'),
+    TxAsset: text('BNB'),
+    TxSubtype: int(1),
+    TxType: text(''),
+    ChangeAddress: opt(text),
+  }),
+  TransactionSOL: transaction({ ...tx, TxFee: opt(text), Nonce: opt(int(0)) }),
+}
+
 export const tronTransactions = {
   TransactionTRX: transaction({ ...tronTx, Nonce: int(0) }),
   TransactionTRC20: transfer({ ...tronActionTx, Nonce: int(0) }),

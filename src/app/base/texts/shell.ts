@@ -20,6 +20,12 @@ export const shell = {
     show: ['Show', '显示', '顯示', '表示'],
     hide: ['Hide', '隐藏', '隱藏', '非表示'],
     tryAgain: ['Try again', '重试', '重試', '再試行'],
+    openInAnotherTab: [
+      'The wallet is open in another tab. Close that tab, then try again.',
+      '钱包已在另一个标签页中打开。请关闭该标签页后重试。',
+      '錢包已在另一個分頁中開啟。請關閉該分頁後重試。',
+      'ウォレットは別のタブで開かれています。そのタブを閉じてから再試行してください。',
+    ],
     searching: ['Searching', '正在搜索', '正在搜尋', '検索中'],
     refreshing: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     loading: ['Loading', '正在加载', '正在載入', '読み込み中'],

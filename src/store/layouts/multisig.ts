@@ -1,0 +1,45 @@
+import { bool, float, int, opt, text, type Fields, type RecordType } from '../recordManager'
+
+const names = { getAll: 'list' } as const
+const type = <F extends Fields>(fields: F) =>
+  ({ key: 'CompositeKey', fields, names }) satisfies RecordType<F, string, typeof names>
+
+const account = {
+  CompositeKey: text,
+  WalletID: text,
+  Name: text('MultisigAccount'),
+  Describe: opt(text),
+  HoldingChainCoin: text('[]'),
+  HoldingNFToken: text('[]'),
+  LastQRPaymentToken: opt(text),
+  HashSigOrder: text('[]'),
+  PinCode: opt(text),
+  FilterZeroCurrency: opt(bool(false)),
+  MinValueToFilterCurrency: opt(float(0)),
+  Address: text,
+  BelongToChain: text,
+  UniqueTag: opt(text),
+  Partners: text('[]'),
+  Threshold: opt(int(0)),
+  isConfirmed: opt(bool(false)),
+  TransactionOrders: text('[]'),
+}
+export const tronMultisigAccount = type(account)
+/** `Version` is the contract's, as in "1.0.0". */
+export const multisigAccount = type({ ...account, Version: text, FallbackVersion: opt(text) })
+
+/** `CoinKey` and `TxKey` lead to the transaction that the partners sign. */
+export const multisigOrder = type({
+  CompositeKey: text,
+  UID: text,
+  WalletID: text,
+  CreateTime: opt(int),
+  Tag: opt(text),
+  Partners: text,
+  Threshold: int,
+  TransactionHashToSign: opt(text),
+  hadSigned: opt(text),
+  ExecTransaction: opt(text),
+  CoinKey: text,
+  TxKey: text,
+})
