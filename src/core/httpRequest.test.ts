@@ -1,0 +1,95 @@
+import { listen, type Server } from '../../dev/servers'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest } from './httpRequest'
+
+const asked: string[] = []
+const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
+const behaviours: Record<string, Server> = {
+  fast: (path, fields) => ({ from: 'fast', path, fields }),
+  slow: () => later(100, { from: 'slow' }),
+  never: () => new Promise(() => {}),
+  garbage: () => new Response('<html>'),
+  broken: () => new Response(null, { status: 502 }),
+  refusing: () => ({ error: true, msg: 'busy' }),
+  polite: () => ({ error: 'NO', from: 'polite' }),
+}
+let server: Awaited<ReturnType<typeof listen>>
+beforeAll(async () => {
+  const listed = Object.entries(behaviours).map(([name, answer]): [string, Server] => [
+    `/${name}`,
+    (...request) => {
+      asked.push(name)
+      return answer(...request)
+    },
+  ])
+  server = await listen(Object.fromEntries(listed))
+})
+afterAll(() => server.close())
+
+class Client extends MultilineHttpRequest {
+  override RequestInterval = 10
+}
+type Push = 'pushRequest' | 'pushRequestSerial'
+function ask(push: Push, bases: string[], data: Fields = {}, client = new Client()): Promise<HttpReply> {
+  client.ApiUrl = bases.map((base) => `${server.url}/${base}`)
+  return new Promise((callback) => client[push]({ model: 'POST', urls: client.requestUrl('/x'), data, callback }))
+}
+
+test.each<[Push, string[], Fields, object]>([
+  ['pushRequest', ['slow', 'fast'], {}, { error: false, data: { from: 'fast' } }],
+  ['pushRequest', ['broken', 'garbage', 'slow'], {}, { error: false, data: { from: 'slow' } }],
+  ['pushRequest', ['polite'], {}, { error: false, data: { from: 'polite' } }],
+  ['pushRequest', ['refusing'], {}, { error: true, msg: 'busy', data: null }],
+  ['pushRequest', ['broken'], {}, { error: true, msg: 'request fail(502)' }],
+  ['pushRequest', ['never', 'broken'], { timeout: 100 }, { error: true, msg: 'request timeout' }],
+  ['pushRequest', [], {}, { error: true, msg: 'invalid url' }],
+  ['pushRequestSerial', ['broken', 'garbage', 'fast'], {}, { error: false, data: { from: 'fast' } }],
+  ['pushRequestSerial', ['never', 'fast'], { timeout: 100 }, { error: false, data: { from: 'fast' } }],
+  ['pushRequestSerial', ['refusing', 'fast'], {}, { error: false, data: { msg: 'busy' } }],
+  ['pushRequestSerial', ['garbage', 'broken'], {}, { error: true, msg: 'request return fail' }],
+  ['pushRequestSerial', [], {}, { error: true, msg: 'invalid url' }],
+])('%s to %j with %j', async (push, bases, data, reply) => {
+  expect(await ask(push, bases, data)).toMatchObject(reply)
+})
+
+test('what changes something stops at the first answer', async () => {
+  asked.length = 0
+  await ask('pushRequestSerial', ['refusing', 'fast'])
+  expect(asked).toEqual(['refusing'])
+})
+
+test('outside text stays one field', async () => {
+  const { data } = await ask('pushRequest', ['fast'], { name: 'a&token=b c+ü%', timeout: 5000, absent: null })
+  expect(data).toMatchObject({ path: '/x', fields: { name: 'a&token=b c+ü%' } })
+  expect((data as { fields: object }).fields).not.toHaveProperty('timeout')
+  expect((data as { fields: object }).fields).not.toHaveProperty('absent')
+})
+
+test('neither a throwing callback nor a silent server stops the queue, and requests go one at a time', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  class Impatient extends HttpRequestBase {
+    override RequestInterval = 10
+    protected override readonly longest = 250
+  }
+  const client = new Impatient()
+  const order: string[] = []
+  const push = (name: string, then: () => void) =>
+    client.pushRequest({
+      model: 'GET',
+      url: `${server.url}/${name}/x`,
+      callback({ msg }) {
+        order.push(msg ? `${name}: ${msg}` : name)
+        then()
+      },
+    })
+  await new Promise<void>((done) => {
+    push('slow', () => {
+      throw new Error('a fault of the caller')
+    })
+    push('never', () => {})
+    push('broken', () => {})
+    push('fast', done)
+    expect(client.pendingRequest).toHaveLength(3)
+  })
+  expect(order).toEqual(['slow', 'never: request timeout', 'broken: connection URL incorrect!', 'fast'])
+})
