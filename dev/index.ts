@@ -1,9 +1,11 @@
 import { evmServer } from './evmServer/index.ts'
 import type { Servers } from './servers.ts'
+import { tronServer } from './tronServer/index.ts'
 import { utxoServer } from './utxoServer/index.ts'
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
 export const allServers: Servers = {
   ...utxoServer({ faucet: true, blockTime: 5000 }).servers,
   '/api/eth/v2': evmServer({ faucet: true, blockTime: 5000 }).handle,
+  '/api/trx/v2': tronServer({ faucet: true, blockTime: 5000 }).handle,
 }
