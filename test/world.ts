@@ -3,11 +3,13 @@ import { AppConfig } from '@app/okuwallet/appConfig'
 import { serverTable } from '@app/okuwallet/networkConfig'
 import { images, theme } from '@app/okuwallet/theme'
 import { packs } from '@app/base/texts'
-import { install, StoreMgr, ThemeMgr } from '@core/globals'
+import { install, RedEvave, StoreMgr, ThemeMgr } from '@core/globals'
 import { Language } from '@core/language'
+import { redEvave } from '@core/redEvave'
 import { appSettingBase } from '@core/settings'
 import { themeMgr } from '@core/theme'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
+import { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openStores } from '@store/storeMgr'
 
 interface Options {
@@ -17,7 +19,7 @@ interface Options {
   config?: AppConfig
 }
 
-/** Gives a model test what start-up gives the app: configuration, settings, texts, empty stores in memory. */
+/** Gives a model test what start-up gives the app: configuration, settings, texts, empty stores in memory, and a wallet. */
 export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppConfig() }: Options = {}) {
   config.NetworkConfig = serverTable(config.Settings, url)
   install({ iOS: false, Android: true, ThemeMgr: new themeMgr(), AppConfig: config, AppSetting: new appSettingBase() })
@@ -26,5 +28,14 @@ export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppCo
   install({ StoreMgr: await openStores() })
   const language = new Language(packs, 'en')
   install({ AppLanguage: language, _t: language.translate })
-  return { StoreMgr }
+  install({ RedEvave: new redEvave() })
+  const wallet = new TestWallet({ WalletID: '0test' })
+  RedEvave.wallets.push(wallet)
+  return { StoreMgr, wallet }
+}
+
+class TestWallet extends WalletAccount {
+  override get WalletType() {
+    return 'HD' as const
+  }
 }

@@ -28,4 +28,12 @@ export const payment = {
       '別の取引がすでにこの残高を使用しています。更新してから、もう一度支払いを作成してください。',
     ],
   },
+  paymentBTCPage: {
+    ValidBalanceInsufficient: [
+      'Part of your balance still waits for confirmation. Please try again in a few minutes.',
+      '部分余额尚待确认，请几分钟后再试。',
+      '部分餘額尚待確認，請幾分鐘後再試。',
+      '残高の一部が承認待ちです。数分後にもう一度お試しください。',
+    ],
+  },
 } as const satisfies Texts

@@ -1,29 +1,29 @@
-import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import type { Chain } from '../Chain'
 import { utxoKeys } from '../keys'
+import { CrystalBTC, CrystalUTXO } from '../utxo/Crystal'
+import { legacy } from '../utxo/sign'
+import { TransactionBTC } from '../utxo/TransactionBTC'
+import type { UtxoChain } from '../utxo/UtxoChain'
+import { BitcoinUtil, formatBTCValue, mainNet } from './BitcoinUtil'
+import { BTCNetwork } from './BTCNetwork'
+import { BitcoinBTC } from './coin/BitcoinBTC'
 import { icons } from './coin/icon'
 import { names } from './names'
 import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export class BitcoinBTC extends BlockChainCoin {
-  override get isBTCChainToken() {
-    return true
-  }
-  override get isGasToken() {
-    return true
-  }
-}
 export { names, tokenInfos, BitcoinBTC as Coin }
+export const networks = { BtcNetwork: BTCNetwork }
 
-export const chain: Chain = {
+export const chain: UtxoChain = {
   names,
   info: { Decimal: 8 },
   icons,
   Coin: BitcoinBTC,
-  keys: utxoKeys(0, [0x00], 0x80),
+  util: BitcoinUtil,
+  keys: utxoKeys(0, mainNet.p2pkh, mainNet.wif),
   gasPriceAtStart: true,
+  networks,
   tokens: {
     [V.OMNI]: {
       name: C.OMNITOKEN,
@@ -42,9 +42,16 @@ export const chain: Chain = {
     },
   },
   transactions: {
-    [T.BTCTX]: [C.BTC, null],
+    [T.BTCTX]: [C.BTC, TransactionBTC],
     [T.OMNITX]: [C.OMNITOKEN, null],
     [T.BTC20TX]: [C.BTC20TOKEN, null],
     [T.MultiSigBTCTX]: [null, null],
   },
+  classes: { Crystal: CrystalBTC, CrystalUTXO },
+
+  net: mainNet,
+  formatValue: formatBTCValue,
+  signing: legacy,
+  dust: 546,
+  gasFloor: 1000,
 }

@@ -1,0 +1,43 @@
+import { BigNumber } from '@core/bigNumber'
+import { AppSetting, RedEvave } from '@core/globals'
+import type { Source } from '../../../model'
+import type { UtxoNetwork } from '../../utxo/NorvikUtxoClient'
+import { UtxoCoin } from '../../utxo/UtxoCoin'
+import { formatBTCValue } from '../BitcoinUtil'
+
+export class BitcoinBTC extends UtxoCoin {
+  override get isBTCChainToken() {
+    return true
+  }
+  override get isGasToken() {
+    return true
+  }
+  override get ShowName(): string {
+    return 'Bitcoin'
+  }
+  override formatValue(satoshis: string | number | null | undefined) {
+    return formatBTCValue(satoshis)
+  }
+
+  /** History and payments go through the app's line; the balance alone through the wallet's. */
+  override get RunInNetwork(): UtxoNetwork | null {
+    return RedEvave.Blockchain.BtcNetwork
+  }
+  protected override get keepsHistory(): boolean {
+    return true
+  }
+  protected override get olderPageInterval(): number {
+    return 1000
+  }
+
+  isDustValue(satoshis: string | number): boolean {
+    return BigNumber(satoshis).lte(800)
+  }
+  /** Somebody may have sent tiny amounts to follow the address: the user can have them left out. */
+  override addUtxoListFromDataList(list: readonly Source[]) {
+    if (!AppSetting.setting.FilterDustUtxoBTC) return super.addUtxoListFromDataList(list)
+    const rest = list.filter(({ Satoshis }) => !this.isDustValue(String(Satoshis)))
+    this.setBalance(rest.reduce((sum, { Satoshis }) => sum.plus(String(Satoshis)), BigNumber(0)).toFixed())
+    return super.addUtxoListFromDataList(rest)
+  }
+}

@@ -1,0 +1,108 @@
+import { StoreMgr } from '@core/globals'
+import type { NewRecord } from '@store/storeMgr'
+import { type Source, type Store, StoredModel } from '../../model'
+import type { ValueRecord } from '../units'
+import type { UtxoChain } from './UtxoChain'
+
+/** Set on an output that this wallet has spent, until the server stops listing it. */
+export interface SpentMark {
+  txHash: string
+  time: number
+}
+
+type CrystalRecord = NewRecord<'CrystalUTXOMgr'>
+
+/** One unspent output of an address. */
+export class CrystalUTXO extends StoredModel<CrystalRecord> {
+  declare readonly chain: UtxoChain
+  declare OwnerAddress: string | null
+  declare Satoshis: string
+  declare TransactionHash: string | null
+  declare OutIndex: number
+  declare BlockNumber: number
+  declare Script: string | null
+  declare hadSpent?: SpentMark
+
+  protected override setDefaults(): void {
+    this.OwnerAddress = null
+    this.Satoshis = '0'
+    this.TransactionHash = null
+    this.OutIndex = 0
+    this.BlockNumber = 0
+    this.Script = null
+  }
+
+  protected get fields(): readonly string[] {
+    return ['OwnerAddress', 'Satoshis', 'TransactionHash', 'BlockNumber', 'Script']
+  }
+
+  /** What the source leaves open keeps its value. */
+  override initWithSourceData(source: Source): void {
+    for (const field of this.fields) if (source[field]) Object.assign(this, { [field]: source[field] })
+    if (typeof source.OutIndex === 'number') this.OutIndex = source.OutIndex
+  }
+
+  isSameUtxo(other: CrystalUTXO | null | undefined): boolean {
+    return (
+      !!other &&
+      this.OwnerAddress === other.OwnerAddress &&
+      this.TransactionHash === other.TransactionHash &&
+      this.OutIndex === other.OutIndex
+    )
+  }
+
+  get Value(): ValueRecord<string> {
+    return this.chain.formatValue(this.Satoshis)
+  }
+
+  /** The plain record that transactions keep of it. */
+  get dbInfo() {
+    const { OwnerAddress, Satoshis, TransactionHash, OutIndex, BlockNumber, Script } = this
+    return { OwnerAddress, Satoshis, TransactionHash, OutIndex, BlockNumber, Script }
+  }
+  override toString(): string {
+    return JSON.stringify(this.dbInfo)
+  }
+
+  override get DBKey(): string | null {
+    return this.TransactionHash && `${this.TransactionHash}-${this.OutIndex}`
+  }
+  protected override get store(): Store<CrystalRecord> {
+    return StoreMgr.CrystalUTXOMgr
+  }
+  protected override record(): CrystalRecord | null {
+    const { DBKey: CompositeKey, OwnerAddress, TransactionHash } = this
+    if (!CompositeKey || !TransactionHash || !OwnerAddress) return null
+    return { ...this.dbInfo, CompositeKey, OwnerAddress, TransactionHash }
+  }
+}
+
+/** One input or output of a transaction. An input is the output that it spends. */
+export class CrystalBTC extends CrystalUTXO {
+  declare isSpent: boolean
+  declare SpentTxHash: string | null
+  declare SpentTxIndex: number
+  declare SpentBlockNumber: number
+  /** What comes back to the sender of a payment made here. */
+  declare Change: boolean
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.isSpent = false
+    this.SpentTxHash = null
+    this.SpentTxIndex = 0
+    this.SpentBlockNumber = 0
+    this.Change = false
+  }
+  protected override get fields(): readonly string[] {
+    return [...super.fields, 'isSpent', 'SpentTxHash', 'SpentTxIndex', 'SpentBlockNumber', 'Change']
+  }
+  protected override get store(): Store<CrystalRecord> {
+    return StoreMgr.CrystalBTCMgr
+  }
+  protected override record() {
+    const record = super.record()
+    const { isSpent, SpentTxHash, SpentTxIndex, SpentBlockNumber } = this
+    return record && { ...record, isSpent, SpentTxHash, SpentTxIndex, SpentBlockNumber }
+  }
+}

@@ -1,0 +1,213 @@
+import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import { ask, type Callback, type Source } from '../../model'
+import type { ChainDataSource, GasPrices } from '../../network/ChainDataSource'
+import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
+import { DataServerClient } from '../../network/DataServerClient'
+
+/** The names by which one chain's server differs from the others. */
+export interface UtxoServer {
+  /** The field of the address in requests for balance and outputs, and in requests for lists. */
+  readonly address: string
+  readonly listAddress: string
+  readonly listPath?: string
+  /** The fee rates are the server's, times these. */
+  readonly feeFactors?: { readonly standard: number; readonly fast: number; readonly fastest: number }
+  /** Between the explorer's address and a transaction's hash. */
+  readonly link: string
+}
+
+interface Side {
+  readonly address?: string
+  readonly value: string | number
+  /** Index of the output. */
+  readonly no: number
+  /** The transaction that made the output which an input spends. */
+  readonly inHash?: string
+}
+export interface TransactionRow {
+  readonly hash: string
+  /** Seconds. */
+  readonly time?: number
+  readonly height?: number
+  /** Below 0 while the transaction is in the memory pool. */
+  readonly confirmed?: number
+  /** The server's spelling. */
+  readonly isConBase?: boolean
+  readonly fee?: string | number
+  readonly inputs?: readonly Side[]
+  readonly outputs?: readonly Side[]
+  // In short rows
+  readonly amountTransacted?: string | number
+  readonly from?: string
+  readonly to?: string
+}
+interface UnspentRow {
+  readonly txHash: string
+  readonly index: number
+  readonly script?: string
+  readonly value: string | number
+  readonly height?: number
+}
+
+const side = ({ address, value, no }: Side) => ({ OwnerAddress: address, Satoshis: String(value), OutIndex: no })
+
+/** What pages go by: the rows that came from earlier lists. */
+export interface PageOptions {
+  readonly currentTxList?: readonly Listed[]
+}
+interface Listed {
+  readonly Hash: string
+  readonly BlockNumber: number
+  readonly isUpdateFromListApi: boolean
+}
+export interface AddressBalance {
+  readonly address: string
+  readonly balance: string | number
+}
+export interface AddressUnspent {
+  readonly address: string
+  readonly unspentList: readonly Source[]
+}
+export interface AddressHistory {
+  readonly address: string
+  readonly transactionList: readonly Source[]
+}
+
+/** The fields that ask for what is newer or older than the caller's list, in the server's order. */
+export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older') {
+  const rows = list.filter(({ isUpdateFromListApi }) => isUpdateFromListApi)
+  const anchor = way === 'newer' ? rows[0] : rows.at(-1)
+  const from = anchor && { blockHeight: anchor.BlockNumber, lastTxId: anchor.Hash }
+  if (way === 'newer') return { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true, ...from }
+  return from ? { blockDir: 'desc', ...from } : {}
+}
+
+/** The client of the maker's data server of a chain with unspent outputs. */
+export abstract class NorvikUtxoClient extends DataServerClient implements ChainDataSource {
+  protected abstract readonly server: UtxoServer
+
+  getCurrentBlock(callback: Callback<number>): void {
+    type Height = number | { readonly blockNumber: number }
+    this.get('/latestblocknum', {}, callback, (data: Height) =>
+      Number(typeof data === 'object' ? data.blockNumber : data),
+    )
+  }
+  getBalance(owner: string, callback: Callback<AddressBalance>): void {
+    const address = Tools.removeHexHeader(owner)
+    const read = (balance: string | number) => ({ address, balance })
+    this.post('/balance', { [this.server.address]: address }, callback, read)
+  }
+  getUnspentList(owner: string, callback: Callback<AddressUnspent>): void {
+    const address = Tools.removeHexHeader(owner)
+    const read = (rows: readonly UnspentRow[] | null) => {
+      const confirmed = (rows ?? []).filter(({ height }) => height)
+      return { address, unspentList: confirmed.map((row) => this.readUnspent(row, address)) }
+    }
+    this.post('/utxo', { [this.server.address]: address }, callback, read)
+  }
+
+  getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {
+    this.page(address, pageFields(options.currentTxList, 'newer'), callback)
+  }
+  getMoreTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {
+    this.page(address, pageFields(options.currentTxList, 'older'), callback)
+  }
+  private page(address: string, fields: object, callback: Callback<AddressHistory>): void {
+    const { listPath = '/transactionlist', listAddress } = this.server
+    const read = (rows: readonly TransactionRow[] | null) => {
+      const records = (rows ?? []).map((row) => this.readListed(row)).filter((record) => record !== null)
+      return { address, transactionList: records.map((record) => ({ ...record, isUpdateFromListApi: true })) }
+    }
+    this.post(listPath, { [listAddress]: address, size: 10, ...fields }, callback, read)
+  }
+
+  getTransaction(hash: string, callback: Callback<Source>): void {
+    const read = (row: TransactionRow | null) => {
+      const transaction = row && this.TxDataToObject(row)
+      if (!transaction) throw new Error('found no transaction!')
+      return transaction
+    }
+    this.post('/transactioninfo', { transactionHash: Tools.removeHexHeader(hash) }, callback, read)
+  }
+  sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
+    const fields = { signedTransactionData: Tools.removeHexHeader(rawTx) }
+    this.send('/sendRawTransactione', fields, callback, (transactionHash: string) => ({ transactionHash }))
+  }
+
+  async getRecommendedGasPrices(): Promise<GasPrices> {
+    const { standard = 1, fast = 1, fastest = 1 } = this.server.feeFactors ?? {}
+    type Rates = Record<'safeLow' | 'standard' | 'fast' | 'fastest', string | number>
+    const rates = await ask<Rates | null>((callback) => this.get('/fee', {}, callback, (data: Rates | null) => data))
+    if (!rates) throw new Error('pricesOfWei null')
+    const prices = {
+      safeLow: Number(rates.safeLow),
+      standard: Number(rates.standard) * standard,
+      fast: Number(rates.fast) * fast,
+      fastest: Number(rates.fastest) * fastest,
+    }
+    if (Object.values(prices).includes(0)) throw new Error('pricesOfWei zero')
+    return { updateTime: Date.now(), ...prices }
+  }
+
+  urlToBrowserTransaction(hash: string): string | null {
+    return this.BROWSER_URL && this.BROWSER_URL + this.server.link + Tools.removeHexHeader(hash)
+  }
+
+  // The server's rows in the models' names
+
+  protected readUnspent({ txHash, index, script, value, height }: UnspentRow, OwnerAddress: string): Source {
+    const Satoshis = String(value)
+    return {
+      OwnerAddress,
+      TransactionHash: txHash,
+      OutIndex: index,
+      Script: script,
+      Satoshis,
+      BlockNumber: Number(height),
+    }
+  }
+  /** A row of a list. Null leaves it out. */
+  protected readListed(row: TransactionRow): Source | null {
+    return this.TxDataToObject(row)
+  }
+
+  protected readCommon({ hash, time, height, confirmed }: TransactionRow) {
+    const { ACCEPT, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+    return {
+      Hash: hash,
+      Time: time ? time * 1000 : Date.now(),
+      ReceiptStatus: Number(confirmed) > BlockchainDef.TX_CONFIRMATION_BLOCK ? ACCEPT : PENDING,
+      BlockNumber: Number(height ?? 0),
+    }
+  }
+
+  TxDataToObject(row: TransactionRow): Source | null {
+    const { hash, height, confirmed = -1, isConBase, fee = 0, inputs = [], outputs = [] } = row
+    const spent = { isSpent: true, SpentTxHash: hash, SpentBlockNumber: height }
+    const InputCrystals = inputs
+      .filter(({ address }) => address)
+      .map((input) => ({ ...side(input), TransactionHash: input.inHash, ...spent, SpentTxIndex: input.no }))
+    const OutputCrystals = outputs
+      .filter(({ address }) => address)
+      .map((output) => ({ ...side(output), TransactionHash: hash, BlockNumber: height }))
+    const FromAddress = isConBase ? 'CoinBase' : InputCrystals[0]?.OwnerAddress
+    const ToAddress = OutputCrystals[0]?.OwnerAddress
+    if (!hash || !FromAddress || !ToAddress) return null
+    return {
+      ...this.readCommon(row),
+      IndexInBlock: 0,
+      ConfirmBlock: Math.max(0, Number(confirmed)),
+      isPoolTx: Number(confirmed) < 0,
+      FromAddress,
+      ToAddress,
+      OutputCrystals,
+      ...(isConBase ? { isCoinBase: true, TxFee: '0' } : { TxFee: String(fee), InputCrystals }),
+    }
+  }
+}
+
+/** The descriptor of such a chain. */
+export abstract class UtxoNetwork extends ChainNetworkDescriptor {
+  declare readonly Network: NorvikUtxoClient | null
+}

@@ -1,0 +1,214 @@
+import { BigNumber } from '@core/bigNumber'
+import { RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
+import { type Source, type Store, take } from '../../model'
+import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
+import type { KeyNode } from '../keys'
+import type { TxDirection } from '../registry'
+import type { ValueRecord } from '../units'
+import { addressToScript } from './address'
+import type { CrystalBTC } from './Crystal'
+import { signTransaction } from './sign'
+import type { UtxoChain } from './UtxoChain'
+
+type TransactionRecord = NewRecord<'TransactionBTCMgr'>
+type Crystals = readonly Source[] | string | null | undefined
+
+const sumOf = (crystals: readonly CrystalBTC[]) =>
+  crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0))
+
+const total = (list: readonly { amount: bigint }[]) => list.reduce((sum, { amount }) => sum + amount, 0n)
+const answer = (Direction: TxDirection, amount: BigNumber.Value) => ({ Direction, Amount: BigNumber(amount).toFixed() })
+
+/** A transaction as the coin of one address sees it: built here to be signed, or told by the data server. */
+export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
+  declare readonly chain: UtxoChain
+  declare isCoinBase: boolean
+  declare ValueIn: string | null
+  declare ValueOut: string | null
+  declare TxFee: string
+  declare FeeRate: string
+  declare ChangeAddress: string | null
+  declare private inputs: CrystalBTC[] | string
+  declare private outputs: CrystalBTC[] | string
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.isCoinBase = false
+    this.ValueIn = null
+    this.ValueOut = null
+    this.TxFee = '0'
+    this.FeeRate = '1'
+    this.ChangeAddress = null
+    this.TokenSymbol = Object.values(this.chain.names.COIN_SYMBOL)[0]!
+    this.inputs = []
+    this.outputs = []
+  }
+
+  override initWithSourceData(source: Source<TransactionRecord>): void {
+    super.initWithSourceData(source)
+    take(this as TransactionBTC, source, 'isCoinBase', 'ValueIn', 'ValueOut', 'TxFee', 'FeeRate', 'ChangeAddress')
+    const { InputCrystals, OutputCrystals } = source as { InputCrystals?: Crystals; OutputCrystals?: Crystals }
+    if (InputCrystals || OutputCrystals) {
+      if (InputCrystals) this.inputs = this.later(InputCrystals)
+      if (OutputCrystals) this.outputs = this.later(OutputCrystals)
+      return
+    }
+    const { InputCrystalKeyList, OutputCrystalKeyList } = source
+    if (InputCrystalKeyList) this.inputs = this.initCrystalListWithKeyList(InputCrystalKeyList)
+    if (OutputCrystalKeyList) this.outputs = this.initCrystalListWithKeyList(OutputCrystalKeyList)
+  }
+
+  // Inputs and outputs. Those of a stored transaction stay text until somebody reads them: histories are long
+
+  private later(list: readonly Source[] | string): CrystalBTC[] | string {
+    return typeof list === 'string' ? list : this.initUtxoListWithListData(list)
+  }
+  get InputCrystals(): CrystalBTC[] {
+    if (typeof this.inputs === 'string') this.inputs = this.initUtxoListWithListData(this.inputs)
+    return this.inputs
+  }
+  set InputCrystals(list: CrystalBTC[]) {
+    this.inputs = list
+  }
+  get OutputCrystals(): CrystalBTC[] {
+    if (typeof this.outputs === 'string') this.outputs = this.initUtxoListWithListData(this.outputs)
+    return this.outputs
+  }
+  set OutputCrystals(list: CrystalBTC[]) {
+    this.outputs = list
+  }
+
+  initUtxoListWithListData(list: readonly Source[] | string): CrystalBTC[] {
+    const records = typeof list === 'string' ? (Tools.JSONParse<Source[]>(list) ?? []) : list
+    return records.map((record) => new this.chain.classes.Crystal(record))
+  }
+  /** For old records, which name crystals that are records of their own. */
+  private initCrystalListWithKeyList(keys: string): CrystalBTC[] {
+    const crystals = (Tools.JSONParse<string[]>(keys) ?? []).map((key) => {
+      const crystal = new this.chain.classes.Crystal({})
+      return crystal.loadFromDataBase(key) ? crystal : null
+    })
+    return crystals.filter((crystal) => crystal !== null)
+  }
+  /** The list after a server's answer. A list of the same length keeps what the answer leaves open. */
+  updateUtxoListWithListData(list: CrystalBTC[], data: Crystals): CrystalBTC[] {
+    if (!data) return list
+    const records = typeof data === 'string' ? (Tools.JSONParse<Source[]>(data) ?? []) : data
+    if (records.length !== list.length) return this.initUtxoListWithListData(records)
+    for (const [index, crystal] of list.entries()) crystal.initWithSourceData(records[index]!)
+    return list
+  }
+  dbDataFromUtxoList(list: readonly CrystalBTC[] | null | undefined): string {
+    return JSON.stringify((list ?? []).map(({ dbInfo }) => dbInfo).filter(Boolean))
+  }
+
+  // What the transaction means to an owner
+
+  _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
+    const { InputCrystals, OutputCrystals, FromAddress, ToAddress } = this
+    const isOwn = ({ OwnerAddress }: CrystalBTC) => OwnerAddress === owner
+    const ownInputs = InputCrystals.filter(isOwn)
+    const ownOutputs = OutputCrystals.filter(isOwn)
+    const received = sumOf(ownOutputs)
+    if (this.isCoinBase) return answer('RECEIPT', received)
+    if (InputCrystals.length === 0 || OutputCrystals.length === 0) {
+      if (FromAddress === ToAddress) return answer('SELF', this.Amount)
+      if (FromAddress === owner) return answer('SEND', this.Amount)
+      if (ToAddress === owner) return answer('RECEIPT', this.Amount)
+    }
+    if (!owner) return answer('SEND', 0)
+
+    const spent = sumOf(ownInputs)
+    const paid = spent.minus(received).minus(this.TxFee || 0)
+    const allInputs = ownInputs.length === InputCrystals.length
+    const allOutputs = ownOutputs.length === OutputCrystals.length
+    if (ownInputs.length === 0) return ownOutputs.length > 0 ? answer('RECEIPT', received) : answer('SEND', 0)
+    if (ownOutputs.length === 0) return answer('SEND', allInputs ? sumOf(OutputCrystals) : spent)
+    if (allInputs && allOutputs) {
+      // The last of several outputs is the change
+      return answer('SELF', ownOutputs.length === 1 ? received : received.minus(ownOutputs.at(-1)!.Satoshis))
+    }
+    if (allInputs) return answer('SEND', paid)
+    if (allOutputs || spent.lt(received)) return answer('RECEIPT', received)
+    return paid.isZero() ? answer('SELF', received) : answer('SEND', paid)
+  }
+
+  AmountForOwner(owner = this.Coin?.Address): string {
+    if (!owner) return this.ValueOut ?? '0'
+    const { Amount } = this._analysisTxDirection(owner)
+    return Amount === '0' && this.Amount ? this.Amount : Amount
+  }
+  AmountString(owner?: string | null): ValueRecord<string> {
+    return this.chain.formatValue(this.AmountForOwner(owner ?? undefined))
+  }
+  override TxDirection(owner: string | null = this.Coin?.Address ?? null): TxDirection {
+    return owner ? this._analysisTxDirection(owner).Direction : 'SEND'
+  }
+  get TxFeeString(): ValueRecord<string> {
+    return this.chain.formatValue(this.TxFee)
+  }
+  get InAmountString(): ValueRecord<string> {
+    return this.chain.formatValue(this.ValueIn)
+  }
+  get OutAmountString(): ValueRecord<string> {
+    return this.chain.formatValue(this.ValueOut)
+  }
+
+  // Signing and refresh
+
+  override get RunInNetwork(): ChainNetworkDescriptor | null {
+    return super.RunInNetwork ?? RedEvave.Blockchain.getNetworkOfChain(this.BelongToChain)
+  }
+
+  protected outputsToSign(): { script: Uint8Array; amount: bigint }[] {
+    return this.OutputCrystals.map(({ OwnerAddress, Satoshis }) => {
+      return { script: addressToScript(OwnerAddress!, this.chain.net), amount: BigInt(Satoshis) }
+    })
+  }
+
+  override async constructTransaction(node: KeyNode): Promise<this> {
+    const inputs = this.InputCrystals.map(({ TransactionHash, OutIndex, Satoshis }) => {
+      return { txid: TransactionHash!, index: OutIndex, amount: BigInt(Satoshis) }
+    })
+    const outputs = this.outputsToSign()
+    // The fee is whatever no output takes: it must be the one that the user has seen
+    if (total(inputs) - total(outputs) !== BigInt(this.TxFee)) throw new Error('inputs, outputs and fee do not match')
+    const { hash, rawTx } = signTransaction({ version: 2, inputs, outputs }, node, this.chain.signing)
+    this.Hash = hash
+    this.RawTxData = rawTx
+    for (const crystal of this.OutputCrystals) crystal.TransactionHash = hash
+    return this
+  }
+
+  protected override changedBy(info: Source<TransactionRecord>): Source<TransactionRecord> {
+    const { isCoinBase, InputCrystals, OutputCrystals } = info as { isCoinBase?: boolean } & Record<string, Crystals>
+    const inputs = isCoinBase ? this.InputCrystals : this.updateUtxoListWithListData(this.InputCrystals, InputCrystals)
+    const outputs = this.updateUtxoListWithListData(this.OutputCrystals, OutputCrystals)
+    return {
+      // Rows of a list have no count: their transactions are unconfirmed until the details say more
+      BlockNumber: 0,
+      ConfirmBlock: 0,
+      isPoolTx: false,
+      isUpdateFromListApi: false,
+      ...super.changedBy(info),
+      ...pick(info, ['ValueIn', 'ValueOut', 'TxFee', 'FeeRate', 'isCoinBase']),
+      InputCrystals: this.dbDataFromUtxoList(inputs),
+      OutputCrystals: this.dbDataFromUtxoList(outputs),
+    }
+  }
+
+  protected override get store(): Store<TransactionRecord> {
+    return StoreMgr.TransactionBTCMgr
+  }
+  protected override record(): TransactionRecord | null {
+    const common = this.commonRecord()
+    const { isCoinBase, ValueIn, ValueOut, TxFee, FeeRate, ChangeAddress } = this
+    const InputCrystals = this.dbDataFromUtxoList(this.InputCrystals)
+    const OutputCrystals = this.dbDataFromUtxoList(this.OutputCrystals)
+    const own = { isCoinBase, ValueIn, ValueOut, TxFee, FeeRate, ChangeAddress, InputCrystals, OutputCrystals }
+    return common && { ...common, ...own }
+  }
+}

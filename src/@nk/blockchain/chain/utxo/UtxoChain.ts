@@ -1,0 +1,23 @@
+import type { Source } from '../../model'
+import type { Chain } from '../Chain'
+import type { ValueRecord } from '../units'
+import type { AddressNet } from './address'
+import type { CrystalBTC, CrystalUTXO } from './Crystal'
+import type { SigningRule } from './sign'
+
+/** What tells one chain of unspent outputs from another. */
+export interface UtxoChain extends Chain {
+  readonly net: AddressNet
+  readonly formatValue: (smallest: string | number | null | undefined) => ValueRecord<string>
+  readonly signing: SigningRule
+  /** Change below this joins the fee: nodes pass on no smaller output. */
+  readonly dust: number
+  /** Only a balance above this pays a fee. */
+  readonly gasFloor: number
+  readonly classes: {
+    /** An input or output of a transaction. */
+    readonly Crystal: new (source: Source) => CrystalBTC
+    /** An unspent output of a coin. */
+    readonly CrystalUTXO: new (source: Source) => CrystalUTXO
+  }
+}

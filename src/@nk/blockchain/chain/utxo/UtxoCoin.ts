@@ -1,0 +1,245 @@
+import { BigNumber } from '@core/bigNumber'
+import { _t, AppConfig, AppSetting, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import { ask, fresh, type Source, type Store } from '../../model'
+import type { NetworkMember } from '../chains'
+import type { ValueRecord } from '../units'
+import type { CrystalUTXO } from './Crystal'
+import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
+import type { NorvikUtxoClient, UtxoNetwork } from './NorvikUtxoClient'
+import { selectCoins, type Target } from './selectCoins'
+import type { TransactionBTC } from './TransactionBTC'
+import type { UtxoChain } from './UtxoChain'
+
+type CoinRecord = NewRecord<'CoinBTCMgr'>
+
+const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
+  crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
+
+/** The coin of one address: balance, unspent outputs, history, and payments from these outputs. */
+export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
+  declare readonly chain: UtxoChain
+  /** As last fetched. Never stored: empty until the first refresh. */
+  declare UnspentCrystal: CrystalUTXO[]
+  /** Outputs that this wallet has spent while the server still lists them. */
+  declare hadSpentUTXO: CrystalUTXO[]
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.UnspentCrystal = []
+    this.hadSpentUTXO = []
+  }
+
+  override initWithSourceData(source: Source<CoinRecord>): void {
+    super.initWithSourceData(source)
+    if (!this.keepsHistory || !Tools.isJsonString(this._TransactionKeys)) this._TransactionKeys = '[]'
+  }
+  /** After an update of the app the history comes from the server again. */
+  protected get keepsHistory(): boolean {
+    return AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion
+  }
+
+  // Network
+
+  /** `BtcNetwork`, `LtcNetwork` …: member of the wallet and of the facade. */
+  protected get networkMember(): NetworkMember {
+    return Object.keys(this.chain.networks ?? {})[0] as NetworkMember
+  }
+  protected get walletNetwork(): UtxoNetwork | null {
+    return (this.BelongToWallet?.[this.networkMember] ?? null) as UtxoNetwork | null
+  }
+  override get RunInNetwork(): UtxoNetwork | null {
+    return this.walletNetwork
+  }
+  protected clientOf(network: UtxoNetwork | null): NorvikUtxoClient {
+    if (!network?.Network) throw new Error(`${this.networkMember} === null`)
+    return network.Network
+  }
+
+  // Balance and unspent outputs
+
+  override formatValue(smallest: string | number | null | undefined): ValueRecord<string> {
+    return this.chain.formatValue(smallest)
+  }
+  override get ValidBalance(): ReturnType<this['formatValue']> {
+    return this.formatValue(sumOf(this.spendable)) as ReturnType<this['formatValue']>
+  }
+  protected get spendable(): CrystalUTXO[] {
+    return this.UnspentCrystal.filter(({ hadSpent }) => !hadSpent)
+  }
+  override isEnoughGasFee(): boolean {
+    return BigNumber(this._BalanceCache).gt(this.chain.gasFloor)
+  }
+  override isSameAddress(a: string | null | undefined, b: string | null | undefined): boolean {
+    return !!a && a === b
+  }
+
+  override getBalance(): Promise<this> {
+    const remembered = () => this
+    return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
+      if (!this.Address) throw new Error('wallet address is null!!')
+      const address = this.Address
+      const client = this.clientOf(this.walletNetwork)
+      const checked = <T extends { readonly address: string }>(reply: T): T => {
+        if (Tools.removeHexHeader(reply.address) === Tools.removeHexHeader(address)) return reply
+        throw new Error('get balance, but is not this wallet address!')
+      }
+      const { balance } = checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
+      this.setBalance(String(balance))
+      if (balance === '0') return this
+      const { unspentList } = checked(await ask<AddressUnspent>((callback) => client.getUnspentList(address, callback)))
+      this.addUtxoListFromDataList(unspentList)
+      return this
+    })
+  }
+  protected setBalance(balance: string): void {
+    this._BalanceCache = balance
+    this.updatePureProperty({ Balance: balance })
+  }
+
+  addUtxoListFromDataList(list: readonly Source[]): CrystalUTXO[] {
+    this.UnspentCrystal = list.map((row) => new this.chain.classes.CrystalUTXO(row))
+    this.renewHadSpentUtxoList()
+    return this.UnspentCrystal
+  }
+
+  // Spent marks: an output that a payment has spent isn't offered to the next one
+
+  override hadSendTransaction({ Hash, InputCrystals }: TransactionBTC): void {
+    for (const crystal of InputCrystals.filter(({ OwnerAddress }) => OwnerAddress === this.Address)) {
+      crystal.hadSpent = { txHash: Hash, time: Date.now() }
+      if (!this.hadSpentUTXO.some((spent) => spent.isSameUtxo(crystal))) this.hadSpentUTXO.push(crystal)
+    }
+  }
+  /** A mark lasts for as long as the server lists its output. */
+  renewHadSpentUtxoList(): void {
+    for (const crystal of this.UnspentCrystal) {
+      const mark = this.hadSpentUTXO.find((spent) => spent.isSameUtxo(crystal))?.hadSpent
+      if (mark) crystal.hadSpent = mark
+    }
+    this.hadSpentUTXO = this.UnspentCrystal.filter(({ hadSpent }) => hadSpent)
+  }
+
+  // History
+
+  override initTransactionListWithKeyList(keys: readonly string[]): TransactionBTC[] {
+    const list = super.initTransactionListWithKeyList(keys)
+    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.hadSendTransaction(transaction)
+    return list
+  }
+
+  override getTransactionList(): Promise<TransactionBTC[]> {
+    return this.refreshHistory('getTransactionList', this.updateInterval)
+  }
+  override getMoreTransactionList(): Promise<TransactionBTC[]> {
+    return this.refreshHistory('getMoreTransactionList', this.olderPageInterval)
+  }
+  protected get olderPageInterval(): number {
+    return this.updateInterval
+  }
+  /** Only the maker's servers page by what the caller has. */
+  override get couldGetMoreTransactionList(): boolean {
+    return this.RunInNetwork?.SourceType.startsWith('Norvik') ?? false
+  }
+
+  private refreshHistory(
+    operation: 'getTransactionList' | 'getMoreTransactionList',
+    interval: number,
+  ): Promise<TransactionBTC[]> {
+    const remembered = () => this.Transactions
+    return fresh(this, 'TransListUpdateTime', interval, 500, remembered, async () => {
+      const network = this.RunInNetwork
+      if (!network) throw new Error('null net work')
+      const { Address } = this
+      if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
+      const client = this.clientOf(network)
+      const options = this.couldGetMoreTransactionList ? { currentTxList: this.Transactions } : {}
+      const reply = await ask<AddressHistory>((callback) => client[operation](Address, options, callback))
+      if (reply.address !== Address) throw new Error('found transaction list, but different address!')
+      if (operation === 'getTransactionList') this._cleanPoolTx()
+      return this.mergeTransactionList(reply.transactionList)
+    })
+  }
+
+  protected override mergeTransactionList(rows: readonly Source[]): TransactionBTC[] {
+    const list = super.mergeTransactionList(rows)
+    for (const row of rows) {
+      const transaction = this.transactionInSaveList(row)
+      if (transaction && transaction.ConfirmBlock < 1) this.hadSendTransaction(transaction)
+    }
+    return list
+  }
+
+  /** Asks for news of the first transactions that still wait for confirmations. */
+  override async updateLocalSendTransactionInfo(): Promise<TransactionBTC[]> {
+    const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === 0)
+    for (const transaction of pending.slice(0, this.pendingRefreshes)) {
+      await transaction.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
+    }
+    return this.Transactions
+  }
+  protected get pendingRefreshes(): number {
+    return 2
+  }
+
+  // Payments
+
+  async createNewTransaction(targets: readonly Target[], feeRate: string | number): Promise<TransactionBTC> {
+    if (!targets?.length) throw new Error('no output target')
+    for (const { address, value } of targets) {
+      if (!this.isValidatdAduriAddress(address, this.RunInNetwork?.NetworkName))
+        throw new Error('input address invalid')
+      if (BigNumber(String(value)).lt(0)) throw new Error('input value negative')
+    }
+    const total = targets.reduce((sum, { value }) => sum.plus(String(value)), BigNumber(0))
+    if (total.gt(this._BalanceCache)) throw new Error('Balance insufficient')
+    if (total.gt(sumOf(this.spendable))) throw new Error(_t('paymentBTCPage.ValidBalanceInsufficient'))
+    return this.payment(targets, feeRate)
+  }
+
+  /** An unsigned transaction that pays the targets from this coin's outputs. */
+  protected payment(targets: readonly Target[], feeRate: string | number): TransactionBTC {
+    const candidates = this.spendable.map((crystal) => {
+      return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
+    })
+    const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, { dust: this.chain.dust })
+    if (!inputs || !outputs) throw new Error('utxo selection fail')
+    const { Crystal } = this.chain.classes
+    const InputCrystals = inputs.map(({ crystal }) => new Crystal(crystal.dbInfo))
+    const OutputCrystals = outputs.map(({ address, value }, OutIndex) => {
+      return new Crystal({ OwnerAddress: address ?? this.Address, Satoshis: String(value), OutIndex, Change: !address })
+    })
+    const transaction = this.newTransaction({
+      Time: Date.now(),
+      FromAddress: this.Address,
+      ToAddress: targets[0]!.address,
+      Amount: String(targets[0]!.value),
+      isLocalSendTx: true,
+      ValueIn: sumOf(InputCrystals),
+      ValueOut: sumOf(OutputCrystals),
+      TxFee: String(fee),
+      FeeRate: String(feeRate),
+      ChangeAddress: this.Address,
+    })!
+    return Object.assign(transaction, { InputCrystals, OutputCrystals })
+  }
+
+  // Storage
+
+  override cleanAllInfo(): void {
+    this.UnspentCrystal = []
+    super.cleanAllInfo()
+  }
+  override get DBKey(): string | null {
+    return this.Address && this.WalletID && `${this.Address}@${this.WalletID}`
+  }
+  protected override get store(): Store<CoinRecord> {
+    return StoreMgr.CoinBTCMgr
+  }
+  protected override record(): CoinRecord | null {
+    const common = this.commonRecord()
+    return common && { ...common, CompositeKey: this.DBKey!, UnspentOut: '[]' }
+  }
+}
