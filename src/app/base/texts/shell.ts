@@ -109,6 +109,8 @@ export const shell = {
     system: ['Same as this phone', '跟随系统', '跟隨系統', '端末と同じ'],
   },
   settingPage: {
+    inputPinCode: ['Enter your PIN', '请输入 PIN 码', '請輸入 PIN 碼', 'PIN を入力'],
+    forgetPinCode: ['Forgot', '忘记', '忘記', '忘れた'],
     language: ['Language', '语言', '語言', '言語'],
   },
 } as const satisfies Texts

@@ -1,4 +1,5 @@
 import { useState, type CSSProperties } from 'react'
+import { Tools } from '@core/tools'
 
 /** Digits in groups of three, by margin: copied text stays whole. With a size it shrinks to its line. */
 export function Amount({ text, size }: { text: string; size?: 'title' | 'hero' }) {
@@ -37,8 +38,7 @@ export function Address({ text }: { text: string }) {
 }
 
 /** For lists alone: whoever pays must see the whole address. */
-export const shortAddress = (address: string): string =>
-  address.length > 14 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address
+export const shortAddress = (address: string): string => Tools.ellipsizeStrMiddle(address, 6, 4, '…')
 
 /** A coin's picture or its first three letters; `chain` is the picture of the chain that carries the token. */
 export function CoinIcon({

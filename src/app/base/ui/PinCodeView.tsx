@@ -1,0 +1,100 @@
+import { Delete } from 'lucide-react'
+import { useImperativeHandle, useState, type Ref } from 'react'
+import { _t } from '@core/globals'
+import { useBack } from './navigation'
+
+export const RESULT = { PINCODEVIEW_SUCCESS: 0, PINCODEVIEW_CANCEL: 1, PINCODEVIEW_FORGET: 2 } as const
+type Result = (typeof RESULT)[keyof typeof RESULT]
+
+interface Options {
+  title?: string
+  showCancelBtn?: boolean
+  showForgetBtn?: boolean
+  /** A tap beside the card cancels. */
+  maskCancel?: boolean
+  /** Gets the six digits with a success. The pad stays open until it is hidden. */
+  callback?(result: Result, pin?: string): void
+}
+
+export interface PinCodePad {
+  showInputPinCodeView(options?: Options): void
+  hideInputPinCodeView(): void
+}
+
+const LENGTH = 6
+
+/** Takes a PIN of six digits and hands it over: whoever opens the pad knows whether it is right. */
+export function PinCodeView({ ref, full }: { ref: Ref<PinCodePad>; full?: boolean }) {
+  const [options, setOptions] = useState<Options | null>(null)
+  const [typed, setTyped] = useState('')
+  const open = (next: Options | null) => {
+    setTyped('')
+    setOptions(next)
+  }
+  useImperativeHandle(ref, () => ({
+    showInputPinCodeView: (next = {}) => open(next),
+    hideInputPinCodeView: () => open(null),
+  }))
+
+  const {
+    title = _t('settingPage.inputPinCode'),
+    showCancelBtn = true,
+    showForgetBtn,
+    maskCancel,
+    callback,
+  } = options ?? {}
+  const cancel = () => {
+    open(null)
+    callback?.(RESULT.PINCODEVIEW_CANCEL)
+  }
+  const press = (digit: string) => {
+    const pin = typed + digit
+    setTyped(pin)
+    if (pin.length < LENGTH) return
+    callback?.(RESULT.PINCODEVIEW_SUCCESS, pin)
+    setTyped('')
+  }
+  const goBack = () => setTyped(typed.slice(0, -1))
+  useBack(options !== null && showCancelBtn, cancel)
+  if (!options) return null
+
+  const forget = (
+    <button type="button" className="text" onClick={() => callback?.(RESULT.PINCODEVIEW_FORGET)}>
+      {_t('settingPage.forgetPinCode')}
+    </button>
+  )
+  const cancelKey = (
+    <button type="button" className="text" onClick={cancel}>
+      {_t('common.cancel')}
+    </button>
+  )
+  return (
+    <div className={full ? 'pin-mask full' : 'pin-mask'} onClick={() => maskCancel && !full && cancel()}>
+      <div className="pin-pad" role="dialog" aria-label={title} onClick={(event) => event.stopPropagation()}>
+        <h2>{title}</h2>
+        <div className="digits" role="status" aria-label={`${typed.length} / ${LENGTH}`}>
+          {Array.from({ length: LENGTH }, (_, i) => (
+            <i key={i} className={i < typed.length ? 'on' : i === typed.length ? 'next' : undefined}>
+              {i === typed.length - 1 && typed[i]}
+            </i>
+          ))}
+        </div>
+        <div className="keys">
+          {Array.from('123456789', (digit) => (
+            <button key={digit} type="button" onClick={() => press(digit)}>
+              {digit}
+            </button>
+          ))}
+          {showCancelBtn ? cancelKey : showForgetBtn ? forget : <span />}
+          <button type="button" onClick={() => press('0')}>
+            0
+          </button>
+          <button type="button" className="text" aria-label={_t('common.delete')} onClick={goBack}>
+            <Delete />
+          </button>
+          {showCancelBtn && showForgetBtn && <div className="wide">{forget}</div>}
+        </div>
+      </div>
+    </div>
+  )
+}

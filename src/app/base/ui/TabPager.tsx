@@ -1,0 +1,41 @@
+import { Tabs } from 'antd-mobile'
+import { useRef, useState, type ReactNode } from 'react'
+
+interface TabPage {
+  key: string
+  title: string
+  content: ReactNode
+}
+
+/** Pages side by side under a strip of tabs; a tap or a swipe leads from one to the next. Each scrolls by itself. */
+export function TabPager({ pages, onChange }: { pages: readonly TabPage[]; onChange?(key: string): void }) {
+  const [active, setActive] = useState(pages[0]?.key)
+  const strip = useRef<HTMLDivElement>(null)
+  const show = (key: string) => {
+    const { clientWidth = 0 } = strip.current ?? {}
+    strip.current?.scrollTo({ left: clientWidth * pages.findIndex((page) => page.key === key), behavior: 'smooth' })
+  }
+  const onScroll = () => {
+    const { scrollLeft = 0, clientWidth = 1 } = strip.current ?? {}
+    const key = pages[Math.round(scrollLeft / clientWidth)]?.key
+    if (!key || key === active) return
+    setActive(key)
+    onChange?.(key)
+  }
+  return (
+    <div className="pager">
+      <Tabs activeKey={active} onChange={show}>
+        {pages.map(({ key, title }) => (
+          <Tabs.Tab key={key} title={title} />
+        ))}
+      </Tabs>
+      <div ref={strip} className="pager-pages" onScroll={onScroll}>
+        {pages.map(({ key, content }) => (
+          <div key={key} className="body" inert={key !== active}>
+            {content}
+          </div>
+        ))}
+      </div>
+    </div>
+  )
+}
