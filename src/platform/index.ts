@@ -1,10 +1,13 @@
 import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
+import type { OKUSignature } from './okuSignature'
 
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
   fileStore: FileStore
   keyValueStore: KeyValueStore
+  /** Only a native shell has it. */
+  okuSignature: OKUSignature | null
 }
 
 declare global {
@@ -12,4 +15,4 @@ declare global {
   var nativePlatform: Partial<Platform> | undefined
 }
 
-export const platform: Platform = { fileStore, keyValueStore, ...globalThis.nativePlatform }
+export const platform: Platform = { fileStore, keyValueStore, okuSignature: null, ...globalThis.nativePlatform }

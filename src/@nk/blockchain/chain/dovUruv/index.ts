@@ -2,6 +2,7 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { Chain } from '../Chain'
 import type { ChainKeys } from '../keys'
 import OKU from './coin/icon/oku.svg'
+import { DOVUruvUtil, type OKUKeys } from './DOVUruvUtil'
 import { names } from './names'
 
 const { COIN_NAME: C, TX_TYPE: T } = names
@@ -23,11 +24,12 @@ export class DOVUruvOKU extends BlockChainCoin {
 export { names, DOVUruvOKU as Coin }
 
 /** Whoever knows the public key of such a node owns the coins: the path is hardened and no other coin uses it. */
-const keys: ChainKeys = {
+const keys: ChainKeys<string, OKUKeys> = {
   path: ({ AddressIndex, KeyType = 0 }) => `m/44'/5196629'/0'/${KeyType}'/${AddressIndex}'`,
-  address: () => null,
-  publicKey: () => null,
-  privateKey: () => null,
+  address: async (node) => (await DOVUruvUtil.okuKeysOfNode(node)).address,
+  publicKey: async (node) => (await DOVUruvUtil.okuKeysOfNode(node)).keys.PublicKey,
+  /** The whole record: signing and the backup screen want more than the private key. */
+  privateKey: async (node) => (await DOVUruvUtil.okuKeysOfNode(node)).keys,
 }
 
 export const chain: Chain = {
@@ -35,6 +37,7 @@ export const chain: Chain = {
   info: { Decimal: 8 },
   icons: { OKU },
   Coin: DOVUruvOKU,
+  util: DOVUruvUtil,
   keys,
   transactions: { [T.OKUTX]: [C.OKU, null] },
 }
