@@ -5,7 +5,9 @@ import type { ChainKeys } from '../keys'
 import { addressFromPublicKey } from './address'
 import { icons } from './coin/icon'
 import { names } from './names'
+import { TronNetwork } from './network'
 import { tokenInfos } from './tokenInfos'
+import { TronUtil } from './util'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
@@ -17,6 +19,7 @@ export class TronTRX extends BlockChainCoin {
     return true
   }
 }
+export const networks = { TronNetwork }
 export { names, tokenInfos, TronTRX as Coin }
 
 const keys: ChainKeys<string, string> = {
@@ -31,7 +34,9 @@ export const chain: Chain = {
   info: { Decimal: 6 },
   icons,
   Coin: TronTRX,
+  util: TronUtil,
   keys,
+  networks,
   tokens: {
     [V.TRXST]: {
       name: C.TRXSTABLETOKEN,

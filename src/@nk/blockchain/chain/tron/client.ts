@@ -1,0 +1,301 @@
+import { BlockchainDef } from '@core/globals'
+import type { Fields } from '@core/httpRequest'
+import { Tools } from '@core/tools'
+import { ask, type Callback } from '../../model'
+import type { GasPrices } from '../../network/ChainDataSource'
+import { DataServerClient, type ServerLine } from '../../network/DataServerClient'
+import { names } from './names'
+
+export interface TronBlock {
+  timestamp: number
+  blockNum: number
+  hash: string
+}
+export interface TronAccount {
+  balance: string
+  freeNetLimit: number
+  freeNetRemaining: number
+}
+export interface TronBalance {
+  address: string
+  balance: string
+  accountInfo: TronAccount
+}
+export interface TronTokenBalance extends TronBalance {
+  contractAddress: string
+}
+export interface TronListQuery {
+  address: string
+  contractAddress?: string
+  /** Newest first. Only rows that came from a list are known to the server's paging. */
+  currentTxList?: readonly { isUpdateFromListApi: boolean; BlockNumber: number; Hash: string }[]
+}
+export interface TronList {
+  address: string
+  contractAddress?: string
+  transactionList: TronTxInfo[]
+}
+export interface Permission {
+  threshold: number
+  keys: { address: string; weight: number }[]
+}
+
+/** What a transaction cost; fees are in sun. */
+export interface Cost {
+  /** The source gives only totals. */
+  NoInfo?: boolean
+  NetUsage?: number
+  NetFee?: number
+  EnergyUsage?: number
+  EnergyFee?: number
+  EnergyUsageTotal?: number
+  OriginEnergyUsage?: number
+  Fee?: number
+}
+export interface TokenTransfer {
+  Amount: string
+  ContractAddress: string
+  FromAddress: string
+  ToAddress: string
+  TokenName: string
+  TokenSymbol: string
+  Decimal: number
+  InnerIndex: number
+}
+/** A transaction in the names of the models. */
+export interface TronTxInfo {
+  Hash: string
+  Time: number
+  FromAddress: string
+  ToAddress: string
+  Amount: string
+  BlockNumber: number
+  BlockHash: string
+  ConfirmBlock: number
+  ContractStatus: string
+  ReceiptStatus: number
+  Cost: Cost
+  TxType?: string
+  ContractAddress?: string
+  InnerIndex?: number
+  ContractRunLogs?: unknown
+  RC20Txs?: TokenTransfer[]
+  isUpdateFromListApi?: boolean
+}
+
+type Text = string | number
+interface Row {
+  hash: string
+  time: Text
+  from: string
+  to?: string
+  value?: Text
+  blockNum: Text
+  blockHash: string
+  confirmed: Text
+  status?: Text
+  netfee?: number
+  energyusagetotal?: number
+  fee?: number
+  type?: Text
+  contractAddress?: string
+  txIndex?: Text
+  logs?: unknown
+  tokenName: string
+  symbol: string
+  decimals: Text
+}
+
+interface Energy {
+  energy_required: number
+}
+
+const PAGE_SIZE = 30
+const noAccount = { balance: '0', freeNetLimit: 0, freeNetRemaining: 0 }
+const { TRXTX, TRC10TX, TRC20TX } = names.TX_TYPE
+const txTypes: Readonly<Record<string, string>> = { 0: TRXTX, 1: TRC10TX, 2: TRC20TX }
+
+/** Null, and a log line, for a row that can't be read. */
+export function decodeNorvikTRXTxData(row: Row): TronTxInfo | null {
+  try {
+    const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+    const status = Tools.addHexHeader(String(row.status ?? '0x1'))
+    const info: TronTxInfo = {
+      Hash: row.hash,
+      Time: Number(row.time) * 1000,
+      FromAddress: row.from,
+      ToAddress: row.to ?? '0x0',
+      Amount: String(row.value ?? '0'),
+      BlockNumber: Number(row.blockNum),
+      BlockHash: row.blockHash,
+      ConfirmBlock: Number(row.confirmed),
+      ContractStatus: status,
+      ReceiptStatus: status === '0x1' ? ACCEPT : ['0x0', '0x2'].includes(status) ? FAIL : PENDING,
+      Cost: { NoInfo: true, NetFee: row.netfee, EnergyUsageTotal: row.energyusagetotal, Fee: row.fee },
+      TxType: txTypes[String(row.type)],
+    }
+    if (status === '0x1' && row.logs) info.ContractRunLogs = row.logs
+    if (!row.contractAddress) return info
+    const place = { ContractAddress: row.contractAddress, InnerIndex: Number(row.txIndex ?? 0) }
+    if (info.TxType === TRC20TX) {
+      const { Amount, FromAddress, ToAddress } = info
+      const token = { TokenName: row.tokenName, TokenSymbol: row.symbol, Decimal: Number(row.decimals) }
+      info.RC20Txs = [{ Amount, FromAddress, ToAddress, ...place, ...token }]
+    }
+    return { ...info, ...place }
+  } catch (error) {
+    console.log('error: ', error)
+    return null
+  }
+}
+
+function readGasPrices(data: { safeLow: Text; standard: Text } | null): GasPrices {
+  if (!data) throw new Error('pricesOfWei null')
+  const safeLow = Number(data.safeLow)
+  const prices = { safeLow, standard: Number(data.standard), fast: safeLow * 5, fastest: safeLow * 10 }
+  if (Object.values(prices).includes(0)) throw new Error('pricesOfWei zero')
+  return { ...prices, updateTime: Date.now() }
+}
+
+/** The client of the TRON data server. */
+export class NorvikTRXNetwork extends DataServerClient {
+  constructor(line: ServerLine) {
+    super(line)
+    if (!this.isNetworkValid) this.ApiUrl = [] // only the main network has servers
+  }
+
+  getCurrentBlock(callback: Callback<TronBlock>): void {
+    this.get('/latestblocknum', {}, callback, ({ timestamp, blockNum, hash }: TronBlock) => ({
+      timestamp: Number(timestamp),
+      blockNum: Number(blockNum),
+      hash,
+    }))
+  }
+
+  getBalance(address: string, callback: Callback<TronBalance>): void {
+    const read = (data: { balance: Text; freeNetLimit: number; freeNetUsed?: number }) => {
+      const { freeNetLimit, freeNetUsed = 0 } = data
+      const balance = String(data.balance)
+      return { address, balance, accountInfo: { balance, freeNetLimit, freeNetRemaining: freeNetLimit - freeNetUsed } }
+    }
+    const nothing = { address, balance: '0', accountInfo: noAccount }
+    this.post('/balance', { addr: address }, callback, read, { nothing })
+  }
+
+  getContractTokenBalance(address: string, contractAddress: string, callback: Callback<TronTokenBalance>): void {
+    const reply = (balance: string, account: TronAccount = noAccount) => ({
+      address,
+      contractAddress,
+      balance,
+      accountInfo: { ...account, balance },
+    })
+    this.post<Text, TronTokenBalance>(
+      '/trc20tokenbalance',
+      { addr: address, tokenAddress: contractAddress },
+      (token) => {
+        if (token.error) return callback(token)
+        // The free bandwidth belongs to the account; without it the balance is still good
+        this.getBalance(address, (account) =>
+          callback({ ...token, data: reply(token.data!.balance, account.data?.accountInfo) }),
+        )
+      },
+      (balance) => reply(String(balance)),
+      { nothing: reply('0') },
+    )
+  }
+
+  /** The chain has no nonces. */
+  getTransactionCount(address: string, callback: Callback<{ address: string; nonce: number }>): void {
+    callback({ error: false, msg: '', data: { address, nonce: 0 } })
+  }
+
+  getTransactionList(query: TronListQuery, callback: Callback<TronList>): void {
+    this.listPage('trx', 'newer', query, callback)
+  }
+  getMoreTransactionList(query: TronListQuery, callback: Callback<TronList>): void {
+    this.listPage('trx', 'older', query, callback)
+  }
+  getContractTokenTransactionList(query: TronListQuery, callback: Callback<TronList>): void {
+    this.listPage('trc20', 'newer', query, callback)
+  }
+  getMoreContractTokenTransactionList(query: TronListQuery, callback: Callback<TronList>): void {
+    this.listPage('trc20', 'older', query, callback)
+  }
+
+  private listPage(
+    type: 'trx' | 'trc20',
+    side: 'newer' | 'older',
+    { address, contractAddress, currentTxList = [] }: TronListQuery,
+    callback: Callback<TronList>,
+  ): void {
+    const listed = currentTxList.filter((row) => row.isUpdateFromListApi)
+    const anchor = side === 'newer' ? listed[0] : listed.at(-1)
+    const fields = {
+      addr: address,
+      tokenAddress: contractAddress,
+      size: PAGE_SIZE,
+      type,
+      blockDir: anchor && side === 'newer' ? 'asc' : 'desc',
+      blockHeight: anchor?.BlockNumber,
+      lastTxId: anchor?.Hash,
+      // Without an anchor the server's own direction holds for older TRX rows
+      ...(!anchor && side === 'older' && type === 'trx' && { blockDir: undefined }),
+    }
+    const reply = (transactionList: TronTxInfo[]) => ({ address, contractAddress, transactionList })
+    const read = (rows: Row[]) =>
+      reply(
+        rows.flatMap((row) => decodeNorvikTRXTxData(row) ?? []).map((info) => ({ ...info, isUpdateFromListApi: true })),
+      )
+    this.post('/transactionlist', fields, callback, read, { nothing: reply([]) })
+  }
+
+  getTransaction(hash: string, callback: Callback<TronTxInfo>): void {
+    this.post('/transactioninfo', { transactionHash: hash }, callback, (row: Row) => {
+      const info = decodeNorvikTRXTxData(row)
+      if (!info) throw new Error('No tx data')
+      return info
+    })
+  }
+
+  /** Answers with the transaction's id, where the server tells it. */
+  sendRawTx(rawTx: string, callback: Callback<string>): void {
+    const fields = { signedTransactionData: Tools.addHexHeader(rawTx) }
+    // Spelt as the server spells it
+    this.send('/sendRawTransactione', fields, callback, (id: string) => id)
+  }
+
+  /** The energy that a contract call needs. */
+  getEstimatedGas(request: Fields, callback: Callback<number>): void {
+    this.post('/estimateenergy', request, callback, ({ energy_required }: Energy) => energy_required, { json: true })
+  }
+
+  getAccountPermission(
+    address: string,
+    callback: Callback<{ OwnerPermission?: Permission; ActivePermissions?: Permission[] } | null>,
+  ): void {
+    type Data = { ownerPermission?: Permission; activePermissions?: Permission[] } | null
+    const read = (data: Data) =>
+      data && {
+        ...(data.ownerPermission && { OwnerPermission: data.ownerPermission }),
+        ...(data.activePermissions && { ActivePermissions: data.activePermissions }),
+      }
+    this.get('/account/permission', { addr: address }, callback, read)
+  }
+
+  getRecommendedGasPrices(): Promise<GasPrices> {
+    return ask((callback) => this.get('/fee', {}, callback, readGasPrices))
+  }
+
+  callRpc(request: object | null, callback: Callback<unknown>): void {
+    if (request && Object.keys(request).length > 0)
+      this.post('/rpc', { ...request }, callback, (result) => result, { json: true })
+    else callback({ error: true, msg: 'callRpc with empty name.', data: null })
+  }
+
+  urlToBrowserTransaction(hash: string): string | null {
+    return this.isNetworkValid && this.BROWSER_URL ? `${this.BROWSER_URL}/transaction/${hash}` : null
+  }
+  urlToBrowserToken(address: string): string | null {
+    return this.isNetworkValid && this.BROWSER_URL ? `${this.BROWSER_URL}/token/${address}` : null
+  }
+}

@@ -1,0 +1,60 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { BigNumber } from '@core/bigNumber'
+import { AppConfig } from '@core/globals'
+import { Tools } from '@core/tools'
+import { ask, type Callback } from '../../model'
+import { unitsOf } from '../units'
+import * as address from './address'
+import type { TronBlock } from './client'
+import type { Transaction } from './protobuf'
+
+const HOUR = 3_600_000
+const units = unitsOf(
+  { sun: 1, trx: 1_000_000 },
+  { coin: 'trx', toSmallest: 'toSun', toCoin: 'toTRX', fromFiat: 'fiatToSun' },
+)
+
+/** Ties a transaction to the chain's latest block. Without that the network refuses it, and it expires an hour later. */
+async function addBlockData(
+  client: { getCurrentBlock(callback: Callback<TronBlock>): void },
+  transaction: Transaction,
+): Promise<Transaction> {
+  const { blockNum, hash, timestamp } = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
+  const milliseconds = timestamp < 1e11 ? timestamp * 1000 : timestamp
+  Object.assign(transaction.raw_data, {
+    ref_block_bytes: Tools.numberToHexStr(blockNum).padStart(4, '0').slice(-4),
+    ref_block_hash: Tools.removeHexHeader(hash).slice(16, 32),
+    expiration: BigInt(milliseconds + HOUR),
+  } satisfies Partial<Transaction['raw_data']>)
+  return transaction
+}
+
+const word = (hex: string) => hex.padStart(64, '0')
+
+export const TronUtil = {
+  ...units,
+  ...address,
+  isValidatdAduriAddress: address.isAddress,
+  /** The Base58 form, which is also the one that people read. Other texts stay as they are. */
+  toMachineAddress: (text: string): string => address.addressFromHex(text) || text,
+  toHumanAddress: (text: string): string => text,
+
+  /** What a contract call may cost at most, in sun. */
+  FeeLimit: 100_000_000n,
+  /** The fee limit of a call: the user's own, in whole TRX, where it is a sensible one. */
+  feeLimitOf(gasLimit: string | null, otherwise: bigint): bigint {
+    const limit = BigNumber(gasLimit || NaN)
+    return limit.gte(10) && limit.lte(1000) ? BigInt(units.toSun(limit).split('.')[0]!) : otherwise
+  },
+  /** The price of that much energy, in whole TRX. */
+  EnergyToTrxSun: (energy: number): string =>
+    units.toTRX(BigNumber(energy).times(AppConfig.Settings.tron.energyPrice), 'sun'),
+  /** The arguments of a transfer of one unit, for the estimate of its energy. Empty for a wrong address. */
+  encodeFeeData: (to: string): string =>
+    address.isAddress(to) ? word(address.addressToContractHex(to).slice(2)) + word('1') : '',
+
+  /** The id of a transaction, from its raw data. */
+  toTronHash: (hex: string): string => bytesToHex(sha256(hexToBytes(hex))),
+  addBlockData,
+}
