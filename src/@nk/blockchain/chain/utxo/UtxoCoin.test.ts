@@ -1,0 +1,121 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { listen, type Server } from '../../../../../dev/servers'
+import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { openWorld } from '@test/world'
+import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
+import { TransactionBTC } from './TransactionBTC'
+
+const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+const answers: Record<string, unknown> = {}
+const server = vi.fn<Server>((path) => ({ code: 200, message: '', data: answers[path] ?? null }))
+const output = (txHash: string, value: number, height = 7) => ({ txHash, index: 0, script: '76a9', value, height })
+let coin: BitcoinBTC
+
+beforeEach(async () => {
+  server.mockClear()
+  const { url, close } = await listen({ '/api/btc/v2': server })
+  const { wallet } = await openWorld({ url })
+  AppConfig.NetworkUpdateInterval = 0
+  RedEvave.Blockchain.BtcNetwork!.Network!.RequestInterval = 0
+  coin = new BitcoinBTC({ Address: home, WalletID: wallet.WalletID })
+  return close
+})
+
+const refresh = async (balance: string | number, ...outputs: object[]) => {
+  Object.assign(answers, { '/balance': balance, '/utxo': outputs })
+  await coin.getBalance()
+  return coin.UnspentCrystal.map(({ TransactionHash }) => TransactionHash)
+}
+
+describe('Unspent outputs', () => {
+  it('leave out what is in no block, and stay as they are at a balance of "0"', async () => {
+    expect(await refresh('900', output('a', 500), output('b', 400, 0))).toEqual(['a'])
+    expect(await refresh('0')).toEqual(['a'])
+    expect(coin.Balance.sat).toBe('0')
+    expect(await refresh(0)).toEqual([])
+  })
+
+  it('leave out tiny ones where the user wants it, in the balance too', async () => {
+    AppSetting.setting.FilterDustUtxoBTC = true
+    expect(await refresh('2401', output('a', 800), output('b', 801), output('c', 800))).toEqual(['b'])
+    expect(coin.Balance.sat).toBe('801')
+  })
+
+  it('are not offered again once spent, until the server forgets them', async () => {
+    await refresh('30000', output('a', 10000), output('b', 20000))
+    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
+    coin.hadSendTransaction(payment)
+    await refresh('30000', output('a', 10000), output('b', 20000))
+    expect(coin.ValidBalance.sat).toBe('10000')
+    await refresh('10000', output('a', 10000))
+    expect(coin.hadSpentUTXO).toEqual([])
+  })
+})
+
+describe('A payment', () => {
+  beforeEach(async () => void (await refresh('30000', output('a', 20000))))
+
+  it.each([
+    ['no targets', [], 'no output target'],
+    [
+      'an address of another network',
+      [{ address: 'mipcBbFg9gMiCh81Kj8tqqdgoZub1ZJRfn', value: 1 }],
+      'input address invalid',
+    ],
+    ['a negative amount', [{ address: friend, value: '-1' }], 'input value negative'],
+    [
+      'more than the balance, amounts as text',
+      [
+        { address: friend, value: '20000' },
+        { address: friend, value: '10001' },
+      ],
+      'Balance insufficient',
+    ],
+    ['more than is confirmed', [{ address: friend, value: 20001 }], 'waits for confirmation'],
+    ['no rest for the fee', [{ address: friend, value: 20000 }], 'utxo selection fail'],
+  ])('is refused with %s', async (_, targets, reason) => {
+    await expect(coin.createNewTransaction(targets, 1)).rejects.toThrow(reason)
+  })
+
+  it('names the first target and marks the change', async () => {
+    const targets = [
+      { address: friend, value: '1000' },
+      { address: home, value: '2000' },
+    ]
+    const payment = await coin.createNewTransaction(targets, 2)
+    expect(payment).toMatchObject({ ToAddress: friend, Amount: '1000', ValueIn: '20000', FeeRate: '2', TxFee: '520' })
+    expect(
+      payment.OutputCrystals.map(({ OwnerAddress, Satoshis, OutIndex, Change }) => [
+        OwnerAddress,
+        Satoshis,
+        OutIndex,
+        Change,
+      ]),
+    ).toEqual([
+      [friend, '1000', 0, false],
+      [home, '2000', 1, false],
+      [home, '16480', 2, true],
+    ])
+  })
+})
+
+const asked = () => server.mock.lastCall![1]
+const row = (Hash: string, BlockNumber: number, isUpdateFromListApi = true) =>
+  new TransactionBTC({ Hash, BlockNumber, isUpdateFromListApi })
+
+it('pages from the rows that earlier lists gave', async () => {
+  await coin.getTransactionList()
+  expect(asked()).toEqual({ address: home, size: '10', blockDir: 'desc', unconfirmed: 'true' })
+  coin.TransListUpdateTime = null
+  await coin.getMoreTransactionList()
+  expect(asked()).toEqual({ address: home, size: '10' })
+
+  coin.Transactions = [row('sent', 0, false), row('new', 9), row('mid', 8), row('old', 7)]
+  coin.TransListUpdateTime = null
+  await coin.getTransactionList()
+  expect(asked()).toMatchObject({ blockDir: 'asc', unconfirmed: 'true', blockHeight: '9', lastTxId: 'new' })
+  coin.TransListUpdateTime = null
+  await coin.getMoreTransactionList()
+  expect(asked()).toEqual({ address: home, size: '10', blockDir: 'desc', blockHeight: '7', lastTxId: 'old' })
+})
