@@ -1,13 +1,19 @@
+import { camera, type Camera } from './camera'
+import { feedback, type Feedback } from './feedback'
 import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
 import type { OKUSignature } from './okuSignature'
+import { permissions, type Permissions } from './permissions'
 
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
+  camera: Camera
+  feedback: Feedback
   fileStore: FileStore
   keyValueStore: KeyValueStore
   /** Only a native shell has it. */
   okuSignature: OKUSignature | null
+  permissions: Permissions
 }
 
 declare global {
@@ -15,4 +21,12 @@ declare global {
   var nativePlatform: Partial<Platform> | undefined
 }
 
-export const platform: Platform = { fileStore, keyValueStore, okuSignature: null, ...globalThis.nativePlatform }
+export const platform: Platform = {
+  camera,
+  feedback,
+  fileStore,
+  keyValueStore,
+  okuSignature: null,
+  permissions,
+  ...globalThis.nativePlatform,
+}

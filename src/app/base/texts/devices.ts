@@ -1,3 +1,97 @@
 import type { Texts } from './languages'
 
-export const devices = {} as const satisfies Texts
+/** Scanning and showing codes, and what the phone must allow for it. */
+export const devices = {
+  scanQRCodePage: {
+    QRCode: ['Scan', '扫码', '掃碼', 'スキャン'],
+    photoLibrary: ['Choose a picture', '从相册选择', '從相簿選擇', '写真から選ぶ'],
+    inputQRCodeToScan: ['Point at a QR code', '将镜头对准二维码', '將鏡頭對準 QR Code', 'QRコードに向けてください'],
+    checkingCamera: ['Opening the camera', '正在打开相机', '正在開啟相機', 'カメラを起動しています'],
+    cameraForbidden: ['The camera is not available', '无法使用相机', '無法使用相機', 'カメラを使えません'],
+    cameraForbiddenMsg: [
+      'Allow this app to use the camera, or choose a picture of the code.',
+      '请允许本应用使用相机，或选择一张二维码图片。',
+      '請允許本應用程式使用相機，或選擇一張 QR Code 圖片。',
+      'カメラの使用を許可するか、コードの写真を選んでください。',
+    ],
+    cameraPermission: ['Allow the camera', '允许使用相机', '允許使用相機', 'カメラの許可'],
+    cameraPermissionMsg: [
+      'The app reads QR codes with the camera. It is blocked now; you can allow it in the settings.',
+      '应用需要用相机读取二维码。相机权限已被禁止，可在设置中允许。',
+      '應用程式需要用相機讀取 QR Code。相機權限已被封鎖，可在設定中允許。',
+      'QRコードの読み取りにカメラを使います。現在ブロックされています。設定で許可できます。',
+    ],
+    cancel: ['Cancel', '取消', '取消', 'キャンセル'],
+    grantedLocation: ['Settings', '去设置', '前往設定', '設定へ'],
+    siteSettings: ['Allow it in the browser', '请在浏览器中允许', '請在瀏覽器中允許', 'ブラウザーで許可してください'],
+    siteSettingsMsg: [
+      'Open the site settings beside the address, allow the item there and come back.',
+      '打开地址栏旁的网站设置，允许该权限后返回。',
+      '開啟網址列旁的網站設定，允許該權限後返回。',
+      'アドレスの横にあるサイト設定で許可してから、戻ってください。',
+    ],
+    errMsg_invalidFormat: [
+      'This code cannot be used here',
+      '此二维码无法在这里使用',
+      '此 QR Code 無法在這裡使用',
+      'このコードはここでは使えません',
+    ],
+    errMsg_invalidID: [
+      'This page belongs to another message',
+      '这一页属于另一条消息',
+      '這一頁屬於另一則訊息',
+      'このページは別のメッセージのものです',
+    ],
+    errMsg_missPrePage: ['First scan page ', '请先扫描页码 ', '請先掃描頁碼 ', '先に読み取るページ：'],
+    errMsg_differentTotalPage: [
+      'This page does not fit the others. Show the codes again from page 1',
+      '这一页与其他页不符，请从第 1 页重新显示',
+      '這一頁與其他頁不符，請從第 1 頁重新顯示',
+      'ほかのページと合いません。1ページ目から表示し直してください',
+    ],
+    successMsg: ['Now show page', '请显示第', '請顯示第', '次は'],
+    successMsg2: ['of the message', '页', '頁', 'ページ目を表示してください'],
+    noPermissionOfAlbum: ['No access to pictures', '无法访问相册', '無法存取相簿', '写真にアクセスできません'],
+    noPermissionOfAlbumMsg: [
+      'Allow this app to read pictures in the settings.',
+      '请在设置中允许本应用读取图片。',
+      '請在設定中允許本應用程式讀取圖片。',
+      '設定で写真の読み取りを許可してください。',
+    ],
+    readingQRCode: ['Reading the picture', '正在读取图片', '正在讀取圖片', '画像を読み取っています'],
+    readQRCodeFail: ['No QR code found', '未找到二维码', '找不到 QR Code', 'QRコードが見つかりません'],
+    readQRCodeFailMsg: [
+      'Choose a sharp picture that shows the whole code.',
+      '请选择一张清晰且包含完整二维码的图片。',
+      '請選擇一張清晰且包含完整 QR Code 的圖片。',
+      'コード全体がはっきり写った画像を選んでください。',
+    ],
+  },
+  syncGasPricesPage: {
+    prePage: ['Previous', '上一页', '上一頁', '前へ'],
+    nextPage: ['Next', '下一页', '下一頁', '次へ'],
+  },
+  CSWalletOTA: {
+    permission_Camera: ['Camera', '相机', '相機', 'カメラ'],
+    permission_CameraMsg: ['Reads QR codes', '用于扫描二维码', '用於掃描 QR Code', 'QRコードの読み取り'],
+    permission_Bluetooth: ['Bluetooth', '蓝牙', '藍牙', 'Bluetooth'],
+    permission_BluetoothMsg: [
+      'Talks to your offline device',
+      '用于连接离线设备',
+      '用於連接離線裝置',
+      'オフライン端末との通信',
+    ],
+    permission_CoarseLocation: ['Location', '位置', '位置', '位置情報'],
+    permission_CoarseLocationMsg: [
+      'Needed to find Bluetooth devices nearby',
+      '用于查找附近的蓝牙设备',
+      '用於尋找附近的藍牙裝置',
+      '近くのBluetooth端末を探すため',
+    ],
+    permission_PhoneBluetooth: ['Bluetooth is on', '手机蓝牙已打开', '手機藍牙已開啟', 'Bluetoothがオン'],
+    permission_PhoneLocation: ['Location is on', '手机定位已打开', '手機定位已開啟', '位置情報がオン'],
+    permission_ToEnable: ['Allow', '允许', '允許', '許可'],
+    permission_ToOpen: ['Turn on', '打开', '開啟', 'オンにする'],
+    permission_checkDone: ['Everything is ready', '权限已全部就绪', '權限已全部就緒', '準備ができました'],
+  },
+} as const satisfies Texts

@@ -1,0 +1,104 @@
+import type { Answer, Question } from './qrReader'
+
+export interface Point {
+  x: number
+  y: number
+}
+export interface Size {
+  width: number
+  height: number
+}
+
+/** A code that the camera sees, with its corners clockwise from the top left, in units of the frame. */
+export interface ScannedCode {
+  text: string
+  corners: Point[]
+  frame: Size
+}
+
+export interface CameraView {
+  /** 1 shows the whole picture. Cameras that cannot zoom stay as they are. */
+  zoom(factor: number): void
+  stop(): void
+}
+
+export interface Camera {
+  /** Shows the back camera in the element and reports every code that it sees, until it is stopped. */
+  open(video: HTMLVideoElement, onCode: (code: ScannedCode) => void): Promise<CameraView>
+  /** A picture of the user's choice; null when the user turns back. */
+  pickPicture(): Promise<Blob | null>
+  /** The text of the QR code in a picture. Rejects when there is none. */
+  readPicture(picture: Blob): Promise<string>
+}
+
+// In a thread of its own, no touch waits for the reading
+let reader: Worker | null = null
+
+function read(source: VideoFrame | ImageBitmap, thorough = false): Promise<Answer> {
+  reader ??= new Worker(new URL('./qrReader.ts', import.meta.url), { type: 'module' })
+  const { port1, port2 } = new MessageChannel()
+  const answer = new Promise<Answer>((resolve) => {
+    port1.addEventListener('message', ({ data }: MessageEvent<Answer>) => resolve(data), { once: true })
+    port1.start()
+  })
+  const question: Question = { source, thorough }
+  reader.postMessage(question, [source, port2])
+  return answer.finally(() => port1.close())
+}
+
+/** Some phones deliver frames that lie on their side, while the picture on the screen stands upright. */
+function upright(code: ScannedCode, { videoWidth, videoHeight }: HTMLVideoElement): ScannedCode {
+  const { width, height } = code.frame
+  if (width === height || width !== videoHeight || height !== videoWidth) return code
+  const corners = code.corners.map(({ x, y }) => ({ x: height - y, y: x }))
+  return { ...code, corners, frame: { width: height, height: width } }
+}
+
+const ideal = { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } }
+
+export const camera: Camera = {
+  async open(video, onCode) {
+    const stream = await navigator.mediaDevices.getUserMedia({ video: ideal })
+    const [track] = stream.getVideoTracks()
+    const awake = navigator.wakeLock?.request('screen').catch(() => null)
+    let open = true
+    const readFrame = async () => {
+      if (!open) return
+      const frame = 'VideoFrame' in globalThis ? new VideoFrame(video) : await createImageBitmap(video)
+      const code = await read(frame)
+      if (code && open) onCode(upright(code, video))
+      video.requestVideoFrameCallback(readFrame)
+    }
+    video.requestVideoFrameCallback(readFrame)
+    video.srcObject = stream
+    video.play().catch(() => {}) // closed before it began
+    return {
+      zoom(factor) {
+        const range = (track?.getCapabilities() as { zoom?: { min: number; max: number } } | undefined)?.zoom
+        if (!range) return
+        const zoom = Math.min(Math.max(factor, range.min), range.max)
+        track!.applyConstraints({ advanced: [{ zoom } as MediaTrackConstraintSet] }).catch(() => {})
+      },
+      stop() {
+        open = false
+        track?.stop()
+        video.srcObject = null
+        void awake?.then((lock) => lock?.release())
+      },
+    }
+  },
+
+  pickPicture: () =>
+    new Promise((resolve) => {
+      const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' })
+      input.addEventListener('change', () => resolve(input.files?.[0] ?? null))
+      input.addEventListener('cancel', () => resolve(null))
+      input.click()
+    }),
+
+  async readPicture(picture) {
+    const code = await read(await createImageBitmap(picture), true)
+    if (!code) throw new Error('There is no QR code in the picture')
+    return code.text
+  },
+}
