@@ -1,3 +1,5 @@
+import type { Message } from '../coldwallet/qr/coder'
+import type { HashSignCode, ReceiptCode } from '../coldwallet/qr/payment'
 import type { AppSettings } from './settings'
 
 /** The app's events: key → text. Native modules deliver theirs under the same texts. */
@@ -58,6 +60,13 @@ export const APP_EVENT = {
 
 /** What an event carries, by its key above. One that is absent here carries nothing. */
 interface Payloads {
+  scanNorvikFormatQRCode: Message
+  scanHDWalletMultiSign: Message
+  scanQRCodeString: string
+  scanQRMnemonic: string
+  scanQRReceiptCode: ReceiptCode
+  scanQRReceiptCode_CommonPage: ReceiptCode
+  scanQRHashSignCode: HashSignCode
   onTablePageChanged: string
   T2TDExchangeTabSwitch: boolean
   T2TDExchangeTabAttention: boolean

@@ -4,6 +4,7 @@ import type { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import type { images, theme } from '@app/okuwallet/theme'
 import type { TextKey } from '@app/base/texts'
 import type { ChainDefinitions, ChainIcons } from '@nk/blockchain/chain/registry'
+import type { QRScanManager } from '../coldwallet/qr/analysis'
 import type { Language } from './language'
 import type { redEvave } from './redEvave'
 import type { appSettingBase } from './settings'
@@ -28,6 +29,7 @@ export let BlockchainDef: ChainDefinitions
 export let BlockchainIcon: ChainIcons
 export let StoreMgr: StoreManager
 export let RedEvave: redEvave
+export let QRScanMgr: QRScanManager
 
 // From the root UI, so that models never import the UI kit
 export let Alert: (title: string, message?: string, buttons?: AlertButton[]) => void
@@ -52,6 +54,7 @@ export function install(services: Partial<Services>): void {
     BlockchainIcon = BlockchainIcon,
     StoreMgr = StoreMgr,
     RedEvave = RedEvave,
+    QRScanMgr = QRScanMgr,
     Alert = Alert,
     passwordPrompt = passwordPrompt,
   } = services)

@@ -1,7 +1,8 @@
 import { blockchain } from '@nk/blockchain/facade/blockchain'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { AppConfig, AppLanguage, AppSetting, ThemeMgr } from './globals'
+import { QRScanManager } from '../coldwallet/qr/analysis'
+import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
 
 interface PaymentFeedback {
   confirmTxBeforeSend(transaction: BlockchainTransaction): Promise<void>
@@ -11,11 +12,16 @@ interface PaymentFeedback {
 /** The one core object. Its constructor makes the managers; `loading()` fills them, `wakeup()` starts later work. */
 export class redEvave {
   readonly Blockchain = new blockchain()
+  readonly QRScanMgr = new QRScanManager()
 
   /** Reports payments to the order services of payment codes. */
   readonly PaymentFeedback: PaymentFeedback | null = null
   /** The loaded wallets. */
   readonly wallets: WalletAccount[] = []
+
+  constructor() {
+    install({ QRScanMgr: this.QRScanMgr })
+  }
 
   walletWithID(id: string | null | undefined): WalletAccount | null {
     return this.wallets.find(({ WalletID }) => WalletID === id) ?? null

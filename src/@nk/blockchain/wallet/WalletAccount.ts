@@ -48,6 +48,11 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
     return this.HoldingChainCoinOKU.find(({ KeyType }) => KeyType === AppConfig.DefaultOKUKeyType) ?? null
   }
 
+  /** The OKU coin that the user last paid with; at first the first one. */
+  get LastPaymentOku(): MainCoin<'DOVUruv'> | null {
+    return this.HoldingChainCoinOKU[0] ?? null
+  }
+
   /** The held main coin of a chain; for the OKU chain, all its coins. */
   mainTokenOfChain(chain: string): BlockChainCoin | BlockChainCoin[] | null {
     if (chain === chains.DOVUruv[0]) return this.HoldingChainCoinOKU

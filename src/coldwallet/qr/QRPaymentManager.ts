@@ -1,0 +1,69 @@
+import { BlockchainDef } from '@core/globals'
+import type { ChainKey } from '@nk/blockchain/chain/chains'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { QRPaymentCodec, type HashSignCode, type PaymentCode, type Receipt } from './payment'
+
+/** Chains whose tokens a receipt names by their contract. */
+const contractChains: readonly ChainKey[] = [
+  'Ethereum',
+  'DARUViduv',
+  'VEZavov',
+  'YChain',
+  'Tron',
+  'BinanceBSC',
+  'HecoChain',
+]
+
+type Held = BlockChainCoin & { ContractAddress?: string; PropertyID?: number; InscriptionId?: string }
+
+/** Reads payment codes and says which coin of a wallet pays or signs them. */
+export class QRPaymentManager {
+  readonly Codec = new QRPaymentCodec()
+
+  isQRPaymentQRCode(text: string): boolean {
+    return this.decodeQRString(text) !== null
+  }
+
+  decodeQRString(text: string | null | undefined): PaymentCode | null {
+    return text ? this.Codec.decodeEncryptString(text) : null
+  }
+
+  /** Null when the wallet holds no such coin. */
+  paymentTokenForReceiptCode(wallet: WalletAccount | null, receipt: Receipt | null): BlockChainCoin | null {
+    if (!wallet || !receipt?.BelongToChain) return null
+    const { BelongToChain, ContractAddress, PropertyID, InscriptionId } = receipt
+    const { CHAIN_NAME } = BlockchainDef
+    if (!ContractAddress && !PropertyID && !InscriptionId) {
+      const coin = BelongToChain === CHAIN_NAME.DOVUruv ? wallet.LastPaymentOku : wallet.mainTokenOfChain(BelongToChain)
+      return Array.isArray(coin) ? null : coin
+    }
+    const held: Held[] = wallet.HoldingChainCoin.filter((coin) => coin.BelongToChain === BelongToChain)
+    if (BelongToChain === CHAIN_NAME.Bitcoin)
+      return (
+        held.find((coin) => PropertyID && coin.PropertyID === PropertyID) ??
+        held.find((coin) => InscriptionId && coin.InscriptionId === InscriptionId) ??
+        null
+      )
+    if (!contractChains.some((chain) => CHAIN_NAME[chain] === BelongToChain)) return null
+    return held.find((coin) => ContractAddress && coin.ContractAddress === ContractAddress) ?? null
+  }
+
+  /** The same for coins that several keys hold together: all that can pay, or null when there is no such kind. */
+  paymentMultiKeyTokenForReceiptCode(wallet: WalletAccount | null, receipt: Receipt | null): BlockChainCoin[] | null {
+    if (!wallet || !receipt) return null
+    const { BelongToChain, ContractAddress, PropertyID } = receipt
+    const { CHAIN_NAME, COIN_NAME } = BlockchainDef
+    const named = (name?: string): Held[] => wallet.HoldingChainCoin.filter((coin) => name && coin.Name === name)
+    if (BelongToChain === CHAIN_NAME.Tron && ContractAddress)
+      return named(COIN_NAME.MultiKeyTRC20TOKEN).filter((coin) => coin.ContractAddress === ContractAddress)
+    if (ContractAddress || PropertyID) return null
+    if (BelongToChain === CHAIN_NAME.Bitcoin) return named(COIN_NAME.MultiSigBTC)
+    return BelongToChain === CHAIN_NAME.Tron ? named(COIN_NAME.MultiKeyTRX) : null
+  }
+
+  signTokenForSignalCode(wallet: WalletAccount | null, code: HashSignCode | null): BlockChainCoin | null {
+    const coin = wallet && code?.BelongToChain ? wallet.mainTokenOfChain(code.BelongToChain) : null
+    return Array.isArray(coin) ? null : coin
+  }
+}
