@@ -130,6 +130,7 @@ export const routeNames = [
   'PrintTokenAdminHomePage',
   'PrintTokenPage',
   'ProxyAdminHomePage',
+  'QRCodeCommonScannerPage',
   'QRCodeEncodeURPage',
   'qrCodeGeneratePage',
   'qrCodeScanner',
@@ -237,6 +238,8 @@ export const pages: Pages = {
   // Transactions, orders
 
   // Scanner, QR codes, devices, cards
+  qrCodeScanner: () => import('./pages/qr/QRCodeScannerPage').then((m) => m.QRCodeScannerPage),
+  QRCodeCommonScannerPage: () => import('./pages/qr/QRCodeCommonScannerPage').then((m) => m.QRCodeCommonScannerPage),
 
   // Multisig accounts
 

@@ -1,0 +1,97 @@
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { _t, QRScanMgr } from '@core/globals'
+import { QRCodeType } from '../../../../coldwallet/qr/analysis'
+import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO } from '../../../../coldwallet/qr/coder'
+import { UIMgr } from '../../ui/navigation'
+import { CameraPage } from './CameraPage'
+
+interface Props {
+  /** What the opening screen wants. Without it, the kind of the code decides. */
+  aimQRCodeType?: 'scanString' | 'scanMnemonic' | 'scanNorvikFormatCode'
+}
+
+/** Reads every kind of code. The screen that waits for one hears of it by the event of its kind. */
+export class QRCodeScannerPage extends CameraPage<Props> {
+  private readonly nkQRcoder = new NorvikQRCoder()
+  /** The page that a message needs next. */
+  private needNumber = 1
+
+  protected override get prompt(): string {
+    if (this.needNumber === 1) return super.prompt
+    return `${_t('scanQRCodePage.successMsg')} ${this.needNumber} ${_t('scanQRCodePage.successMsg2')}`
+  }
+
+  protected override onCameraBlocked(): void {
+    this.showAlert(
+      _t('scanQRCodePage.cameraPermission'),
+      _t('scanQRCodePage.cameraPermissionMsg'),
+      { text: _t('scanQRCodePage.cancel'), style: 'cancel', onPress: () => this.popPage() },
+      { text: _t('scanQRCodePage.grantedLocation'), onPress: () => this.PermissionMgr.toAppSetting() },
+    )
+  }
+
+  protected override _decodeQRCode(text: string, from: 'camera' | 'album'): void {
+    if (from === 'camera' && QRScanMgr.isURString(text)) return this.refuse()
+    switch (this.props.aimQRCodeType) {
+      case 'scanString':
+        return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRCodeString, text))
+      case 'scanMnemonic':
+        return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRMnemonic, text))
+      case 'scanNorvikFormatCode':
+        return this.dealNorvikQRCode(text)
+    }
+    switch (QRScanMgr.analysisQRCodeType(text)) {
+      case QRCodeType.NorvikFormatQR:
+        return this.dealNorvikQRCode(text)
+      case QRCodeType.NorvikPayment:
+        return this.dealPaymentQRCode(text)
+      case QRCodeType.MnemonicQR:
+        return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRMnemonic, text))
+      default:
+        return this.refuse()
+    }
+  }
+
+  private refuse() {
+    this.showMessage(_t('scanQRCodePage.errMsg_invalidFormat'))
+  }
+
+  private dealNorvikQRCode(text: string) {
+    const { message, data } = this.nkQRcoder.decodeQRCodeString(text)
+    switch (message) {
+      case INFO.ERR_INVALID_MESSAGE_FORMAT: {
+        this.scanning = false
+        const close = { text: _t('scanQRCodePage.cancel'), style: 'cancel', onPress: () => this.popPage() } as const
+        return this.showAlert('Warning', _t('scanQRCodePage.errMsg_invalidFormat'), close)
+      }
+      case INFO.ERR_INVALID_MESSAGE_ID:
+        return this.showMessage(_t('scanQRCodePage.errMsg_invalidID'))
+      case INFO.ERR_MISSING_PRE_INFORMATION:
+        return this.showMessage(_t('scanQRCodePage.errMsg_missPrePage') + data.needNumber)
+      case INFO.ERR_DIFFERENT_TOTAL_PAGE_IN_ONE_MESSAGE:
+        return this.showMessage(_t('scanQRCodePage.errMsg_differentTotalPage'))
+      case INFO.ERR_INCORRECT_ORDER:
+      case INFO.SUCCESS_RECEIVE_AND_NEED_NEXT_PAGE:
+        this.needNumber = data.needNumber
+        return this.showMessage(this.prompt)
+      case INFO.FINISH_RECEIVE_MESSAGE: {
+        const isFromPhone = data.walletType === 'HD'
+        const event = isFromPhone ? APP_EVENT.scanHDWalletMultiSign : APP_EVENT.scanNorvikFormatQRCode
+        return this.leaveWith(() => sendAppEvent(event, data))
+      }
+    }
+  }
+
+  private dealPaymentQRCode(text: string) {
+    const code = QRScanMgr.PaymentQRManager.decodeQRString(text)
+    if (code?.function === 'tx') this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRReceiptCode, code))
+    else if (code) this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRHashSignCode, code))
+  }
+
+  /** Closes first: who hears the event may open the next page at once. */
+  private leaveWith(send: () => void) {
+    this.scanning = false
+    UIMgr.pop()
+    send()
+  }
+}
