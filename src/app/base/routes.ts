@@ -227,7 +227,10 @@ export const pages: Pages = {
   tabUserHome: () => import('./pages/settings/UserHomePage').then((m) => m.UserHomePage),
 
   // Settings
-  SettingLanguagePage: () => import('./pages/settings/SettingLanguagePage').then((m) => m.SettingLanguagePage),
+  SettingLanguagePage: () => import('./pages/settings/ChoicePage').then((m) => m.SettingLanguagePage),
+  SettingShowCoinValuePage: () => import('./pages/settings/ChoicePage').then((m) => m.SettingShowCoinValuePage),
+  UserProtocolPage: () => import('./pages/settings/AgreementPage').then((m) => m.UserProtocolPage),
+  UserPrivatePage: () => import('./pages/settings/AgreementPage').then((m) => m.UserPrivatePage),
 
   // Wallets
 

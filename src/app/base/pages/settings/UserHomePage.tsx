@@ -1,8 +1,8 @@
-import { ChevronRight, Languages } from 'lucide-react'
-import { _t } from '@core/globals'
-import { NavBarPage } from '../../ui/BasePage'
+import { _t, AppConfig } from '@core/globals'
+import { BaseSettingHomePage } from './BaseSettingHomePage'
 
-export class UserHomePage extends NavBarPage {
+/** The tab "more". */
+export class UserHomePage extends BaseSettingHomePage {
   override renderNavigationTitle() {
     return _t('tab.me')
   }
@@ -10,17 +10,10 @@ export class UserHomePage extends NavBarPage {
     return null
   }
   override renderPage() {
-    return (
-      <div className="card">
-        <button type="button" className="row setting" onClick={() => this.pushPage('SettingLanguagePage')}>
-          <span className="tile">
-            <Languages />
-          </span>
-          <span className="grow">{_t('settingPage.language')}</span>
-          <small>{_t('thisLanguageName')}</small>
-          <ChevronRight />
-        </button>
-      </div>
+    return this.renderMenu(
+      AppConfig.isShowCoinPriceInfo ? ['Language', 'DefCurr'] : ['Language'],
+      ['AutoAddTk'],
+      ['UserProtocol', 'PrivateProtocol', 'Version'],
     )
   }
 }

@@ -1,0 +1,96 @@
+import {
+  BadgeDollarSign,
+  Bluetooth,
+  BookUser,
+  CircleHelp,
+  Coins,
+  FileText,
+  Filter,
+  Headset,
+  Info,
+  Languages,
+  ListChecks,
+  LockKeyhole,
+  MessageSquareText,
+  Network,
+  PackagePlus,
+  PenLine,
+  QrCode,
+  Settings,
+  ShieldCheck,
+  ShoppingBag,
+  Tag,
+  Wallet,
+  Wrench,
+  type LucideIcon,
+} from 'lucide-react'
+import type {
+  RenderCommonSettingPageMenuTag,
+  RenderUserHomePageMenuTag,
+  RenderWalletSettingPageMenuTag,
+} from '@core/baseAppConfig'
+import { _t, AppConfig, AppSetting } from '@core/globals'
+import type { AppSettings } from '@core/settings'
+import type { RouteName } from '../../routes'
+import type { TextKey } from '../../texts'
+
+export type MenuTag = keyof (typeof RenderUserHomePageMenuTag &
+  typeof RenderCommonSettingPageMenuTag &
+  typeof RenderWalletSettingPageMenuTag)
+
+type Switch = { [K in keyof AppSettings]: AppSettings[K] extends boolean ? K : never }[keyof AppSettings]
+
+export interface MenuRow {
+  icon: LucideIcon
+  title: TextKey
+  value?(): string
+  /** The page it opens … */
+  route?: RouteName
+  /** … or the setting that it switches. */
+  setting?: Switch
+}
+
+/** Every row that a menu of the settings can have. */
+export const menuRows: Record<MenuTag, MenuRow> = {
+  MgrWallet: { icon: Wallet, title: 'userHomePage.mgWallet', route: 'ManageWalletAccountPage' },
+  SendRecords: { icon: ListChecks, title: 'userHomePage.sendRecords', route: 'ManageTransactionListPage' },
+  SigRecords: { icon: PenLine, title: 'userHomePage.sigRecords', route: 'ManageHashSigOrderListPage' },
+  AddressBook: { icon: BookUser, title: 'userHomePage.addressBook', route: 'AddressBookPage' },
+  Shopping: { icon: ShoppingBag, title: 'userHomePage.shopping', route: 'ShoppingPage' },
+  General: { icon: Settings, title: 'userHomePage.general', route: 'CommonSettingPage' },
+  Tools: { icon: Wrench, title: 'userHomePage.tools', route: 'ToolsPage' },
+  Setting: { icon: Wallet, title: 'userHomePage.walletSetting', route: 'WalletSettingPage' },
+  CustomerService: { icon: Headset, title: 'userHomePage.customerService', route: 'OnlineServerPage' },
+  Feedback: { icon: MessageSquareText, title: 'userHomePage.feedback', route: 'FeedbackPage' },
+  Help: { icon: CircleHelp, title: 'userHomePage.help', route: 'HelpPage' },
+
+  Language: {
+    icon: Languages,
+    title: 'settingPage.language',
+    value: () => _t('thisLanguageName'),
+    route: 'SettingLanguagePage',
+  },
+  UserProtocol: { icon: FileText, title: 'settingPage.userProtocol', route: 'UserProtocolPage' },
+  PrivateProtocol: { icon: ShieldCheck, title: 'settingPage.privateProtocol', route: 'UserPrivatePage' },
+  About: { icon: Info, title: 'settingPage.about', route: 'AboutUsPage' },
+  Version: { icon: Tag, title: 'settingPage.version', value: () => AppConfig.AppVersion },
+
+  QRSize: {
+    icon: QrCode,
+    title: 'settingPage.QRCodeSize',
+    value: () => `${AppSetting.setting.QRCodeSizePerPage}Byte`,
+    route: 'SettingQRSizePage',
+  },
+  AddToken: { icon: Coins, title: 'settingPage.addToken', route: 'SearchTokenHomePage' },
+  WSetMenu_FtSValue: { icon: Filter, title: 'settingPage.filterSmallAmount', route: 'SettingSmallFilterPage' },
+  DefCurr: {
+    icon: BadgeDollarSign,
+    title: 'settingPage.defaultCurrency',
+    value: () => AppSetting.NameOfLegalCurrency(AppSetting.ShowCoinValue),
+    route: 'SettingShowCoinValuePage',
+  },
+  NetLine: { icon: Network, title: 'settingPage.networkSelect', route: 'SettingAppBlockchainNetworkPage' },
+  AutoAddTk: { icon: PackagePlus, title: 'settingPage.autoAddToken', setting: 'AutoAddUnbindToken' },
+  CryptoQR: { icon: LockKeyhole, title: 'settingPage.encryptQRCode', setting: 'EncryptQRCode' },
+  UseBleWhenQRScan: { icon: Bluetooth, title: 'settingPage.bleForQRScan', setting: 'UseBleForQRCodeScan' },
+}
