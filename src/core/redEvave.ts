@@ -18,6 +18,7 @@ export class redEvave {
   readonly PaymentFeedback: PaymentFeedback | null = null
   /** The loaded wallets. */
   readonly wallets: WalletAccount[] = []
+  CurrentWallet: WalletAccount | null = null
 
   constructor() {
     install({ QRScanMgr: this.QRScanMgr })

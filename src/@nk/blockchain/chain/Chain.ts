@@ -5,6 +5,7 @@ import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Source } from '../model'
 import type { ChainNetworkDescriptor, NetworkSpec, NetworkConfig } from '../network/ChainNetworkDescriptor'
 import type { NetworkMember } from './chains'
+import type { SupportNorvikDAduriRC20Token } from './evm/supportToken'
 import type { ChainKeys } from './keys'
 
 /** The texts that records and messages carry. In every table the main coin's entry stands first. */
@@ -74,8 +75,9 @@ export interface TokenKind {
   readonly infos: TokenInfos
   /** The build's own tokens: a member of `AppConfig`. */
   readonly build?: TokenList
-  /** The user's own tokens: a member of `StoreMgr`. */
+  /** The user's own tokens: a member of `StoreMgr`, and the class of its entries. */
   readonly user?: keyof StoreManager
+  readonly Support?: new (source?: Source | null) => SupportNorvikDAduriRC20Token<object>
 }
 
 /** The conversions and checks of addresses that every chain's `…Util` has. */

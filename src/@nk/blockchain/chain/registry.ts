@@ -112,12 +112,13 @@ function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo: CoinI
 
   const transactions = Object.entries(chain.transactions ?? {})
   describe(chain.Coin, { CoinInfo, TxType: first(chain.names.TX_TYPE) })
-  for (const [Contract, { name, Token }] of Object.entries(chain.tokens ?? {})) {
+  for (const [Contract, { name, Token, Support }] of Object.entries(chain.tokens ?? {})) {
+    describe(Support, { Contract })
     const TxType = transactions.find(([, [moved]]) => moved === name)?.[0] ?? null
     for (const Class of typeof Token === 'function' ? [Token] : Object.values(Token ?? {}))
       describe(Class, { Contract, TxType })
   }
   for (const [Contract, Class] of Object.entries(chain.nfts ?? {})) describe(Class, { Contract })
   for (const [TxType, [TokenName, Class]] of transactions) describe(Class, { TxType, TokenName })
-  for (const Class of Object.values(chain.classes ?? {})) describe(Class, {})
+  for (const Class of Object.values({ ...chain.classes, ...chain.networks })) describe(Class, {})
 }

@@ -311,7 +311,7 @@ export class BlockChainCoin<
     this.removeTransactions()
     return super.removeFromDataBase()
   }
-  private removeTransactions(): void {
+  protected removeTransactions(): void {
     for (const transaction of this.Transactions) transaction.removeFromDataBase()
     this.Transactions = []
   }

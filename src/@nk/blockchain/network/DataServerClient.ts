@@ -38,6 +38,11 @@ export class DataServerClient extends MultilineHttpRequest {
     this.token = tokens[spec.list]
   }
 
+  /** Headers that say who asks. */
+  protected get identity(): Readonly<Record<string, string>> {
+    return { token: this.token }
+  }
+
   get isNetworkValid(): boolean {
     return this.ChainID > 0
   }
@@ -65,7 +70,7 @@ export class DataServerClient extends MultilineHttpRequest {
     return {
       model,
       urls: this.requestUrl(path),
-      headers: { token: this.token, ...(json && JSON_BODY) },
+      headers: { ...this.identity, ...(json && JSON_BODY) },
       data,
       callback: (reply: HttpReply<Envelope<D>>) => answer(open(reply, read, nothing)),
     }

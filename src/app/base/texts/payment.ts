@@ -15,6 +15,13 @@ export const payment = {
       '交易發送失敗。',
       '取引を送信できませんでした。',
     ],
+    verifyFail: ['The check failed', '验证失败', '驗證失敗', '確認に失敗しました'],
+    cannotGetNonce: [
+      'The number of past transactions could not be read.',
+      '无法获取交易序号。',
+      '無法取得交易序號。',
+      '取引番号を取得できませんでした。',
+    ],
     noNetworkConfig: [
       'No server is set for this network.',
       '未设置该网络的服务器。',

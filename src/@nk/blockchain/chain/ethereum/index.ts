@@ -1,32 +1,86 @@
-import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import type { Chain } from '../Chain'
+import { RedEvave } from '@core/globals'
+import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
+import { ERC20 } from '../evm/abi'
+import { EvmServerClient } from '../evm/client'
+import { NorvikDAduriMainToken } from '../evm/coin'
+import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
+import type { EvmChain } from '../evm/EvmChain'
+import { EvmNetwork } from '../evm/network'
+import { NorvikStableToken } from '../evm/stableToken'
+import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
+import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
+import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
 import { evmKeys } from '../keys'
+import { valueFormatter } from '../units'
 import { icons } from './coin/icon'
 import { names } from './names'
 import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export class EthereumETH extends BlockChainCoin {
+/** All that lines may be called. The chain runs only under those with an id. */
+export const ETH_NETWORK_NAME = {
+  Mainnet: 'Mainnet',
+  Goerli: 'Goerli',
+  Rinkeby: 'Rinkeby',
+  Kovan: 'Kovan',
+  Ropsten: 'Ropsten',
+  Custom: 'Custom',
+} as const
+
+export class NorvikETHNetworkV2 extends EvmServerClient {}
+export class ETHNetwork extends EvmNetwork {
+  static override spec: NetworkSpec = {
+    list: 'ETH',
+    names: { Mainnet: 1, Rinkeby: 4, Kovan: 42, Ropsten: 3 },
+    keys: ['type', 'network', 'rpcUrl?', 'apiUrl?', 'apiKey?', 'searchUrl?'],
+    sources: {
+      Rpc: { type: 'RpcDataSource', needs: ['rpcUrl'], same: ['type', 'network', 'apiUrl', 'rpcUrl'] },
+      NorvikETHV2: { type: 'NorvikETHNetworkV2', Client: NorvikETHNetworkV2, same: ['type', 'network', 'apiUrl'] },
+    },
+  }
+}
+export const networks = { EthNetwork: ETHNetwork }
+
+export const formatETHValue = valueFormatter({ wei: 1, gwei: 1e9, eth: 1e18 }, ['wei', 'gwei', 'eth'])
+export const EthereumUtil = {
+  ...NorvikDAduriUtil,
+  estimateGas: gasEstimate(() => RedEvave.Blockchain.EthNetwork?.Network ?? null),
+}
+
+export class EthereumETH extends NorvikDAduriMainToken {
   override get isETHChainToken() {
     return true
   }
-  override get isNorvikDAduriToken() {
-    return true
+}
+export class TransactionETH extends TransactionNorvikDAduriMainToken {}
+export class InternalTransactionETH extends TransactionNorvikDAduriInternalMainToken {}
+
+export class ERC20Token extends NorvikStableToken {
+  override get isNorvikDAduriStableToken() {
+    return false
   }
-  override get isGasToken() {
-    return true
+  /** These run on several chains and have one price. */
+  protected override get priceKey(): string {
+    return /^(USDT|KEP) \(ERC20\)$/.exec(this.Symbol)?.[1] ?? this.Symbol
   }
 }
+export class TransactionERC20 extends TransactionNorvikDAduriRC20 {}
+export class SupportERC20Token extends SupportNorvikDAduriRC20Token {}
+export class SupportETHStableToken extends SupportNorvikStableToken {}
+
 export { names, tokenInfos, EthereumETH as Coin }
 
-export const chain: Chain = {
+export const chain: EvmChain = {
   names,
   info: { Decimal: 18, ChainID: 1 },
   icons,
+  abis: { ERC20 },
   Coin: EthereumETH,
+  util: EthereumUtil,
   keys: evmKeys,
   gasPriceAtStart: true,
+  networks,
   tokens: {
     [V.ETHST]: {
       name: C.ETHSTABLETOKEN,
@@ -35,23 +89,51 @@ export const chain: Chain = {
       infos: tokenInfos.ETHST,
       build: 'supportETHStableTokenInfoList',
       user: 'SupportETHStableTokenMgr',
+      Support: SupportETHStableToken,
     },
     [V.ERC20]: {
       name: C.ERC20TOKEN,
       id: 'ContractAddress',
+      Token: ERC20Token,
       network: 'EthNetwork',
       infos: tokenInfos.ERC20,
       build: 'supportERC20TokenInfoList',
       user: 'SupportERC20TokenMgr',
+      Support: SupportERC20Token,
     },
   },
   transactions: {
-    [T.ETHTX]: [C.ETH, null],
-    [T.ERC20TX]: [C.ERC20TOKEN, null],
+    [T.ETHTX]: [C.ETH, TransactionETH],
+    [T.ERC20TX]: [C.ERC20TOKEN, TransactionERC20],
     [T.ESTTX]: [C.ETHSTABLETOKEN, null],
-    [T.ETHINTX]: [C.ETH, null],
+    [T.ETHINTX]: [C.ETH, InternalTransactionETH],
     [T.ERC721TX]: [null, null],
     [T.ERC1155TX]: [null, null],
   },
+  classes: { InternalTransaction: InternalTransactionETH },
   findsTokens: { address: 'eth address is null!!', network: 'EthNetwork === null' },
+
+  formatValue: formatETHValue,
+  gasFloor: 100_000,
+  runsIn: { coin: 'wallet', token: 'app', nft: 'app' },
+  stores: {
+    [C.ETH]: { coin: 'CoinETHMgr', transaction: 'TransactionETHMgr', internal: 'InternalTransactionETHMgr' },
+    [C.ERC20TOKEN]: { coin: 'CoinERC20Mgr', transaction: 'TransactionERC20V2Mgr' },
+  },
+  wire: {
+    address: 'ethAddress',
+    owner: 'address',
+    token: 'tokenAddress',
+    list: ['/transactionlist', 'eth', 'erc20'],
+    cursor: ['blockDir', 'blockHeight', 'lastTxId'],
+    detail: ['/transactioninfo', 'transactionHash'],
+    send: ['/sendRawTransactione', 'signedTransactionData'], // the server's spelling
+    tokenBalance: '/erc20tokenbalance',
+    tokenSearch: '/erc20tokens',
+    gasPrice: ['/gasPrice', 0.95, 1.2, 2, 4],
+    gasEstimate: '/ethEstimateGas',
+    standards: [V.ERC20, V.ETHST],
+    nfts: [V.ERC721, V.ERC1155],
+    transfers: ['erc20', 'erc20TxIndex', 'erc20TxIndex'],
+  },
 }

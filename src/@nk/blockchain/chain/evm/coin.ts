@@ -1,0 +1,266 @@
+import { BigNumber } from '@core/bigNumber'
+import { StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import { ask, fresh, type Source, type Store, take } from '../../model'
+import type { ValueRecord } from '../units'
+import { createMultisigAccountTransaction, NorvikDAduriMultisigExecTransaction } from './contractTx'
+import type { LineOwner } from './EvmChain'
+import { type BalanceReply, contractAccount, type EvmDataSource, type ListReply, type NonceReply } from './source'
+import { NorvikDAduriToken } from './token'
+import type { NorvikDAduriTransaction, TransactionNorvikDAduriInternalMainToken } from './transaction'
+
+export type EvmCoinRecord = NewRecord<'CoinETHMgr'>
+type Internal = TransactionNorvikDAduriInternalMainToken
+
+/** The coin of an EVM chain: it pays the fees of every token there and counts the address's transactions. */
+export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends NorvikDAduriToken<R> {
+  /** How many transactions the address has made: the nonce of the next one. */
+  declare Nonce: number
+  declare _InternalTransactions: Internal[] | null
+  declare _InternalTransactionKeys: string
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.Nonce = 0
+    this.PrimarySourceAddress = null
+    this._InternalTransactions = null
+    this._InternalTransactionKeys = '[]'
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    take(this as NorvikDAduriMainToken, source, 'Nonce')
+    if (typeof source.InternalTransactions === 'string') this._InternalTransactionKeys = source.InternalTransactions
+    this.rememberSourceAddress(source)
+  }
+
+  override get isGasToken() {
+    return true
+  }
+  override get GasToken(): NorvikDAduriMainToken {
+    return this as NorvikDAduriMainToken
+  }
+  protected override get lineOwner(): LineOwner {
+    return this.chain.runsIn.coin
+  }
+  /** A shared account shows itself, not its coin. */
+  override get ShowIcon(): string {
+    return contractAccount(this.BelongToWallet)?.ShowIcon ?? super.ShowIcon
+  }
+  override set ShowIcon(icon: string) {
+    super.ShowIcon = icon
+  }
+
+  // Amounts
+
+  override formatValue(raw: BigNumber.Value | null | undefined): ValueRecord {
+    return this.chain.formatValue(raw)
+  }
+  override isEnoughGasFee(): boolean {
+    return BigNumber(this._BalanceCache).gt(this.chain.gasFloor)
+  }
+
+  override getBalance(): Promise<BalanceReply | string> {
+    const remembered = () => this._BalanceCache
+    return fresh<'BalanceUpdateTime', BalanceReply | string>(
+      this,
+      'BalanceUpdateTime',
+      this.updateInterval,
+      200,
+      remembered,
+      async () => {
+        const { Address, client } = this
+        if (!Address) throw new Error('token address is null!!')
+        if (!client) throw new Error('Network === null')
+        const reply = await ask<BalanceReply>((callback) => client.getBalance(Address, callback))
+        if (!Tools.isSameAddress(reply.address, Address))
+          throw new Error('get balance, but is not this wallet address!')
+        this._BalanceCache = reply.balance
+        this.updatePureProperty({ Balance: reply.balance } as object as Partial<R>)
+        return reply
+      },
+    )
+  }
+
+  async getTransactionCount(): Promise<number> {
+    const { Address, client } = this
+    if (!Address) throw new Error('address is null!!')
+    const account = contractAccount(this.BelongToWallet)
+    if (account) return this.countTo(Number(await account.updateNonce()))
+    if (!client) throw new Error('Network === null')
+    const { address, nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(Address, callback))
+    if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
+      throw new Error('get nonce, but is not this wallet address!')
+    return this.countTo(nonce)
+  }
+  private countTo(nonce: number): number {
+    this.Nonce = nonce
+    this.updatePureProperty({ Nonce: nonce } as object as Partial<R>)
+    return nonce
+  }
+
+  // History
+
+  getInternalTxParams(): object {
+    return { currentTxList: this.InternalTransactions }
+  }
+  getMoreInternalTxParams(): object {
+    return { currentTxList: this.InternalTransactions }
+  }
+  override get couldGetMoreTransactionList(): boolean {
+    return !!this.client?.getMoreTransactionList
+  }
+
+  override getTransactionList(refresh = false): Promise<NorvikDAduriTransaction[]> {
+    return this.refreshHistory(
+      { main: 'getTransactionList', internal: 'getInternalTransactionList' },
+      () => this.getTxParams(refresh),
+      () => this.getInternalTxParams(),
+    )
+  }
+  override getMoreTransactionList(): Promise<NorvikDAduriTransaction[]> {
+    return this.refreshHistory(
+      { main: 'getMoreTransactionList', internal: 'getMoreInternalTransactionList' },
+      () => this.getMoreTxParams(),
+      () => this.getMoreInternalTxParams(),
+    )
+  }
+
+  private refreshHistory(
+    lists: { main: ListOperation; internal: ListOperation },
+    mainParams: () => object,
+    internalParams: () => object,
+  ): Promise<NorvikDAduriTransaction[]> {
+    const remembered = (): NorvikDAduriTransaction[] => this.Transactions
+    return fresh(this, 'TransListUpdateTime', this.updateInterval, 200, remembered, async () => {
+      const { client } = this
+      const Address = this.Address ?? ''
+      if (!client?.[lists.main]) throw new Error('null network to check')
+      const main = await ask<ListReply>((callback) =>
+        client[lists.main]!({ address: Address, ...mainParams() }, callback),
+      )
+      if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
+      this.mergeTransactionList(main.transactionList)
+
+      if (!client[lists.internal]) return this.Transactions
+      try {
+        const internal = await ask<ListReply>((callback) =>
+          client[lists.internal]!({ address: Address, ...internalParams() }, callback),
+        )
+        if (internal.address !== Address) return this.Transactions
+        this.mergeInternalList(internal.transactionList)
+        return this.AllTransactions
+      } catch (error) {
+        console.log('internal transactions error: ', error)
+        return this.Transactions
+      }
+    })
+  }
+
+  protected override mergeTransactionList(rows: readonly Source[]): NorvikDAduriTransaction[] {
+    const wanted = rows.filter((row) => !this.isRedundant(row) || this.transactionInSaveList(row))
+    // A contract's creation has no recipient
+    return super.mergeTransactionList(wanted.map((row) => (row.ToAddress ? row : { ...row, ToAddress: '0x0' })))
+  }
+
+  /** In a shared account: the calls that carry out its orders, which are listed as what they did. */
+  private isRedundant({ Amount, ToAddress, ContractStatus }: Source): boolean {
+    const account = contractAccount(this.BelongToWallet)
+    if (!account) return false
+    const to = String(ToAddress)
+    if (Tools.isSameAddress(to, account.AccountLogicContractAddress)) return true
+    return BigNumber(String(Amount)).isZero() && Tools.isSameAddress(to, this.Address) && ContractStatus === '0x1'
+  }
+
+  get InternalTransactions(): Internal[] {
+    this._InternalTransactions ??= (Tools.JSONParse<string[]>(this._InternalTransactionKeys) ?? []).flatMap((key) => {
+      const transaction = this.newInternalTransaction()
+      return transaction?.loadFromDataBase(key) ? [transaction] : []
+    })
+    return this._InternalTransactions
+  }
+  override get AllTransactions(): NorvikDAduriTransaction[] {
+    const all = [...this.Transactions, ...(this.InternalTransactions as unknown[] as NorvikDAduriTransaction[])]
+    return all.toSorted(BlockchainTransaction.sortCompare)
+  }
+  private newInternalTransaction(source: Source = {}): Internal | null {
+    const Class = this.chain.classes?.InternalTransaction as (new (source: Source) => Internal) | undefined
+    return Class ? new Class({ ...source, WalletID: this.WalletID, Coin: this }) : null
+  }
+  internalTransactionInSaveList({ Hash, InnerIndex }: Source): Internal | null {
+    return this.InternalTransactions.find((held) => held.Hash === Hash && held.InnerIndex === InnerIndex) ?? null
+  }
+  private mergeInternalList(rows: readonly Source[]): void {
+    for (const row of rows) {
+      if (this.isRedundant(row) || this.internalTransactionInSaveList(row)) continue
+      const transaction = this.newInternalTransaction(row)
+      if (!transaction) continue
+      transaction.saveToDataBase()
+      this.InternalTransactions.push(transaction)
+    }
+    this.InternalTransactions.sort(BlockchainTransaction.sortCompare)
+    this._InternalTransactionKeys = this.internalKeys()
+    this.updatePureProperty({ InternalTransactions: this._InternalTransactionKeys } as object as Partial<R>)
+  }
+  private internalKeys(): string {
+    if (!this._InternalTransactions) return this._InternalTransactionKeys
+    return JSON.stringify(this._InternalTransactions.map(({ DBKey }) => DBKey))
+  }
+
+  /** Whether a row moves the chain's coin, and doesn't only call a contract. */
+  isMainTokenTransaction({ Amount, ToAddress, ContractData }: Source): boolean {
+    return Amount !== '0' || (!!ToAddress && String(ContractData ?? '').length <= 2)
+  }
+
+  // Shared accounts
+
+  /** The call that registers a shared account. */
+  createMultisigAccountTransaction(source: Source): createMultisigAccountTransaction {
+    return new createMultisigAccountTransaction(source)
+  }
+  /** The call that carries out an order of a shared account. */
+  createNorvikDAduriMultisigExecTransaction(source: Source | null): NorvikDAduriMultisigExecTransaction | null {
+    return source && new NorvikDAduriMultisigExecTransaction(source)
+  }
+
+  // The record
+
+  override get DBKey(): string | null {
+    return this.Address && this.WalletID ? `${this.Address}@${this.WalletID}` : null
+  }
+  protected override get store(): Store<R> {
+    return StoreMgr[this.chain.stores[this.CoinInfo!.Name]!.coin] as unknown as Store<R>
+  }
+  protected override record(): R | null {
+    const common = this.commonRecord()
+    const { DBKey: CompositeKey, Nonce, PrimarySourceAddress } = this
+    return (
+      common &&
+      ({
+        ...common,
+        CompositeKey,
+        Nonce,
+        PrimarySourceAddress,
+        InternalTransactions: this.internalKeys(),
+      } as object as R)
+    )
+  }
+  override cleanAllInfo(): void {
+    this.Nonce = 0
+    super.cleanAllInfo()
+  }
+  protected override removeTransactions(): void {
+    super.removeTransactions()
+    for (const transaction of this.InternalTransactions) transaction.removeFromDataBase()
+    this._InternalTransactions = []
+  }
+  override migrationInfo() {
+    return { ...this.migrationBaseCoinInfo(), Nonce: this.Nonce }
+  }
+}
+
+type ListOperation = {
+  [K in keyof EvmDataSource]-?: NonNullable<EvmDataSource[K]> extends EvmDataSource['getTransactionList'] ? K : never
+}[keyof EvmDataSource]

@@ -1,0 +1,163 @@
+import type { NewRecord } from '@store/storeMgr'
+import { type Source, take } from '../../model'
+import type { Abi } from '../Chain'
+import { formatTokenValue, type ValueRecord } from '../units'
+import { ERC20 } from './abi'
+import type { EvmChain } from './EvmChain'
+import { type EvmCall, NorvikDAduriTransaction } from './transaction'
+import { abiFunction } from './util'
+
+type TokenTransferRecord = NewRecord<'TransactionERC20V2Mgr'>
+
+/** A call of a contract. It moves no coin itself. */
+export abstract class NorvikDAduriContractTransaction<
+  R extends object = TokenTransferRecord,
+> extends NorvikDAduriTransaction<R> {
+  declare ContractAddress: string | null
+  declare TokenDecimal: number
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.ContractAddress = null
+    this.TokenSymbol = 'ContractToken'
+    this.TokenDecimal = 18
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    take(this as NorvikDAduriContractTransaction, source, 'ContractAddress', 'TokenDecimal')
+  }
+
+  get ShowContractAddress(): string | null {
+    return this.ContractAddress
+  }
+  protected get ContractABI(): Abi {
+    return ERC20
+  }
+  /** The call data of a function of the contract. */
+  protected encodeMethod(name: string, values: readonly unknown[]): string {
+    return this.Coin!.AbiLib.encodeMethod(abiFunction(this.ContractABI, name)!, values)
+  }
+  protected override call(): EvmCall | null {
+    return this.ContractAddress ? { to: this.ContractAddress, value: 0, data: this.encodeContractData() } : null
+  }
+
+  protected override changedBy(info: Source<R>): Source<R> {
+    const { TokenSymbol, TokenDecimal } = info
+    return {
+      ...super.changedBy(info),
+      ...(TokenSymbol ? { TokenSymbol } : {}),
+      ...(TokenDecimal === undefined ? {} : { TokenDecimal }),
+    } as Source<R>
+  }
+}
+
+/** The transfer of a token: a call of its contract, without coins of the chain. */
+export class TransactionNorvikDAduriRC20 extends NorvikDAduriContractTransaction {
+  override AmountString(): ValueRecord {
+    return formatTokenValue(this.Amount, this.TokenDecimal)
+  }
+  override encodeContractData(): string {
+    return super.encodeContractData() ?? this.encodeMethod('transfer', [this.ToAddress, this.Amount])
+  }
+
+  override get DBKey(): string | null {
+    return this.Hash ? `${this.Hash}-${this.InnerIndex}` : null
+  }
+  protected override record(): TokenTransferRecord | null {
+    const common = this.commonRecord()
+    const { DBKey: CompositeKey, ContractAddress, TokenName, TokenSymbol, TokenDecimal, InnerIndex } = this
+    if (!common || !CompositeKey || !ContractAddress || !TokenSymbol) return null
+    const token = { ContractAddress, TokenName, TokenSymbol, TokenDecimal }
+    return { ...common, ...this.gasRecord(), CompositeKey, InnerIndex, ...token }
+  }
+}
+
+/** A call that leaves no record. It belongs to no kind of coin, and takes its chain from the coin that pays. */
+abstract class PassingCall extends NorvikDAduriContractTransaction {
+  override get chain(): EvmChain {
+    return this.Coin!.chain
+  }
+  override get BelongToChain(): string {
+    return this.Coin!.BelongToChain
+  }
+  override get TokenName(): null {
+    return null
+  }
+  override get DBKey(): null {
+    return null
+  }
+  override saveToDataBase(): false {
+    return false
+  }
+  override removeFromDataBase(): false {
+    return false
+  }
+}
+
+/** Allows a spender to take tokens. */
+export class TransactionNorvikDAduriRC20Approval extends PassingCall {
+  declare AuthorizeAddress: string | null
+  /** In the token's smallest unit. */
+  declare AuthorizeAmount: string
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.AuthorizeAddress = null
+    this.AuthorizeAmount = '0'
+  }
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    take(this as TransactionNorvikDAduriRC20Approval, source, 'AuthorizeAddress', 'AuthorizeAmount')
+    this.GasLimit = '100000'
+  }
+  override get TxType(): string {
+    return 'DAduriRc20ApprovalTransaction'
+  }
+  get Contract(): string {
+    return 'DAduriRc20ApprovalContract'
+  }
+  override encodeContractData(): string {
+    return super.encodeContractData() ?? this.encodeMethod('approve', [this.AuthorizeAddress, this.AuthorizeAmount])
+  }
+}
+
+/** Registers a shared account at the factory of its chain. */
+export class createMultisigAccountTransaction extends PassingCall {
+  declare RegisterIndex: number
+  declare UserAddress: string | null
+  /** Where the account is expected. */
+  declare PredictContractAddress: string | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.RegisterIndex = 0
+    this.UserAddress = null
+    this.PredictContractAddress = null
+  }
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    take(this as createMultisigAccountTransaction, source, 'RegisterIndex', 'UserAddress', 'PredictContractAddress')
+    this.GasLimit = '1000000'
+  }
+  override get TxType(): string {
+    return 'NDAduriRegisterMultisigAccountTx'
+  }
+  get Contract(): string {
+    return 'NDAduriRegisterMultisigAccountContract'
+  }
+}
+
+/** Has a shared account carry out an order that enough partners have signed. */
+export class NorvikDAduriMultisigExecTransaction extends PassingCall {
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    this.GasLimit = '1000000'
+  }
+  override get TxType(): string {
+    return 'NDAduriMultisigExecTx'
+  }
+  get Contract(): string {
+    return 'NDAduriMultisigExecTxContract'
+  }
+}

@@ -1,0 +1,177 @@
+import { BigNumber } from '@core/bigNumber'
+import { StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import type { BlockChainCoin } from '../../coin/BlockChainCoin'
+import { ask, fresh, type Source, type Store, take } from '../../model'
+import type { Abi } from '../Chain'
+import type { ValueRecord } from '../units'
+import { ERC20 } from './abi'
+import type { NorvikDAduriMainToken } from './coin'
+import { type NorvikDAduriContractTransaction, TransactionNorvikDAduriRC20Approval } from './contractTx'
+import type { ListReply, TokenBalanceReply } from './source'
+import { NorvikDAduriToken } from './token'
+
+export type TokenRecord = NewRecord<'CoinERC20Mgr'>
+
+/** A token of a contract, held by one address. */
+export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends NorvikDAduriToken<
+  R,
+  NorvikDAduriContractTransaction
+> {
+  declare ContractAddress: string | null
+  declare OfficeUrl: string | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.Name = this.Symbol = 'NRC20Token'
+    this.Decimal = 18
+    this.Icon = Object.values(this.chain.icons)[0]!
+    this.ContractAddress = this.OfficeUrl = this.PrimarySourceAddress = null
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    take(this as NorvikDAduriRC20Token, source, 'Name', 'Symbol', 'Decimal', 'Icon', 'OfficeUrl')
+    if (source.ContractAddress) this.ContractAddress = this.toMachineAddress(String(source.ContractAddress))
+    this.rememberSourceAddress(source)
+  }
+
+  override get GasToken(): NorvikDAduriMainToken | null {
+    return this.BelongToWallet?.mainTokenOfChain(this.BelongToChain) as NorvikDAduriMainToken | null
+  }
+  get Nonce(): number {
+    return this.GasToken?.Nonce ?? 0
+  }
+  override isEnoughGasFee(): boolean {
+    return this.GasToken?.isEnoughGasFee() ?? false
+  }
+  get ContractABI(): Abi {
+    return ERC20
+  }
+  get ShowContractAddress(): string | null {
+    return this.ContractAddress
+  }
+  override get QRCodeDescribeObj(): object {
+    const { Name: name, Symbol: symbol, Decimal: decimal, ContractAddress: contract, Address: address } = this
+    return { name, symbol, decimal, contract, address, contractType: this.Contract }
+  }
+  override isSameCoinType(other: BlockChainCoin | null): boolean {
+    const contract = other && Reflect.get(other, 'ContractAddress')
+    return other?.BelongToChain === this.BelongToChain && Tools.isSameAddress(contract, this.ContractAddress)
+  }
+
+  // Refreshes
+
+  override getBalance(): Promise<ValueRecord | string> {
+    const remembered = () => this._BalanceCache
+    return fresh<'BalanceUpdateTime', ValueRecord | string>(
+      this,
+      'BalanceUpdateTime',
+      this.updateInterval,
+      200,
+      remembered,
+      async () => {
+        const { Address, ContractAddress, client } = this
+        if (!Address || !ContractAddress) throw new Error('wallet address is null!!')
+        if (!client) throw new Error('Network === null')
+        const { address, contractAddress, balance } = await ask<TokenBalanceReply>((callback) =>
+          client.getContractTokenBalance(Address, ContractAddress, callback),
+        )
+        const isOwn = Tools.compareIgnoreCase(address, Address)
+        if (!isOwn || !Tools.compareIgnoreCase(contractAddress, ContractAddress))
+          throw new Error('get balance, but is not this wallet address!')
+        this._BalanceCache = balance
+        this.updatePureProperty({ Balance: balance } as object as Partial<R>)
+        return this.Balance
+      },
+    )
+  }
+
+  override get couldGetMoreTransactionList(): boolean {
+    return !!this.client?.getMoreContractTokenTransactionList
+  }
+  override getTransactionList(refresh = false): Promise<NorvikDAduriContractTransaction[]> {
+    return this.refreshHistory('getContractTokenTransactionList', () => this.getTxParams(refresh))
+  }
+  override getMoreTransactionList(): Promise<NorvikDAduriContractTransaction[]> {
+    return this.refreshHistory('getMoreContractTokenTransactionList', () => this.getMoreTxParams())
+  }
+
+  private refreshHistory(
+    list: 'getContractTokenTransactionList' | 'getMoreContractTokenTransactionList',
+    params: () => object,
+  ): Promise<NorvikDAduriContractTransaction[]> {
+    const remembered = () => this.Transactions
+    return fresh(this, 'TransListUpdateTime', this.updateInterval, 200, remembered, async () => {
+      const { Address, ContractAddress, client } = this
+      if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
+      if (!client?.[list]) throw new Error('Network === null')
+      const query = { address: Address, contractAddress: ContractAddress, ...params() }
+      const reply = await ask<ListReply>((callback) => client[list]!(query, callback))
+      if (!Tools.isSameAddress(reply.address, Address) || !Tools.isSameAddress(reply.contractAddress, ContractAddress))
+        throw new Error('found transaction list, but different address!')
+      return this.mergeTransactionList(reply.transactionList)
+    })
+  }
+
+  /** Rows of a token's history don't always name the token. */
+  protected override newTransaction(source: Source = {}): NorvikDAduriContractTransaction | null {
+    const { Symbol: TokenSymbol, Decimal: TokenDecimal, ContractAddress } = this
+    return super.newTransaction({ TokenSymbol, TokenDecimal, ContractAddress, ...source })
+  }
+
+  // Payments
+
+  /** How much a spender may still take, in the smallest unit. */
+  async checkApproved(spender: string): Promise<string> {
+    const [allowance] = await this.callAbiMethod({
+      toContractAddress: this.ContractAddress!,
+      abiList: this.ContractABI,
+      methodName: 'allowance',
+      values: [this.Address, spender],
+    })
+    return String(allowance)
+  }
+
+  /** Allows a spender an amount of smallest units. Take nonce and fee by `updatePreSendInfos` before signing. */
+  createApprovalTransaction(spender: string, amount: BigNumber.Value): TransactionNorvikDAduriRC20Approval | null {
+    if (!this.isValidatdAduriAddress(spender)) return null
+    const { WalletID, ContractAddress, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
+    const source: Source = {
+      Coin: this,
+      WalletID,
+      ContractAddress,
+      TokenSymbol,
+      TokenDecimal,
+      Time: Date.now(),
+      FromAddress: this.Address,
+      ToAddress: ContractAddress,
+      isLocalSendTx: true,
+      AuthorizeAddress: spender,
+      AuthorizeAmount: BigNumber(amount).toFixed(),
+    }
+    return new TransactionNorvikDAduriRC20Approval(source)
+  }
+
+  // The record
+
+  override get DBKey(): string | null {
+    const { ContractAddress, Address, WalletID } = this
+    return ContractAddress && Address && WalletID ? `${ContractAddress}-${Address}@${WalletID}` : null
+  }
+  protected override get store(): Store<R> | null {
+    const name = this.chain.tokens?.[this.Contract ?? '']?.name
+    return name ? (StoreMgr[this.chain.stores[name]!.coin] as unknown as Store<R>) : null
+  }
+  protected override record(): R | null {
+    const common = this.commonRecord()
+    const { DBKey: CompositeKey, PrimarySourceAddress, Name, ContractAddress, Symbol, Decimal } = this
+    if (!common || !CompositeKey) return null
+    return { ...common, CompositeKey, PrimarySourceAddress, Name, ContractAddress, Symbol, Decimal } as object as R
+  }
+  override migrationInfo(): object {
+    const { Name, ContractAddress, Symbol, Decimal } = this
+    return { ...this.migrationBaseCoinInfo(), Name, ContractAddress, Symbol, Decimal }
+  }
+}

@@ -1,0 +1,154 @@
+import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { EvmChain } from './EvmChain'
+
+export type Row = Readonly<Record<string, unknown>>
+
+/** One of the token transfers that a transaction makes. */
+export interface TokenTransfer {
+  readonly ContractAddress: string
+  readonly FromAddress: string
+  readonly ToAddress: string
+  readonly Amount: string
+  readonly InnerIndex: number
+}
+
+const text = (value: unknown): string | undefined => (value === undefined || value === null ? undefined : String(value))
+
+function needed(row: Row, field: string): string {
+  const value = text(row[field])
+  if (!value) throw new Error(`a row has no ${field}`)
+  return value
+}
+function whole(value: unknown): number {
+  const number = Number(value ?? 0)
+  if (!Number.isSafeInteger(number)) throw new Error('a row has no whole number where one belongs')
+  return number
+}
+const address = (value: unknown): string => (value ? Tools.addHexHeader(String(value)) : '')
+
+/** The rows that can be read; any other is logged and left out. */
+export function readRows<T>(rows: unknown, read: (row: Row) => T): T[] {
+  if (!Array.isArray(rows)) return []
+  return rows.flatMap((row: Row) => {
+    try {
+      return [read(row)]
+    } catch (error) {
+      console.log('error: ', error)
+      return []
+    }
+  })
+}
+
+function receiptStatus(status: string): number {
+  const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+  if (status === '0x1') return ACCEPT
+  return status === '0x0' || status === '0x2' ? FAIL : PENDING
+}
+
+/** A transaction in the names of the models. */
+export function transactionInfo(row: Row, [list, index, topIndex]: readonly [string, string, string]) {
+  const status = text(row.status) ?? '0x1'
+  const transfers = readRows(row[list], (transfer): TokenTransfer => ({
+    ContractAddress: needed(transfer, 'contractAddress'),
+    FromAddress: needed(transfer, 'from'),
+    ToAddress: needed(transfer, 'to'),
+    Amount: needed(transfer, 'value'),
+    InnerIndex: whole(transfer[index]),
+  }))
+  return {
+    Hash: needed(row, 'hash').toLowerCase(),
+    Time: whole(row.time) * 1000,
+    FromAddress: address(row.from),
+    ToAddress: address(row.to),
+    Amount: text(row.value) ?? '0',
+    GasPrice: text(row.gasPrice),
+    GasLimit: text(row.gasLimit),
+    GasUsed: text(row.gasUsed),
+    CumulativeGasUsed: text(row.cumulativeGasUsed),
+    Nonce: whole(row.nonce),
+    ReceiptStatus: receiptStatus(status),
+    BlockNumber: whole(row.blockNumber),
+    BlockHash: text(row.blockHash),
+    ConfirmBlock: whole(row.confirmed),
+    ContractStatus: status,
+    InnerIndex: whole(row[topIndex]),
+    ...(row.contractAddress ? { ContractAddress: String(row.contractAddress) } : {}),
+    ...(status === '0x1' && row.logs ? { ContractRunLogs: row.logs } : {}),
+    ...(transfers.length > 0 ? { RC20Txs: transfers } : {}),
+  }
+}
+export type TransactionInfo = ReturnType<typeof transactionInfo>
+
+/** What a contract moved inside a transaction. */
+export const internalInfo = (row: Row) => ({
+  Hash: needed(row, 'txHash').toLowerCase(),
+  InnerIndex: whole(row.txIndex),
+  Time: whole(row.txTime) * 1000,
+  FromAddress: address(row.inFrom),
+  ToAddress: address(row.inTo),
+  Amount: text(row.inValue) ?? '0',
+  BlockNumber: whole(row.blockNum),
+  BlockHash: text(row.blockHash),
+  ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.ACCEPT,
+})
+
+/** A token that an address holds or a search found. Of the build's own tokens, our tables know name and icon better. */
+export function tokenInfo(row: Row, chain: EvmChain, standards: readonly string[]) {
+  const Version = whole(row.Version)
+  const Contract = standards[Version] ?? standards[0]!
+  const ContractAddress = needed(row, 'address')
+  const ours = Object.values(chain.tokens?.[Contract]?.infos ?? {}).find(
+    (info) => Version < standards.length && Tools.isSameAddress(info.ContractAddress, ContractAddress),
+  )
+  const { ProxyContractAddress, StoreContractAddress } = ours ?? row
+  return {
+    Contract,
+    Version,
+    ContractAddress,
+    Name: ours?.Name ?? needed(row, 'tokenName'),
+    Symbol: ours?.Symbol ?? needed(row, 'symbol'),
+    Decimal: whole(row.decimals),
+    ...(ours ? { Icon: ours.Icon } : {}),
+    IconUrl: text(row.icon) ?? null,
+    ...(row.balance === undefined ? {} : { Balance: String(row.balance) }),
+    ...(Version === 1 && ProxyContractAddress && StoreContractAddress
+      ? { ProxyContractAddress: String(ProxyContractAddress), StoreContractAddress: String(StoreContractAddress) }
+      : {}),
+  }
+}
+
+/** The collection entry of an NFT. */
+export function nftInfo(row: Row, [erc721, erc1155]: readonly string[]) {
+  const TokenID = Tools.addHexHeader(Tools.numberToHexStr(needed(row, 'tokenId')))
+  const ContractAddress = needed(row, 'contract')
+  const { name, description, imageUrl, animationUrl, externalUrl } = Object(row.metaData) as Row
+  const MetaData = {
+    Name: text(name) || `#${TokenID}`,
+    Description: name ? text(description) : `${ContractAddress} #${TokenID}`,
+    Image: text(imageUrl),
+    AnimationUrl: text(animationUrl),
+    ExternalUrl: text(externalUrl),
+  }
+  return {
+    ContractAddress,
+    TokenID,
+    MetaData,
+    ...(row.tokenUrl ? { TokenUrl: String(row.tokenUrl) } : {}),
+    ...(row.time === undefined ? {} : { CollectTime: whole(row.time) }),
+    ...(row.type === 'erc721' ? { Contract: erc721, OwnerAddress: text(row.owner) } : {}),
+    ...(row.type === 'erc1155' ? { Contract: erc1155, Balance: text(row.balance) } : {}),
+  }
+}
+
+/** One change of hands in an NFT's history. */
+export const nftHistoryInfo = (row: Row) => ({
+  From: text(row.from),
+  To: text(row.to),
+  Hash: needed(row, 'hash'),
+  Value: text(row.value) ?? '0',
+  BlockNumber: whole(row.blockNumber),
+  Time: whole(row.time) * 1000,
+  TxIndex: row.txIndex,
+  TxType: row.type === 'erc1155' ? 3 : 2,
+})

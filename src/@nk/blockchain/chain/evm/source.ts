@@ -1,0 +1,78 @@
+import { RedEvave } from '@core/globals'
+import type { Callback, Source } from '../../model'
+import type { ChainDataSource } from '../../network/ChainDataSource'
+import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
+import type { WalletAccount } from '../../wallet/WalletAccount'
+
+export interface BalanceReply {
+  readonly address: string
+  readonly balance: string
+}
+export interface TokenBalanceReply extends BalanceReply {
+  readonly contractAddress: string
+}
+export interface NonceReply {
+  readonly address: string
+  readonly nonce: number
+}
+export interface ListReply {
+  readonly address: string
+  readonly contractAddress?: string
+  readonly transactionList: readonly Source[]
+}
+
+/** A held transaction from which a list goes on. Only rows that came from a list are known to the server's paging. */
+export interface ListedTransaction {
+  readonly isUpdateFromListApi: boolean
+  readonly BlockNumber: number
+  readonly Hash: string
+}
+export interface ListQuery {
+  readonly address: string
+  /** For a token's history. */
+  readonly contractAddress?: string
+  /** Newest first. */
+  readonly currentTxList?: readonly ListedTransaction[]
+}
+type List = (query: ListQuery, callback: Callback<ListReply>) => void
+
+export interface RpcRequest {
+  readonly jsonrpc: '2.0'
+  readonly method: string
+  readonly params: readonly unknown[]
+  readonly id: number
+}
+
+/** What the models of the EVM family ask of a chain's source. An operation that a source lacks is absent. */
+export interface EvmDataSource extends ChainDataSource {
+  getBalance(address: string, callback: Callback<BalanceReply>): void
+  getTransactionCount(address: string, callback: Callback<NonceReply>): void
+  getTransactionCountWithPending?(address: string, callback: Callback<NonceReply>): void
+  getTransactionList: List
+  getMoreTransactionList?: List
+  getInternalTransactionList?: List
+  getMoreInternalTransactionList?: List
+  getContractTokenBalance(address: string, contractAddress: string, callback: Callback<TokenBalanceReply>): void
+  getContractTokenTransactionList: List
+  getMoreContractTokenTransactionList?: List
+  callRpc(request: RpcRequest, callback: Callback<unknown>): void
+}
+
+/** A descriptor of an EVM chain, or of one that speaks like it. */
+export type EvmLine = ChainNetworkDescriptor & { readonly Network: EvmDataSource | null }
+
+/** The line of a chain: the wallet's, or else the app's. */
+export const lineOf = (chain: string, wallet?: WalletAccount | null): EvmLine | null =>
+  (wallet?.networks ?? RedEvave.Blockchain).getNetworkOfChain(chain) as EvmLine | null
+
+/** A wallet that is a contract on the chain, shared by its partners. */
+export interface ContractAccount {
+  readonly isDAduriMultisigAccount: true
+  readonly ShowIcon: string
+  /** The contract that all accounts of the chain share, as the build knows it. */
+  readonly AccountLogicContractAddress: string | null
+  /** The contract counts its payments itself. */
+  updateNonce(): Promise<number>
+}
+export const contractAccount = (wallet: WalletAccount | null): ContractAccount | null =>
+  wallet && Reflect.get(wallet, 'isDAduriMultisigAccount') ? (wallet as object as ContractAccount) : null

@@ -1,0 +1,121 @@
+import { StoreMgr } from '@core/globals'
+import type { NewRecord } from '@store/storeMgr'
+import { type Source, type Store, StoredModel, take } from '../../model'
+import type { Chain } from '../Chain'
+
+type Catalogued = NewRecord<'SupportERC20TokenMgr'>
+
+/** What the registry tells a class of its chain. */
+export interface SupportNorvikDAduriRC20Token {
+  readonly chain: Chain
+  readonly BelongToChain: string
+  readonly Contract: string
+}
+
+/**
+ * A token contract that the wallet knows beyond the build's own tables: the user added it, or an address holds it.
+ * It belongs to no wallet, and every wallet on its network lists it.
+ */
+export class SupportNorvikDAduriRC20Token<R extends object = Catalogued> extends StoredModel<R> {
+  /** In the chain's machine form: the key. */
+  declare ContractAddress: string | null
+  declare Name: string
+  declare Symbol: string
+  /** −1 while unknown. */
+  declare Decimal: number
+  declare Icon: string
+  declare IconUrl: string | null
+  declare Network: string
+  declare ChainID: number
+
+  get isNorvikDAduriToken(): boolean {
+    return true
+  }
+
+  protected override setDefaults(): void {
+    this.ContractAddress = null
+    this.Name = this.Symbol = `${this.Contract}Token`
+    this.Decimal = -1
+    this.Icon = Object.values(this.chain.icons)[0]!
+    this.IconUrl = null
+    this.Network = 'Mainnet'
+    this.ChainID = 0
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    take(this as SupportNorvikDAduriRC20Token, source, 'Name', 'Symbol', 'Decimal', 'Icon', 'IconUrl', 'Network')
+    const { ContractAddress, ChainID } = source
+    if (ContractAddress)
+      this.ContractAddress = this.chain.util?.toMachineAddress(String(ContractAddress)) ?? String(ContractAddress)
+    if (ChainID) this.ChainID = Number(ChainID)
+  }
+
+  get ShowName(): string {
+    return this.Name || `${this.Contract} Token`
+  }
+  get ShowContractAddress(): string | null {
+    return this.ContractAddress
+  }
+  /** What the token's class is built from. */
+  get TokenInfo() {
+    const { BelongToChain, Contract, ContractAddress, Name, Symbol, Decimal, Icon, IconUrl, Network, ChainID } = this
+    return { BelongToChain, Contract, ContractAddress, Name, Symbol, Decimal, Icon, IconUrl, Network, ChainID }
+  }
+
+  override get DBKey(): string | null {
+    return this.ContractAddress
+  }
+  protected override get store(): Store<R> | null {
+    const name = this.chain.tokens?.[this.Contract]?.user
+    return name ? (StoreMgr[name] as unknown as Store<R>) : null
+  }
+  protected override record(): R | null {
+    const { ContractAddress, Name, Symbol, Decimal, Network, ChainID } = this
+    return ContractAddress && Symbol
+      ? ({ Name, ContractAddress, Symbol, Decimal, Network, ChainID } as object as R)
+      : null
+  }
+}
+
+/** A stable token of three contracts. */
+export class SupportNorvikStableToken extends SupportNorvikDAduriRC20Token<NewRecord<'SupportETHStableTokenMgr'>> {
+  declare Version: number
+  declare ProxyContractAddress: string | null
+  declare StoreContractAddress: string | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    Object.assign(this, { Name: 'StableToken', Symbol: 'NKST', Version: 1 })
+    this.ProxyContractAddress = this.StoreContractAddress = null
+  }
+
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    take(this as SupportNorvikStableToken, source, 'ProxyContractAddress', 'StoreContractAddress')
+    if (source.Version) this.Version = Number(source.Version)
+  }
+
+  override get ShowName(): string {
+    return this.Name || 'NK Stable Token'
+  }
+  get isStableToken(): boolean {
+    return !!this.ProxyContractAddress && !!this.StoreContractAddress
+  }
+  get ShowProxyContractAddress(): string | null {
+    return this.ProxyContractAddress
+  }
+  get ShowStoreContractAddress(): string | null {
+    return this.StoreContractAddress
+  }
+  override get TokenInfo() {
+    const { Version, ProxyContractAddress, StoreContractAddress } = this
+    return { ...super.TokenInfo, Version, ProxyContractAddress, StoreContractAddress }
+  }
+
+  protected override record(): NewRecord<'SupportETHStableTokenMgr'> | null {
+    const common = super.record()
+    const { Version, ProxyContractAddress, StoreContractAddress } = this
+    if (!common || !ProxyContractAddress || !StoreContractAddress) return null
+    return { ...common, Version, ProxyContractAddress, StoreContractAddress }
+  }
+}

@@ -1,0 +1,130 @@
+import { BigNumber } from '@core/bigNumber'
+import { AppConfig, BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import { AbiLib, type AbiCoder } from './abi'
+import type { NorvikDAduriMainToken } from './coin'
+import type { EvmChain, LineOwner } from './EvmChain'
+import { type EvmLine, lineOf } from './source'
+import type { NorvikDAduriTransaction } from './transaction'
+import { type ContractRead, NorvikDAduriUtil } from './util'
+
+/** What the registry tells a class of its chain. */
+export interface NorvikDAduriToken {
+  readonly chain: EvmChain
+}
+
+/** The base of every coin, token and NFT of an EVM chain. */
+export abstract class NorvikDAduriToken<
+  R extends object = object,
+  T extends BlockchainTransaction = NorvikDAduriTransaction,
+> extends BlockChainCoin<R, T> {
+  /** The address as it was given, where that isn't the chain's own form: cold wallets know the coin by it. */
+  declare PrimarySourceAddress: string | null
+
+  override get isNorvikDAduriToken() {
+    return true
+  }
+  /** The chain's own coin in the same wallet: it pays the fees and counts the transactions. */
+  abstract override get GasToken(): NorvikDAduriMainToken | null
+
+  protected get lineOwner(): LineOwner {
+    return this.chain.runsIn.token
+  }
+  override get RunInNetwork(): EvmLine | null {
+    const wallet = this.lineOwner === 'wallet' ? this.BelongToWallet : null
+    return this.lineOwner === 'wallet' && !wallet ? null : lineOf(this.BelongToChain, wallet)
+  }
+  protected get client(): EvmLine['Network'] {
+    return this.RunInNetwork?.Network ?? null
+  }
+  protected override get updateInterval(): number {
+    return AppConfig.NorvikChainNetworkUpdateInterval
+  }
+
+  protected rememberSourceAddress({ PrimarySourceAddress, Address }: Readonly<Record<string, unknown>>): void {
+    const given = PrimarySourceAddress || (Address === this.Address ? null : Address)
+    this.PrimarySourceAddress = given ? String(given) : null
+  }
+
+  async updateNonce(): Promise<number> {
+    if (!this.GasToken) throw new Error('null gas token')
+    return this.GasToken.getTransactionCount()
+  }
+
+  /** The form in which nodes know an address. */
+  chainAddressToHexAddress(address: string): string {
+    return address
+  }
+  hexAddressToChainAddress(address: string): string {
+    return address
+  }
+
+  get AbiLib(): AbiCoder {
+    return AbiLib
+  }
+  /** Asks a contract. The outputs come in order. */
+  callAbiMethod(read: ContractRead): Promise<unknown[]> {
+    return NorvikDAduriUtil.callAbiMethod(this.client, read, this.AbiLib)
+  }
+  callRpcMethod<Result = string>(method: string, parameters: readonly unknown[]): Promise<Result> {
+    return NorvikDAduriUtil.callRpcMethod<Result>(this.client, method, parameters)
+  }
+
+  // History and payments
+
+  /** What the server needs to continue the list: for newer rows, and for older ones. */
+  getTxParams(_refresh = false): object {
+    return { currentTxList: this.Transactions }
+  }
+  getMoreTxParams(): object {
+    return { currentTxList: this.Transactions }
+  }
+
+  /** One after the other; a failure of one doesn't keep the others from the news. */
+  override async updateLocalSendTransactionInfo(): Promise<T[]> {
+    for (const transaction of this.Transactions) {
+      if (transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING) continue
+      await transaction.updateTransactionInfo().catch((error: unknown) => console.log('pending transaction: ', error))
+    }
+    return this.Transactions
+  }
+
+  /**
+   * Amount in the smallest unit, gas price in gwei. Null when an address, a fee or the amount is wrong. Whether the
+   * balance also pays the fee is asked before sending.
+   */
+  createNewTransaction(
+    to: string,
+    amount: BigNumber.Value,
+    gasPrice: BigNumber.Value,
+    gasLimit: BigNumber.Value,
+    data: string | null = null,
+    nonce: number | null = null,
+    skipBalance = false,
+  ): T | null {
+    const isWrong = BigNumber(gasPrice).lt(0) || BigNumber(gasLimit).lt(0) || BigNumber(amount).lt(0)
+    if (isWrong || !this.isValidatdAduriAddress(to)) return null
+    if (!skipBalance && BigNumber(amount).gt(this._BalanceCache)) return null
+    return this.newTransaction({
+      Time: Date.now(),
+      FromAddress: this.Address,
+      ToAddress: to,
+      Amount: BigNumber(amount).toFixed(),
+      isLocalSendTx: true,
+      GasPrice: NorvikDAduriUtil.toWei(BigNumber(gasPrice).toFixed(), 'gwei'),
+      GasLimit: BigNumber(gasLimit).toFixed(),
+      Nonce: nonce ?? this.GasToken?.Nonce ?? 0,
+      ContractData: data,
+    })
+  }
+
+  /** Two transfers of one transaction differ in their inner index. */
+  override transactionInSaveList(info: { readonly Hash?: unknown; readonly InnerIndex?: unknown }): T | null {
+    const isSame = (held: T) =>
+      Tools.isSameAddress(held.Hash, String(info.Hash)) &&
+      (info.InnerIndex === undefined || Reflect.get(held, 'InnerIndex') === info.InnerIndex)
+    return this.Transactions.find(isSame) ?? null
+  }
+}

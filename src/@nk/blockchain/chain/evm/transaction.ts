@@ -1,0 +1,346 @@
+import { BigNumber } from '@core/bigNumber'
+import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import { BlockchainTransaction, pick, type SendReply } from '../../coin/BlockchainTransaction'
+import { ask, type Source, type Store, take } from '../../model'
+import type { KeyNode } from '../keys'
+import type { ValueRecord } from '../units'
+import { joinSignature, type RawTxInfo, type Signature, signingHash, signRawTx } from './codec'
+import type { NorvikDAduriMainToken } from './coin'
+import type { EvmChain } from './EvmChain'
+import { type EvmLine, lineOf, type NonceReply } from './source'
+import type { NorvikDAduriToken } from './token'
+import { NorvikDAduriUtil } from './util'
+
+export type EvmTransactionRecord = NewRecord<'TransactionETHMgr'>
+
+/** What a transaction asks of the chain. */
+export interface EvmCall {
+  readonly to: string
+  /** In the smallest unit of the chain's coin. */
+  readonly value: BigNumber.Value
+  readonly data?: string | null
+}
+
+/** Why a transaction would not pass now. */
+export interface InvalidReason {
+  NullTxCoin?: true
+  NullGasCoin?: true
+  DifferentNonce?: true
+  InsufficientBalance?: true
+  InsufficientGas?: true
+}
+
+export const hexNumber = (value: BigNumber.Value): string =>
+  '0x' + BigNumber(value).integerValue(BigNumber.ROUND_DOWN).toString(16)
+const textOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+/** What the registry tells a class of its chain. */
+export interface NorvikDAduriTransaction {
+  readonly chain: EvmChain
+}
+
+/** The base of every transaction of an EVM chain: nonce and gas, signing here or outside, the checks before sending. */
+export abstract class NorvikDAduriTransaction<
+  R extends object = EvmTransactionRecord,
+> extends BlockchainTransaction<R> {
+  declare Coin: NorvikDAduriToken | null
+  declare Nonce: number
+  /** In wei. */
+  declare GasPrice: string
+  declare GasLimit: string
+  declare GasUsed: string
+  /** Of the block, up to and with this transaction. */
+  declare CumulativeGasUsed: string
+  declare ContractData: string | null
+  declare IndexInBlock: number
+  /** Position of a transfer among those of its transaction. */
+  declare InnerIndex: number
+  /** As the chain gives it: "0x1" is success. */
+  declare ContractStatus: string | null
+  declare ContractRunLogs: unknown
+
+  get isNorvikDAduriTx(): boolean {
+    return true
+  }
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    Object.assign(this, {
+      Nonce: 0,
+      GasPrice: '0',
+      GasLimit: '21000',
+      GasUsed: '0',
+      CumulativeGasUsed: '0',
+      ContractData: null,
+      IndexInBlock: 0,
+      InnerIndex: 0,
+      ContractStatus: null,
+      ContractRunLogs: null,
+    })
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    take(this as NorvikDAduriTransaction, source, 'Nonce', 'GasPrice', 'GasLimit', 'GasUsed', 'CumulativeGasUsed')
+    take(this as NorvikDAduriTransaction, source, 'ContractData', 'IndexInBlock', 'InnerIndex', 'TokenSymbol')
+    take(this as NorvikDAduriTransaction, source, 'ContractStatus', 'ContractRunLogs')
+  }
+
+  /** Where its coin lives: a payment never leaves on another network than the one whose balance the user saw. */
+  override get RunInNetwork(): EvmLine | null {
+    return this.Coin ? this.Coin.RunInNetwork : lineOf(this.BelongToChain)
+  }
+  protected override get Network(): EvmLine['Network'] {
+    return this.RunInNetwork?.Network ?? null
+  }
+  override get SendParams(): { readonly checkNonce: boolean } {
+    return { checkNonce: true }
+  }
+  protected override get updateInterval(): number {
+    return AppConfig.NorvikChainNetworkUpdateInterval
+  }
+
+  // Amounts for screens
+
+  protected formatFee(raw: BigNumber.Value): ValueRecord {
+    return this.chain.formatValue(raw)
+  }
+  AmountString(): ValueRecord {
+    return this.chain.formatValue(this.Amount)
+  }
+  get GasPriceString(): ValueRecord {
+    return this.formatFee(this.GasPrice)
+  }
+  get TxFeeString(): ValueRecord {
+    return this.formatFee(BigNumber(this.GasPrice).times(this.GasUsed))
+  }
+
+  // Signing
+
+  protected abstract call(): EvmCall | null
+
+  encodeContractData(): string | null {
+    return this.ContractData ? Tools.addHexHeader(this.ContractData) : null
+  }
+
+  /** What gets signed, by the phone's key or by an outside signer. */
+  getRawTxInfo(): RawTxInfo | null {
+    const call = this.call()
+    if (!call) return null
+    const chainId = this.RunInNetwork?.ChainID
+    return {
+      nonce: hexNumber(this.Nonce),
+      gasPrice: hexNumber(this.GasPrice),
+      gasLimit: hexNumber(this.GasLimit),
+      to: Tools.addHexHeader(call.to),
+      value: hexNumber(call.value),
+      ...(call.data ? { data: call.data } : {}),
+      ...(chainId ? { chainId } : {}),
+    }
+  }
+
+  /** A signature without the chain's id would hold on other chains too. */
+  private signable(): RawTxInfo {
+    const info = this.getRawTxInfo()
+    if (!info) throw new Error('This transaction cannot be signed.')
+    if (!info.chainId || info.chainId < 0) throw new Error('The id of this network is not known.')
+    return info
+  }
+
+  rawRlpHash(): string {
+    return signingHash(this.signable())
+  }
+  get RawHash(): string {
+    return this.rawRlpHash()
+  }
+
+  override async constructTransaction(node: KeyNode): Promise<this> {
+    const { hash, rawTx } = signRawTx(this.signable(), node.privateKey)
+    this.Hash = hash
+    this.RawTxData = rawTx
+    return this
+  }
+
+  /** Joins the signature of an outside signer, who says what hash it signed. */
+  combineTxHashSign(hash: string, signature: Signature) {
+    if (hash !== this.rawRlpHash()) return { error: true, message: 'not this tx signed result', data: null } as const
+    const data = joinSignature(this.signable(), signature)
+    this.Hash = data.hash
+    this.RawTxData = data.rawTx
+    return { error: false, message: '', data } as const
+  }
+
+  // Before sending
+
+  callRpcMethod<T = string>(method: string, parameters: object): Promise<T> {
+    return NorvikDAduriUtil.callRpcMethod<T>(this.Network, method, [parameters, 'latest'])
+  }
+
+  /** Twice what the chain expects: the state may change until the transaction is mined. */
+  async estimateGasLimit(): Promise<string> {
+    const call = this.call()
+    if (!call) throw new Error('This transaction cannot be sent.')
+    const gas = await this.callRpcMethod('eth_estimateGas', {
+      from: this.hexAddress(this.FromAddress),
+      to: this.hexAddress(call.to),
+      value: hexNumber(call.value),
+      ...(call.data ? { data: call.data } : {}),
+    })
+    return BigNumber(gas).times(2).toFixed(0)
+  }
+  private hexAddress(address: string): string {
+    return this.Coin?.chainAddressToHexAddress(address) ?? address
+  }
+
+  /** What the chain says now of balances, nonce and fee. */
+  private async askChain(gasCoin: NorvikDAduriMainToken, estimate: boolean) {
+    try {
+      await this.Coin!.getBalance()
+      if (!this.Coin!.isGasToken) await gasCoin.getBalance()
+      await gasCoin.updateNonce()
+      const gasLimit = estimate ? await this.estimateGasLimit() : null
+      const prices = await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.BelongToChain)
+      const fast = prices === 'unsupported chain' ? 0 : prices.fast
+      return { gasLimit, fast, gasPrice: NorvikDAduriUtil.toWei(fast, 'gwei') }
+    } catch (error) {
+      throw new Error('update tx pre upload info fail: ' + textOf(error), { cause: error })
+    }
+  }
+
+  /** Takes the current nonce, fee and gas limit; rejects when the balances cannot pay. */
+  async updatePreSendInfos(estimate = true): Promise<this> {
+    const gasCoin = this.Coin?.GasToken
+    if (!gasCoin) throw new Error('invalid token to transaction')
+    const { gasLimit, fast, gasPrice } = await this.askChain(gasCoin, estimate)
+    this.Nonce = gasCoin.Nonce
+    if (gasLimit) this.GasLimit = gasLimit
+    if (fast < 0) throw new Error('get recommend gas price fail')
+    this.GasPrice = gasPrice
+    if (!this.isEnoughBalanceToPub()) throw new Error('not enough balance to send tx')
+    return this
+  }
+
+  isEnoughBalanceToPub(): boolean {
+    const coin = this.Coin
+    const gasCoin = coin?.GasToken
+    if (!coin || !gasCoin) return false
+    const fee = BigNumber(this.GasPrice).times(this.GasLimit)
+    const balance = BigNumber(coin.Balance.minimumUnit)
+    if (coin.isGasToken) return balance.gt(fee.plus(this.Amount))
+    return fee.lte(gasCoin.Balance.minimumUnit) && balance.gte(this.Amount)
+  }
+
+  /** The same questions, without a change to the transaction. */
+  async checkTransactionValid(estimate = true): Promise<{ valid: boolean; reason: InvalidReason }> {
+    const coin = this.Coin
+    const gasCoin = coin?.GasToken
+    if (!coin) return { valid: false, reason: { NullTxCoin: true } }
+    if (!gasCoin) return { valid: false, reason: { NullGasCoin: true } }
+    const { gasLimit, gasPrice } = await this.askChain(gasCoin, estimate)
+    const fee = BigNumber(gasPrice).times(gasLimit ?? 0)
+    const balance = BigNumber(coin.Balance.minimumUnit)
+    const reason: InvalidReason = {}
+    if (gasCoin.Nonce !== this.Nonce) reason.DifferentNonce = true
+    if (coin.isGasToken) {
+      if (balance.lt(fee.plus(this.Amount))) reason.InsufficientBalance = reason.InsufficientGas = true
+    } else {
+      if (fee.gt(gasCoin.Balance.minimumUnit)) reason.InsufficientGas = true
+      if (balance.lt(this.Amount)) reason.InsufficientBalance = true
+    }
+    return { valid: Object.keys(reason).length === 0, reason }
+  }
+
+  /** A nonce that the chain has already passed, or one that waits, would replace or block a payment. */
+  async checkNonceForSending(): Promise<{ txNonce: number; chainNonce: number; pendingNonce: number }> {
+    const client = this.Network
+    if (!client) throw new Error('network error.')
+    const { Nonce: txNonce, FromAddress } = this
+    try {
+      const { nonce: chainNonce } = await ask<NonceReply>((answer) => client.getTransactionCount(FromAddress, answer))
+      if (chainNonce !== txNonce || !client.getTransactionCountWithPending)
+        return { txNonce, chainNonce, pendingNonce: chainNonce }
+      const { nonce } = await ask<NonceReply>((answer) => client.getTransactionCountWithPending!(FromAddress, answer))
+      return { txNonce, chainNonce, pendingNonce: nonce }
+    } catch (error) {
+      throw new Error(noNonce(302), { cause: error })
+    }
+  }
+
+  override sendTransaction(params: object | null, callback: (reply: SendReply) => void): void {
+    if (this.RawTxData && !this.Network) callback({ error: true, message: noNonce(303), data: null })
+    else super.sendTransaction(params, callback)
+  }
+
+  // After sending
+
+  protected override changedBy(info: Source<R>): Source<R> {
+    const fees = ['GasPrice', 'GasLimit', 'GasUsed', 'CumulativeGasUsed', 'Nonce', 'IndexInBlock', 'ContractData']
+    const { Time: _, ...changed } = super.changedBy(info)
+    return {
+      ...changed,
+      ...pick(info, [...fees, 'Remarks', 'ContractStatus', 'ContractRunLogs']),
+    } as Source<R>
+  }
+
+  // The record
+
+  protected get stores() {
+    return this.TokenName ? this.chain.stores[this.TokenName] : undefined
+  }
+  protected override get store(): Store<R> | null {
+    const name = this.stores?.transaction
+    return name ? (StoreMgr[name] as unknown as Store<R>) : null
+  }
+  protected gasRecord() {
+    const { GasPrice, GasLimit, GasUsed, CumulativeGasUsed, Nonce, IndexInBlock, ContractData } = this
+    return { GasPrice, GasLimit, GasUsed, CumulativeGasUsed, Nonce, IndexInBlock, ContractData }
+  }
+}
+
+const noNonce = (code: number): string =>
+  `${_t('sendTxPage.verifyFail')}: ${_t('sendTxPage.cannotGetNonce')}(code${code})`
+
+/** A transfer of a chain's own coin. */
+export class TransactionNorvikDAduriMainToken extends NorvikDAduriTransaction {
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.TokenSymbol = Object.values(this.chain.names.COIN_SYMBOL)[0]!
+  }
+
+  protected override call(): EvmCall | null {
+    return { to: this.ToAddress, value: this.Amount, data: this.encodeContractData() }
+  }
+  protected override record(): EvmTransactionRecord | null {
+    const common = this.commonRecord()
+    return common && { ...common, ...this.gasRecord() }
+  }
+}
+
+type InternalRecord = NewRecord<'InternalTransactionETHMgr'>
+
+/** Coins that a contract moved inside another transaction. */
+export class TransactionNorvikDAduriInternalMainToken extends NorvikDAduriTransaction<InternalRecord> {
+  get isInternalTransaction(): boolean {
+    return true
+  }
+  override get DBKey(): string | null {
+    return this.Hash ? `${this.Hash}-${this.InnerIndex}` : null
+  }
+  get CompositeKey(): string | null {
+    return this.DBKey
+  }
+
+  protected override call(): null {
+    return null
+  }
+  protected override get store(): Store<InternalRecord> | null {
+    const name = this.stores?.internal
+    return name ? (StoreMgr[name] as unknown as Store<InternalRecord>) : null
+  }
+  protected override record(): InternalRecord | null {
+    const common = this.commonRecord()
+    return common && { ...common, CompositeKey: this.DBKey!, InnerIndex: this.InnerIndex }
+  }
+}
