@@ -1,5 +1,6 @@
 import { evmServer } from './evmServer/index.ts'
 import type { Servers } from './servers.ts'
+import { geoIp, networkList } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
 import { utxoServer } from './utxoServer/index.ts'
 
@@ -7,5 +8,7 @@ import { utxoServer } from './utxoServer/index.ts'
 export const allServers: Servers = {
   ...utxoServer({ faucet: true, blockTime: 5000 }).servers,
   '/api/eth/v2': evmServer({ faucet: true, blockTime: 5000 }).handle,
+  '/geoip': geoIp,
+  '/networks': networkList,
   '/api/trx/v2': tronServer({ faucet: true, blockTime: 5000 }).handle,
 }

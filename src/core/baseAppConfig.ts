@@ -191,7 +191,9 @@ export class baseAppConfig {
   PowerBusinessItemsUrl = settings.websites.powerProducts
   NewsItemsUrl = settings.websites.news
   QuotationItemsUrl = settings.websites.quotations
-  updateNetworkListUrl = ''
+  get updateNetworkListUrl(): string {
+    return ''
+  }
 
   /** Runs once at start, when the stores are open. */
   async initConfig(): Promise<void> {}

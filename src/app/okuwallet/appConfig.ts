@@ -51,4 +51,7 @@ export class AppConfig extends baseAppConfig {
   override supportBrowser = ['OKUBrowser']
 
   override NetworkConfig = serverTable(this.Settings)
+  override get updateNetworkListUrl() {
+    return this.NetworkConfig.NetworkList ?? ''
+  }
 }

@@ -20,6 +20,7 @@ export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord
   T2TDExchangeApiUrl?: string[]
   AiChat?: string
   GeoIp?: string
+  NetworkList?: string
   UserAccount?: string
   IpfsServer?: string
   AIChat?: string
@@ -45,6 +46,7 @@ export function serverTable({ hosts, nft }: Settings, page = globalThis.location
     T2TDExchangeApiUrl: bases('T2TDExchangeApiUrl', '/api', '/exchange'),
     AiChat: bases('AiChat', '/api/chat/v1')[0],
     GeoIp: bases('GeoIp', '')[0],
+    NetworkList: bases('NetworkList', '/networks/list')[0],
     IpfsServer: nft.ipfsGateway || undefined,
   }
 }

@@ -173,6 +173,8 @@ const defaults = {
   excludedContract: '',
   /** A DApp contract that the signing page calls by its name. */
   knownContract: { address: '', name: '' },
+  /** Contracts that transaction pages call by a name. */
+  namedAddresses: { market: ['', '', '', ''], transferCenter: ['', '', '', ''] },
   websites: {
     Bitcoin: 'https://bitcoin.org',
     Ethereum: 'https://ethereum.org',

@@ -1,3 +1,4 @@
+import type { Abi } from 'viem'
 import type { TokenList } from '@core/baseAppConfig'
 import type { StoreManager } from '@store/storeMgr'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -8,6 +9,8 @@ import type { NetworkMember } from './chains'
 import type { SupportNorvikDAduriRC20Token } from './evm/supportToken'
 import type { ChainKeys } from './keys'
 
+export type { Abi }
+
 /** The texts that records and messages carry. In every table the main coin's entry stands first. */
 export interface Names {
   readonly COIN_NAME: Readonly<Record<string, string>>
@@ -15,15 +18,6 @@ export interface Names {
   readonly COIN_CONTRACT_VERSION: Readonly<Record<string, string>>
   readonly TX_TYPE: Readonly<Record<string, string>>
 }
-
-export interface AbiEntry {
-  readonly type: string
-  readonly name?: string
-  readonly inputs?: readonly object[]
-  readonly outputs?: readonly object[]
-  readonly stateMutability?: string
-}
-export type Abi = readonly AbiEntry[]
 
 /** One token of the build's own tables. */
 export interface TokenInfo {

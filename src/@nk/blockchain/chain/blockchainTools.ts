@@ -1,4 +1,5 @@
 import { BlockchainIcon } from '@core/globals'
+import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Chain, ChainUtil } from './Chain'
 import { registered } from './registry'
@@ -67,3 +68,59 @@ export const chainAddressToMachineAddress = (chain: string, address: string): st
   chainUtil(chain)?.toMachineAddress(address) ?? address
 export const chainAddressToHumanAddress = (chain: string, address: string): string =>
   chainUtil(chain)?.toHumanAddress(address) ?? address
+
+/** For lists of records: a token's own picture, else that of the coin, else the Bitcoin icon. */
+export function coinImageForCoinName(name: string, symbol?: string | null, contractAddress?: string | null): string {
+  const chain = tokenNameToChainName(name) || chainOfMainTokenSymbol(name) || ''
+  const infos = Object.values(registered.get(chain)?.tokens ?? {}).flatMap((kind) => Object.values(kind.infos))
+  const token = infos.find(
+    (info) => Tools.isSameAddress(info.ContractAddress, contractAddress) || (!!symbol && info.Symbol === symbol),
+  )
+  return token?.Icon ?? imageOfChain(chain)
+}
+
+/** What an offline device answers to a request to sign. */
+export interface SignedTxInfo {
+  readonly txType: string
+  readonly walletID: string
+  readonly txHash: string
+  readonly txHex: string
+  readonly networkID?: number
+  readonly from: string | readonly string[]
+  readonly to: string | readonly string[]
+  readonly amount: string
+  readonly nonce?: number
+  readonly token?: {
+    readonly contract: string
+    readonly name: string
+    readonly symbol: string
+    readonly decimal: number
+  }
+}
+
+/** The transaction that an offline device signed; null for a kind that the build doesn't know. */
+export function createTransactionFromQRCodeTxObj(info: SignedTxInfo): BlockchainTransaction | null {
+  const transaction = createCoinTransactionForType(info.txType)
+  if (!transaction) return null
+  const { token } = info
+  const address = (one: string | readonly string[]) =>
+    chainAddressToMachineAddress(transaction.BelongToChain, typeof one === 'string' ? one : (one[0] ?? ''))
+  transaction.initWithSourceData({
+    WalletID: info.walletID,
+    Hash: info.txHash,
+    RawTxData: info.txHex,
+    NetworkID: info.networkID ?? 0,
+    Time: Date.now(),
+    FromAddress: address(info.from),
+    ToAddress: address(info.to),
+    Amount: info.amount,
+    Nonce: info.nonce,
+    ...(token && {
+      ContractAddress: chainAddressToMachineAddress(transaction.BelongToChain, token.contract),
+      TokenName: token.name,
+      TokenSymbol: token.symbol,
+      TokenDecimal: token.decimal,
+    }),
+  })
+  return transaction
+}

@@ -99,7 +99,7 @@ const keyOf = (table: Readonly<Record<string, string>>, value: string) =>
   Object.keys(table).find((key) => table[key] === value)!
 
 /** Tells each class that the record names what the record says of it, so that most classes are one line. */
-function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo: CoinInfo): void {
+export function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo: CoinInfo): void {
   const describe = (Class: { readonly prototype: object } | null | undefined, facts: object) => {
     if (!Class) return
     const prototype = Class.prototype

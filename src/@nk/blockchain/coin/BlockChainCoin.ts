@@ -6,7 +6,9 @@ import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
 import { type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
+import { multisigTxOrder } from '../multisig/multisigTxOrder'
 import { BlockchainTransaction } from './BlockchainTransaction'
+import { tokenIcon } from './tokenIcon'
 
 /** What kind a coin is. A class says yes by a getter of the same name. */
 const kindFlags = [
@@ -67,6 +69,11 @@ export class BlockChainCoin<
   declare Symbol: string
   declare Decimal: number
   declare Icon: string
+  // What tells one token from another, where the kind has it
+  declare ContractAddress: string | null
+  declare PropertyID: number | null
+  declare InscriptionId: string | null
+  declare TokenID: string | null
   /** In the smallest unit. */
   declare _BalanceCache: string
   declare _ShowIcon: string | null
@@ -76,6 +83,7 @@ export class BlockChainCoin<
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
+  declare _TransactionOrders: multisigTxOrder[]
 
   protected override setDefaults(): void {
     const info = this.CoinInfo
@@ -88,12 +96,17 @@ export class BlockChainCoin<
       Symbol: info?.Symbol ?? '',
       Decimal: info?.Decimal ?? 0,
       Icon: info?.Icon ?? '',
+      ContractAddress: null,
+      PropertyID: null,
+      InscriptionId: null,
+      TokenID: null,
       _BalanceCache: '0',
       _ShowIcon: info?.Icon ?? null,
       _Transactions: null,
       _TransactionKeys: '[]',
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
+      _TransactionOrders: [],
     })
   }
 
@@ -133,11 +146,19 @@ export class BlockChainCoin<
   get QRCodeDescribeObj(): object {
     return { address: this.Address }
   }
+  /** The built-in icon, until a picture that was downloaded for the token is found. */
   get ShowIcon(): string {
+    if (this._ShowIcon === null) void this.tryLoadShowIcon()
     return this._ShowIcon ?? this.Icon
   }
   set ShowIcon(icon: string) {
     this._ShowIcon = icon
+  }
+  async tryLoadShowIcon(): Promise<void> {
+    const { BelongToChain, Symbol, ContractAddress } = this
+    if (!Symbol || !ContractAddress) return
+    const name = tokenIcon.blockChainIconNameCreater(BelongToChain, Symbol, ContractAddress)
+    this._ShowIcon = await tokenIcon.urlOfTokenIcon(name).catch(() => null)
   }
   get RecommendedGasPrices() {
     return RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain(this.BelongToChain)
@@ -322,6 +343,22 @@ export class BlockChainCoin<
     if (!Address || !WalletID) return null
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
+  }
+
+  // Orders of contract multisig accounts that spend this coin
+
+  get TransactionOrders(): readonly multisigTxOrder[] {
+    return this.BelongToWallet?.TransactionOrders?.length ? this._TransactionOrders : []
+  }
+  pushMultisigTxOrder(order: multisigTxOrder | null): void {
+    if (order) this._TransactionOrders = [...this._TransactionOrders, order].toSorted(multisigTxOrder.sortCompare)
+  }
+  popMultisigTxOrder(order: multisigTxOrder | null): void {
+    if (order) this._TransactionOrders = this._TransactionOrders.filter(({ UID }) => UID !== order.UID)
+  }
+  /** Resolves with the account's orders that are still open. */
+  async cleanFinishedTxOrder(): Promise<readonly multisigTxOrder[]> {
+    return this.BelongToWallet?.cleanFinishedTxOrder?.() ?? []
   }
 
   // Export

@@ -1,4 +1,10 @@
 import { AppConfig, AppSetting } from '@core/globals'
+import { Tools } from '@core/tools'
+import {
+  chainAddressToHumanAddress,
+  chainAddressToMachineAddress,
+  tokenNameToChainName,
+} from '../chain/blockchainTools'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type Networks } from '../network/chainNetworkSet'
 import { networkConfigMgr } from './networkConfigMgr'
@@ -37,6 +43,24 @@ export class blockchain {
     } catch (error) {
       console.error('load network config from store error: ', error)
     }
+  }
+
+  /** What users call some addresses of contracts. */
+  specialAddrToHumanName(address: string): string | null {
+    const { market, transferCenter } = AppConfig.Settings.namedAddresses
+    const isOneOf = (list: readonly string[]) => list.some((one) => Tools.isSameAddress(one, address))
+    if (isOneOf(market)) return 'Market'
+    if (isOneOf(transferCenter)) return 'Transfer Center'
+    return isOneOf([`0x${'0'.repeat(40)}`]) ? 'Base' : null
+  }
+  tokenNameToChainName(name: string): string | null {
+    return tokenNameToChainName(name)
+  }
+  chainAddressToMachineAddress(chain: string, address: string): string {
+    return chainAddressToMachineAddress(chain, address)
+  }
+  chainAddressToHumanAddress(chain: string, address: string): string {
+    return chainAddressToHumanAddress(chain, address)
   }
 
   getNetworkOfChain(chain: string): ChainNetworkDescriptor | null {

@@ -1,10 +1,13 @@
-import { AppConfig, StoreMgr } from '@core/globals'
+import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { HttpRequestBase } from '@core/httpRequest'
+import { Tools } from '@core/tools'
 import type { NetworkMember } from '../chain/chains'
+import type { WalletAccount } from '../wallet/WalletAccount'
 import type { ChainNetworkDescriptor, NetworkConfig } from '../network/ChainNetworkDescriptor'
-import { descriptorClass, networkMembers } from '../network/chainNetworkSet'
+import { chainNetworkSet, chainOfNetwork, descriptorClass, networkMembers } from '../network/chainNetworkSet'
 
 const STORE_KEY = 'GlobalBlockchainNetworkConfig'
+const CUSTOM_KEY = 'CustomBlockchainNetworks' // kept when an update of the app drops the choice
 
 type Lines = { [M in NetworkMember]?: readonly NetworkConfig[] }
 type Selection = { [M in NetworkMember]?: NetworkConfig }
@@ -23,6 +26,7 @@ interface ListReply {
 /** The server lines that the app may use, and the chosen one of each chain. */
 export class networkConfigMgr extends HttpRequestBase {
   private configs: Lines = {}
+  private custom: Lines = {}
   /** The chosen lines. */
   NetworkConfig: Selection = {}
   updateTime: number | string | null = null
@@ -41,6 +45,8 @@ export class networkConfigMgr extends HttpRequestBase {
 
   /** Resolves with the chosen lines when a stored choice was applied. After an update of the app it is dropped. */
   async loadConfigFromLocalStore(versionChanged = false): Promise<Selection | null> {
+    const custom = await StoreMgr.AppAsyncStore.load({ key: CUSTOM_KEY }).catch(() => null)
+    this.custom = Tools.JSONParse<Lines>(custom) ?? {}
     if (versionChanged) {
       await this._removeConfigFromDB()
       return null
@@ -68,11 +74,10 @@ export class networkConfigMgr extends HttpRequestBase {
   private _saveConfigToDB(): void {
     const stored: Stored = {
       SelectConfig: this.NetworkConfig,
-      NetworkList: { ...this.configs, ...(this.updateTime ? { updateTime: this.updateTime } : {}) },
+      // The build's own lists may change with its next version: only the service's are kept
+      ...(this.updateTime && { NetworkList: { ...this.configs, updateTime: this.updateTime } }),
     }
-    StoreMgr.AppAsyncStore.save({ key: STORE_KEY, data: JSON.stringify(stored) }).catch((error: unknown) =>
-      console.error('save network config error: ', error),
-    )
+    save(STORE_KEY, stored)
   }
 
   private async _removeConfigFromDB(): Promise<void> {
@@ -105,14 +110,51 @@ export class networkConfigMgr extends HttpRequestBase {
 
   /** The lines of a chain or layer that a user may choose from. */
   lines(member: NetworkMember): ChainNetworkDescriptor[] {
-    const Descriptor = descriptorClass(member)
-    if (!Descriptor) return []
-    return (this.configs[member] ?? []).flatMap((config) => Descriptor.networkFromDataJson(config) ?? [])
+    return descriptors(member, this.configs[member])
+  }
+  /** The lines that users added: for all wallets. */
+  customLines(member: NetworkMember): ChainNetworkDescriptor[] {
+    return descriptors(member, this.custom[member])
+  }
+  /** False for a line that no client can be built from. */
+  addCustomLine(member: NetworkMember, config: NetworkConfig): boolean {
+    if (descriptors(member, [config]).length === 0) return false
+    this.custom[member] = [...(this.custom[member] ?? []), config]
+    save(CUSTOM_KEY, this.custom)
+    return true
+  }
+  deleteCustomLine(member: NetworkMember, line: ChainNetworkDescriptor): void {
+    const others = this.customLines(member).filter((custom) => !custom.isSameNetwork(line))
+    this.custom[member] = others.map(({ config }) => config)
+    save(CUSTOM_KEY, this.custom)
   }
 
-  /** Makes a line the app's own. The facade's networks follow it through `select` there. */
+  /** The wallets that hold a coin of the member's chain. */
+  walletsOn(member: NetworkMember): WalletAccount[] {
+    const chain = chainOfNetwork(member)
+    return RedEvave.wallets.filter(({ HoldingChainCoin }) =>
+      HoldingChainCoin.some(({ BelongToChain }) => BelongToChain === chain),
+    )
+  }
+  isUsedByWallet(member: NetworkMember, line: ChainNetworkDescriptor): boolean {
+    return RedEvave.wallets.some((wallet) => wallet[member]?.isSameNetwork(line))
+  }
+
+  /** Makes a line the app's own. */
   select(member: NetworkMember, line: ChainNetworkDescriptor): void {
     this.NetworkConfig[member] = line.config
+    RedEvave.Blockchain.Network = new chainNetworkSet(this.NetworkConfig)
     this._saveConfigToDB()
   }
+}
+
+function save(key: string, value: object): void {
+  StoreMgr.AppAsyncStore.save({ key, data: JSON.stringify(value) }).catch((error: unknown) =>
+    console.error('save network config error: ', error),
+  )
+}
+
+function descriptors(member: NetworkMember, configs: readonly NetworkConfig[] = []): ChainNetworkDescriptor[] {
+  const Descriptor = descriptorClass(member)
+  return Descriptor ? configs.flatMap((config) => Descriptor.networkFromDataJson(config) ?? []) : []
 }

@@ -16,11 +16,10 @@ export type Networks = {
 /** The member through which a chain is reached is the first of its line. */
 const members = Object.values(chains).flatMap(([chain, , names]) => names.map((member) => ({ chain, member })))
 
+export const chainOfNetwork = (member: NetworkMember): string => members.find((line) => line.member === member)!.chain
+
 /** The class of a member's descriptors; undefined for a chain that the build doesn't support. */
-export const descriptorClass = (member: NetworkMember) => {
-  const chain = members.find((line) => line.member === member)!.chain
-  return registered.get(chain)?.networks?.[member]
-}
+export const descriptorClass = (member: NetworkMember) => registered.get(chainOfNetwork(member))?.networks?.[member]
 export const networkMembers: readonly NetworkMember[] = members.map(({ member }) => member)
 
 /** A line of the build or the user, or the enciphered text in which a wallet keeps one. */

@@ -3,6 +3,7 @@ import { chains, type MainCoin, type MainCoinViews } from '../chain/chains'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import type { WalletType } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { multisigTxOrder } from '../multisig/multisigTxOrder'
 import { type Source, StoredModel, take } from '../model'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
 
@@ -61,7 +62,11 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
   }
 }
 
-export interface WalletAccount extends MainCoinViews, Networks {}
+export interface WalletAccount extends MainCoinViews, Networks {
+  // Only on multisig accounts
+  readonly TransactionOrders?: readonly multisigTxOrder[]
+  cleanFinishedTxOrder?(): Promise<readonly multisigTxOrder[]>
+}
 defineNetworks(WalletAccount.prototype, ({ networks }) => networks)
 for (const [chain, view] of Object.values(chains))
   if (view !== 'OKU')

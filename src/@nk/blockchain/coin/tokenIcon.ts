@@ -1,0 +1,45 @@
+import { AppFileSys } from '@core/files'
+
+const LINK = 'text/uri-list'
+
+/** Pictures of tokens that servers told of, one file for each chain, symbol and contract. */
+export const tokenIcon = {
+  iconDownloadDir: '/tokenIcon/',
+
+  /** Symbols and contracts come from servers: they must not lead out of the folder. */
+  blockChainIconNameCreater: (chain: string, symbol: string, contractAddress: string, extension = 'png'): string =>
+    `${chain}_${symbol}_${contractAddress}.${extension}`.replaceAll(/[/\\]/g, '-'),
+
+  tokenIconFullPath: (fileName: string): string => tokenIcon.iconDownloadDir + fileName,
+  isTokenIconExists: (fileName: string): Promise<boolean> => AppFileSys.exists(tokenIcon.tokenIconFullPath(fileName)),
+
+  async downloadTokenIcon(fromUrl: string, fileName: string): Promise<void> {
+    try {
+      if (!/^https?:\/\//i.test(fromUrl) || (await tokenIcon.isTokenIconExists(fileName))) return
+      await AppFileSys.write(tokenIcon.tokenIconFullPath(fileName), await fetchPicture(fromUrl))
+    } catch (error) {
+      console.log('download icon err: ', error)
+    }
+  },
+
+  /** An address that shows the picture, or null while there is none. */
+  async urlOfTokenIcon(fileName: string): Promise<string | null> {
+    const path = tokenIcon.tokenIconFullPath(fileName)
+    if (!(await AppFileSys.exists(path))) return null
+    const file = await AppFileSys.read(path)
+    return file.type === LINK ? file.text() : AppFileSys.url(path)
+  },
+}
+
+/** Many servers let pages show their pictures but not read them: then the address itself is kept. */
+async function fetchPicture(url: string): Promise<Blob> {
+  try {
+    const response = await fetch(url)
+    const picture = await response.blob()
+    if (response.ok && picture.type.startsWith('image/')) return picture
+    throw new Error(`status ${response.status}, ${picture.type}`)
+  } catch (error) {
+    console.log('download icon err: ', error)
+    return new Blob([url], { type: LINK })
+  }
+}

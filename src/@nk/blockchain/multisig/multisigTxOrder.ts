@@ -1,0 +1,86 @@
+import { RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
+import { type Source, StoredModel, take } from '../model'
+import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
+import type { WalletAccount } from '../wallet/WalletAccount'
+
+/** The execution is final with more confirmations than this. */
+const FINAL = 6
+
+export interface PartnerSign {
+  readonly Address: string
+  readonly Sign: string
+}
+
+/** A transaction of a contract multisig account, which its partners sign one by one. */
+export abstract class multisigTxOrder<R extends object = object> extends StoredModel<R> {
+  declare UID: string | null
+  declare WalletID: string | null
+  declare BelongToChain: string | null
+  declare Partners: string[]
+  /** How many signatures it needs. */
+  declare Threshold: number
+  declare hadSigned: PartnerSign[]
+  /** What the order carries out. */
+  declare Transaction: BlockchainTransaction | null
+  declare CreateTime: number
+  declare Tag: string | null
+  declare _ExecTransactionDBInfo: string | null
+  declare _ExecTransaction: BlockchainTransaction | null
+
+  protected override setDefaults(): void {
+    Object.assign(this, { UID: null, WalletID: null, BelongToChain: null, Transaction: null, Tag: null })
+    Object.assign(this, { Partners: [], Threshold: 0, hadSigned: [], CreateTime: 0 })
+    Object.assign(this, { _ExecTransactionDBInfo: null, _ExecTransaction: null })
+  }
+
+  override initWithSourceData(source: Source<R>): void {
+    take(
+      this as multisigTxOrder,
+      source,
+      'UID',
+      'WalletID',
+      'Threshold',
+      'Transaction',
+      'CreateTime',
+      'Tag',
+      'BelongToChain',
+    )
+    const { Partners, hadSigned, ExecTransaction } = source
+    if (typeof Partners === 'string') this.Partners = Tools.JSONParse<string[]>(Partners) ?? []
+    if (typeof hadSigned === 'string') this.hadSigned = Tools.JSONParse<PartnerSign[]>(hadSigned) ?? []
+    if (typeof ExecTransaction === 'string') this._ExecTransactionDBInfo = ExecTransaction
+  }
+
+  override get DBKey(): string | null {
+    return this.UID
+  }
+
+  /** The transaction that had the account's contract carry the order out. Built on first use. */
+  get ExecTransaction(): BlockchainTransaction | null {
+    const info = this._ExecTransaction ? null : Tools.JSONParse<object>(this._ExecTransactionDBInfo)
+    if (info) this._ExecTransaction = this._ExecTransactionWithInfo(info)
+    return this._ExecTransaction
+  }
+  set ExecTransaction(transaction: BlockchainTransaction | null) {
+    this._ExecTransaction = transaction
+  }
+  abstract _ExecTransactionWithInfo(info: object): BlockchainTransaction | null
+
+  isOrderCompleted(): boolean {
+    return (this.ExecTransaction?.ConfirmBlock ?? 0) > FINAL
+  }
+
+  get BelongToWallet(): WalletAccount | null {
+    return RedEvave.walletWithID(this.WalletID)
+  }
+  get RunInNetwork(): ChainNetworkDescriptor | null {
+    return this.BelongToChain ? RedEvave.Blockchain.getNetworkOfChain(this.BelongToChain) : null
+  }
+
+  /** Newest first. */
+  static sortCompare(a: { readonly CreateTime: number }, b: { readonly CreateTime: number }): number {
+    return b.CreateTime - a.CreateTime
+  }
+}

@@ -1,0 +1,74 @@
+import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { openWorld } from '@test/world'
+import { beforeAll, expect, test } from 'vitest'
+import { ChainNetworkDescriptor, type NetworkSpec } from './ChainNetworkDescriptor'
+
+class Client {
+  getTransaction() {}
+  sendRawTx() {}
+}
+const spec: NetworkSpec = {
+  list: 'BTC',
+  names: { Mainnet: 1, Testnet3: 3 },
+  keys: ['url', 'network', 'type?'],
+  sources: { NorvikBTC: { type: 'NorvikBTCNetwork', Client, needs: ['url'], same: ['network', 'type', 'url'] } },
+}
+class Line extends ChainNetworkDescriptor {
+  static override spec = { ...spec, unchecked: true }
+}
+class Checked extends ChainNetworkDescriptor {
+  static override spec = spec
+}
+class Other extends ChainNetworkDescriptor {
+  static override spec: NetworkSpec = { ...spec, list: 'LTC' }
+}
+beforeAll(() => openWorld())
+
+const config = { network: 'Mainnet', type: 'NorvikBTCNetwork', url: ['https://a', 'https://b'] }
+
+test('a line comes back from its text, under the pass phrase of its class alone', () => {
+  const line = new Line(config)
+  const text = line.toString()!
+  expect(text).not.toContain('https')
+  expect(Line.networkFromDataSource(text)?.isSameNetwork(line)).toBe(true)
+  expect(Line.networkFromDataSource(text)?.ApiUrl).toEqual(config.url)
+  expect(Other.networkFromDataSource(text)).toBeNull()
+  expect(Line.networkFromDataSource('nonsense')).toBeNull()
+  expect(new Line({ ...config, url: ['https://b', 'https://a'] }).isSameNetwork(line)).toBe(false)
+})
+
+test.each([
+  { ...config, network: 'Custom' },
+  { ...config, type: 'another' },
+  { network: 'Mainnet', type: 'NorvikBTCNetwork' },
+])('an unsound line has no client and no text: %j', (unsound) => {
+  const line = new Line(unsound)
+  expect([line.Network, line.toString(), Line.networkFromDataJson(unsound)]).toEqual([null, null, null])
+  expect(line.toJSON()).toMatchObject(unsound)
+  expect(new Checked(unsound).toJSON()).toBeNull()
+})
+
+test("a user's lines outlive an update of the app, the chosen ones don't", async () => {
+  const { blockchain } = await import('../facade/blockchain')
+  const { registered } = await import('../chain/registry')
+  const bitcoin = registered.get('Bitcoin')!
+  registered.set('Bitcoin', { ...bitcoin, networks: { BtcNetwork: Line } })
+  const start = async () => {
+    const facade = new blockchain()
+    Object.assign(RedEvave ?? {}, { Blockchain: facade })
+    await facade.initDelay()
+    return facade
+  }
+  const own = { ...config, url: 'https://own' }
+  const first = await start()
+  first.NetworkMgr.addCustomLine('BtcNetwork', own)
+  first.NetworkMgr.select('BtcNetwork', new Line(own))
+  expect(first.BtcNetwork?.ApiUrl).toBe('https://own')
+
+  expect((await start()).BtcNetwork?.ApiUrl).toBe('https://own')
+  AppSetting.setting.LastRunAppVersion = 'older than ' + AppConfig.AppVersion
+  const updated = await start()
+  expect(updated.BtcNetwork?.ApiUrl).toEqual(AppConfig.NetworkConfig.BTC?.[0]?.url)
+  expect(updated.NetworkMgr.customLines('BtcNetwork').map(({ ApiUrl }) => ApiUrl)).toEqual(['https://own'])
+  await StoreMgr.flushed()
+})
