@@ -53,7 +53,8 @@ test('a class knows its chain, and belongs to one', async () => {
   expect(JSON.stringify(BlockchainDef)).toBe(before)
 })
 
-test.each<[keyof typeof tools, string, unknown]>([
+const lookups = { ...tools } as unknown as Record<string, (text: string) => unknown>
+test.each([
   ['mainTokenNameOfChain', 'Ethereum', 'Ethereum ETH'],
   ['mainTokenNameOfChain', 'Litecoin', false],
   ['chainOfMainTokenName', 'Ethereum ETH', 'Ethereum'],
@@ -73,7 +74,7 @@ test.each<[keyof typeof tools, string, unknown]>([
   ['belongToChainForTxType', 'ERC721 Tx', null],
   ['createCoinTransactionForType', 'Litecoin Tx', null],
 ])('%s of %s is %s', (lookup, text, answer) => {
-  expect((tools[lookup] as (text: string) => unknown)(text)).toBe(answer)
+  expect(lookups[lookup]!(text)).toBe(answer)
 })
 
 test('an unknown chain shows the Bitcoin icon', () => {

@@ -58,8 +58,11 @@ export function unitsOf<Smallest extends string, Coin extends string, Fiat exten
 export type ValueRecord<Unit extends string = never> = Readonly<Record<Unit | 'defaultUnit' | 'minimumUnit', string>>
 
 const numberOrZero = (raw: Amount | null | undefined): BigNumber => {
-  const amount = number(raw ?? 0)
-  return amount.isFinite() ? amount : BigNumber(0)
+  try {
+    return number(raw ?? 0)
+  } catch {
+    return BigNumber(0)
+  }
 }
 
 /** The value record of a token, which has no named units. */

@@ -192,8 +192,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
 
   /** Takes what may change after the broadcast from a server's row, and stores it. 0, or what is wrong with the row. */
   updateTransactionByInfo(info: Source<R>): 0 | Error {
-    if (Tools.removeHexHeader(String(info.Hash)) !== Tools.removeHexHeader(this.Hash))
-      return new Error('found transaction, but different hash!')
+    if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')
     const changed = this.changedBy(info)
     this.initWithSourceData(changed)
     this.updatePureProperty(changed)

@@ -1,6 +1,8 @@
-import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, install, RedEvave } from '@core/globals'
+import { redEvave } from '@core/redEvave'
 import { openWorld } from '@test/world'
 import { beforeAll, expect, test } from 'vitest'
+import { registered } from '../chain/registry'
 import { ChainNetworkDescriptor, type NetworkSpec } from './ChainNetworkDescriptor'
 
 class Client {
@@ -48,27 +50,24 @@ test.each([
   expect(new Checked(unsound).toJSON()).toBeNull()
 })
 
+async function restart() {
+  install({ RedEvave: new redEvave() })
+  await RedEvave.Blockchain.initDelay()
+  return RedEvave.Blockchain
+}
+
 test("a user's lines outlive an update of the app, the chosen ones don't", async () => {
-  const { blockchain } = await import('../facade/blockchain')
-  const { registered } = await import('../chain/registry')
   const bitcoin = registered.get('Bitcoin')!
   registered.set('Bitcoin', { ...bitcoin, networks: { BtcNetwork: Line } })
-  const start = async () => {
-    const facade = new blockchain()
-    Object.assign(RedEvave ?? {}, { Blockchain: facade })
-    await facade.initDelay()
-    return facade
-  }
   const own = { ...config, url: 'https://own' }
-  const first = await start()
+  const first = await restart()
   first.NetworkMgr.addCustomLine('BtcNetwork', own)
   first.NetworkMgr.select('BtcNetwork', new Line(own))
   expect(first.BtcNetwork?.ApiUrl).toBe('https://own')
 
-  expect((await start()).BtcNetwork?.ApiUrl).toBe('https://own')
+  expect((await restart()).BtcNetwork?.ApiUrl).toBe('https://own')
   AppSetting.setting.LastRunAppVersion = 'older than ' + AppConfig.AppVersion
-  const updated = await start()
+  const updated = await restart()
   expect(updated.BtcNetwork?.ApiUrl).toEqual(AppConfig.NetworkConfig.BTC?.[0]?.url)
   expect(updated.NetworkMgr.customLines('BtcNetwork').map(({ ApiUrl }) => ApiUrl)).toEqual(['https://own'])
-  await StoreMgr.flushed()
 })

@@ -1,0 +1,79 @@
+import { openWorld } from '@test/world'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { KeyNode } from '../chain/keys'
+import { fresh, type Store } from '../model'
+import { BlockChainCoin } from './BlockChainCoin'
+import { BlockchainTransaction } from './BlockchainTransaction'
+
+const rows = new Map<string, object>()
+const store: Store<object> = {
+  get: (key) => rows.get(key) ?? null,
+  push: (record) => !!rows.set((record as { Hash: string }).Hash, record),
+  update: (key, part) => !!rows.set(key, { ...rows.get(key), ...part }),
+  delete: (model) => rows.delete((model as Transfer).Hash),
+}
+class Transfer extends BlockchainTransaction {
+  protected override get store() {
+    return store
+  }
+  protected override record() {
+    return this.commonRecord()
+  }
+  async constructTransaction(_node: KeyNode) {
+    return this
+  }
+}
+class Coin extends BlockChainCoin<object, Transfer> {
+  override get DBKey() {
+    return 'coin'
+  }
+  protected override get store() {
+    return store
+  }
+  protected override newTransaction(source = {}) {
+    return new Transfer({ ...source, WalletID: this.WalletID, Coin: this })
+  }
+  merge(list: readonly Record<string, unknown>[]) {
+    return this.mergeTransactionList(list).map(({ Hash }) => Hash)
+  }
+}
+const row = (Hash: string, Time: number) => ({ Hash, Time, FromAddress: 'a', ToAddress: 'b', Amount: '1' })
+
+let coin: Coin
+beforeEach(async () => {
+  const { wallet } = await openWorld()
+  rows.clear()
+  coin = new Coin({ Address: 'a', WalletID: wallet.WalletID, Balance: '', AddressIndex: -1 })
+  coin.merge([row('0xaa', 1), row('0xbb', 3)])
+})
+
+test('a history that was never read is not lost when a payment joins it', () => {
+  const again = new Coin({ Address: 'a', WalletID: coin.WalletID!, Transaction: coin._TransactionKeys })
+  const sent = new Transfer({ ...row('0xcc', 5), WalletID: coin.WalletID })
+  again.unshiftIntoTransactions(sent)
+  again.unshiftIntoTransactions(sent)
+  expect(again.transactionKeyListString()).toBe('["0xcc","0xbb","0xaa"]')
+  expect(again.Transactions[1]?.Coin).toBe(again)
+})
+
+test('a list reply updates what is known and keeps the newest first', () => {
+  const known = coin.Transactions[1]
+  expect(coin.merge([{ ...row('AA', 1), ConfirmBlock: 9 }, row('0xdd', 2)])).toEqual(['0xbb', '0xdd', '0xaa'])
+  expect(known).toMatchObject({ Hash: '0xaa', ConfirmBlock: 9, Amount: '1' })
+  expect(rows.get('0xaa')).toMatchObject({ ConfirmBlock: 9 })
+  expect(rows.get('coin')).toEqual({ Transaction: '["0xbb","0xdd","0xaa"]' })
+})
+
+test('clearing a coin deletes its history', () => {
+  coin.cleanAllInfo()
+  expect([...rows.keys()]).toEqual(['coin'])
+  expect(coin).toMatchObject({ _BalanceCache: '0', Transactions: [], AddressIndex: 0 })
+})
+
+test('a failed refresh is repeated at once, a successful one answers from memory', async () => {
+  const load = vi.fn(async () => 'loaded').mockRejectedValueOnce(new Error('no network'))
+  const refresh = () => fresh(coin, 'BalanceUpdateTime', 1000, 5, () => 'remembered', load)
+  await expect(refresh()).rejects.toThrow('no network')
+  expect([await refresh(), await refresh()]).toEqual(['loaded', 'remembered'])
+  expect(load).toHaveBeenCalledTimes(2)
+})
