@@ -15,8 +15,6 @@ const contractChains: readonly ChainKey[] = [
   'HecoChain',
 ]
 
-type Held = BlockChainCoin & { ContractAddress?: string; PropertyID?: number; InscriptionId?: string }
-
 /** Reads payment codes and says which coin of a wallet pays or signs them. */
 export class QRPaymentManager {
   readonly Codec = new QRPaymentCodec()
@@ -38,7 +36,7 @@ export class QRPaymentManager {
       const coin = BelongToChain === CHAIN_NAME.DOVUruv ? wallet.LastPaymentOku : wallet.mainTokenOfChain(BelongToChain)
       return Array.isArray(coin) ? null : coin
     }
-    const held: Held[] = wallet.HoldingChainCoin.filter((coin) => coin.BelongToChain === BelongToChain)
+    const held: BlockChainCoin[] = wallet.HoldingChainCoin.filter((coin) => coin.BelongToChain === BelongToChain)
     if (BelongToChain === CHAIN_NAME.Bitcoin)
       return (
         held.find((coin) => PropertyID && coin.PropertyID === PropertyID) ??
@@ -54,7 +52,8 @@ export class QRPaymentManager {
     if (!wallet || !receipt) return null
     const { BelongToChain, ContractAddress, PropertyID } = receipt
     const { CHAIN_NAME, COIN_NAME } = BlockchainDef
-    const named = (name?: string): Held[] => wallet.HoldingChainCoin.filter((coin) => name && coin.Name === name)
+    const named = (name?: string): BlockChainCoin[] =>
+      wallet.HoldingChainCoin.filter((coin) => name && coin.Name === name)
     if (BelongToChain === CHAIN_NAME.Tron && ContractAddress)
       return named(COIN_NAME.MultiKeyTRC20TOKEN).filter((coin) => coin.ContractAddress === ContractAddress)
     if (ContractAddress || PropertyID) return null
