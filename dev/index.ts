@@ -3,10 +3,12 @@ import type { Servers } from './servers.ts'
 import { geoIp, networkList } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
 import { utxoServer } from './utxoServer/index.ts'
+import { okuServer } from './utxoServer/oku.ts'
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
 export const allServers: Servers = {
   ...utxoServer({ faucet: true, blockTime: 5000 }).servers,
+  '/api/oku/v1': okuServer({ faucet: true, blockTime: 5000 }).handle,
   '/api/eth/v2': evmServer({ faucet: true, blockTime: 5000 }).handle,
   '/geoip': geoIp,
   '/networks': networkList,

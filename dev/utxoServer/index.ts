@@ -1,6 +1,7 @@
 import { hex } from '@scure/base'
 import { Address, Decimal, OutScript } from '@scure/btc-signer'
-import type { Server, Servers } from '../servers.ts'
+import type { Servers } from '../servers.ts'
+import { fail, page, rowsOf, serve, type Answers } from './answers.ts'
 import { decode, encode, feeOf, Ledger, sum, type Entry, type Output } from './ledger.ts'
 import type { Node } from './node.ts'
 import { dataScript, omniBalance, omniPayload, omniTransfer } from './omni.ts'
@@ -14,9 +15,6 @@ interface Options {
   node?: Node
 }
 
-type Fields = Record<string, string | undefined>
-type Answers = Record<string, (fields: Fields) => unknown>
-
 const TETHER = 31
 const TREASURY = '1BitcoinEaterAddressDontSendf59kuE'
 const REGTEST = { bech32: 'rltc', pubKeyHash: 0x6f, scriptHash: 0x3a, wif: 0xef }
@@ -29,8 +27,6 @@ const addressOf = (script: string) => {
     return '' // data, or a script without an address
   }
 }
-
-const side = ({ script, amount, index }: Output) => ({ address: addressOf(script), value: Number(amount), no: index })
 
 /** The data servers of Bitcoin and its Omni tokens, over a ledger in memory or a real node. */
 export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
@@ -86,12 +82,7 @@ export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
     await mine() // only confirmed coins can be spent
   }
 
-  const find = (hash = '') => ledger.transactions.get(hash) ?? fail('transaction not found')
-  const confirmations = ({ height }: Entry) => (height ? ledger.height - height + 1 : -1)
-  const common = (entry: Entry) => {
-    const { hash, time, height, isCoinBase } = entry
-    return { hash, time, height, confirmed: confirmations(entry), isConBase: isCoinBase, fee: Number(feeOf(entry)) }
-  }
+  const { find, confirmations, common, details } = rowsOf(ledger, addressOf)
 
   /** One line of an address's history: who paid whom, and how much without change and fee. */
   function row(entry: Entry, address: string) {
@@ -122,11 +113,7 @@ export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
       const { address = '' } = fields
       return page(ledger.historyOf(scriptOf(address)), fields).map((entry) => row(entry, address))
     },
-    '/transactioninfo': ({ transactionHash }) => {
-      const entry = find(transactionHash)
-      const inputs = entry.inputs.map((output) => ({ ...side(output), inHash: output.hash }))
-      return { ...common(entry), inputs, outputs: entry.outputs.map(side) }
-    },
+    '/transactioninfo': ({ transactionHash }) => details(find(transactionHash)),
     '/sendRawTransactione': async ({ signedTransactionData = '' }) => (await send(signedTransactionData)).hash,
   }
 
@@ -159,32 +146,9 @@ export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
     '/sendRawTransactione': bitcoin['/sendRawTransactione']!,
   }
 
-  const serve =
-    (answers: Answers): Server =>
-    async (path, fields, headers) => {
-      if (blockTime) clock ??= setInterval(mine, blockTime).unref()
-      const answer = answers[path]
-      if (!answer) return undefined
-      if (!headers.token) return { code: 401, message: 'token missing', data: null }
-      try {
-        return { code: 200, message: 'success', data: await answer(fields) }
-      } catch (error) {
-        return { code: 500, message: error instanceof Error ? error.message : String(error), data: null }
-      }
-    }
-
-  const servers: Servers = { '/api/btc/v2': serve(bitcoin), '/api/omni/v2': serve(omni) }
+  const tick = () => {
+    if (blockTime) clock ??= setInterval(mine, blockTime).unref()
+  }
+  const servers: Servers = { '/api/btc/v2': serve(bitcoin, tick), '/api/omni/v2': serve(omni, tick) }
   return { servers, pay, mine, close: () => clearInterval(clock) }
-}
-
-/** "asc" and "desc" lead away from the last transaction that the caller knows; without it, from the newest one. */
-function page(history: Entry[], { size, blockDir, unconfirmed, lastTxId }: Fields): Entry[] {
-  const known = history.findIndex(({ hash }) => hash === lastTxId)
-  const wanted =
-    known < 0 ? history : blockDir === 'asc' ? history.slice(0, known).toReversed() : history.slice(known + 1)
-  return wanted.filter(({ height }) => height > 0 || unconfirmed === 'true').slice(0, Number(size))
-}
-
-function fail(reason: string): never {
-  throw new Error(reason)
 }

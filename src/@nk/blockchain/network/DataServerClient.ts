@@ -11,6 +11,8 @@ interface Envelope<D> {
 interface Options<T> {
   /** The answer for code 1000, by which some servers say that there is nothing. Without it the code is a failure. */
   readonly nothing?: T
+  /** The answer for any code that is no success. */
+  readonly otherwise?: T
   /** Sends the fields as JSON. */
   readonly json?: boolean
 }
@@ -65,14 +67,14 @@ export class DataServerClient extends MultilineHttpRequest {
     data: Fields,
     answer: Callback<T>,
     read: (data: D) => T,
-    { nothing, json }: Options<T> = {},
+    { nothing, otherwise, json }: Options<T> = {},
   ) {
     return {
       model,
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(json && JSON_BODY) },
       data,
-      callback: (reply: HttpReply<Envelope<D>>) => answer(open(reply, read, nothing)),
+      callback: (reply: HttpReply<Envelope<D>>) => answer(open(reply, read, nothing, otherwise)),
     }
   }
 }
@@ -80,12 +82,13 @@ export class DataServerClient extends MultilineHttpRequest {
 const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })
 
-function open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, nothing?: T) {
+function open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, nothing?: T, otherwise?: T) {
   if (reply.error) return failure(reply.msg)
   try {
     const { code, message, data } = reply.data
     if (code === 1000 && nothing !== undefined) return success(nothing)
-    return code === 200 ? success(read(data)) : failure(message)
+    if (code === 200) return success(read(data))
+    return otherwise === undefined ? failure(message) : success(otherwise)
   } catch (error) {
     if (error instanceof Error && !(error instanceof TypeError)) return failure(error.message)
     console.error('a data server answered in an unknown form: ', error)

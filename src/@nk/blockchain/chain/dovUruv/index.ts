@@ -1,27 +1,18 @@
-import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import type { Chain } from '../Chain'
 import type { ChainKeys } from '../keys'
+import type { UtxoChain } from '../utxo/UtxoChain'
+import { CrystalOKUUTXO } from './coin/CrystalOKUUTXO'
+import { DOVUruvHelper } from './coin/DOVUruvHelper'
+import { DOVUruvOKU } from './coin/DOVUruvOKU'
 import OKU from './coin/icon/oku.svg'
-import { DOVUruvUtil, type OKUKeys } from './DOVUruvUtil'
+import { TransactionOKU } from './coin/TransactionOKU'
+import { DOVUruvNetwork } from './DOVUruvNetwork'
+import { DOVUruvUtil, formatOKUValue, type OKUKeys } from './DOVUruvUtil'
 import { names } from './names'
 
 const { COIN_NAME: C, TX_TYPE: T } = names
 
-export class DOVUruvOKU extends BlockChainCoin {
-  declare KeyType: number
-
-  protected override setDefaults(): void {
-    super.setDefaults()
-    this.KeyType = 0
-  }
-  override get isOKUChainToken() {
-    return true
-  }
-  override get isGasToken() {
-    return true
-  }
-}
 export { names, DOVUruvOKU as Coin }
+export const networks = { DOVUruvNetwork }
 
 /** Whoever knows the public key of such a node owns the coins: the path is hardened and no other coin uses it. */
 const keys: ChainKeys<string, OKUKeys> = {
@@ -32,12 +23,21 @@ const keys: ChainKeys<string, OKUKeys> = {
   privateKey: async (node) => (await DOVUruvUtil.okuKeysOfNode(node)).keys,
 }
 
-export const chain: Chain = {
+/** Addresses, coin selection and signatures are the library's. */
+export const chain: Omit<UtxoChain, 'net' | 'signing' | 'dust'> = {
   names,
   info: { Decimal: 8 },
   icons: { OKU },
   Coin: DOVUruvOKU,
   util: DOVUruvUtil,
   keys,
-  transactions: { [T.OKUTX]: [C.OKU, null] },
+  networks,
+  transactions: { [T.OKUTX]: [C.OKU, TransactionOKU] },
+  classes: {
+    ...Object.fromEntries(DOVUruvHelper.olderNames.map((name) => [name, DOVUruvOKU])),
+    Crystal: CrystalOKUUTXO,
+    CrystalUTXO: CrystalOKUUTXO,
+  },
+  formatValue: formatOKUValue,
+  gasFloor: 1000,
 }

@@ -42,12 +42,14 @@ export interface TransactionRow {
   readonly from?: string
   readonly to?: string
 }
-interface UnspentRow {
+export interface UnspentRow {
   readonly txHash: string
   readonly index: number
   readonly script?: string
   readonly value: string | number
   readonly height?: number
+  /** Only on the OKU chain: newly mined. */
+  readonly coinBase?: boolean
 }
 
 const side = ({ address, value, no }: Side) => ({ OwnerAddress: address, Satoshis: String(value), OutIndex: no })

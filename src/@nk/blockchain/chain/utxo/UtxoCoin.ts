@@ -82,17 +82,20 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (!this.Address) throw new Error('wallet address is null!!')
       const address = this.Address
       const client = this.clientOf(this.walletNetwork)
-      const checked = <T extends { readonly address: string }>(reply: T): T => {
-        if (Tools.removeHexHeader(reply.address) === Tools.removeHexHeader(address)) return reply
-        throw new Error('get balance, but is not this wallet address!')
-      }
-      const { balance } = checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
+      const { balance } = this.checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
       this.setBalance(String(balance))
-      if (balance === '0') return this
-      const { unspentList } = checked(await ask<AddressUnspent>((callback) => client.getUnspentList(address, callback)))
-      this.addUtxoListFromDataList(unspentList)
+      if (balance !== '0') await this.getUnspentList()
       return this
     })
+  }
+  async getUnspentList(): Promise<void> {
+    const client = this.clientOf(this.walletNetwork)
+    const reply = await ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
+    this.addUtxoListFromDataList(this.checked(reply).unspentList)
+  }
+  protected checked<T extends { readonly address: string }>(reply: T): T {
+    if (Tools.removeHexHeader(reply.address) === Tools.removeHexHeader(this.Address ?? '')) return reply
+    throw new Error('get balance, but is not this wallet address!')
   }
   protected setBalance(balance: string): void {
     this._BalanceCache = balance
@@ -107,7 +110,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   // Spent marks: an output that a payment has spent isn't offered to the next one
 
-  override hadSendTransaction({ Hash, InputCrystals }: TransactionBTC): void {
+  override hadSendTransaction(transaction: TransactionBTC): void {
+    this.markSpent(transaction)
+  }
+  protected markSpent({ Hash, InputCrystals }: TransactionBTC): void {
     for (const crystal of InputCrystals.filter(({ OwnerAddress }) => OwnerAddress === this.Address)) {
       crystal.hadSpent = { txHash: Hash, time: Date.now() }
       if (!this.hadSpentUTXO.some((spent) => spent.isSameUtxo(crystal))) this.hadSpentUTXO.push(crystal)
@@ -126,7 +132,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   override initTransactionListWithKeyList(keys: readonly string[]): TransactionBTC[] {
     const list = super.initTransactionListWithKeyList(keys)
-    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.hadSendTransaction(transaction)
+    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.markSpent(transaction)
     return list
   }
 
@@ -167,7 +173,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const list = super.mergeTransactionList(rows)
     for (const row of rows) {
       const transaction = this.transactionInSaveList(row)
-      if (transaction && transaction.ConfirmBlock < 1) this.hadSendTransaction(transaction)
+      if (transaction && transaction.ConfirmBlock < 1) this.markSpent(transaction)
     }
     return list
   }
@@ -200,7 +206,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
 
   /** An unsigned transaction that pays the targets from this coin's outputs. */
-  protected payment(targets: readonly Target[], feeRate: string | number): TransactionBTC {
+  protected payment(targets: readonly Target[], feeRate: string | number): TransactionBTC | Promise<TransactionBTC> {
     const candidates = this.spendable.map((crystal) => {
       return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
     })

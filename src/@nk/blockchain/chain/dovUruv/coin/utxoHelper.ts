@@ -1,6 +1,6 @@
-interface Crystal {
+interface Crystal<C> {
   readonly OwnerAddress: string | null
-  isSameUtxo(other: Crystal): boolean
+  isSameUtxo(other: C): boolean
 }
 interface Spending<C> {
   readonly InputCrystals: readonly C[]
@@ -8,7 +8,7 @@ interface Spending<C> {
 }
 
 /** What transactions that still wait for a block change about the unspent outputs of one address. */
-export class utxoHelper<C extends Crystal> {
+export class utxoHelper<C extends Crystal<C>> {
   constructor(public Owner: string | null) {}
 
   private own(crystals: readonly C[]): C[] {
@@ -39,4 +39,4 @@ export class utxoHelper<C extends Crystal> {
   }
 }
 
-const holds = (list: readonly Crystal[], crystal: Crystal) => list.some((one) => one.isSameUtxo(crystal))
+const holds = <C extends Crystal<C>>(list: readonly C[], crystal: C) => list.some((one) => one.isSameUtxo(crystal))

@@ -1,0 +1,37 @@
+import { CrystalBTC } from '../../utxo/Crystal'
+
+/** An output of the OKU chain, unspent or in a transaction. Never stored by itself. */
+export class CrystalOKUUTXO extends CrystalBTC {
+  declare isCoinBase: boolean
+  declare ConfirmBlock: number
+  /** Takes whatever the other outputs and the fee leave. */
+  declare isPayAll: boolean
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.isCoinBase = false
+    this.ConfirmBlock = 0
+    this.isPayAll = false
+  }
+  protected override get fields(): readonly string[] {
+    return [...super.fields, 'isCoinBase', 'ConfirmBlock', 'isPayAll']
+  }
+  override get dbInfo() {
+    const { isCoinBase, ConfirmBlock, Change, isPayAll } = this
+    return { ...super.dbInfo, isCoinBase, ConfirmBlock, Change, isPayAll }
+  }
+  protected override record(): null {
+    return null
+  }
+}
+
+/** In the form in which the signature library takes it. Its `height` counts confirmations. */
+export const toLibraryInput = (crystal: CrystalOKUUTXO) => ({
+  owner: crystal.OwnerAddress ?? '',
+  height: crystal.ConfirmBlock,
+  txHash: crystal.TransactionHash ?? '',
+  value: crystal.Satoshis,
+  index: crystal.OutIndex,
+  isCoinBase: crystal.isCoinBase,
+  ...(crystal.Script && { script: crystal.Script }),
+})

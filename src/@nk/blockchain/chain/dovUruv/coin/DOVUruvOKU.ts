@@ -1,0 +1,195 @@
+import { BigNumber } from '@core/bigNumber'
+import { AppConfig, StoreMgr } from '@core/globals'
+import type { NewRecord } from '@store/storeMgr'
+import type { OKUTarget } from '../../../../../platform/okuSignature'
+import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
+import { ask, type Source, type Store } from '../../../model'
+import type { AddressHistory, AddressUnspent } from '../../utxo/NorvikUtxoClient'
+import type { Target } from '../../utxo/selectCoins'
+import { UtxoCoin } from '../../utxo/UtxoCoin'
+import { DOVUruvUtil, formatOKUValue } from '../DOVUruvUtil'
+import type { NorvikOKUNetwork } from '../DOVUruvNetwork'
+import { OKUSignatureLib } from '../okuSignature'
+import { CrystalOKUUTXO, toLibraryInput } from './CrystalOKUUTXO'
+import { DOVUruvHelper } from './DOVUruvHelper'
+import { TransactionOKU } from './TransactionOKU'
+import { utxoHelper } from './utxoHelper'
+
+type CoinRecord = NewRecord<'CoinOKUMgr'>
+
+const MATURE = 100
+
+/** The coin of one key type. */
+export class DOVUruvOKU extends UtxoCoin {
+  declare UnspentCrystal: CrystalOKUUTXO[]
+  declare KeyType: number
+  /** Where the chain has seen the public key of the address: transactions needn't carry it again. */
+  declare PublicKeyPos: string | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.PublicKeyPos = null
+    this.useKeyType(AppConfig.DefaultOKUKeyType)
+  }
+  private useKeyType(keyType: number): void {
+    this.KeyType = keyType
+    this.AddressIndex = DOVUruvUtil.addressIndexOfKeyType(keyType)
+  }
+  override initWithSourceData(source: Source<CoinRecord>): void {
+    super.initWithSourceData(source)
+    this.useKeyType(source.KeyType ?? this.KeyType)
+    if (source.PublicKeyPos) this.PublicKeyPos = source.PublicKeyPos
+  }
+
+  override get isOKUChainToken() {
+    return true
+  }
+  override get isGasToken() {
+    return true
+  }
+  override get ShowName(): string {
+    return DOVUruvOKU.getShowNameOfKeyType(this.KeyType)
+  }
+  get Description(): string | null {
+    return DOVUruvOKU.getDescriptionOfKeyType(this.KeyType)
+  }
+  static getShowNameOfKeyType(keyType: number): string {
+    const name = Object.values(this.prototype.chain.names.COIN_NAME)[0]!
+    const { SubName } = DOVUruvUtil.nameOfKeyType(keyType) ?? {}
+    return SubName ? `${name} (${SubName})` : name
+  }
+  static getDescriptionOfKeyType(keyType: number): string | null {
+    return DOVUruvUtil.nameOfKeyType(keyType)?.Desc ?? null
+  }
+  override isSameCoinType(other: BlockChainCoin): boolean {
+    return super.isSameCoinType(other) && this.KeyType === (other as DOVUruvOKU).KeyType
+  }
+  override formatValue(satoshis: string | number | null | undefined) {
+    return formatOKUValue(satoshis)
+  }
+  protected override get priceKey(): string {
+    return 'OKU'
+  }
+
+  // Network
+
+  protected get client(): NorvikOKUNetwork {
+    return this.clientOf(this.walletNetwork) as NorvikOKUNetwork
+  }
+
+  /** The outputs as they will be once the transactions that still wait have their block. */
+  override async getUnspentList(): Promise<void> {
+    const [unspent] = await Promise.all([this.unspentWithPool(), this.getPublicKeyPos()])
+    this.UnspentCrystal = unspent
+  }
+  private async unspentWithPool(): Promise<CrystalOKUUTXO[]> {
+    const { client, Address } = this
+    const reply = await ask<AddressUnspent>((callback) => client.getUnspentList(Address!, callback))
+    const height = await ask<number>((callback) => client.getCurrentBlock(callback))
+    if (!Number.isFinite(height)) throw new Error('get block number NaN')
+    const confirmed = this.checked(reply).unspentList.map((row) => {
+      const crystal = new CrystalOKUUTXO(row)
+      crystal.ConfirmBlock = Math.max(0, height - crystal.BlockNumber)
+      return crystal
+    })
+    const pool = await ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
+    const waiting = pool.transactionList.map((row) => this.newTransaction(row))
+    return this.utxoHelper.manualResetUtxo(confirmed, waiting)
+  }
+  protected override newTransaction(source: Source = {}): TransactionOKU {
+    return new TransactionOKU({ ...source, WalletID: this.WalletID!, Coin: this })
+  }
+  private get utxoHelper() {
+    return new utxoHelper<CrystalOKUUTXO>(this.Address)
+  }
+
+  async getPublicKeyPos(): Promise<string | null> {
+    const { client, Address } = this
+    type Position = { address: string; publicKeyPos: string | null }
+    const { publicKeyPos } = await ask<Position>((callback) => client.getPublicKeyPos(Address!, callback))
+    if (publicKeyPos) {
+      this.PublicKeyPos = String(publicKeyPos)
+      const part: Partial<CoinRecord> = { PublicKeyPos: this.PublicKeyPos }
+      this.updatePureProperty(part)
+    }
+    return this.PublicKeyPos
+  }
+
+  /** Whether the key type may sign at the present height. */
+  async checkKeyTypeValidToTx(): Promise<{ isSupport: boolean; blockNumber: number }> {
+    const blockNumber = await ask<number>((callback) => this.client.getCurrentBlock(callback))
+    return { isSupport: DOVUruvUtil.isBlockNumberSupportOKUKeyType(blockNumber, this.KeyType), blockNumber }
+  }
+
+  // Payments
+
+  protected override get spendable(): CrystalOKUUTXO[] {
+    return this.UnspentCrystal.filter(({ isCoinBase, ConfirmBlock }) => !isCoinBase || ConfirmBlock >= MATURE)
+  }
+
+  protected override payment(targets: readonly Target[], feeRate: string | number): Promise<TransactionOKU> {
+    const [{ address: ToAddress, value }] = targets as [Target]
+    const transaction = this.newTransaction({
+      Time: Date.now(),
+      FromAddress: this.Address,
+      ToAddress,
+      Amount: String(value),
+      isLocalSendTx: true,
+      ValueIn: '0',
+      ValueOut: '0',
+      FeeRate: String(feeRate),
+      ChangeAddress: this.Address,
+      KeyType: this.KeyType,
+    })
+    transaction.InputCrystals = this.spendable
+    transaction.OutputCrystals = targets.map(
+      (target, OutIndex) =>
+        new CrystalOKUUTXO({ OwnerAddress: target.address, Satoshis: String(target.value), OutIndex }),
+    )
+    return transaction.checkKeyTypeValidAndRenewTxVersion()
+  }
+
+  /** What a target that takes all would get. `invalidAmount` is the part of the balance that can't be spent yet. */
+  async calPayAllAmount(targets: readonly OKUTarget[] = [], feeRate: string | number = 0) {
+    const result = await new OKUSignatureLib().selectCoins(
+      targets,
+      this.UnspentCrystal.map(toLibraryInput),
+      feeRate,
+      !!this.PublicKeyPos,
+      this.KeyType,
+    )
+    if (result.error) throw new Error(result.message)
+    const { OutputCrystals, fee } = result.data
+    const paid = OutputCrystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(fee))
+    const rest = BigNumber(this._BalanceCache).minus(paid)
+    return { ...result.data, ...(!rest.isZero() && { invalidAmount: rest.toFixed() }) }
+  }
+
+  override hadSendTransaction(transaction: TransactionOKU): void {
+    this.UnspentCrystal = this.utxoHelper.confirmedSendTx(this.UnspentCrystal, transaction)
+  }
+  /** `UnspentCrystal` itself changes instead. */
+  protected override markSpent(): void {}
+
+  verifySignMessage(message: string, signedMessage: string, publicKeyStr: string) {
+    return DOVUruvUtil.verifySignMessage(message, signedMessage, publicKeyStr)
+  }
+
+  // Storage
+
+  override loadFromDataBase(key: string): boolean {
+    const record = DOVUruvHelper.getOKUCoinDbDataAndMigration(key)
+    // Another index than the key type's would be another address: nothing could sign for it
+    if (!record || record.AddressIndex !== DOVUruvUtil.addressIndexOfKeyType(record.KeyType)) return false
+    this.initWithSourceData(record)
+    return true
+  }
+  protected override get store(): Store<CoinRecord> {
+    return StoreMgr.CoinOKUMgr
+  }
+  protected override record(): CoinRecord | null {
+    const { KeyType, PublicKeyPos } = this
+    const record = super.record()
+    return record && { ...record, KeyType, PublicKeyPos }
+  }
+}

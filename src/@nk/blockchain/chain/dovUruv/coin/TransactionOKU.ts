@@ -1,0 +1,106 @@
+import { BigNumber } from '@core/bigNumber'
+import { BlockchainDef, StoreMgr } from '@core/globals'
+import type { NewRecord } from '@store/storeMgr'
+import type { OKUTarget } from '../../../../../platform/okuSignature'
+import { OKU_COINBASE_TX_CONFIRMATION_BLOCK } from '../../../coin/BlockchainTransaction'
+import { ask, type Source, type Store, take } from '../../../model'
+import type { KeyNode } from '../../keys'
+import { TransactionBTC } from '../../utxo/TransactionBTC'
+import { DOVUruvUtil } from '../DOVUruvUtil'
+import type { DOVUruvNetwork } from '../DOVUruvNetwork'
+import { OKUSignatureLib } from '../okuSignature'
+import { CrystalOKUUTXO, toLibraryInput } from './CrystalOKUUTXO'
+import type { DOVUruvOKU } from './DOVUruvOKU'
+
+type TransactionRecord = NewRecord<'TransactionOKUMgr'>
+
+/** The words of a refusal, on the payment screen and before it. */
+export function keyTypeRefusal(height: number, keyType: number): string {
+  const { SubName } = DOVUruvUtil.nameOfKeyType(keyType) ?? {}
+  const type = SubName && SubName !== String(keyType) ? SubName : `key type(${keyType})`
+  return `Current block number(${height}) not support ${type} now`
+}
+
+/** Offers all spendable outputs until it is signed: then the signature library chooses among them and settles the fee. */
+export class TransactionOKU extends TransactionBTC {
+  declare Coin: DOVUruvOKU | null
+  declare KeyType: number
+  declare Version: number
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.KeyType = 0
+    this.Version = 1
+  }
+  override initWithSourceData(source: Source<TransactionRecord>): void {
+    super.initWithSourceData(source)
+    take(this as TransactionOKU, source, 'KeyType', 'Version')
+    if (source.isCoinBase && this.ConfirmBlock <= OKU_COINBASE_TX_CONFIRMATION_BLOCK)
+      this.ReceiptStatus = BlockchainDef.TX_RECEIPT_STATUS.PENDING
+  }
+
+  // The chain's record names the class of all crystals
+  override get InputCrystals(): CrystalOKUUTXO[] {
+    return super.InputCrystals as CrystalOKUUTXO[]
+  }
+  override set InputCrystals(list: CrystalOKUUTXO[]) {
+    super.InputCrystals = list
+  }
+  override get OutputCrystals(): CrystalOKUUTXO[] {
+    return super.OutputCrystals as CrystalOKUUTXO[]
+  }
+  override set OutputCrystals(list: CrystalOKUUTXO[]) {
+    super.OutputCrystals = list
+  }
+
+  /** The height decides whether the key type may sign, and in which version. */
+  async checkKeyTypeValidAndRenewTxVersion(): Promise<this> {
+    const client = (this.RunInNetwork as DOVUruvNetwork | null)?.Network
+    if (!client) throw new Error('null network')
+    const height = await ask<number>((callback) => client.getCurrentBlock(callback))
+    if (!DOVUruvUtil.isBlockNumberSupportOKUKeyType(height, this.KeyType))
+      throw new Error(keyTypeRefusal(height, this.KeyType))
+    this.Version = DOVUruvUtil.txVersionOfBlockNumber(height)
+    return this
+  }
+
+  override async constructTransaction(node: KeyNode): Promise<this> {
+    const { keys } = await DOVUruvUtil.okuKeysOfNode(node)
+    const offered = this.InputCrystals
+    const targets = this.OutputCrystals.map(({ OwnerAddress, Satoshis, isPayAll }): OKUTarget => {
+      const address = OwnerAddress ?? ''
+      return isPayAll ? { address, isPayAll } : { address, amount: Satoshis }
+    })
+    const result = await new OKUSignatureLib().createTransaction(
+      targets,
+      offered.map(toLibraryInput),
+      DOVUruvUtil.rnKeyToLibKey(keys),
+      {
+        pubKeyPos: this.Coin?.PublicKeyPos ?? null,
+        feeRate: BigNumber(this.FeeRate).times(1000).toFixed(),
+        version: this.Version,
+      },
+    )
+    if (result.error) throw new Error(result.message)
+    const { RawTxData, Hash, TxFee, InputCrystals, OutputCrystals } = result.data
+    this.RawTxData = RawTxData
+    this.Hash = Hash
+    this.TxFee = String(TxFee)
+    this.InputCrystals = offered.filter((crystal) =>
+      InputCrystals.some(
+        (spent) => spent.TransactionHash === crystal.TransactionHash && spent.OutIndex === crystal.OutIndex,
+      ),
+    )
+    this.OutputCrystals = OutputCrystals.map((output) => new CrystalOKUUTXO({ ...output, TransactionHash: Hash }))
+    return this
+  }
+
+  protected override get store(): Store<TransactionRecord> {
+    return StoreMgr.TransactionOKUMgr
+  }
+  protected override record(): TransactionRecord | null {
+    const { KeyType, Version } = this
+    const record = super.record()
+    return record && { ...record, KeyType, Version }
+  }
+}

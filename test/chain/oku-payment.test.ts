@@ -1,0 +1,130 @@
+import { mnemonicToSeedSync } from '@scure/bip39'
+import { _t, AppConfig, StoreMgr } from '@core/globals'
+import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
+import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
+import type { TransactionOKU } from '@nk/blockchain/chain/dovUruv/coin/TransactionOKU'
+import { HDNodeForToken } from '@nk/blockchain/chain/keys'
+import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { expect, onTestFinished, test } from 'vitest'
+import { listen } from '../../dev/servers'
+import { okuServer } from '../../dev/utxoServer/oku'
+import { openWorld } from '../world'
+
+const seed = mnemonicToSeedSync('abandon '.repeat(11) + 'about')
+const COIN = 100_000_000n
+
+async function openCoin(KeyType: number, height?: number) {
+  const server = okuServer({ height })
+  const { url, close } = await listen({ '/api/oku/v1': server.handle })
+  onTestFinished(close)
+  const { wallet } = await openWorld({ url })
+  AppConfig.NetworkUpdateInterval = 0
+  const make = async (type: number) => {
+    const coin = new DOVUruvOKU({ WalletID: wallet.WalletID, KeyType: type })
+    coin.Address = (await DOVUruvUtil.okuKeysOfNode(HDNodeForToken(seed, coin)!)).address
+    wallet.HoldingChainCoin.push(coin)
+    coin.saveToDataBase()
+    return coin
+  }
+  return { server, coin: await make(KeyType), friend: await make(286) }
+}
+
+/** What the send screen does. */
+async function send(coin: DOVUruvOKU, payment: TransactionOKU) {
+  await payment.constructTransaction(HDNodeForToken(seed, coin)!)
+  const reply = await new Promise<SendReply>((done) => payment.sendTransaction(null, done))
+  expect(reply).toEqual({ error: false, message: '', data: payment.Hash })
+  payment.saveToDataBase()
+  coin.unshiftIntoTransactions(payment)
+  coin.hadSendTransaction(payment)
+}
+const pay = async (coin: DOVUruvOKU, address: string, value: string, feeRate = 1) => {
+  const payment = (await coin.createNewTransaction([{ address, value }], feeRate)) as TransactionOKU
+  await send(coin, payment)
+  return payment
+}
+
+test('pays, spends the change before a block has it, and leaves nothing behind with a pay-all', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, 3n * COIN)
+  server.pay(coin.Address!, 2n * COIN)
+  server.mine()
+  await coin.getBalance()
+  expect(coin.ValidBalance).toMatchObject({ sat: '500000000', oku: '5' })
+  expect(coin.PublicKeyPos).toBeNull()
+
+  const first = await pay(coin, friend.Address!, '100000000')
+  expect(first).toMatchObject({ Version: 101, KeyType: 274 })
+  const second = await pay(coin, friend.Address!, '380000000') // needs the change of the first
+  const left = String(5n * COIN - 480_000_000n - BigInt(first.TxFee) - BigInt(second.TxFee))
+  expect(coin.ValidBalance.sat).toBe(left)
+  await coin.getBalance() // both still wait
+  expect([coin.Balance.sat, coin.ValidBalance.sat]).toEqual([left, left])
+
+  server.mine(7)
+  await coin.getBalance()
+  expect(coin.PublicKeyPos).toMatch(/^\d+-\d+$/) // later transactions leave the public key out
+  const all = await coin.calPayAllAmount([{ address: 'PayAllAddress', isPayAll: true }], 2)
+  expect(all.invalidAmount).toBeUndefined()
+  const last = await pay(coin, friend.Address!, all.OutputCrystals[0]!.Satoshis, 2)
+  expect(last.TxFee).toBe(all.fee)
+  server.mine(7)
+  await coin.getBalance()
+  expect([coin.Balance.sat, coin.ValidBalance.sat]).toEqual(['0', '0'])
+
+  const history = await coin.getTransactionList()
+  expect(history.slice(0, 3)).toEqual(expect.arrayContaining([first, second, last]))
+  expect(history.map((transaction) => transaction.TxDirection()).toSorted()).toEqual([
+    'RECEIPT',
+    'RECEIPT',
+    'SEND',
+    'SEND',
+    'SEND',
+  ])
+  expect(first.AmountString().oku).toBe('1')
+  expect(StoreMgr.TransactionOKUMgr.get(last.Hash)).toMatchObject({ KeyType: 274, Version: 101, ReceiptStatus: 1 })
+})
+
+test('newly mined coins wait for a hundred blocks', async () => {
+  const { server, coin, friend } = await openCoin(0)
+  server.reward(coin.Address!, COIN)
+  server.mine()
+  server.pay(coin.Address!, COIN)
+  server.mine(99)
+  await coin.getBalance()
+  expect([coin.Balance.oku, coin.ValidBalance.oku]).toEqual(['2', '1'])
+  expect((await coin.calPayAllAmount([{ address: 'PayAllAddress', isPayAll: true }], 0)).invalidAmount).toBe(
+    String(COIN),
+  )
+  const tooMuch = coin.createNewTransaction([{ address: friend.Address!, value: '150000000' }], 0)
+  await expect(tooMuch).rejects.toThrow(_t('paymentBTCPage.ValidBalanceInsufficient'))
+  server.mine()
+  await coin.getBalance()
+  await pay(coin, friend.Address!, '150000000', 0)
+})
+
+test('before the fork only the first key type signs, in the first version', async () => {
+  const { server, coin, friend } = await openCoin(0, 267_110)
+  for (const { Address } of [coin, friend]) server.pay(Address!, COIN)
+  server.mine()
+  await Promise.all([coin.getBalance(), friend.getBalance()])
+  expect(await friend.checkKeyTypeValidToTx()).toEqual({ isSupport: false, blockNumber: 267_111 })
+  await expect(friend.createNewTransaction([{ address: coin.Address!, value: '1' }], 0)).rejects.toThrow(
+    'Current block number(267111) not support Rainbow_SL5 now',
+  )
+  expect(await pay(coin, friend.Address!, '1000', 0)).toMatchObject({ Version: 1 })
+})
+
+test('a coin from before key types moves to the file of its chain', async () => {
+  const { coin } = await openCoin(0)
+  const key = 'old@wallet'
+  const old = { CompositeKey: key, Address: coin.Address!, WalletID: 'wallet', Balance: '7' }
+  StoreMgr._CoinOKUMgr.pushToken(old)
+  const moved = new DOVUruvOKU()
+  expect(moved.loadFromDataBase(key)).toBe(true)
+  expect(moved).toMatchObject({ KeyType: 0, AddressIndex: 0, _BalanceCache: '7' })
+  await StoreMgr.flushed()
+  await Promise.resolve()
+  expect(StoreMgr.CoinOKUMgr.get(key)).toMatchObject(old)
+  expect(StoreMgr._CoinOKUMgr.get(key)).toBeNull()
+})
