@@ -12,6 +12,16 @@ type Flag =
   | 'isAppAlbumPermission'
 
 const isGranted = (status: PermissionStatus) => status === RESULTS.GRANTED
+const album: Permission[] = ['writeStorage', 'readImages']
+
+const check = (...wanted: Permission[]) =>
+  Promise.all(wanted.map((permission) => platform.permissions.check(permission)))
+
+async function ask(...wanted: Permission[]): Promise<PermissionStatus[]> {
+  const statuses = await platform.permissions.request(...wanted)
+  if (statuses[0] === RESULTS.UNAVAILABLE) Alert('Warning', 'Not support in this device!')
+  return statuses
+}
 
 /** What the phone allows the app, as last learned. Each screen that needs it has its own. */
 export class PermissionMgr {
@@ -99,80 +109,73 @@ export class PermissionMgr {
     if (iOS) this.toAppSetting()
     else if (!this.isPhoneLocationOpen) this.switchOn('location', () => this.checkPhoneLocationEnable(), callback)
   }
-  private switchOn(what: PhoneSwitch, check: () => Promise<boolean>, callback?: (isOn: boolean) => void) {
+  private switchOn(what: PhoneSwitch, look: () => Promise<boolean>, callback?: (isOn: boolean) => void) {
+    const { switchOn } = platform.permissions
+    if (!switchOn) return Alert(_t('scanQRCodePage.phoneSettings'), _t('scanQRCodePage.phoneSettingsMsg'))
     const done = (isOn: boolean) => {
       this.onPermissionStateChange(this.CurrentPermissionState)
       callback?.(isOn)
     }
     const failed = (error: unknown) => console.log(`switching on ${what} failed:`, error)
-    platform.permissions.switchOn(what).then(check).then(done).catch(failed)
+    switchOn(what).then(look).then(done).catch(failed)
   }
 
-  checkCameraPermission(): Promise<PermissionStatus> {
-    return this.learn('isAppCameraPermission', platform.permissions.check('camera'), isGranted)
+  async checkCameraPermission(): Promise<PermissionStatus> {
+    const [status] = await this.learn('isAppCameraPermission', check('camera'))
+    return status!
   }
-  requestCameraPermission(): Promise<PermissionStatus> {
-    return this.learn('isAppCameraPermission', this.ask('camera'), (status) =>
-      status === RESULTS.UNAVAILABLE ? this.isAppCameraPermission : isGranted(status),
-    )
+  async requestCameraPermission(): Promise<PermissionStatus> {
+    const before = this.isAppCameraPermission
+    const [status] = await this.learn('isAppCameraPermission', ask('camera'))
+    if (status === RESULTS.UNAVAILABLE) this.isAppCameraPermission = before
+    return status!
   }
 
-  checkNotificationsPermission(): Promise<PermissionStatus> {
-    return this.learn('isAppNotificationsPermission', platform.permissions.check('notifications'), isGranted)
+  async checkNotificationsPermission(): Promise<PermissionStatus> {
+    const [status] = await this.learn('isAppNotificationsPermission', check('notifications'))
+    return status!
   }
-  requestNotificationsPermission(): Promise<PermissionStatus> {
-    return this.learn('isAppNotificationsPermission', this.ask('notifications'), isGranted)
+  async requestNotificationsPermission(): Promise<PermissionStatus> {
+    const [status] = await this.learn('isAppNotificationsPermission', ask('notifications'))
+    return status!
   }
 
   /** Android has two permissions, and wants both. */
-  checkBluetoothPermission(): Promise<PermissionStatus | boolean> {
-    const { check } = platform.permissions
-    if (iOS) return this.learn('isAppBluetoothPermission', check('bluetooth'), isGranted)
-    const both = async () => isGranted(await check('bluetooth')) && isGranted(await check('bluetoothAdmin'))
-    return this.learn('isAppBluetoothPermission', both(), Boolean)
+  async checkBluetoothPermission(): Promise<PermissionStatus | boolean> {
+    const [status] = await this.learn('isAppBluetoothPermission', check('bluetooth'))
+    if (iOS) return status!
+    if (this.isAppBluetoothPermission) await this.learn('isAppBluetoothPermission', check('bluetoothAdmin'))
+    return this.isAppBluetoothPermission
   }
   /** On Android a search for devices tells where the phone is: it needs the location too. */
   async requestBluetoothPermission(): Promise<PermissionStatus | boolean> {
-    if (iOS) return this.learn('isAppBluetoothPermission', this.ask('bluetooth'), isGranted)
-    const wanted = ['bluetooth', 'bluetoothAdmin', 'coarseLocation', 'fineLocation'] as const
-    const answers = platform.permissions.request(...wanted)
-    const statuses = await this.learn('isAppBluetoothPermission', answers, (all) => all.slice(0, 2).some(isGranted))
+    const wanted: Permission[] = iOS ? ['bluetooth'] : ['bluetooth', 'bluetoothAdmin', ...this.location]
+    const statuses = await this.learn('isAppBluetoothPermission', ask(...wanted), (all) => all.slice(0, 2))
+    if (iOS) return statuses[0]!
     this.isAppLocationPermission = statuses.slice(2).some(isGranted)
     return this.isAppBluetoothPermission && this.isAppLocationPermission
   }
 
-  checkLocationPermission(): Promise<PermissionStatus> {
-    const { check } = platform.permissions
-    return this.learnLocation(
-      iOS
-        ? check('fineLocation').then((status) => [status])
-        : Promise.all([check('coarseLocation'), check('fineLocation')]),
-    )
+  private readonly location: Permission[] = iOS ? ['fineLocation'] : ['coarseLocation', 'fineLocation']
+
+  async checkLocationPermission(): Promise<PermissionStatus> {
+    const [status] = await this.learn('isAppLocationPermission', check(...this.location))
+    return status!
   }
-  requestLocationPermission(): Promise<PermissionStatus> {
-    return this.learnLocation(
-      iOS
-        ? this.ask('fineLocation').then((status) => [status])
-        : platform.permissions.request('coarseLocation', 'fineLocation'),
-    )
-  }
-  private async learnLocation(answers: Promise<PermissionStatus[]>): Promise<PermissionStatus> {
-    const [coarse, fine] = await this.learn('isAppLocationPermission', answers, (statuses) => statuses.some(isGranted))
-    return coarse || fine || RESULTS.UNAVAILABLE
+  async requestLocationPermission(): Promise<PermissionStatus> {
+    const [status] = await this.learn('isAppLocationPermission', ask(...this.location))
+    return status!
   }
 
   // Phones name the album's permission differently: one of the two is enough. An iPhone's picker needs none
 
   async checkAlbumPermission(): Promise<boolean> {
-    const { check } = platform.permissions
-    this.isAppAlbumPermission = iOS || isGranted(await check('writeStorage')) || isGranted(await check('readImages'))
+    this.isAppAlbumPermission = iOS || (await check(...album)).some(isGranted)
     return this.isAppAlbumPermission
   }
   async requestAlbumPermission(): Promise<boolean> {
-    const answers = iOS
-      ? Promise.resolve([RESULTS.GRANTED])
-      : platform.permissions.request('writeStorage', 'readImages')
-    await this.learn('isAppAlbumPermission', answers, (statuses) => statuses.some(isGranted))
+    if (iOS) this.isAppAlbumPermission = true
+    else await this.learn('isAppAlbumPermission', ask(...album))
     return this.isAppAlbumPermission
   }
 
@@ -183,22 +186,17 @@ export class PermissionMgr {
     return (this.isPhoneLocationOpen = await platform.permissions.isOn('location'))
   }
 
-  private async ask(permission: Permission): Promise<PermissionStatus> {
-    const [status = RESULTS.UNAVAILABLE] = await platform.permissions.request(permission)
-    if (status === RESULTS.UNAVAILABLE) Alert('Warning', 'Not support in this device!')
-    return status
-  }
-
-  /** Remembers an answer in its flag. One that never came counts as no. */
-  private async learn<T>(flag: Flag, answer: Promise<T>, isYes: (answer: T) => boolean): Promise<T> {
-    try {
-      const given = await answer
-      this[flag] = isYes(given)
-      return given
-    } catch (error) {
-      this[flag] = false
-      throw error
-    }
+  /** Remembers in its flag whether one of the answers is a yes. One that never came counts as no. */
+  private async learn(
+    flag: Flag,
+    answers: Promise<PermissionStatus[]>,
+    ofFlag = (all: PermissionStatus[]) => all,
+  ): Promise<PermissionStatus[]> {
+    this[flag] = await answers.then(
+      (all) => ofFlag(all).some(isGranted),
+      () => false,
+    )
+    return answers
   }
 }
 

@@ -27,8 +27,8 @@ export interface Permissions {
   /** Asks for all of them at once. */
   request(...permissions: Permission[]): Promise<PermissionStatus[]>
   isOn(phoneSwitch: PhoneSwitch): Promise<boolean>
-  /** Asks the system to switch it on, and resolves when the user is done. */
-  switchOn(phoneSwitch: PhoneSwitch): Promise<void>
+  /** Asks the system to switch it on, and resolves when the user is done. Null where no app can ask. */
+  switchOn: ((phoneSwitch: PhoneSwitch) => Promise<void>) | null
   /** Opens the settings where the user grants what was blocked. Null where no app can open them. */
   openSettings: (() => Promise<void>) | null
 }
@@ -97,6 +97,6 @@ export const permissions: Permissions = {
     const { bluetooth } = navigator as { bluetooth?: { getAvailability(): Promise<boolean> } }
     return (await bluetooth?.getAvailability()) ?? false
   },
-  switchOn: async () => {},
+  switchOn: null,
   openSettings: null,
 }

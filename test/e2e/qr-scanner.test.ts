@@ -1,20 +1,15 @@
-import { createCipheriv } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { settings } from '@app/okuwallet/settings'
 import { openApp } from '../app'
 import { fakeCamera } from '../peers/fakeCamera'
+import { seal } from '../peers/seal'
 
-/** Pages of a message as an offline device shows them, written without the app's own code. */
+/** Pages of a message as an offline device shows them. */
 function devicePages(message: string, count: number): string[] {
-  const { prefix, suffix, iv } = settings.codes.device
   const length = Math.ceil(message.length / count)
   return Array.from({ length: count }, (_, i) => {
     const frame = `2|aB3_|0device|${count}|${i + 1}|${message.slice(i * length, (i + 1) * length)}`
-    const cipher = createCipheriv('aes-256-cbc', `${prefix}abcdEFGH123${i}${suffix}`, iv)
-    const text = cipher.update(frame, 'utf8', 'base64') + cipher.final('base64')
-    const q = Math.floor(text.length / 4)
-    const part = (n: number) => text.slice(n * q, (n + 1) * q)
-    return `cold2:${part(0)}abcd${part(1)}EFGH${part(2)}123${i}${text.slice(3 * q)}`
+    return `cold2:${seal(frame, settings.codes.device)}`
   })
 }
 

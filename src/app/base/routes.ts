@@ -37,6 +37,7 @@ export const routeNames = [
   'CollectDAduriMultisigActionTxSignPage',
   'CollectDAduriMultisigTxSignPage',
   'CommonBrowserPage',
+  'CommonPermission',
   'CommonSettingPage',
   'ConfirmChangeAdminPage',
   'ConfirmMnemonicPage',
@@ -242,6 +243,7 @@ export const pages: Pages = {
 
   // Scanner, QR codes, devices, cards
   qrCodeScanner: () => import('./pages/qr/QRCodeScannerPage').then((m) => m.QRCodeScannerPage),
+  CommonPermission: () => import('./pages/qr/CommonPermission').then((m) => m.CommonPermission),
   QRCodeCommonScannerPage: () => import('./pages/qr/QRCodeCommonScannerPage').then((m) => m.QRCodeCommonScannerPage),
 
   // Multisig accounts

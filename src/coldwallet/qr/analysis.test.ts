@@ -1,5 +1,5 @@
-import { createCipheriv } from 'node:crypto'
 import { settings } from '@app/okuwallet/settings'
+import { seal } from '@test/peers/seal'
 import { openWorld } from '@test/world'
 import { beforeAll, expect, test } from 'vitest'
 import { QRScanManager } from './analysis'
@@ -11,24 +11,7 @@ beforeAll(async () => {
   scanner = new QRScanManager()
 })
 
-/** As an order server writes it, with another library. */
-function paymentCode(record: object | string): string {
-  const plain = typeof record === 'string' ? record : JSON.stringify(record)
-  const { prefix, suffix } = settings.codes.payment
-  const cipher = createCipheriv('aes-192-ecb', `${prefix}abcdEFGH1234${suffix}`, null)
-  const text = cipher.update(plain, 'utf8', 'base64') + cipher.final('base64')
-  const q = Math.floor(text.length / 4)
-  return [
-    text.slice(0, q),
-    'abcd',
-    text.slice(q, 2 * q),
-    'EFGH',
-    text.slice(2 * q, 3 * q),
-    '1234',
-    text.slice(3 * q),
-  ].join('')
-}
-
+const paymentCode = (record: object) => seal(JSON.stringify(record), settings.codes.payment)
 const words = 'abandon '.repeat(11) + 'about'
 const cn = '的 '.repeat(11) + '在'
 const ja = 'あいこくしん　'.repeat(11) + 'あおぞら'

@@ -1,6 +1,6 @@
-import { createCipheriv } from 'node:crypto'
 import { settings } from '@app/okuwallet/settings'
 import { AppSetting } from '@core/globals'
+import { seal } from '@test/peers/seal'
 import { openWorld } from '@test/world'
 import { beforeAll, expect, test } from 'vitest'
 import { NorvikQRCoder } from './coder'
@@ -19,13 +19,8 @@ test('pages differ in length by at most one character, the longer ones first', (
 })
 
 test('reads what a device enciphered with another library', () => {
-  const { prefix, suffix, iv } = settings.codes.device
-  const random = 'aB3dE6gH9jK2'
-  const cipher = createCipheriv('aes-256-cbc', prefix + random + suffix, iv)
-  const frame = '2|Ab_9|0wallet-7|3|2|{"a"|'
-  const c = cipher.update(frame, 'utf8', 'base64') + cipher.final('base64')
-  expect(c).toHaveLength(44)
-  const sealed = c.slice(0, 11) + 'aB3d' + c.slice(11, 22) + 'E6gH' + c.slice(22, 33) + '9jK2' + c.slice(33)
+  const sealed = seal('2|Ab_9|0wallet-7|3|2|{"a"|', settings.codes.device)
+  expect(sealed).toHaveLength(56)
   const page = { walletID: '0wallet-7', msgID: 'Ab_9', totalPage: 3, currentPage: 2, data: '{"a"|', version: 2 }
   expect(readFrame(`cold2:${sealed}`)).toEqual({ ...page, walletType: 'Cold', isSupportBle: false })
   expect(readFrame(`hot2:${sealed}`)?.data).toBe('{"a"|')

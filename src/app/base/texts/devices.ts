@@ -30,6 +30,13 @@ export const devices = {
       '開啟網址列旁的網站設定，允許該權限後返回。',
       'アドレスの横にあるサイト設定で許可してから、戻ってください。',
     ],
+    phoneSettings: ['Turn it on in the settings', '请在设置中打开', '請在設定中開啟', '設定でオンにしてください'],
+    phoneSettingsMsg: [
+      'Open the phone’s settings, turn it on and come back.',
+      '打开手机设置，开启后返回。',
+      '開啟手機設定，開啟後返回。',
+      '端末の設定でオンにしてから、戻ってください。',
+    ],
     errMsg_invalidFormat: [
       'This code cannot be used here',
       '此二维码无法在这里使用',
