@@ -1,4 +1,5 @@
 import { evmServer } from './evmServer/index.ts'
+import { explorer } from './explorer.ts'
 import type { Servers } from './servers.ts'
 import { geoIp, networkList } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
@@ -7,6 +8,7 @@ import { okuServer } from './utxoServer/oku.ts'
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
 export const allServers: Servers = {
+  '/explorer': explorer(),
   ...utxoServer({ faucet: true, blockTime: 5000 }).servers,
   '/api/oku/v1': okuServer({ faucet: true, blockTime: 5000 }).handle,
   '/api/eth/v2': evmServer({ faucet: true, blockTime: 5000 }).handle,

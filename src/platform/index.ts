@@ -4,6 +4,7 @@ import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
 import type { OKUSignature } from './okuSignature'
 import { permissions, type Permissions } from './permissions'
+import { webView, type WebViews } from './webView'
 
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
@@ -14,6 +15,7 @@ export interface Platform {
   /** Only a native shell has it. */
   okuSignature: OKUSignature | null
   permissions: Permissions
+  webView: WebViews
 }
 
 declare global {
@@ -28,5 +30,6 @@ export const platform: Platform = {
   keyValueStore,
   okuSignature: null,
   permissions,
+  webView,
   ...globalThis.nativePlatform,
 }

@@ -27,7 +27,10 @@ export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord
 }
 
 /** The servers of this build. One without a host stands under the page's own address. */
-export function serverTable({ hosts, nft }: Settings, page = globalThis.location?.origin ?? ''): NetworkConfig {
+export function serverTable(
+  { hosts, nft, explorers }: Settings,
+  page = globalThis.location?.origin ?? '',
+): NetworkConfig {
   const bases = (key: keyof typeof hosts, path: string, mount = '') =>
     hosts[key].length > 0 ? hosts[key].map((host) => host + path) : [page + mount + path]
   return {
@@ -35,7 +38,15 @@ export function serverTable({ hosts, nft }: Settings, page = globalThis.location
     OMNI: [{ network: 'Mainnet', type: 'NorvikOmniNetwork', apiUrl: bases('OMNI', '/api/omni/v2') }],
     ETH: [{ network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: bases('ETH', '/api/eth/v2') }],
     ETH_Test: [{ network: 'Goerli', type: 'NorvikETHTestNetworkV2', apiUrl: bases('ETH_Test', '/api/ethg/v2') }],
-    OKU: [{ network: 'Mainnet', type: 'NorvikOKUNetwork', apiUrls: bases('OKU', '/api/oku/v1') }],
+    OKU: [
+      {
+        network: 'Mainnet',
+        type: 'NorvikOKUNetwork',
+        apiUrls: bases('OKU', '/api/oku/v1'),
+        // Shown in a frame, so it needs an origin of its own
+        browserUrl: explorers.OKU || `${page.replace('://', '://explorer.')}/explorer`,
+      },
+    ],
     BSC: [{ network: 'Mainnet', type: 'NorvikBSCNetwork', apiUrl: bases('BSC', '/api/bsc/v2') }],
     ETHW: [{ network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: bases('ETHW', '/api/ethw/v2') }],
     ETF: [{ network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: bases('ETF', '/api/ethf/v2') }],

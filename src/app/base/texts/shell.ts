@@ -105,6 +105,13 @@ export const shell = {
     failure: ['reload', '重新加载', '重新載入', '再読み込み'],
     noMoreData: ['no more data', '没有更多了', '沒有更多了', '以上です'],
   },
+  webPage: {
+    address: ['Address', '网址', '網址', 'アドレス'],
+    open: ['Open', '打开', '開啟', '開く'],
+    forward: ['Forward', '前进', '前進', '進む'],
+    reload: ['Reload', '刷新', '重新整理', '再読み込み'],
+    stop: ['Stop', '停止', '停止', '停止'],
+  },
   languageName: {
     system: ['Same as this phone', '跟随系统', '跟隨系統', '端末と同じ'],
     en: ['English', '英语', '英語', '英語'],

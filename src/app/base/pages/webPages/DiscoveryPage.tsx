@@ -1,11 +1,13 @@
-import { _t } from '@core/globals'
-import { NavBarPage } from '../../ui/BasePage'
+import { _t, AppConfig } from '@core/globals'
+import { NKBaseWebPage } from './NKBaseWebPage'
 
-export class DiscoveryPage extends NavBarPage {
-  override renderNavigationTitle() {
-    return _t('tab.discovery')
-  }
-  override navigationLeftButton() {
-    return null
+/** The explorer of the build's own chain. */
+export class DiscoveryPage extends NKBaseWebPage {
+  static defaultProps = { showPopBackButton: false }
+  protected override WebSource = `${AppConfig.NetworkConfig.OKU?.[0]?.browserUrl}/`
+
+  override onShowInputUrlPadButtonClicked() {}
+  protected override renderTitle() {
+    return this.state.nativeTitle || _t('tab.discovery')
   }
 }

@@ -1,0 +1,248 @@
+import { Popup } from 'antd-mobile'
+import { ArrowLeft, ArrowRight, ChevronLeft, CircleStop, Ellipsis, RotateCw, X } from 'lucide-react'
+import { createRef, type CSSProperties, type ReactNode } from 'react'
+import { _t, AppConfig, iOS } from '@core/globals'
+import { platform } from '@platform'
+import type { WebView } from '../../../../platform/webView'
+import { BasePage, type NavBarProps } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { UIMgr } from '../../ui/navigation'
+import './webPage.css'
+
+export interface WebPageProps extends NavBarProps {
+  defaultUrl?: string
+  showNavButtons?: boolean
+  showPopBackButton?: boolean
+  injectedJavaScript?: string
+}
+
+interface State {
+  bar: 'title' | 'address' | 'buttons'
+  InputUrlText: string
+  run: 'idle' | 'loading' | 'edited'
+  nativeTitle: string
+  nowUrl: string
+  canGoBack: boolean
+  canGoForward: boolean
+  /** How far the bar has collapsed: 0 to 1. */
+  scaling: number
+  showPopOutView: boolean
+}
+
+/** Foreign pages alone: a page of the app's own origin, or a script as address, would reach the wallet. */
+export function isForeignPage(address: string): boolean {
+  const url = URL.parse(address)
+  return url !== null && /^https?:$/.test(url.protocol) && url.origin !== location.origin
+}
+
+/** A web page in the app, under a bar with its title, its address or the buttons of a browser. */
+export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePage<P, State> {
+  override state: State = {
+    bar: 'title',
+    InputUrlText: this.props.defaultUrl ?? '',
+    run: 'loading',
+    nativeTitle: '',
+    nowUrl: '',
+    canGoBack: false,
+    canGoForward: false,
+    scaling: 0,
+    showPopOutView: false,
+  }
+  private place = createRef<HTMLDivElement>()
+  protected baseWebview: WebView | null = null
+  protected WebSource = this.props.defaultUrl
+  protected injectedJavaScript = this.props.injectedJavaScript
+  /** Shown by `popViewIn`. */
+  protected PopViewPage: ReactNode = null
+  protected onPopViewCancel: (() => void) | null = null
+
+  /** Gets every text that the web page posts, with the page's origin. */
+  onReceiveWebMessage?(text: string, origin: string): void
+
+  override componentDidMount() {
+    super.componentDidMount()
+    const view = platform.webView.open(this.place.current!)
+    this.baseWebview = view
+    view.onLoadRequest((url) => this.onShouldStartLoadWithRequest(url))
+    view.onMessage((text, origin) => this.onReceiveWebMessage?.(text, origin))
+    view.onScroll((top) => this.onWebViewScroll(top))
+    view.onNavigate(({ url, title, loading, ...history }) =>
+      this.setState(({ run }) => ({
+        ...history,
+        nowUrl: url,
+        nativeTitle: title,
+        run: loading ? 'loading' : run === 'edited' ? run : 'idle',
+      })),
+    )
+    void this.openFirstPage(view)
+  }
+
+  private async openFirstPage(view: WebView) {
+    if (this.injectedJavaScript) await view.documentStart(this.injectedJavaScript)
+    if (this.WebSource) this.loadPage(this.WebSource)
+  }
+
+  override componentWillUnmount() {
+    this.baseWebview?.close()
+    this.baseWebview = null
+    super.componentWillUnmount()
+  }
+
+  protected loadPage(url: string) {
+    if (!this.onShouldStartLoadWithRequest(url)) return
+    this.WebSource = url
+    this.baseWebview?.load(url)
+  }
+
+  onShouldStartLoadWithRequest(url: string): boolean {
+    if (iOS && /^alipays?:\/\/alipayclient/.test(url)) {
+      // The payment app returns to the scheme that the address names
+      location.assign(url.replace(/(?<=.)alipays/, AppConfig.iOSAppUrlScheme))
+      return false
+    }
+    return isForeignPage(url)
+  }
+
+  onWebViewScroll(top: number) {
+    if (this.state.bar === 'title') this.setState({ scaling: Math.min(Math.max(top / 50, 0), 1) })
+  }
+
+  sendDataToWebView(text: string) {
+    const url = URL.parse(this.state.nowUrl)
+    if (url) this.baseWebview?.post(text, url.origin)
+  }
+
+  onPopBackButtonClicked() {
+    const { canGoBack, nowUrl } = this.state
+    if (canGoBack && nowUrl !== this.WebSource) this.baseWebview?.back()
+    else UIMgr.pop()
+  }
+
+  onShowInputUrlPadButtonClicked() {
+    this.setState({ bar: 'address', run: 'edited' })
+  }
+
+  private onCustomWebViewNavButtonClicked() {
+    const { run, InputUrlText } = this.state
+    if (run === 'loading') return this.baseWebview?.stop()
+    this.loadPage(/^[a-z]+:\/\//i.test(InputUrlText) ? InputUrlText : `https://${InputUrlText}`)
+  }
+
+  // The panel that slides over the web page
+
+  popViewIn() {
+    this.setState({ showPopOutView: true })
+  }
+  popViewOut() {
+    this.setState({ showPopOutView: false })
+  }
+  onPopViewCancelButtonClicked() {
+    const cancel = this.onPopViewCancel
+    this.onPopViewCancel = null
+    cancel?.()
+    this.hideActivityToast()
+    this.popViewOut()
+  }
+  onPopViewNeedShowActivity(show: boolean, text = '') {
+    if (show) this.showActivityToast(text)
+    else this.hideActivityToast()
+  }
+
+  /** Browsers hide the title of a foreign page: then its host stands there. */
+  protected renderTitle(): ReactNode {
+    const { nativeTitle, nowUrl } = this.state
+    return nativeTitle || URL.parse(nowUrl)?.host
+  }
+
+  override renderPage() {
+    const { bar, scaling, showPopOutView } = this.state
+    const bars = {
+      title: () => this.renderTitleBar(),
+      address: () => this.renderAddressBar(),
+      buttons: () => this.renderButtons(),
+    }
+    return (
+      <>
+        <header className="header web-bar" style={{ '--scaling': bar === 'title' ? scaling : 0 } as CSSProperties}>
+          {bars[bar]()}
+        </header>
+        <div ref={this.place} className="web-view" />
+        <Popup
+          visible={showPopOutView}
+          getContainer={null}
+          onMaskClick={() => this.onPopViewCancelButtonClicked()}
+          afterClose={() => (this.PopViewPage = null)}
+        >
+          {this.PopViewPage}
+        </Popup>
+      </>
+    )
+  }
+
+  private renderTitleBar() {
+    const { showPopBackButton = true, showNavButtons = true } = this.props
+    return (
+      <div className="bar" inert={this.state.scaling > 0}>
+        {showPopBackButton && (
+          <IconButton icon={X} label={_t('common.close')} onPress={() => this.onPopBackButtonClicked()} />
+        )}
+        <h1 onClick={() => this.onShowInputUrlPadButtonClicked()}>{this.renderTitle()}</h1>
+        {showNavButtons && (
+          <IconButton icon={Ellipsis} label={_t('common.more')} onPress={() => this.setState({ bar: 'buttons' })} />
+        )}
+      </div>
+    )
+  }
+
+  private renderAddressBar() {
+    const { run, InputUrlText } = this.state
+    const [icon, label] = (
+      {
+        edited: [ArrowRight, 'webPage.open'],
+        loading: [X, 'webPage.stop'],
+        idle: [RotateCw, 'webPage.reload'],
+      } as const
+    )[run]
+    return (
+      <form
+        className="pair"
+        onSubmit={(event) => {
+          event.preventDefault()
+          this.onCustomWebViewNavButtonClicked()
+        }}
+      >
+        <IconButton icon={ChevronLeft} label={_t('common.back')} onPress={() => this.setState({ bar: 'title' })} />
+        <input
+          type="text"
+          inputMode="url"
+          autoCapitalize="off"
+          autoCorrect="off"
+          autoFocus
+          aria-label={_t('webPage.address')}
+          value={InputUrlText}
+          onChange={({ target }) => this.setState({ InputUrlText: target.value, run: 'edited' })}
+        />
+        <IconButton icon={icon} label={_t(label)} onPress={() => this.onCustomWebViewNavButtonClicked()} />
+      </form>
+    )
+  }
+
+  private renderButtons() {
+    const { canGoBack, canGoForward } = this.state
+    const view = this.baseWebview
+    return (
+      <div className="pair">
+        <IconButton icon={ArrowLeft} label={_t('common.back')} disabled={!canGoBack} onPress={() => view?.back()} />
+        <IconButton
+          icon={ArrowRight}
+          label={_t('webPage.forward')}
+          disabled={!canGoForward}
+          onPress={() => view?.forward()}
+        />
+        <IconButton icon={RotateCw} label={_t('webPage.reload')} onPress={() => view?.reload()} />
+        <IconButton icon={CircleStop} label={_t('webPage.stop')} onPress={() => view?.stop()} />
+        <IconButton icon={X} label={_t('common.close')} onPress={() => this.setState({ bar: 'title' })} />
+      </div>
+    )
+  }
+}

@@ -1,0 +1,82 @@
+export interface WebViewState {
+  url: string
+  /** Empty when the view may not know it. */
+  title: string
+  loading: boolean
+  canGoBack: boolean
+  canGoForward: boolean
+}
+
+/** A foreign web page inside the app. */
+export interface WebView {
+  /** Runs the script before any of the page's own, in its main frame only, on every load from now on. */
+  documentStart(script: string): Promise<void>
+  load(url: string): void
+  back(): void
+  forward(): void
+  reload(): void
+  stop(): void
+  /** Dropped when the view has left that origin. */
+  post(text: string, origin: string): void
+  onMessage(handler: (text: string, origin: string) => void): void
+  onNavigate(handler: (state: WebViewState) => void): void
+  /** Asked before every load, links too. A browser never asks. */
+  onLoadRequest(allow: (url: string) => boolean): void
+  /** A browser never tells. */
+  onScroll(handler: (top: number) => void): void
+  close(): void
+}
+
+export interface WebViews {
+  /** Fills the element with a new view. */
+  open(place: HTMLElement): WebView
+}
+
+/**
+ * A sandboxed frame. Browsers let nobody look into a frame of another origin: its address, title and history stay
+ * unknown, and it takes no script. Only a native web view has all of these.
+ */
+function openFrame(place: HTMLElement): WebView {
+  const frame = document.createElement('iframe')
+  frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms')
+  frame.referrerPolicy = 'no-referrer'
+  let url = 'about:blank'
+  let tell: ((state: WebViewState) => void) | undefined
+  let receive: ((text: string, origin: string) => void) | undefined
+
+  const report = (loading: boolean) => tell?.({ url, title: '', loading, canGoBack: false, canGoForward: false })
+  const load = (next: string) => {
+    url = next
+    report(true)
+    frame.src = url
+  }
+  const onMessage = ({ source, data, origin }: MessageEvent<unknown>) => {
+    if (source === frame.contentWindow && typeof data === 'string') receive?.(data, origin)
+  }
+  frame.addEventListener('load', () => report(false))
+  addEventListener('message', onMessage)
+  place.replaceChildren(frame)
+
+  return {
+    documentStart: async () => {},
+    load,
+    back() {},
+    forward() {},
+    reload: () => load(url),
+    stop() {
+      frame.src = 'about:blank'
+      report(false)
+    },
+    post: (text, origin) => frame.contentWindow?.postMessage(text, origin),
+    onMessage: (handler) => void (receive = handler),
+    onNavigate: (handler) => void (tell = handler),
+    onLoadRequest() {},
+    onScroll() {},
+    close() {
+      removeEventListener('message', onMessage)
+      frame.remove()
+    },
+  }
+}
+
+export const webView: WebViews = { open: openFrame }
