@@ -3,6 +3,7 @@ import { privateKeyToAddress } from 'viem/accounts'
 import { expect, test } from 'vitest'
 import { AbiLib, ERC20 } from './abi'
 import { joinSignature, signingHash, signRawTx, type RawTxInfo } from './codec'
+import { NorvikDAduriUtil } from './util'
 
 // The example of EIP-155
 const privateKey = new Uint8Array(32).fill(0x46)
@@ -58,6 +59,37 @@ test('a transaction with a priority fee stays one', async () => {
   })
   const signer = await recoverTransactionAddress({ serializedTransaction: rawTx as `0x02${string}` })
   expect(signer).toBe(privateKeyToAddress(`0x${'46'.repeat(32)}`))
+})
+
+// The examples of EIP-55, then forms that are none
+test.each([
+  ['0x52908400098527886E0F7030069857D2E4169EE7', true],
+  ['0xde709f2102306220921060314715629080e2fb77', true],
+  ['0x5aAeb6053F3E94C9b9A09f33669435E7Ef1BeAed', true],
+  ['0xfB6916095ca1df60bB79Ce92cE3Ea74c37c5d359', true],
+  ['0x5aaeb6053F3E94C9b9A09f33669435E7Ef1BeAed', false],
+  ['0X52908400098527886E0F7030069857D2E4169EE7', false],
+  ['52908400098527886e0f7030069857d2e4169ee7', false],
+  ['0x52908400098527886e0f7030069857d2e4169ee', false],
+])('%s is an address: %s', (address, isValid) => {
+  expect(NorvikDAduriUtil.isValidatdAduriAddress(address)).toBe(isValid)
+  const { toMachineAddress, toChecksumAddress } = NorvikDAduriUtil
+  if (isValid && address !== address.toLowerCase()) expect(toChecksumAddress(toMachineAddress(address))).toBe(address)
+})
+
+test('a signed transaction comes apart again, and tells who signed', async () => {
+  const { rawTx } = signRawTx(example, privateKey)
+  const { txData, signature } = NorvikDAduriUtil.unsignRawTx(rawTx)
+  expect(txData).toEqual({
+    nonce: '0x09',
+    gasPrice: '0x04a817c800',
+    gasLimit: '0x5208',
+    to: example.to,
+    value: '0x0de0b6b3a7640000',
+    chainId: 1,
+  })
+  expect(signature).toMatchObject({ v: '25' })
+  expect(() => NorvikDAduriUtil.unsignRawTx('0xc6010203040506')).toThrow('too few data fields')
 })
 
 test('contract calls take amounts as text and addresses in any case', () => {
