@@ -9,7 +9,7 @@ import { redEvave } from '@core/redEvave'
 import { appSettingBase } from '@core/settings'
 import { themeMgr } from '@core/theme'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
-import { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openStores } from '@store/storeMgr'
 
 interface Options {
@@ -19,7 +19,10 @@ interface Options {
   config?: AppConfig
 }
 
-/** Gives a model test what start-up gives the app: configuration, settings, texts, empty stores in memory, and a wallet. */
+/**
+ * Gives a model test what start-up gives the app: configuration, chain tables, texts, stores in memory, the core object.
+ * The wallet is empty; models find it by its id.
+ */
 export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppConfig() }: Options = {}) {
   config.NetworkConfig = serverTable(config.Settings, url)
   install({ iOS: false, Android: true, ThemeMgr: new themeMgr(), AppConfig: config, AppSetting: new appSettingBase() })
@@ -29,13 +32,7 @@ export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppCo
   const language = new Language(packs, 'en')
   install({ AppLanguage: language, _t: language.translate })
   install({ RedEvave: new redEvave() })
-  const wallet = new TestWallet({ WalletID: '0test' })
-  RedEvave.wallets.push(wallet)
+  const wallet = new HDWallet({ UID: '0test', Name: 'Test' })
+  RedEvave.WalletMgr.WalletAccounts.push(wallet)
   return { StoreMgr, wallet }
-}
-
-class TestWallet extends WalletAccount {
-  override get WalletType() {
-    return 'HD' as const
-  }
 }

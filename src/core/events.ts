@@ -1,5 +1,7 @@
 import type { Message } from '../coldwallet/qr/coder'
 import type { HashSignCode, ReceiptCode } from '../coldwallet/qr/payment'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { AppSettings } from './settings'
 
 /** The app's events: key → text. Native modules deliver theirs under the same texts. */
@@ -67,6 +69,12 @@ interface Payloads {
   scanQRReceiptCode: ReceiptCode
   scanQRReceiptCode_CommonPage: ReceiptCode
   scanQRHashSignCode: HashSignCode
+  hadAddTokenToWallet: BlockChainCoin
+  hadRemoveTokenFromWallet: BlockChainCoin
+  hadAddWallet: WalletAccount
+  hadRemovedWallet: WalletAccount
+  hadBindWallet: WalletAccount
+  hadChangeCurrentWallet: WalletAccount | null
   onTablePageChanged: string
   T2TDExchangeTabSwitch: boolean
   T2TDExchangeTabAttention: boolean

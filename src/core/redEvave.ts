@@ -1,5 +1,7 @@
 import { blockchain } from '@nk/blockchain/facade/blockchain'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRScanManager } from '../coldwallet/qr/analysis'
 import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
@@ -12,22 +14,32 @@ interface PaymentFeedback {
 /** The one core object. Its constructor makes the managers; `loading()` fills them, `wakeup()` starts later work. */
 export class redEvave {
   readonly Blockchain = new blockchain()
+  readonly WalletMgr = new blockchainWalletMgr()
   readonly QRScanMgr = new QRScanManager()
 
   /** Reports payments to the order services of payment codes. */
   readonly PaymentFeedback: PaymentFeedback | null = null
-  /** The loaded wallets. */
-  readonly wallets: WalletAccount[] = []
-  CurrentWallet: WalletAccount | null = null
 
   constructor() {
     install({ QRScanMgr: this.QRScanMgr })
   }
 
-  walletWithID(id: string | null | undefined): WalletAccount | null {
-    return this.wallets.find(({ WalletID }) => WalletID === id) ?? null
+  get CurrentWallet(): WalletAccount | null {
+    return this.WalletMgr.CurrentWallet
   }
-
+  /** Only the wallet manager itself knows when there is no wallet left. */
+  set CurrentWallet(wallet: WalletAccount | null) {
+    if (wallet) this.WalletMgr.CurrentWallet = wallet
+  }
+  get CurrentMainToken(): BlockChainCoin | null {
+    return this.WalletMgr.CurrentMainToken
+  }
+  set CurrentMainToken(coin: BlockChainCoin | null) {
+    if (coin) this.WalletMgr.CurrentMainToken = coin
+  }
+  walletWithID(id: string | null | undefined): WalletAccount | null {
+    return this.WalletMgr.walletWithID(id)
+  }
   get RecommendedGasPricesHelper() {
     return this.Blockchain.RecommendedGasPricesHelper
   }
@@ -36,6 +48,7 @@ export class redEvave {
     AppLanguage.loadSettingLanguage()
     await ThemeMgr.loadSetting()
     await this.Blockchain.initDelay()
+    await this.WalletMgr.initDelay()
   }
 
   async wakeup(): Promise<void> {

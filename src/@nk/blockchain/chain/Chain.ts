@@ -7,7 +7,7 @@ import type { Source } from '../model'
 import type { ChainNetworkDescriptor, NetworkSpec, NetworkConfig } from '../network/ChainNetworkDescriptor'
 import type { NetworkMember } from './chains'
 import type { SupportNorvikDAduriRC20Token } from './evm/supportToken'
-import type { ChainKeys } from './keys'
+import type { ChainKeys, KeyNode } from './keys'
 
 export type { Abi }
 
@@ -70,7 +70,7 @@ export interface TokenKind {
   /** The build's own tokens: a member of `AppConfig`. */
   readonly build?: TokenList
   /** The user's own tokens: a member of `StoreMgr`, and the class of its entries. */
-  readonly user?: keyof StoreManager
+  readonly user?: Extract<keyof StoreManager, `Support${string}Mgr`>
   readonly Support?: new (source?: Source | null) => SupportNorvikDAduriRC20Token<object>
 }
 
@@ -80,6 +80,14 @@ export interface ChainUtil {
   /** The form that models, stores and transactions keep, and the one that users read. */
   toMachineAddress(address: string): string
   toHumanAddress(address: string): string
+}
+
+/** Where a chain doesn't sign messages as Ethereum does. */
+export interface ChainMessages {
+  sign?(message: string, node: KeyNode): Promise<string>
+  verify?(message: string, signature: string, node: KeyNode): Promise<boolean>
+  /** From a hash in hexadecimal to a signature without "0x". */
+  signHash?(hash: string, privateKey: Uint8Array): string
 }
 
 /** Everything in which one chain differs from the others. Engines extend it by columns of their own. */
@@ -106,6 +114,7 @@ export interface Chain {
   readonly gasPriceAtStart?: boolean | null
   /** A price table of its own beside `CoinPrice`. */
   readonly prices?: string
-  /** What the chain's engine builds besides. */
+  readonly messages?: ChainMessages
+  /** What the chain's engine builds besides; what a wallet holds of it, under the name of its coin. */
   readonly classes?: Readonly<Record<string, AnyClass>>
 }

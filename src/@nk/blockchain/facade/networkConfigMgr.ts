@@ -132,12 +132,12 @@ export class networkConfigMgr extends HttpRequestBase {
   /** The wallets that hold a coin of the member's chain. */
   walletsOn(member: NetworkMember): WalletAccount[] {
     const chain = chainOfNetwork(member)
-    return RedEvave.wallets.filter(({ HoldingChainCoin }) =>
+    return RedEvave.WalletMgr.WalletAccounts.filter(({ HoldingChainCoin }) =>
       HoldingChainCoin.some(({ BelongToChain }) => BelongToChain === chain),
     )
   }
   isUsedByWallet(member: NetworkMember, line: ChainNetworkDescriptor): boolean {
-    return RedEvave.wallets.some((wallet) => wallet[member]?.isSameNetwork(line))
+    return RedEvave.WalletMgr.WalletAccounts.some((wallet) => wallet[member]?.isSameNetwork(line))
   }
 
   /** Makes a line the app's own. */

@@ -36,8 +36,11 @@ export class chainNetworkSet {
   ) {}
 
   descriptor(member: NetworkMember): ChainNetworkDescriptor | null {
+    return this.own(member) ?? this.otherwise?.(member) ?? null
+  }
+  private own(member: NetworkMember): ChainNetworkDescriptor | null {
     if (!this.made.has(member)) this.made.set(member, this.make(member))
-    return this.made.get(member) ?? this.otherwise?.(member) ?? null
+    return this.made.get(member) ?? null
   }
 
   private make(member: NetworkMember): ChainNetworkDescriptor | null {
@@ -52,9 +55,9 @@ export class chainNetworkSet {
     return main && AppConfig.isSupportChain(chain) ? this.descriptor(main.member) : null
   }
 
-  /** The texts in which wallet records keep the lines. */
+  /** The texts in which wallet records keep the lines; null where the app's line holds, which may change. */
   networkToJSON(): { [M in NetworkMember]?: string | null } {
-    return Object.fromEntries(networkMembers.map((member) => [member, this.descriptor(member)?.toString() ?? null]))
+    return Object.fromEntries(networkMembers.map((member) => [member, this.own(member)?.toString() ?? null]))
   }
 }
 

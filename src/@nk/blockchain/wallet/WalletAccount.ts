@@ -1,43 +1,339 @@
-import { AppConfig, RedEvave } from '@core/globals'
-import { chains, type MainCoin, type MainCoinViews } from '../chain/chains'
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { _t, AppConfig, BlockchainDef, Images, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
+import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
 import type { WalletType } from '../chain/registry'
+import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { multisigTxOrder } from '../multisig/multisigTxOrder'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, StoredModel, take } from '../model'
+import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
+import { isHeldAs, leavesWith, ofChain } from './holding'
+import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
+import { walletIntro } from './walletList'
 
-/** The base of every wallet kind: what coins read of their wallet. */
+/** An entry of a wallet's key list: the kind of a coin and the key of its record. */
+export interface CoinKey {
+  readonly coin: string | null
+  readonly key: string | null
+}
+const keysOf = (text: unknown) => {
+  const keys = typeof text === 'string' ? Tools.JSONParse<CoinKey[]>(text) : null
+  return Array.isArray(keys) ? keys : []
+}
+
+const keyType = (model: object): unknown => Reflect.get(model, 'KeyType')
+
+const titles = {
+  HD: 'common.hdWallet',
+  Cold: 'common.csWallet',
+  OB: 'common.obWallet',
+  DUD: 'common.dudWallet',
+} as const
+
+/** The base of every wallet kind: who it is, what it holds, and through which servers it reaches the chains. */
 export abstract class WalletAccount<R extends object = object> extends StoredModel<R> {
   declare WalletID: string
   declare Name: string
+  declare Describe: string | null
+  /** The same on every phone that has the wallet's secret. */
   declare UniqueTag: string | null
-  declare HoldingChainCoin: BlockChainCoin[]
+  declare isCreateByMySelf?: boolean
+  /** Hides the balances. It is no key. */
+  declare PinCode: string | null
+  declare BiometricsPay: boolean
+  declare FilterZeroCurrency: boolean
+  declare MinValueToFilterCurrency: number
+  declare _LastQRPaymentTokenFlag: string | null
+  declare _LastPaymentOkuFlag: string | null
+  /** Keys of the payment orders that the wallet has signed. */
+  declare _HashSigOrderKeys: string
   declare networks: chainNetworkSet
+  declare private lines: NetworkLines
+  // The lists are built from their stored keys on first use
+  declare private coinKeys: readonly CoinKey[]
+  declare private coins: BlockChainCoin[] | null
+  declare private nftKeys: readonly CoinKey[]
+  declare private nfts: BlockChainCoin[] | null
 
   abstract get WalletType(): WalletType
+  abstract isPasswordCorrect(password: string): boolean
+  /** Asks the user for the password and resolves with the correct one. */
+  abstract verifyWalletAccountPassword(): Promise<string>
 
   protected override setDefaults(): void {
-    this.WalletID = ''
-    this.Name = 'Wallet'
-    this.UniqueTag = null
-    this.HoldingChainCoin = []
+    Object.assign(this, {
+      WalletID: '',
+      Name: 'Wallet',
+      Describe: null,
+      UniqueTag: null,
+      PinCode: null,
+      BiometricsPay: false,
+      FilterZeroCurrency: false,
+      MinValueToFilterCurrency: 0,
+      _LastQRPaymentTokenFlag: null,
+      _LastPaymentOkuFlag: null,
+      coinKeys: [],
+      nftKeys: [],
+      _HashSigOrderKeys: '[]',
+      coins: null,
+      nfts: null,
+    })
     this.useNetworks({})
   }
 
   override initWithSourceData(source: Source<R>): void {
-    take(this as WalletAccount, source, 'WalletID', 'Name', 'UniqueTag')
+    const { UID, HoldingChainCoin, HoldingNFToken, HashSigOrder, LastQRPaymentToken, LastPaymentOku } = source as Source
+    const fields = { WalletID: UID, _LastQRPaymentTokenFlag: LastQRPaymentToken, _LastPaymentOkuFlag: LastPaymentOku }
+    const given: Source = { ...fields, ...source }
+    take(this as WalletAccount, given, 'WalletID', 'Name', 'Describe', 'UniqueTag', 'isCreateByMySelf', 'PinCode')
+    take(this as WalletAccount, given, 'BiometricsPay', 'FilterZeroCurrency', 'MinValueToFilterCurrency')
+    take(this as WalletAccount, given, '_LastQRPaymentTokenFlag', '_LastPaymentOkuFlag')
+    if (HoldingChainCoin) this.coinKeys = keysOf(HoldingChainCoin)
+    if (HoldingNFToken) this.nftKeys = keysOf(HoldingNFToken)
+    if (typeof HashSigOrder === 'string') this._HashSigOrderKeys = HashSigOrder
     this.useNetworks(source as NetworkLines)
   }
 
+  /** What all kinds of wallets keep. */
+  protected commonRecord() {
+    const { Name, WalletID: UID, PinCode, FilterZeroCurrency, MinValueToFilterCurrency } = this
+    return {
+      Name,
+      UID,
+      HoldingChainCoin: JSON.stringify(this._HoldingChainCoinKeys),
+      HoldingNFToken: JSON.stringify(this._HoldingNFTokenKeys),
+      ...this.networks.networkToJSON(),
+      LastQRPaymentToken: this._LastQRPaymentTokenFlag,
+      LastPaymentOku: this._LastPaymentOkuFlag,
+      PinCode,
+      FilterZeroCurrency,
+      MinValueToFilterCurrency,
+    }
+  }
+  /** Fields that every kind has; a subclass's record type says no more of them. */
+  private change(part: object): void {
+    this.updatePureProperty(part as Partial<R>)
+  }
+
+  override get DBKey(): string | null {
+    return this.WalletID || null
+  }
+  get UID(): string {
+    return this.WalletID
+  }
+  override saveToDataBase(): boolean {
+    if (this.Name && this.WalletID) return super.saveToDataBase()
+    console.log('save wallet error: not enough message')
+    return false
+  }
+  /** With everything that it holds. */
+  override removeFromDataBase(): boolean {
+    for (const coin of [...this.HoldingChainCoin, ...this.HoldingNFToken]) coin.removeFromDataBase()
+    return super.removeFromDataBase()
+  }
+
+  // Identity
+
+  get isMultisigAccount(): boolean {
+    return false
+  }
+  get TestingID(): number {
+    return Tools.WalletTestingID(this.WalletID)
+  }
+  get NameForTitle(): string {
+    const title = Object.entries(titles).find(([type]) => type === this.WalletType)?.[1]
+    return title ? `${_t(title)}-${this.Name}` : this.Name
+  }
+  /** The first picture stands for "no wallet". */
+  get AvatarImage(): string {
+    const index = (this.WalletID.charCodeAt(3) || 1) % Images.avatar.length
+    return Images.avatar[index || 1]!
+  }
+  get Intro(): walletIntro {
+    const { WalletType, WalletID, Name, Describe, UniqueTag, isCreateByMySelf, AvatarImage: Avatar } = this
+    return new walletIntro({ WalletType, WalletID, Name, Describe, UniqueTag, isCreateByMySelf, Avatar })
+  }
+
+  setPinCode(pin: string): void {
+    this.PinCode = EncryptPasswordHash(pin)
+    this.change({ PinCode: this.PinCode })
+  }
+  verifyPinCode(pin: string): boolean {
+    return !!this.PinCode && isPasswordOfHash(this.PinCode, pin)
+  }
+  removePinCode(): void {
+    this.PinCode = null
+    this.change({ PinCode: null })
+  }
+  setBiometricsPay(on: boolean): void {
+    this.BiometricsPay = on
+    this.change({ BiometricsPay: on })
+  }
+  removeBiometricsPay(): void {
+    this.setBiometricsPay(false)
+  }
+  setFilterZeroCurrency(filter: { FilterZeroCurrency?: boolean; MinValueToFilterCurrency?: number }): void {
+    const { FilterZeroCurrency: on = false, MinValueToFilterCurrency: least = 0 } = filter
+    this.FilterZeroCurrency = on
+    this.MinValueToFilterCurrency = on && least > 0 ? least : 0
+    this.saveToDataBase()
+  }
+
+  // Server lines
+
   /** The wallet's own lines; where it has none, the app's hold. */
   protected useNetworks(lines: NetworkLines): void {
+    this.lines = lines
     this.networks = new chainNetworkSet(lines, (member) => RedEvave.Blockchain?.Network.descriptor(member) ?? null)
   }
+  /** Null: the app's line again. */
+  setNetwork(member: NetworkMember, line: ChainNetworkDescriptor | null): void {
+    this.useNetworks({ ...this.lines, [member]: line?.config ?? null })
+    this.change({ [member]: line?.toString() ?? null })
+  }
+
+  // Held coins
+
+  get HoldingChainCoin(): BlockChainCoin[] {
+    if (!this.coins) {
+      this.coins = this.initHoldingChainCoinWithKeyList(this.coinKeys)
+      this._patch_rebuildGasToken()
+    }
+    return this.coins
+  }
+  set HoldingChainCoin(coins: BlockChainCoin[]) {
+    this.coins = coins
+  }
+  get HoldingNFToken(): BlockChainCoin[] {
+    this.nfts ??= this.initHoldingChainCoinWithKeyList(this.nftKeys)
+    return this.nfts
+  }
+  set HoldingNFToken(nfts: BlockChainCoin[]) {
+    this.nfts = nfts
+  }
+  get _HoldingChainCoinKeys(): readonly CoinKey[] {
+    return this.coins?.map((coin) => this.keyOfCoin(coin)) ?? this.coinKeys
+  }
+  get _HoldingNFTokenKeys(): readonly CoinKey[] {
+    return this.nfts?.map((nft) => this.keyOfCoin(nft)) ?? this.nftKeys
+  }
+  /** Stores both lists after a change. */
+  saveHoldingKeys(): void {
+    this.change({
+      HoldingChainCoin: JSON.stringify(this._HoldingChainCoinKeys),
+      HoldingNFToken: JSON.stringify(this._HoldingNFTokenKeys),
+    })
+  }
+
+  keyOfCoin(coin: BlockChainCoin): CoinKey {
+    return { coin: kindNameOfCoin(coin), key: coin.DBKey }
+  }
+
+  /** Leaves out what can't be built, and says so. */
+  initHoldingChainCoinWithKeyList(keys: readonly CoinKey[]): BlockChainCoin[] {
+    const { excludedContract } = AppConfig.Settings
+    const load = (entry: CoinKey): BlockChainCoin[] => {
+      try {
+        if (!entry.coin || !entry.key) throw new Error('no key')
+        if (excludedContract && entry.key.includes(excludedContract)) return []
+        const coin = coinFromStore(entry.coin, entry.key)
+        return coin?.DBKey ? [coin] : []
+      } catch (error) {
+        const text = `initHoldingChainCoin ${JSON.stringify(entry)} WithKeyList error: ${error}`
+        Tools.AppDebugLog += '\n' + text
+        console.error(text)
+        return []
+      }
+    }
+    return keys.flatMap(load)
+  }
+
+  /** Tokens can't move without their chain's main coin: builds one that is missing. */
+  _patch_rebuildGasToken(): void {
+    const held = this.HoldingChainCoin
+    const missing = [...new Set(held.map(({ BelongToChain }) => BelongToChain))].flatMap((chain) => {
+      const group = ofChain(held, chain)
+      // Accounts of several keys have addresses that no main coin can use
+      const token = group.find(({ Contract }) => tokenKind(Contract)?.build)
+      if (!token || group.some(({ isGasToken }) => isGasToken)) return []
+      const { Address, AddressIndex } = token
+      return mainCoinsOfChain(chain, { WalletID: this.WalletID, Address, AddressIndex }).filter(({ DBKey }) => DBKey)
+    })
+    if (missing.length > 0) this.HoldingChainCoin = [...held, ...missing]
+  }
+
+  /** Gives the coin that is held already, or the new one. */
+  insertCoinToWallet(
+    coin: BlockChainCoin | null | undefined,
+    byUser = false,
+  ): BlockChainCoin | { readonly error: true; readonly message: string } {
+    if (!coin) return { error: true, message: 'Unknown token' }
+    const held = this.HoldingChainCoin.find((other) => isHeldAs(coin, other))
+    if (held) return held
+    if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
+    coin.saveToDataBase()
+    this.pushHoldingChainCoin(coin, byUser)
+    sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
+    return coin
+  }
+  pushHoldingChainCoin(coin: BlockChainCoin, _byUser = false): void {
+    this.HoldingChainCoin = [...this.HoldingChainCoin, coin]
+    this.saveHoldingKeys()
+  }
+
+  removeCoinFromWallet(coin: BlockChainCoin): void {
+    const leaving = leavesWith(coin, this.HoldingChainCoin)
+    if (leaving.length === 0) return
+    const takesAll = leaving.length > 1 && coin.BelongToChain !== chains.Bitcoin[0]
+    this.dropCoins([...leaving, ...(takesAll ? this.NFTsOfChain(coin.BelongToChain) : [])])
+    sendAppEvent(APP_EVENT.hadRemoveTokenFromWallet, coin)
+  }
+  private dropCoins(leaving: readonly BlockChainCoin[]): void {
+    const stays = (coin: BlockChainCoin) => !leaving.includes(coin)
+    this.HoldingChainCoin = this.HoldingChainCoin.filter(stays)
+    this.HoldingNFToken = this.HoldingNFToken.filter(stays)
+    this.saveHoldingKeys()
+    for (const coin of leaving) coin.removeFromDataBase()
+  }
+
+  /** After a change of the chain's network: its tokens go, and its main coin starts anew. */
+  cleanChainInfo(chain: string): void {
+    const tokens = ofChain(this.HoldingChainCoin, chain).filter(({ Contract }) => Contract)
+    this.dropCoins([...tokens, ...this.NFTsOfChain(chain)])
+    for (const coin of [this.mainTokenOfChain(chain)].flat()) coin?.cleanAllInfo()
+  }
+
+  /** Starts every coin's refresh and waits for all. A coin that fails stays as it was. */
+  async updateHoldingChainCoinBalance(): Promise<void> {
+    const results = await Promise.allSettled(this.HoldingChainCoin.map((coin) => coin.getBalance()))
+    const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
+    if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
+  }
+
+  // Look-ups
 
   /** The first held coin of a name. */
   HoldingChainCoinOfName(name: string): BlockChainCoin | null {
     return this.HoldingChainCoin.find(({ Name }) => Name === name) ?? null
+  }
+  HoldingAllChainCoinOfName(name: string): BlockChainCoin[] | null {
+    const coins = this.HoldingChainCoin.filter(({ Name }) => Name === name)
+    return coins.length > 0 ? coins : null
+  }
+  /** All held tokens of a standard. */
+  HoldingChainCoinOfContract(standard: string | null | undefined): BlockChainCoin[] {
+    return standard ? this.HoldingChainCoin.filter(({ Contract }) => Contract === standard) : []
+  }
+  HoldingChainCoinOfKey({ coin, key }: CoinKey): BlockChainCoin | null {
+    const sameKind = this.HoldingChainCoin.filter((held) => kindNameOfCoin(held) === coin)
+    return sameKind.find(({ DBKey }) => DBKey === key) ?? sameKind.find(({ Contract }) => !Contract) ?? null
+  }
+  NFTsOfChain(chain: string): BlockChainCoin[] {
+    return ofChain(this.HoldingNFToken, chain)
   }
 
   /** One coin for each key type. */
@@ -49,16 +345,63 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
     return this.HoldingChainCoinOKU.find(({ KeyType }) => KeyType === AppConfig.DefaultOKUKeyType) ?? null
   }
 
-  /** The OKU coin that the user last paid with; at first the first one. */
-  get LastPaymentOku(): MainCoin<'DOVUruv'> | null {
-    return this.HoldingChainCoinOKU[0] ?? null
-  }
-
   /** The held main coin of a chain; for the OKU chain, all its coins. */
   mainTokenOfChain(chain: string): BlockChainCoin | BlockChainCoin[] | null {
     if (chain === chains.DOVUruv[0]) return this.HoldingChainCoinOKU
     const name = mainTokenNameOfChain(chain)
     return name ? this.HoldingChainCoinOfName(name) : null
+  }
+  /** The coin whose key signs a transaction. */
+  signTokenForTrans(transaction: BlockchainTransaction): BlockChainCoin | null {
+    const main = this.mainTokenOfChain(transaction.BelongToChain)
+    return Array.isArray(main) ? (main.find((coin) => keyType(coin) === keyType(transaction)) ?? null) : main
+  }
+
+  // The coins last used for payments
+
+  get LastQRPaymentToken(): BlockChainCoin | null {
+    return this.remembered(this.HoldingChainCoin, this._LastQRPaymentTokenFlag)
+  }
+  set LastQRPaymentToken(coin: BlockChainCoin) {
+    this._LastQRPaymentTokenFlag = this.flagOf(coin)
+    this.change({ LastQRPaymentToken: this._LastQRPaymentTokenFlag })
+  }
+  get LastPaymentOku(): MainCoin<'DOVUruv'> | null {
+    return this.remembered(this.HoldingChainCoinOKU, this._LastPaymentOkuFlag)
+  }
+  set LastPaymentOku(coin: MainCoin<'DOVUruv'>) {
+    this._LastPaymentOkuFlag = this.flagOf(coin)
+    this.change({ LastPaymentOku: this._LastPaymentOkuFlag })
+  }
+  private remembered<C extends BlockChainCoin>(coins: readonly C[], flag: string | null): C | null {
+    return coins.find((coin) => this.flagOf(coin) === flag) ?? coins[0] ?? null
+  }
+  private flagOf(coin: BlockChainCoin): string {
+    return JSON.stringify(this.keyOfCoin(coin))
+  }
+
+  // Export
+
+  /** No token is in it: they come back by discovery. Secrets are enciphered, as they are stored. */
+  migrationWalletBaseInfo() {
+    const { Name, WalletID, UniqueTag, isCreateByMySelf, PinCode } = this
+    const { MultiSigBTC } = BlockchainDef.COIN_NAME
+    const coins = this.HoldingChainCoin.filter((coin) => coin.isGasToken || coin.Name === MultiSigBTC)
+    const TokenInfoList = coins.map((coin) => ({ ...coin.migrationInfo(), Key: kindNameOfCoin(coin) }))
+    return { Name, WalletID, UniqueTag, isCreateByMySelf, PinCode, TokenInfoList }
+  }
+  migrationInfo(): object {
+    return this.migrationWalletBaseInfo()
+  }
+  updateWalletWithInfo(info: Source): void {
+    take(this as WalletAccount, info, 'Name', 'WalletID', 'UniqueTag', 'PinCode', 'isCreateByMySelf')
+    const { TokenInfoList } = info
+    if (!Array.isArray(TokenInfoList)) return
+    this.HoldingChainCoin = TokenInfoList.flatMap((entry: Source) => {
+      const coin = createCoinWithInfo({ ...entry, Name: entry.Key })
+      coin?.saveToDataBase()
+      return coin ?? []
+    })
   }
 }
 

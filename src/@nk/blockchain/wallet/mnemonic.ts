@@ -1,18 +1,56 @@
-import { validateMnemonic } from '@scure/bip39'
-import { wordlist as en } from '@scure/bip39/wordlists/english.js'
-import { wordlist as ja } from '@scure/bip39/wordlists/japanese.js'
-import { wordlist as cn } from '@scure/bip39/wordlists/simplified-chinese.js'
+import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { generateMnemonic, mnemonicToSeedSync, validateMnemonic } from '@scure/bip39'
+import { wordlist as english } from '@scure/bip39/wordlists/english.js'
+import { wordlist as japanese } from '@scure/bip39/wordlists/japanese.js'
+import { wordlist as simplifiedChinese } from '@scure/bip39/wordlists/simplified-chinese.js'
+import { Tools } from '@core/tools'
 
-/** In the order in which a mnemonic of unknown language is tried. */
-export const wordLists = { en, cn, ja }
-export type MnemonicLanguage = keyof typeof wordLists
+const wordlists = { en: english, cn: simplifiedChinese, ja: japanese }
+export type MnemonicLanguage = keyof typeof wordlists
 
-/** The form that keys are made from: Japanese writers put a wide blank between words. */
-export const normalizeMnemonic = (words: string): string => words.normalize('NFKD').trim().split(/\s+/).join(' ')
+const wordlist = (language: string) => wordlists[language as MnemonicLanguage] ?? english
 
-export const isValidMnemonic = (words: string, language: MnemonicLanguage): boolean =>
-  validateMnemonic(normalizeMnemonic(words), wordLists[language])
+/** One form for what people type, paste and scan: capitals, line breaks and Japanese blanks make no other wallet. */
+export const normalizeMnemonic = (words: string) => words.normalize('NFKD').trim().toLowerCase().split(/\s+/).join(' ')
 
-/** The language whose words these are, or null when they are no mnemonic. */
-export const languageOfMnemonic = (words: string): MnemonicLanguage | null =>
-  (Object.keys(wordLists) as MnemonicLanguage[]).find((language) => isValidMnemonic(words, language)) ?? null
+/** Twelve new words. Null when the phone gives no random numbers. */
+export async function generateRandomMnemonic(language = 'en'): Promise<string | null> {
+  try {
+    return generateMnemonic(wordlist(language), 128)
+  } catch {
+    console.error('generate mnemonic fail')
+    return null
+  }
+}
+
+export const isValidMnemonic = (mnemonic: string, language: string): boolean =>
+  language in wordlists && validateMnemonic(normalizeMnemonic(mnemonic), wordlist(language))
+
+export const isValidMnemonicWord = (word: string, language: string): boolean =>
+  language in wordlists && wordlist(language).some((known) => known.normalize('NFKD') === normalizeMnemonic(word))
+
+/** The language of words that a person typed or scanned. */
+export const languageOfMnemonic = (mnemonic: string): MnemonicLanguage | null =>
+  (['en', 'cn', 'ja'] as const).find((language) => isValidMnemonic(mnemonic, language)) ?? null
+
+export const mnemonicToSeed = (mnemonic: string, passphrase = ''): Uint8Array =>
+  mnemonicToSeedSync(normalizeMnemonic(mnemonic), passphrase)
+
+// At rest everything is enciphered under the wallet password; the password itself is nowhere
+
+export const EncryptMnemonicData = (mnemonic: string, password: string): string =>
+  Tools.AESEncrypt(normalizeMnemonic(mnemonic), password)
+export const DecryptMnemonicData = (data: string, password: string): string => Tools.AESDecrypt(data, password)
+
+export const EncryptPassphraseData = (passphrase: string, password: string): string =>
+  Tools.AESEncrypt(passphrase, password)
+export const DecryptPassphraseData = (data: string, password: string): string => Tools.AESDecrypt(data, password)
+
+const CHECK = 'password'
+/** Costs whoever tries passwords as much as the mnemonic does. */
+export const EncryptPasswordHash = (password: string): string => Tools.AESEncrypt(CHECK, password)
+export const isPasswordOfHash = (hash: string, password: string): boolean => Tools.AESDecrypt(hash, password) === CHECK
+
+/** The same on every phone. It travels to servers, so it is made from the seed, which nobody can guess. */
+export const generateUniqueTag = (mnemonic: string, passphrase: string, accountIndex: number): string =>
+  Tools.toHash(concatBytes(utf8ToBytes(`wallet tag ${accountIndex}`), mnemonicToSeed(mnemonic, passphrase)))

@@ -1,0 +1,195 @@
+import { AppConfig, BlockchainDef, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { Source } from '../model'
+import type { WalletAccount } from '../wallet/WalletAccount'
+import { chainOfMainTokenName, chainOfMainTokenSymbol } from './blockchainTools'
+import type { CoinClass, TokenInfo, TokenKind } from './Chain'
+import { chains } from './chains'
+import { registered } from './registry'
+
+// What a wallet may hold: main coins, the tokens of the build, and those that the user added
+
+/** A token that a wallet may hold. */
+export interface SupportRecord extends Partial<TokenInfo> {
+  readonly WalletID: string | null
+  readonly Address: string | null
+  /** Added by the user, who may remove it again. */
+  readonly CouldDelete?: true
+}
+
+/** The tokens of one standard, and their chain. */
+export function tokenKind(standard: string | null | undefined): (TokenKind & { readonly chain: string }) | null {
+  for (const [chain, { tokens }] of registered) {
+    const kind = standard && tokens?.[standard]
+    if (kind) return { ...kind, chain }
+  }
+  return null
+}
+
+/** What tells one token from another. */
+export interface TokenIdentity {
+  readonly Contract?: string | null
+  readonly ContractAddress?: string | null
+  readonly PropertyID?: number | null
+  readonly InscriptionId?: string | null
+}
+const idOf = (kind: TokenKind, token: TokenIdentity) => token[kind.id] || token.ContractAddress
+
+function tokenClass({ Token }: TokenKind, version: unknown): CoinClass | undefined {
+  return typeof Token === 'function' ? Token : Token?.[Number(version) || 1]
+}
+
+/** The same standard and the same contract, whoever holds it. */
+export function isSameToken(a: TokenIdentity, b: TokenIdentity): boolean {
+  const kind = tokenKind(a.Contract)
+  if (!kind || a.Contract !== b.Contract) return false
+  const [one, other] = [String(idOf(kind, a) ?? ''), String(idOf(kind, b) ?? '')]
+  return kind.id === 'ContractAddress' ? Tools.isSameAddress(one, other) : !!one && one === other
+}
+
+/** The model that a record names: a token or NFT by its standard, a main coin by its name or symbol. */
+export function createCoinWithInfo(info: Source): BlockChainCoin | null {
+  const { Contract, Name, Symbol: symbol } = info as { Contract?: string; Name?: string; Symbol?: string }
+  if (Contract) return createToken(info, Contract)
+  const chain = [Name, symbol].map((text) => text && (chainOfMainTokenName(text) || chainOfMainTokenSymbol(text)))
+  const Coin = registered.get(chain.find(Boolean) || '')?.Coin ?? otherClass(Name)
+  return Coin ? new Coin(info) : null
+}
+
+function createToken(info: Source, standard: string): BlockChainCoin | null {
+  for (const { nfts } of registered.values()) {
+    const Nft = nfts?.[standard]
+    if (Nft) return new Nft(info)
+  }
+  const kind = tokenKind(standard)
+  // What the build knows of a token wins over what a server or a person said
+  const known = kind && Object.values(kind.infos).find((entry) => entry[kind.id] === idOf(kind, info))
+  const all = { ...info, ...known }
+  const Token = kind && tokenClass(kind, all.Version)
+  if (!Token) return null
+  const token = new Token(all)
+  if (known) token.ShowIcon = known.Icon
+  return token
+}
+
+/** Accounts of several keys and the like: the chain's engine lists them by the name of their coin. */
+function otherClass(name: string | undefined): CoinClass | undefined {
+  if (!name) return undefined
+  for (const { classes } of registered.values()) if (classes?.[name]) return classes[name] as CoinClass
+}
+
+/** The stored coin or NFT of an entry in a wallet's key list. */
+export function coinFromStore(kindName: string, key: string): BlockChainCoin | null {
+  const Coin = registered.get(chainOfMainTokenName(kindName) || '')?.Coin ?? otherClass(kindName)
+  const stored = (Class: CoinClass | undefined) => {
+    const coin = Class && new Class()
+    return coin?.loadFromDataBase(key) ? coin : null
+  }
+  if (Coin) return stored(Coin)
+  for (const { tokens = {}, nfts = {}, names } of registered.values()) {
+    const kind = Object.values(tokens).find(({ name }) => name === kindName)
+    if (kind) {
+      const token = stored(tokenClass(kind, 1))
+      const Version = tokenClass(kind, token && Reflect.get(token, 'Version'))
+      return token && Version && !(token instanceof Version) ? stored(Version) : token
+    }
+    const nft = Object.keys(nfts).find((standard) => nftName(names, standard) === kindName)
+    if (nft) return stored(nfts[nft])
+  }
+  return null
+}
+
+/** `ERC721` is held under the name of `ERC721TOKEN`, `ERC721_Test` under that of `ERC721TOKEN_Test`. */
+function nftName(
+  names: { COIN_NAME: Readonly<Record<string, string>>; COIN_CONTRACT_VERSION: object },
+  standard: string,
+) {
+  const key = Object.entries(names.COIN_CONTRACT_VERSION).find(([, text]) => text === standard)?.[0] ?? ''
+  return names.COIN_NAME[key.replace(/^([A-Z]+\d+)/, '$1TOKEN')]
+}
+
+/** The name under which a wallet's key list holds a coin. */
+export function kindNameOfCoin({ Contract, Name, BelongToChain }: BlockChainCoin): string | null {
+  const names = registered.get(BelongToChain)?.names
+  return tokenKind(Contract)?.name ?? (Contract && names ? (nftName(names, Contract) ?? Name) : Name)
+}
+
+/** Tokens of a standard that a wallet may hold: the build's, then those that the user added on the wallet's network. */
+export function supportTokenInfo(
+  standard: string,
+  wallet: WalletAccount | null = null,
+  address: string | null = null,
+): SupportRecord[] {
+  const kind = tokenKind(standard)
+  if (!kind) return []
+  const owner = { WalletID: wallet?.WalletID ?? null, Address: address }
+  const build = buildTokens(kind).map((info) => ({ ...info, ...owner }))
+  const network = wallet?.[kind.network]?.NetworkName ?? 'Mainnet'
+  const added = userTokens(kind).filter(({ Network }) => Network === network)
+  const { chain: BelongToChain } = kind
+  return [
+    ...build,
+    ...added.map((info) => ({ ...info, BelongToChain, Contract: standard, ...owner, CouldDelete: true as const })),
+  ]
+}
+
+const buildTokens = ({ build }: TokenKind): readonly TokenInfo[] => (build ? AppConfig[build] : [])
+const userTokens = ({ user }: TokenKind) => (user ? StoreMgr[user].list() : [])
+
+/** One main coin; on the OKU chain one for each key type, in the build's order. */
+export function mainCoinsOfChain(chain: string, info: Source): BlockChainCoin[] {
+  const Coin = registered.get(chain)?.Coin
+  if (!Coin) return []
+  if (chain !== chains.DOVUruv[0]) return [new Coin(info)]
+  return AppConfig.SupportOKUKeyType.map((KeyType) => new Coin({ ...info, KeyType }))
+}
+
+/** A new wallet's tokens of a chain: those of the build. */
+export function defaultTokens(chain: string, owner: { WalletID: string; AddressIndex: number; Address: string }) {
+  const kinds = Object.entries(registered.get(chain)?.tokens ?? {})
+  return kinds.flatMap(([Contract, kind]) =>
+    buildTokens(kind).flatMap((info) => createCoinWithInfo({ Contract, ...info, ...owner }) ?? []),
+  )
+}
+
+/** All that a wallet may hold on a chain, main coin first. Tokens that the user added may be removed. */
+export function coinsOfChain(chain: string, wallet: WalletAccount): BlockChainCoin[] {
+  const held = [wallet.mainTokenOfChain(chain)].flat()
+  const Address = held[0]?.Address ?? null
+  const list = mainCoinsOfChain(chain, { WalletID: wallet.WalletID, AddressIndex: 0, Address })
+  for (const coin of list) {
+    const own = held.find((one) => one && Reflect.get(one, 'KeyType') === Reflect.get(coin, 'KeyType'))
+    coin.Address = own?.Address ?? null
+  }
+  for (const standard of Object.keys(registered.get(chain)?.tokens ?? {}))
+    for (const record of supportTokenInfo(standard, wallet, Address)) {
+      const token = createCoinWithInfo({ ...record })
+      if (!token || list.some((other) => isSameToken(other, token))) continue
+      list.push(record.CouldDelete ? Object.assign(token, { CouldDelete: true }) : token)
+    }
+  const { MultiSigBTC } = BlockchainDef.COIN_NAME
+  const accounts = wallet.HoldingChainCoin.filter(({ Name }) => Name === MultiSigBTC)
+  return chain === chains.Bitcoin[0] ? [...list, ...accounts] : list
+}
+
+const priceSymbols: Readonly<Record<string, readonly string[]>> = {
+  [chains.DARUViduv[0]]: ['RUDA', 'ZAZA'],
+  [chains.VEZavov[0]]: ['JXC', 'JXDT'],
+  [chains.YChain[0]]: ['YCoin'],
+  [chains.BinanceBSC[0]]: ['BNB(BEP20)'],
+  [chains.HecoChain[0]]: ['HT'],
+  [chains.SelvoraChain[0]]: ['TAV'],
+  [chains.SelvoraChain_Test[0]]: ['TAVTest'],
+}
+const mainSymbols =
+  'BTC ETH KEP USDT BCH BCHA LTC BSV XRP NMC XMR OKU TRX DOT BNB BNB(BEP20) BNB(BEP2) DOGE ZEC BSC HT SOL ETHTest TAV TAVTest APT MATIC'
+
+/** The symbols whose prices a chain's table needs; without a chain, those of the main table. */
+export function supportCoinSymbolList(chain?: string | null): string[] {
+  const fixed = (chain && priceSymbols[chain]) || mainSymbols.split(' ')
+  const kinds = registered.get(chain && priceSymbols[chain] ? chain : chains.Ethereum[0])?.tokens ?? {}
+  const kind = Object.values(kinds).find(({ id, name }) => id === 'ContractAddress' && /RC20/.test(name))
+  const tokens = kind ? [...Object.values(kind.infos), ...userTokens(kind)] : []
+  return [...fixed, ...tokens.map(({ Symbol: symbol }) => symbol)]
+}

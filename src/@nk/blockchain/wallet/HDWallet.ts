@@ -1,0 +1,297 @@
+import { _t, Alert, BlockchainDef, passwordPrompt, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import {
+  addressOfHDNode,
+  ethV3KeystoreOfHDNode,
+  HDNodeForToken,
+  type KeyNode,
+  privateKeyOfHDNode,
+  publicKeyOfHDNode,
+  toV3,
+} from '../chain/keys'
+import { registered, type WalletType } from '../chain/registry'
+import { defaultTokens, mainCoinsOfChain } from '../chain/supportedCoins'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
+import { type Source, take } from '../model'
+import { messageHashForSign, signHash, signInputHash, type TypedData, typedDataHash } from './messages'
+import * as secrets from './mnemonic'
+import { WalletAccount } from './WalletAccount'
+
+type HDRecord = NewRecord<'HDWalletMgr'>
+
+/** Which role the password plays: it only unlocks the wallet, or it is the passphrase of its words, too. */
+const tPasswordType = { PIN: 'PIN', Passphrase: 'Passphrase' } as const
+
+export interface SignedTransaction {
+  hash: string
+  rawTx: string
+}
+interface MessageHashReply {
+  error: boolean
+  message: string
+  data: string | null
+}
+
+/** A wallet whose keys all come from words that the phone keeps. Seed and keys exist while one operation runs. */
+export class HDWallet extends WalletAccount<HDRecord> {
+  static readonly tPasswordType = tPasswordType
+  static readonly generateRandomMnemonic = secrets.generateRandomMnemonic
+  static readonly isValidMnemonic = secrets.isValidMnemonic
+  static readonly isValidMnemonicWord = secrets.isValidMnemonicWord
+  static readonly languageOfMnemonic = secrets.languageOfMnemonic
+  static readonly mnemonicToSeed = secrets.mnemonicToSeed
+  static readonly EncryptMnemonicData = secrets.EncryptMnemonicData
+  static readonly DecryptMnemonicData = secrets.DecryptMnemonicData
+  static readonly EncryptPassphraseData = secrets.EncryptPassphraseData
+  static readonly DecryptPassphraseData = secrets.DecryptPassphraseData
+  static readonly EncryptPasswordHash = secrets.EncryptPasswordHash
+  static readonly generateUniqueTag = secrets.generateUniqueTag
+  static readonly HDNodeForToken = HDNodeForToken
+  static readonly addressOfHDNode = addressOfHDNode
+  static readonly publicKeyOfHDNode = publicKeyOfHDNode
+  static readonly privateKeyOfHDNode = privateKeyOfHDNode
+  static readonly ethV3KeystoreOfHDNode = ethV3KeystoreOfHDNode
+  static readonly toV3 = toV3
+
+  // Enciphered under the password, as stored
+  declare Mnemonic: string
+  declare Passphrase: string | null
+  declare PasswordHash: string
+  declare PasswordType: string | null
+  declare MnemonicLanguage: string
+  declare AccountIndex: number
+  declare Remarks: string | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    Object.assign(this, {
+      Mnemonic: '',
+      Passphrase: null,
+      PasswordHash: '',
+      PasswordType: null,
+      MnemonicLanguage: 'en',
+      AccountIndex: 0,
+      Remarks: null,
+    })
+  }
+  override initWithSourceData(source: Source<HDRecord>): void {
+    super.initWithSourceData(source)
+    take(this as HDWallet, source, 'Mnemonic', 'Passphrase', 'PasswordHash', 'PasswordType')
+    take(this as HDWallet, source, 'MnemonicLanguage', 'AccountIndex', 'Remarks')
+  }
+  override get WalletType(): WalletType {
+    return BlockchainDef.WALLET_TYPE.HD
+  }
+
+  protected override get store() {
+    return StoreMgr.HDWalletMgr
+  }
+  private get secretFields() {
+    const { Mnemonic, MnemonicLanguage, AccountIndex, PasswordHash, PasswordType, Passphrase } = this
+    return { Mnemonic, MnemonicLanguage, AccountIndex, PasswordHash, PasswordType, Passphrase }
+  }
+  protected override record(): HDRecord {
+    const { UniqueTag, BiometricsPay, Remarks, _HashSigOrderKeys: HashSigOrder } = this
+    return { ...this.commonRecord(), ...this.secretFields, UniqueTag, BiometricsPay, Remarks, HashSigOrder }
+  }
+
+  override migrationInfo(): object {
+    return { WalletType: this.WalletType, ...this.secretFields, ...this.migrationWalletBaseInfo() }
+  }
+  static walletFromInfo(info: Source | null | undefined): HDWallet | null {
+    if (!info) return null
+    const wallet = new HDWallet(info as Source<HDRecord>)
+    wallet.updateWalletWithInfo(info)
+    return wallet
+  }
+
+  // Password and seed
+
+  override isPasswordCorrect(password: string): boolean {
+    return !!password && secrets.isPasswordOfHash(this.PasswordHash, password)
+  }
+
+  /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
+  override async verifyWalletAccountPassword(): Promise<string> {
+    const password = await passwordPrompt('', _t('common.inputWalletPassword')).catch(() => '')
+    if (this.isPasswordCorrect(password)) return password
+    if (password) Alert(_t('common.walletAccountPwIncorrect'))
+    return Promise.reject()
+  }
+
+  /** Null under a wrong password, or when the stored words are damaged. */
+  _getSeed(password: string): Uint8Array | null {
+    if (!this.isPasswordCorrect(password)) {
+      console.log('Incorrect password!')
+      return null
+    }
+    const words = secrets.DecryptMnemonicData(this.Mnemonic, password)
+    if (!secrets.isValidMnemonic(words, this.MnemonicLanguage)) return null
+    if (this.PasswordType !== tPasswordType.PIN) return secrets.mnemonicToSeed(words, password)
+    if (!this.Passphrase) return secrets.mnemonicToSeed(words)
+    const passphrase = secrets.DecryptPassphraseData(this.Passphrase, password)
+    return passphrase ? secrets.mnemonicToSeed(words, passphrase) : null
+  }
+
+  /** Where the password is the words' passphrase, another one would lead to other coins. */
+  async modifyPINPassword(oldPassword: string, newPassword: string): Promise<string> {
+    if (this.PasswordType !== tPasswordType.PIN) throw new Error('This password is part of the wallet and stays')
+    if (!this.isPasswordCorrect(oldPassword)) throw new Error('incorrect old password!')
+    if (!newPassword) throw new Error('The new password is empty')
+    const words = secrets.DecryptMnemonicData(this.Mnemonic, oldPassword)
+    const passphrase = this.Passphrase && secrets.DecryptPassphraseData(this.Passphrase, oldPassword)
+    if (!words || passphrase === '') throw new Error('The stored words are damaged')
+    this.Mnemonic = secrets.EncryptMnemonicData(words, newPassword)
+    this.Passphrase = passphrase && secrets.EncryptPassphraseData(passphrase, newPassword)
+    this.PasswordHash = secrets.EncryptPasswordHash(newPassword)
+    this.saveToDataBase()
+    await StoreMgr.flushed()
+    return newPassword
+  }
+
+  // Keys
+
+  _HDNodeForCoin(coin: BlockChainCoin, seed: Uint8Array): KeyNode | null {
+    return HDNodeForToken(seed, coin)
+  }
+  HDNodeForCoin(coin: BlockChainCoin, password: string): KeyNode | null {
+    const seed = this._getSeed(password)
+    return seed && this._HDNodeForCoin(coin, seed)
+  }
+  addressOfWalletCoin(coin: BlockChainCoin, password: string) {
+    return addressOfHDNode(this.HDNodeForCoin(coin, password))
+  }
+
+  /** Gives a new wallet the main coin of every chain, with the tokens that the build lists for it. */
+  async createDefaultCoinToHDWallet(password: string): Promise<BlockChainCoin[]> {
+    if (this.HoldingChainCoin.length > 0) return this.HoldingChainCoin
+    if (!password) throw new Error('need password to create hd address')
+    const seed = this._getSeed(password)
+    const coins: BlockChainCoin[] = []
+    for (const chain of seed ? registered.keys() : []) coins.push(...(await this.defaultCoins(chain, seed!)))
+    StoreMgr.HDWalletMgr.write(() => {
+      for (const coin of coins) coin.saveToDataBase()
+      this.HoldingChainCoin = coins
+      this.saveHoldingKeys()
+    })
+    return coins
+  }
+
+  private async defaultCoins(chain: string, seed: Uint8Array): Promise<BlockChainCoin[]> {
+    const { WalletID } = this
+    const coins = mainCoinsOfChain(chain, { WalletID, AddressIndex: 0 })
+    for (const coin of coins) coin.Address = await addressOfHDNode(this._HDNodeForCoin(coin, seed))
+    const [main] = coins
+    const tokens = main?.Address ? defaultTokens(chain, { WalletID, AddressIndex: 0, Address: main.Address }) : []
+    return [...coins.filter(({ Address }) => Address), ...tokens]
+  }
+
+  // Signatures. Each operation ends at its first failed check
+
+  async signTransaction(transaction: BlockchainTransaction, password: string): Promise<SignedTransaction> {
+    if (!transaction?.Coin || !password) throw new Error('Not enough params to sign tx')
+    if (!this.isPasswordCorrect(password)) throw new Error('Incorrect password')
+    const node = this.HDNodeForCoin(transaction.Coin, password)
+    if (!node) throw new Error('sign tx error: get null token node!')
+    return HDWallet.signTransactionWithHDNode(transaction, node)
+  }
+  static async signTransactionWithHDNode(
+    transaction: BlockchainTransaction,
+    node: KeyNode,
+  ): Promise<SignedTransaction> {
+    const { Hash, RawTxData } = await transaction.constructTransaction(node)
+    if (!RawTxData) throw new Error('sign tx error: no signed data')
+    return { hash: Hash, rawTx: RawTxData }
+  }
+
+  /** The key that signs for a coin, after the password. `action` names what fails without it. */
+  private nodeToSign(coin: BlockChainCoin, password: string, action: string): KeyNode {
+    if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
+    const node = this.HDNodeForCoin(coin, password)
+    if (!node) throw new Error(`${action} error: get null token node!`)
+    return node
+  }
+
+  messageHashForSign(message: string, personal = true): string {
+    return messageHashForSign(message, personal)
+  }
+  async signMessageForToken(coin: BlockChainCoin, message: string, password: string, personal = true): Promise<string> {
+    const node = this.nodeToSign(coin, password, 'sign message')
+    const own = coin.chain.messages?.sign
+    return own ? own(message, node) : this.signWithNode(coin, messageHashForSign(message, personal), node)
+  }
+  async signMessageHashForToken(coin: BlockChainCoin, hash: string, password: string): Promise<string> {
+    if (!hash || !password) throw new Error('Not enough params to sign')
+    return this.signWithNode(coin, hash, this.nodeToSign(coin, password, 'sign message'))
+  }
+  _signMessageHashOfToken(
+    coin: BlockChainCoin,
+    hash: string,
+    password: string,
+    callback: (reply: MessageHashReply) => void,
+  ): void {
+    this.signMessageHashForToken(coin, hash, password).then(
+      (data) => callback({ error: false, message: 'success', data }),
+      (error: Error) => callback({ error: true, message: error.message, data: null }),
+    )
+  }
+  private signWithNode({ chain }: BlockChainCoin, hash: string, { privateKey }: KeyNode): string {
+    return (chain.messages?.signHash ?? signHash)(hash, privateKey)
+  }
+  /** Null without a hash or a key. The key card signs with it, too. */
+  static _signMessageHashWithPrivKey(hash: string, privateKey: string): string | null {
+    return hash && privateKey ? signHash(hash, Tools.hexToBytes(privateKey)) : null
+  }
+
+  signETHMessage(message: string, password: string, personal = true): Promise<string> {
+    return this.signWithHeldCoin('ETH', message, password, personal)
+  }
+  signRUDAMessage(message: string, password: string, personal = true): Promise<string> {
+    return this.signWithHeldCoin('RUDA', message, password, personal)
+  }
+  signYChainMessage(message: string, password: string, personal = true): Promise<string> {
+    return this.signWithHeldCoin('YCoin', message, password, personal)
+  }
+  private async signWithHeldCoin(name: 'ETH' | 'RUDA' | 'YCoin', message: string, password: string, personal: boolean) {
+    const coin: BlockChainCoin | null = this[`HoldingChainCoin${name}`]
+    if (!coin) throw new Error(`Have no ${name} token`)
+    return this.signMessageForToken(coin, message, password, personal)
+  }
+
+  /** For chains that sign messages in a way of their own. */
+  async verifySignMessageForToken(
+    coin: BlockChainCoin,
+    password: string,
+    message: string,
+    signature: string,
+  ): Promise<boolean> {
+    const node = this.nodeToSign(coin, password, 'verify message')
+    const verify = coin.chain.messages?.verify
+    if (!verify) throw new Error('verify message error: not offered on this chain')
+    return verify(message, signature, node)
+  }
+
+  async signTypedDataForToken(coin: BlockChainCoin, data: TypedData, password: string): Promise<string> {
+    if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
+    if (!data?.Domain || !data.Types || !data.Value) throw new Error('Insufficient parameter to sign')
+    const { privateKey } = this.nodeToSign(coin, password, 'sign typed data')
+    return `0x${signHash(typedDataHash(data), privateKey)}`
+  }
+
+  /** A partner's part of a payment from a Bitcoin account of several keys. */
+  async signMultiSigBTCInputHash(
+    request: { readonly from: string; readonly hashSignPairs: readonly { readonly hash: string }[] },
+    password: string,
+  ): Promise<{ hash: string; sign: string }[]> {
+    const accounts = this.HoldingAllChainCoinOfName(BlockchainDef.COIN_NAME.MultiSigBTC ?? '')
+    if (!accounts) throw new Error('Have no MultiSigBTC token')
+    if (!request || !password) throw new Error('Not enough params to sign')
+    if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
+    const account = accounts.find(({ Address }) => Address === request.from)
+    if (!account) throw new Error('Have no current MultiSigBTC token')
+    const { privateKey } = this.nodeToSign(account, password, 'sign')
+    return request.hashSignPairs.map(({ hash }) => ({ hash, sign: signInputHash(hash, privateKey) }))
+  }
+}

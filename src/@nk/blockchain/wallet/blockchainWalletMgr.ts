@@ -1,0 +1,195 @@
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { AppSetting, BlockchainDef, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { WalletType } from '../chain/registry'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { Source } from '../model'
+import { HDWallet } from './HDWallet'
+import { hdWalletAccountMgr, type HDWalletInfo } from './hdWalletAccountMgr'
+import type { WalletAccount } from './WalletAccount'
+
+interface Stored {
+  CurrentWalletID: string | null
+  CurrentMainTokenChain?: string | null
+  CurrentMainTokenAddress?: string | null
+}
+
+interface Kind {
+  readonly type: WalletType
+  /** Whether the build has wallets of this kind. */
+  readonly isOn?: () => boolean
+  readonly records: () => readonly object[]
+  readonly load: (record: Source) => WalletAccount
+  readonly import: (info: Source) => WalletAccount | null
+}
+
+/** In the order in which a restart lists them. */
+const kinds: readonly Kind[] = [
+  {
+    type: 'HD',
+    records: () => StoreMgr.HDWalletMgr.getAllWallet(),
+    load: (record) => new HDWallet(record),
+    import: (info) => HDWallet.walletFromInfo(info),
+  },
+]
+
+/** The owner of the user's wallets. */
+export class blockchainWalletMgr {
+  static readonly ASYNC_STORE_KEY = 'BlockchainWalletMgr'
+
+  readonly WalletAccounts: WalletAccount[] = []
+  private readonly _HDWalletAccountMgr = new hdWalletAccountMgr()
+  private _CurrentWallet: WalletAccount | null = null
+  private _CurrentMainToken: BlockChainCoin | null = null
+
+  get MultisigAccounts(): readonly WalletAccount[] {
+    return []
+  }
+  get AllHDWallets(): HDWallet[] {
+    return this.WalletAccounts.filter((wallet) => wallet instanceof HDWallet)
+  }
+  private get all(): WalletAccount[] {
+    return [...this.WalletAccounts, ...this.MultisigAccounts]
+  }
+  walletWithID(id: string | null | undefined): WalletAccount | null {
+    return this.all.find(({ WalletID }) => WalletID === id) ?? null
+  }
+
+  // Start: neither stores nor announces anything
+
+  async initDelay(): Promise<void> {
+    try {
+      const stored = await this.loadSettingFromStore()
+      try {
+        await this.loadWalletAccountFromStore(stored.CurrentWalletID)
+      } catch (error) {
+        console.error('loadWalletAccountFromStore error: ', error)
+      }
+      this.loadCurrentMainTokenFromStore(stored.CurrentMainTokenChain, stored.CurrentMainTokenAddress)
+    } catch (error) {
+      console.error('blockchainWalletMgr loadSettingFromStore error: ', error)
+    }
+  }
+
+  async loadSettingFromStore(): Promise<Stored> {
+    const text = await StoreMgr.AppAsyncStore.load({ key: blockchainWalletMgr.ASYNC_STORE_KEY }).catch(() => null)
+    return { CurrentWalletID: null, ...Tools.JSONParse<Stored>(text) }
+  }
+
+  saveSettingToStore(): void {
+    const stored: Stored = {
+      CurrentWalletID: this._CurrentWallet?.WalletID ?? null,
+      CurrentMainTokenChain: this._CurrentMainToken?.BelongToChain ?? null,
+      CurrentMainTokenAddress: this._CurrentMainToken?.Address ?? null,
+    }
+    StoreMgr.AppAsyncStore.save({ key: blockchainWalletMgr.ASYNC_STORE_KEY, data: JSON.stringify(stored) }).catch(
+      (error: unknown) => console.error('WalletMgr async store error: ', error),
+    )
+  }
+
+  async loadWalletAccountFromStore(currentId: string | null = null): Promise<WalletAccount[]> {
+    if (this.WalletAccounts.length > 0) throw new Error('The wallets are loaded already')
+    for (const kind of kinds) if (kind.isOn?.() ?? true) this.WalletAccounts.push(...loadAllWalletsFromStore(kind))
+    const { all } = this
+    this._CurrentWallet = all.find(({ WalletID }) => WalletID === currentId) ?? all[0] ?? null
+    return all
+  }
+
+  loadCurrentMainTokenFromStore(chain?: string | null, address?: string | null): BlockChainCoin | null {
+    if (!chain || !address) return null
+    const isIt = (coin: BlockChainCoin) =>
+      (coin.isGasToken || coin.isMultiKeyGasToken) &&
+      coin.BelongToChain === chain &&
+      Tools.isSameAddress(coin.Address, address)
+    const current = this._CurrentWallet ? [this._CurrentWallet] : []
+    for (const wallet of [...current, ...this.WalletAccounts]) {
+      const coin = wallet.HoldingChainCoin.find(isIt)
+      if (!coin) continue
+      this._CurrentWallet = wallet
+      this._CurrentMainToken = coin
+      return coin
+    }
+    return null
+  }
+
+  // The current wallet
+
+  get CurrentWallet(): WalletAccount | null {
+    return this._CurrentWallet
+  }
+  set CurrentWallet(wallet: WalletAccount | null) {
+    this._CurrentWallet = wallet
+    if (!wallet) this._CurrentMainToken = null
+    else if (this._CurrentMainToken?.WalletID !== wallet.WalletID)
+      this._CurrentMainToken = wallet.HoldingChainCoin.find(({ isGasToken }) => isGasToken) ?? this._CurrentMainToken
+    this.saveSettingToStore()
+    sendAppEvent(APP_EVENT.hadChangeCurrentWallet, wallet)
+  }
+  get CurrentMainToken(): BlockChainCoin | null {
+    return this._CurrentMainToken
+  }
+  set CurrentMainToken(coin: BlockChainCoin | null) {
+    this._CurrentMainToken = coin
+    this.saveSettingToStore()
+  }
+
+  // Wallets come and go
+
+  async createHDWallet(info: HDWalletInfo): Promise<HDWallet> {
+    return this.adopt(await this._HDWalletAccountMgr.createHDWallet(info))
+  }
+  private adopt<W extends WalletAccount>(wallet: W): W {
+    if (!this.WalletAccounts.includes(wallet)) this.WalletAccounts.push(wallet)
+    this.CurrentWallet = wallet
+    return wallet
+  }
+
+  async deleteWalletAccount({ WalletID }: { readonly WalletID: string }): Promise<{ error: boolean; message: string }> {
+    const wallet = this.walletWithID(WalletID)
+    if (!wallet) return { error: true, message: 'Can not found wallet in local list' }
+    this.WalletAccounts.splice(this.WalletAccounts.indexOf(wallet), 1)
+    wallet.removeFromDataBase()
+    if (this._CurrentWallet?.WalletID === WalletID) this.CurrentWallet = this.all[0] ?? null
+    await StoreMgr.flushed()
+    return { error: false, message: 'Delete success' }
+  }
+
+  /** A secret backup: it holds the enciphered words. Never log it. */
+  exportWalletAccountsInfos(): string {
+    return JSON.stringify(this.WalletAccounts.map((wallet) => wallet.migrationInfo()))
+  }
+
+  /** A wallet that is listed already keeps its coins and their histories, and becomes current. */
+  async importWalletAccountsInfos(text: string): Promise<WalletAccount> {
+    const infos = Tools.JSONParse<Source[]>(text)
+    if (!Array.isArray(infos)) throw new Error('error, invalid input infos')
+    const wallets = infos.flatMap(
+      (info) => this.walletWithID(info?.WalletID as string) ?? this._walletFromInfo(info) ?? [],
+    )
+    const [first] = wallets
+    if (!first) throw new Error('error, import no wallet')
+    this.CurrentWallet = first
+    await StoreMgr.flushed()
+    return first
+  }
+  private _walletFromInfo(info: Source | null): WalletAccount | null {
+    const kind = kinds.find(({ type }) => type === info?.WalletType)
+    const wallet = info && kind?.import(info)
+    if (!wallet?.saveToDataBase()) return null
+    this.WalletAccounts.push(wallet)
+    AppSetting.saveCurrentAppSetting()
+    return wallet
+  }
+}
+
+/** A record that can't be read is left out; the others must not vanish with it. */
+function loadAllWalletsFromStore({ type, records, load }: Kind): WalletAccount[] {
+  return records().flatMap((record) => {
+    try {
+      return load(record as Source)
+    } catch (error) {
+      console.error(`load ${BlockchainDef.WALLET_TYPE[type]} wallet error: `, error)
+      return []
+    }
+  })
+}

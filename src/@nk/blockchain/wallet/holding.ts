@@ -1,0 +1,38 @@
+import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import { chains } from '../chain/chains'
+import { registered } from '../chain/registry'
+import { isSameToken, type TokenIdentity } from '../chain/supportedCoins'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+
+// What counts as held when a coin joins a wallet, and what leaves with one
+
+type Coin = BlockChainCoin & TokenIdentity
+
+/** A token is held once in a wallet, whatever address holds it; those of accounts with several keys once for each. */
+export function isHeldAs(coin: Coin, held: Coin): boolean {
+  if (coin.isGasToken) return held.isGasToken && held.Name === coin.Name && sameOwner(held, coin)
+  if (!isSameToken(held, coin)) return false
+  return coin.Contract !== BlockchainDef.COIN_CONTRACT_VERSION.MultiKeyTRC20 || sameOwner(held, coin)
+}
+const sameOwner = (a: Coin, b: Coin) => Tools.isSameAddress(a.Address, b.Address)
+
+/** With the main coin go the chain's tokens, which can't move without it; on Bitcoin those of the same address. */
+export function leavesWith(coin: Coin, held: readonly Coin[]): Coin[] {
+  if (coin.Contract) {
+    const token = held.find((other) => isSameToken(other, coin) && sameOwner(other, coin))
+    return token ? [token] : []
+  }
+  const main = held.find(({ Name, Address }) => Name === coin.Name && Address === coin.Address)
+  if (!main) return []
+  const hasTokens = coin.isGasToken && !!registered.get(coin.BelongToChain)?.tokens
+  if (!hasTokens) return [main]
+  if (coin.BelongToChain !== chains.Bitcoin[0]) return ofChain(held, coin.BelongToChain)
+  return held.filter(
+    (other) => other === main || (!!other.Contract && isBitcoinToken(other) && other.Address === coin.Address),
+  )
+}
+const isBitcoinToken = ({ BelongToChain }: Coin) => BelongToChain === chains.Bitcoin[0]
+
+export const ofChain = <C extends BlockChainCoin>(coins: readonly C[], chain: string): C[] =>
+  coins.filter(({ BelongToChain }) => BelongToChain === chain)
