@@ -1,7 +1,7 @@
 import { createDecipheriv } from 'node:crypto'
 import { settings } from '@app/okuwallet/settings'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { seal } from '@test/peers/seal'
 import { openWorld } from '@test/world'
 import { beforeAll, expect, test } from 'vitest'
@@ -61,11 +61,6 @@ test.each<[string, unknown]>([
   else expect(manager.decodeQRString(seal(plain, payment))).toBeNull()
 })
 
-class Wallet extends WalletAccount {
-  override get WalletType() {
-    return 'HD' as const
-  }
-}
 const coin = (Name: string, BelongToChain: string, fields: object = {}) => ({ Name, BelongToChain, ...fields })
 const held = [
   coin('Bitcoin BTC', 'Bitcoin'),
@@ -89,7 +84,7 @@ test.each<[Partial<Receipt>, number | null]>([
   [{ BelongToChain: 'Tron' }, null],
   [{ BelongToChain: null }, null],
 ])('%j is paid with coin %j', (receipt, index) => {
-  const wallet = new Wallet()
+  const wallet = new HDWallet()
   wallet.HoldingChainCoin = held as unknown as BlockChainCoin[]
   const paying = manager.paymentTokenForReceiptCode(wallet, { BelongToChain: null, ToAddress: 'x', ...receipt })
   expect(paying && held.indexOf(paying as never)).toBe(index)
