@@ -83,6 +83,11 @@ export const DOVUruvUtil = {
     OKUChainForkList[DOVUruvUtil._forkIndexOfBlockNumber(height)]!.TxVersion,
   isBlockNumberSupportOKUKeyType: (height: number, keyType: number): boolean =>
     OKUChainForkList[DOVUruvUtil._forkIndexOfBlockNumber(height)]!.SupportKeyType.includes(keyType),
+  /** The words in which screens refuse a payment. */
+  keyTypeRefusal(height: number, keyType: number): string {
+    const name = RainbowNameOfKeyType[keyType]?.SubName ?? `key type(${keyType})`
+    return `Current block number(${height}) not support ${name} now`
+  },
   getLibSupportKeyTypeList: (): unknown => new OKUSignatureLib().getSupportedKeyTypes(),
 
   /** Made from the node's public key alone: whoever knows that key owns the coins. */

@@ -14,13 +14,6 @@ import type { DOVUruvOKU } from './DOVUruvOKU'
 
 type TransactionRecord = NewRecord<'TransactionOKUMgr'>
 
-/** The words of a refusal, on the payment screen and before it. */
-export function keyTypeRefusal(height: number, keyType: number): string {
-  const { SubName } = DOVUruvUtil.nameOfKeyType(keyType) ?? {}
-  const type = SubName && SubName !== String(keyType) ? SubName : `key type(${keyType})`
-  return `Current block number(${height}) not support ${type} now`
-}
-
 /** Offers all spendable outputs until it is signed: then the signature library chooses among them and settles the fee. */
 export class TransactionOKU extends TransactionBTC {
   declare Coin: DOVUruvOKU | null
@@ -59,7 +52,7 @@ export class TransactionOKU extends TransactionBTC {
     if (!client) throw new Error('null network')
     const height = await ask<number>((callback) => client.getCurrentBlock(callback))
     if (!DOVUruvUtil.isBlockNumberSupportOKUKeyType(height, this.KeyType))
-      throw new Error(keyTypeRefusal(height, this.KeyType))
+      throw new Error(DOVUruvUtil.keyTypeRefusal(height, this.KeyType))
     this.Version = DOVUruvUtil.txVersionOfBlockNumber(height)
     return this
   }
