@@ -1,11 +1,11 @@
 import type { NewRecord } from '@store/storeMgr'
 import { type Source, take } from '../../model'
+import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import { formatTokenValue, type ValueRecord } from '../units'
 import { ERC20 } from './abi'
 import type { EvmChain } from './EvmChain'
 import { type EvmCall, NorvikDAduriTransaction } from './transaction'
-import { abiFunction } from './util'
 
 type TokenTransferRecord = NewRecord<'TransactionERC20V2Mgr'>
 
@@ -36,7 +36,7 @@ export abstract class NorvikDAduriContractTransaction<
   }
   /** The call data of a function of the contract. */
   protected encodeMethod(name: string, values: readonly unknown[]): string {
-    return this.Coin!.AbiLib.encodeMethod(abiFunction(this.ContractABI, name)!, values)
+    return this.Coin!.AbiLib.encodeMethod(BlockchainTools.abiFromListWithName(this.ContractABI, name)!, values)
   }
   protected override call(): EvmCall | null {
     return this.ContractAddress ? { to: this.ContractAddress, value: 0, data: this.encodeContractData() } : null

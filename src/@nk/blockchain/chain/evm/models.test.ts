@@ -44,6 +44,8 @@ test.each<[string, Request, object | null]>([
   ['too much, unasked', [other, '1000001', 1, 21000, null, null, true], { Amount: '1000001' }],
   ['a negative amount', [other, '-1', 1, 21000], null],
   ['a negative fee', [other, '1', -1, 21000], null],
+  ['no number', [other, '', 1, 21000], null],
+  ['parts of the smallest unit', [other, '1.5', 1, 21000], null],
   ['a wrong address', [other.slice(1), '1', 1, 21000], null],
 ])('a payment of %s', (_, request, expected) => {
   const transaction = eth.createNewTransaction(...request)

@@ -104,8 +104,8 @@ export abstract class NorvikDAduriToken<
     nonce: number | null = null,
     skipBalance = false,
   ): T | null {
-    const isWrong = BigNumber(gasPrice).lt(0) || BigNumber(gasLimit).lt(0) || BigNumber(amount).lt(0)
-    if (isWrong || !this.isValidatdAduriAddress(to)) return null
+    if (![amount, gasPrice, gasLimit].every(isAmount) || !BigNumber(amount).isInteger()) return null
+    if (!this.isValidatdAduriAddress(to)) return null
     if (!skipBalance && BigNumber(amount).gt(this._BalanceCache)) return null
     return this.newTransaction({
       Time: Date.now(),
@@ -126,5 +126,14 @@ export abstract class NorvikDAduriToken<
       Tools.isSameAddress(held.Hash, String(info.Hash)) &&
       (info.InnerIndex === undefined || Reflect.get(held, 'InnerIndex') === info.InnerIndex)
     return this.Transactions.find(isSame) ?? null
+  }
+}
+
+/** What a user typed may be no number at all. */
+function isAmount(value: BigNumber.Value): boolean {
+  try {
+    return BigNumber(value).gte(0)
+  } catch {
+    return false
   }
 }

@@ -1,8 +1,9 @@
 import { BigNumber } from '@core/bigNumber'
 import { Tools } from '@core/tools'
-import type { AbiFunction, Address, Hex } from 'viem'
+import type { Address, Hex } from 'viem'
 import { bytesToHex, fromRlp, getAddress, hexToBytes, keccak256, recoverAddress, stringToHex } from 'viem/utils'
 import { ask, type Callback } from '../../model'
+import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import { unitsOf } from '../units'
 import { AbiLib, type AbiCoder } from './abi'
@@ -69,17 +70,13 @@ export interface ContractRead {
   readonly rpcMethod?: string
 }
 
-/** The function of a contract's interface, or null. */
-export const abiFunction = (abi: Abi, name: string): AbiFunction | null =>
-  (abi.find((entry) => entry.type === 'function' && entry.name === name) as AbiFunction | undefined) ?? null
-
 /** The answer's outputs in order. */
 async function callAbiMethod(
   client: Pick<EvmDataSource, 'callRpc'> | null | undefined,
   { toContractAddress: to, abiList, methodName, values = [], from, rpcMethod = 'eth_call' }: ContractRead,
   coder: AbiCoder = AbiLib,
 ): Promise<unknown[]> {
-  const entry = abiFunction(abiList, methodName)
+  const entry = BlockchainTools.abiFromListWithName(abiList, methodName)
   if (!entry) throw new Error(`The contract has no ${methodName}`)
   const data = coder.encodeMethod(entry, values)
   const result = await callRpcMethod(client, rpcMethod, [{ ...(from && { from }), to, data }, 'latest'])
@@ -151,8 +148,8 @@ export const gasEstimate =
     const source = client()
     if (!source) return callback({ error: true, msg: 'No server is set for this network.', data: null })
     source.getEstimatedGas(transaction, ({ error, msg, data }) => {
-      if (error) return callback({ error, msg, data: null })
-      const gas = BigNumber(data ?? Number.NaN)
+      if (error || !data) return callback({ error: true, msg: msg || 'The server gave no estimate.', data: null })
+      const gas = BigNumber(data)
       // The server says one unit too much for a plain transfer, and a huge number when it doesn't know
       const adjusted = data === '0x5209' ? '21000' : gas.gt(4_000_000) ? '-1' : gas.toFixed()
       callback({ error: false, msg: '', data: adjusted })
