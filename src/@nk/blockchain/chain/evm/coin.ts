@@ -77,8 +77,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
         const reply = await ask<BalanceReply>((callback) => client.getBalance(Address, callback))
         if (!Tools.isSameAddress(reply.address, Address))
           throw new Error('get balance, but is not this wallet address!')
-        this._BalanceCache = reply.balance
-        this.updatePureProperty({ Balance: reply.balance } as object as Partial<R>)
+        this._dealQueryBalanceReturn(reply)
         return reply
       },
     )

@@ -75,14 +75,13 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
         const { Address, ContractAddress, client } = this
         if (!Address || !ContractAddress) throw new Error('wallet address is null!!')
         if (!client) throw new Error('Network === null')
-        const { address, contractAddress, balance } = await ask<TokenBalanceReply>((callback) =>
+        const reply = await ask<TokenBalanceReply>((callback) =>
           client.getContractTokenBalance(Address, ContractAddress, callback),
         )
-        const isOwn = Tools.compareIgnoreCase(address, Address)
-        if (!isOwn || !Tools.compareIgnoreCase(contractAddress, ContractAddress))
+        const isOwn = Tools.compareIgnoreCase(reply.address, Address)
+        if (!isOwn || !Tools.compareIgnoreCase(reply.contractAddress, ContractAddress))
           throw new Error('get balance, but is not this wallet address!')
-        this._BalanceCache = balance
-        this.updatePureProperty({ Balance: balance } as object as Partial<R>)
+        this._dealQueryBalanceReturn(reply)
         return this.Balance
       },
     )

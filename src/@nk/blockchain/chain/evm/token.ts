@@ -6,7 +6,7 @@ import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { AbiLib, type AbiCoder } from './abi'
 import type { NorvikDAduriMainToken } from './coin'
 import type { EvmChain, LineOwner } from './EvmChain'
-import { type EvmLine, lineOf } from './source'
+import { type BalanceReply, type EvmLine, lineOf } from './source'
 import type { NorvikDAduriTransaction } from './transaction'
 import { type ContractRead, NorvikDAduriUtil } from './util'
 
@@ -66,10 +66,17 @@ export abstract class NorvikDAduriToken<
   }
   /** Asks a contract. The outputs come in order. */
   callAbiMethod(read: ContractRead): Promise<unknown[]> {
-    return NorvikDAduriUtil.callAbiMethod(this.client, read, this.AbiLib)
+    const toContractAddress = this.chainAddressToHexAddress(read.toContractAddress)
+    const from = read.from && this.chainAddressToHexAddress(read.from)
+    return NorvikDAduriUtil.callAbiMethod(this.client, { ...read, toContractAddress, from }, this.AbiLib)
   }
   callRpcMethod<Result = string>(method: string, parameters: readonly unknown[]): Promise<Result> {
     return NorvikDAduriUtil.callRpcMethod<Result>(this.client, method, parameters)
+  }
+
+  protected _dealQueryBalanceReturn({ balance }: BalanceReply): void {
+    this._BalanceCache = balance
+    this.updatePureProperty({ Balance: balance } as object as Partial<R>)
   }
 
   // History and payments
@@ -98,8 +105,8 @@ export abstract class NorvikDAduriToken<
   createNewTransaction(
     to: string,
     amount: BigNumber.Value,
-    gasPrice: BigNumber.Value,
-    gasLimit: BigNumber.Value,
+    gasPrice: BigNumber.Value = 0,
+    gasLimit: BigNumber.Value = 0,
     data: string | null = null,
     nonce: number | null = null,
     skipBalance = false,

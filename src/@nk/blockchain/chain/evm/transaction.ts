@@ -222,11 +222,16 @@ export abstract class NorvikDAduriTransaction<
     return this
   }
 
+  /** In the smallest unit of the coin that pays. */
+  protected feeOf(gasPrice: BigNumber.Value, gasLimit: BigNumber.Value): BigNumber {
+    return BigNumber(gasPrice).times(gasLimit)
+  }
+
   isEnoughBalanceToPub(): boolean {
     const coin = this.Coin
     const gasCoin = coin?.GasToken
     if (!coin || !gasCoin) return false
-    const fee = BigNumber(this.GasPrice).times(this.GasLimit)
+    const fee = this.feeOf(this.GasPrice, this.GasLimit)
     const balance = BigNumber(coin.Balance.minimumUnit)
     if (coin.isGasToken) return balance.gt(fee.plus(this.Amount))
     return fee.lte(gasCoin.Balance.minimumUnit) && balance.gte(this.Amount)
@@ -239,7 +244,7 @@ export abstract class NorvikDAduriTransaction<
     if (!coin) return { valid: false, reason: { NullTxCoin: true } }
     if (!gasCoin) return { valid: false, reason: { NullGasCoin: true } }
     const { gasLimit, gasPrice } = await this.askChain(gasCoin, estimate)
-    const fee = BigNumber(gasPrice).times(gasLimit ?? 0)
+    const fee = this.feeOf(gasPrice, gasLimit ?? 0)
     const balance = BigNumber(coin.Balance.minimumUnit)
     const reason: InvalidReason = {}
     if (gasCoin.Nonce !== this.Nonce) reason.DifferentNonce = true
