@@ -65,7 +65,8 @@ export function readBroadcast(hex: string) {
     raw,
     permissionId: raw.contract[0]!.Permission_id,
     value: raw.contract[0]!.parameter.value,
-    size: bytes.length,
+    /** The network counts 64 bytes for the result. */
+    size: bytes.length + 64,
     signers: signatures.map((signature) => utils.address.fromHex(utils.crypto.ecRecover(id, signature))),
   }
 }

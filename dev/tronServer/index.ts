@@ -92,6 +92,8 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
     handle,
     pay: (...payment: Parameters<Chain['pay']>) => inTurn((chain) => chain.pay(...payment)),
     mine: (blocks = 1) => inTurn((chain) => chain.mine(blocks)),
+    /** The chain itself, to ask what really happened. */
+    chain: start,
     close: async () => (await started)?.node.close(),
   }
 }

@@ -167,7 +167,7 @@ const defaults = {
   /** Salt of the PIN that hides balances. */
   pinSalt: 'OKUWallet PIN',
 
-  tron: { energyPrice: 100 }, // sun
+  tron: { energyPrice: 100, bandwidthPrice: 1000 }, // sun for each unit and byte
   zcash: { version: 4, group: 0x892f2085, branch: 0xc2d6d0b4 },
   /** A token contract that no wallet loads. */
   excludedContract: '',

@@ -63,7 +63,7 @@ export interface TokenTransfer {
   InnerIndex: number
 }
 /** A transaction in the names of the models. */
-export interface TronTxInfo {
+export type TronTxInfo = {
   Hash: string
   Time: number
   FromAddress: string

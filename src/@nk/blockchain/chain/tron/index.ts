@@ -1,24 +1,27 @@
 import { bytesToHex } from '@noble/hashes/utils.js'
-import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import type { Chain } from '../Chain'
+import { ERC20 } from '../evm/abi'
+import type { EvmChain } from '../evm/EvmChain'
+import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import type { ChainKeys } from '../keys'
 import { addressFromPublicKey } from './address'
+import { TRC20Token, TronTRX } from './coin/coins'
 import { icons } from './coin/icon'
+import { TransactionTRC20, TransactionTRX } from './coin/transactions'
 import { names } from './names'
 import { TronNetwork } from './network'
 import { tokenInfos } from './tokenInfos'
-import { TronUtil } from './util'
+import { formatTRXValue, TronUtil } from './util'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export class TronTRX extends BlockChainCoin {
-  override get isTronChainToken() {
-    return true
-  }
-  override get isGasToken() {
-    return true
+export class SupportTRC20Token extends SupportNorvikDAduriRC20Token {
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.Decimal = 6
   }
 }
+export class SupportTRXStableToken extends SupportNorvikStableToken {}
+
 export const networks = { TronNetwork }
 export { names, tokenInfos, TronTRX as Coin }
 
@@ -29,10 +32,11 @@ const keys: ChainKeys<string, string> = {
   privateKey: ({ privateKey }) => bytesToHex(privateKey),
 }
 
-export const chain: Chain = {
+export const chain: EvmChain = {
   names,
   info: { Decimal: 6 },
   icons,
+  abis: { TRC20: ERC20, MultiKeyTRC20: ERC20 },
   Coin: TronTRX,
   util: TronUtil,
   keys,
@@ -45,14 +49,17 @@ export const chain: Chain = {
       infos: tokenInfos.TRXST,
       build: 'supportTRXStableTokenInfoList',
       user: 'SupportTRXStableTokenMgr',
+      Support: SupportTRXStableToken,
     },
     [V.TRC20]: {
       name: C.TRC20TOKEN,
       id: 'ContractAddress',
+      Token: TRC20Token,
       network: 'TronNetwork',
       infos: tokenInfos.TRC20,
       build: 'supportTRC20TokenInfoList',
       user: 'SupportTRC20TokenMgr',
+      Support: SupportTRC20Token,
     },
     [V.MultiKeyTRC20]: {
       name: C.MultiKeyTRC20TOKEN,
@@ -62,10 +69,18 @@ export const chain: Chain = {
     },
   },
   transactions: {
-    [T.TRXTX]: [C.TRX, null],
-    [T.TRC20TX]: [C.TRC20TOKEN, null],
-    [T.TRXSTTX]: [C.TRXSTABLETOKEN, null],
+    [T.TRXTX]: [C.TRX, TransactionTRX],
+    [T.TRC20TX]: [C.TRC20TOKEN, TransactionTRC20],
+    [T.TRXSTTX]: [C.TRXSTABLETOKEN, TransactionTRC20],
     [T.MultiKeyTRC20TX]: [C.MultiKeyTRC20TOKEN, null],
     [T.MultiKeyTRXTX]: [C.MultiKeyTRX, null],
+  },
+
+  formatValue: formatTRXValue,
+  gasFloor: 100_000,
+  runsIn: { coin: 'wallet', token: 'wallet' },
+  stores: {
+    [C.TRX]: { coin: 'CoinTRXMgr', transaction: 'TransactionTRXMgr' },
+    [C.TRC20TOKEN]: { coin: 'CoinTRC20Mgr', transaction: 'TransactionTRC20Mgr' },
   },
 }

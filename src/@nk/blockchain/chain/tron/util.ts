@@ -4,16 +4,16 @@ import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
-import { unitsOf } from '../units'
+import { unitsOf, valueFormatter } from '../units'
 import * as address from './address'
 import type { TronBlock } from './client'
 import type { Transaction } from './protobuf'
 
 const HOUR = 3_600_000
-const units = unitsOf(
-  { sun: 1, trx: 1_000_000 },
-  { coin: 'trx', toSmallest: 'toSun', toCoin: 'toTRX', fromFiat: 'fiatToSun' },
-)
+const unitMap = { sun: 1, trx: 1_000_000 }
+const units = unitsOf(unitMap, { coin: 'trx', toSmallest: 'toSun', toCoin: 'toTRX', fromFiat: 'fiatToSun' })
+
+export const formatTRXValue = valueFormatter(unitMap, ['sun', 'trx'])
 
 /** Ties a transaction to the chain's latest block. Without that the network refuses it, and it expires an hour later. */
 async function addBlockData(
@@ -44,12 +44,15 @@ export const TronUtil = {
   FeeLimit: 100_000_000n,
   /** The fee limit of a call: the user's own, in whole TRX, where it is a sensible one. */
   feeLimitOf(gasLimit: string | null, otherwise: bigint): bigint {
-    const limit = BigNumber(gasLimit || NaN)
-    return limit.gte(10) && limit.lte(1000) ? BigInt(units.toSun(limit).split('.')[0]!) : otherwise
+    const limit = Number(gasLimit)
+    return limit >= 10 && limit <= 1000 ? BigInt(BigNumber(String(limit)).shiftedBy(6).toFixed(0)) : otherwise
   },
-  /** The price of that much energy, in whole TRX. */
-  EnergyToTrxSun: (energy: number): string =>
+  /** The price of that much energy, in whole TRX whatever the name says. */
+  EnergyToTrxSun: (energy: BigNumber.Value): string =>
     units.toTRX(BigNumber(energy).times(AppConfig.Settings.tron.energyPrice), 'sun'),
+  /** The price of bandwidth beyond the free one, in whole TRX. */
+  BytesToTrx: (bytes: number): string =>
+    units.toTRX(BigNumber(bytes).times(AppConfig.Settings.tron.bandwidthPrice), 'sun'),
   /** The arguments of a transfer of one unit, for the estimate of its energy. Empty for a wrong address. */
   encodeFeeData: (to: string): string =>
     address.isAddress(to) ? word(address.addressToContractHex(to).slice(2)) + word('1') : '',

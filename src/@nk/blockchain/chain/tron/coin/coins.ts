@@ -1,0 +1,134 @@
+import type { NewRecord } from '@store/storeMgr'
+import type { Source } from '../../../model'
+import { AbiLib, type AbiCoder } from '../../evm/abi'
+import { NorvikDAduriMainToken } from '../../evm/coin'
+import { NorvikStableToken } from '../../evm/stableToken'
+import type { NorvikDAduriToken } from '../../evm/token'
+import type { TronBalance } from '../client'
+import type { TronNetwork } from '../network'
+import { tokenInfos } from '../tokenInfos'
+import { formatTRXValue, TronUtil } from '../util'
+import { coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
+import { TransactionCreateMultisigAccount, TransactionCreateMultisigExec } from './transactions'
+
+const inContractForm = (value: unknown): unknown =>
+  Array.isArray(value) ? value.map(inContractForm) : TronUtil.addressToContractHex(String(value))
+
+/** Takes addresses as people write them. */
+const TronAbi: AbiCoder = {
+  ...AbiLib,
+  encodeMethod: (entry, values) => {
+    const isAddress = (i: number) => entry.inputs[i]?.type.startsWith('address')
+    return AbiLib.encodeMethod(
+      entry,
+      values.map((value, i) => (isAddress(i) ? inContractForm(value) : value)),
+    )
+  },
+}
+
+interface Bandwidth {
+  FreeNetLimit: number
+  FreeNetRemaining: number
+}
+
+/** What TRON changes in coins and tokens of the EVM family. */
+// oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
+function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriToken>(Parent: Base) {
+  abstract class TronToken extends Parent {
+    override get isTronChainToken() {
+      return true
+    }
+    /** Else screens would take it for a coin of an EVM chain. */
+    override get isNorvikDAduriToken() {
+      return false
+    }
+    override get isNorvikDAduriStableToken() {
+      return false
+    }
+    override get RunInNetwork(): TronNetwork | null {
+      return this.BelongToWallet?.TronNetwork ?? null
+    }
+    protected override get client(): TronNetwork['Network'] {
+      return this.RunInNetwork?.Network ?? null
+    }
+
+    override get AbiLib(): AbiCoder {
+      return TronAbi
+    }
+    override chainAddressToHexAddress(address: string): string {
+      return TronUtil.addressToContractHex(address)
+    }
+    override hexAddressToChainAddress(address: string): string {
+      return TronUtil.addressFromHex(address)
+    }
+
+    /** Each answer also tells the account's free bandwidth, which the TRX coin remembers for all. */
+    protected override _dealQueryBalanceReturn(reply: TronBalance): void {
+      super._dealQueryBalanceReturn(reply)
+      const { freeNetLimit: FreeNetLimit, freeNetRemaining: FreeNetRemaining } = reply.accountInfo
+      const coin = this.BelongToWallet?.HoldingChainCoinTRX
+      if (FreeNetLimit || FreeNetRemaining) coin?.updatePureProperty({ FreeNetLimit, FreeNetRemaining })
+    }
+  }
+  return TronToken
+}
+
+type CoinRecord = NewRecord<'CoinTRXMgr'>
+
+export class TronTRX extends onTron(NorvikDAduriMainToken<CoinRecord>) {
+  /** Bytes that the account may send without a fee. Known after a refresh; never stored. */
+  declare FreeNetLimit: number
+  declare FreeNetRemaining: number
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.FreeNetLimit = this.FreeNetRemaining = 0
+  }
+  override formatValue(raw: Parameters<typeof formatTRXValue>[0]) {
+    return formatTRXValue(raw)
+  }
+  override updatePureProperty(part: Partial<CoinRecord & Bandwidth>): boolean {
+    const { FreeNetLimit = this.FreeNetLimit, FreeNetRemaining = this.FreeNetRemaining, ...stored } = part
+    Object.assign(this, { FreeNetLimit, FreeNetRemaining })
+    return Object.keys(stored).length === 0 || super.updatePureProperty(stored)
+  }
+  getTxFeeParams() {
+    return feeParams(this, coinTransfer)
+  }
+
+  override createMultisigAccountTransaction(source: Source): TransactionCreateMultisigAccount {
+    return new TransactionCreateMultisigAccount(source)
+  }
+  override createNorvikDAduriMultisigExecTransaction(source: Source | null): TransactionCreateMultisigExec | null {
+    return source && new TransactionCreateMultisigExec(source)
+  }
+}
+
+export class TRC20Token extends onTron(NorvikStableToken) {
+  override get GasToken(): TronTRX | null {
+    return this.BelongToWallet?.HoldingChainCoinTRX ?? null
+  }
+  override get ShowName(): string {
+    return this.Name || 'TRC20 Token'
+  }
+
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    const { USDT } = tokenInfos.TRC20
+    // Servers call it by its plain name; the same name at another contract is another token
+    if (this.Symbol === 'USDT' && this.ContractAddress === USDT.ContractAddress) this.Symbol = USDT.Symbol
+  }
+  protected override get priceKey(): string {
+    return this.Symbol === tokenInfos.TRC20.USDT.Symbol ? 'USDT' : this.Symbol
+  }
+
+  getTxFeeParams() {
+    return feeParams(this.GasToken, tokenTransfer)
+  }
+  /** What a transfer to that address will cost, in TRX. */
+  async getEstimatedFee(to: string): Promise<string> {
+    if (!this.client) throw new Error('trx getEstimatedFee is error')
+    if (!this.isValidatdAduriAddress(to)) throw new Error('trx getEstimatedFee txdata is error')
+    return tokenTransferFee(this.client, this.Address!, this.ContractAddress!, to)
+  }
+}

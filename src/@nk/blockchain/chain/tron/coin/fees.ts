@@ -1,0 +1,28 @@
+import { ask } from '../../../model'
+import type { NorvikTRXNetwork } from '../client'
+import { TronUtil } from '../util'
+import type { TronTRX } from './coins'
+
+/** Bytes of bandwidth and energy that one transfer takes. */
+export const coinTransfer = { bytes: 270, energy: 0 }
+export const tokenTransfer = { bytes: 345, energy: 29631 }
+
+/** What a transfer takes beyond the account's free bandwidth. Screens ask while they draw, with or without a TRX coin. */
+export function feeParams(coin: TronTRX | null, { bytes, energy }: typeof coinTransfer) {
+  const { FreeNetLimit: freeNetLimit, FreeNetRemaining: freeNetRemaining } = coin ?? noBandwidth
+  const netByTRX = Math.max(0, bytes - freeNetRemaining)
+  return { freeNetLimit, freeNetRemaining, netByTRX, energyByTRX: energy }
+}
+const noBandwidth = { FreeNetLimit: 0, FreeNetRemaining: 0 }
+
+/** The price in TRX of the energy that moving a token takes. */
+export async function tokenTransferFee(client: NorvikTRXNetwork, owner: string, contract: string, to: string) {
+  const request = {
+    owner_address: owner,
+    contract_address: contract,
+    function_selector: 'transfer(address,uint256)',
+    parameter: TronUtil.encodeFeeData(to),
+    visible: true, // the addresses are in Base58
+  }
+  return TronUtil.EnergyToTrxSun(await ask<number>((callback) => client.getEstimatedGas(request, callback)))
+}

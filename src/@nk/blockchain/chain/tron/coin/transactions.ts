@@ -1,0 +1,162 @@
+import { bytesToHex } from '@noble/hashes/utils.js'
+import { BigNumber } from '@core/bigNumber'
+import { RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { Source } from '../../../model'
+import {
+  createMultisigAccountTransaction,
+  NorvikDAduriMultisigExecTransaction,
+  TransactionNorvikDAduriRC20,
+} from '../../evm/contractTx'
+import { type EvmCall, type NorvikDAduriTransaction, TransactionNorvikDAduriMainToken } from '../../evm/transaction'
+import type { KeyNode } from '../../keys'
+import type { ValueRecord } from '../../units'
+import type { Cost } from '../client'
+import { names } from '../names'
+import type { TronNetwork } from '../network'
+import { Raw } from '../protobuf'
+import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
+import { formatTRXValue, TronUtil } from '../util'
+import { coinTransfer, feeParams, tokenTransferFee } from './fees'
+
+/** What TRON changes in each kind of transaction of the EVM family. */
+// oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
+function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransaction>(Parent: Base) {
+  abstract class TronTransaction extends Parent {
+    declare Cost: Cost | null
+
+    protected override setDefaults(): void {
+      super.setDefaults()
+      this.Cost = null
+    }
+    override initWithSourceData(source: Source): void {
+      super.initWithSourceData(source)
+      const { Cost } = source
+      if (Cost) this.Cost = typeof Cost === 'string' ? Tools.JSONParse<Cost>(Cost) : (Cost as Cost)
+    }
+
+    override get RunInNetwork(): TronNetwork | null {
+      return (this.BelongToWallet ?? RedEvave.Blockchain).TronNetwork
+    }
+    protected override get Network(): TronNetwork['Network'] {
+      return this.RunInNetwork?.Network ?? null
+    }
+    override get SendParams() {
+      return { checkNonce: false }
+    }
+    override get TxFeeString(): ValueRecord {
+      return formatTRXValue(this.Cost?.Fee)
+    }
+
+    /** `GasLimit` is the most that a call may cost, in whole TRX. */
+    protected override feeOf(_gasPrice: BigNumber.Value, gasLimit: BigNumber.Value): BigNumber {
+      return BigNumber(gasLimit).gt(1000) ? BigNumber(0) : BigNumber(TronUtil.toSun(gasLimit))
+    }
+    override async estimateGasLimit(): Promise<string> {
+      return TronUtil.EnergyToTrxSun(await super.estimateGasLimit())
+    }
+
+    protected get feeLimit(): bigint {
+      return TronUtil.feeLimitOf(this.GasLimit, TronUtil.FeeLimit)
+    }
+    /** What the transaction does, as the chain words it. */
+    protected contract(): ContractDescription {
+      const { to, data } = this.call()!
+      return callOf(this.FromAddress, to, data!)
+    }
+
+    override async constructTransaction(node: KeyNode): Promise<this> {
+      if (!node?.privateKey) throw new Error('No sign key')
+      if (!this.WalletID) throw new Error('No WalletID')
+      if (!this.Network) throw new Error('network is null')
+      const unsigned = contractJsonToProtobuf(this.contract())
+      unsigned.raw_data.fee_limit = this.feeLimit
+      const { transaction, hex } = signTransaction(node.privateKey, await TronUtil.addBlockData(this.Network, unsigned))
+      this.Hash = TronUtil.toTronHash(bytesToHex(Raw.encode(transaction.raw_data)))
+      this.RawTxData = hex
+      return this
+    }
+
+    /** A row that doesn't know something yet takes nothing back. */
+    protected override changedBy(info: Source) {
+      const known = Object.entries(super.changedBy(info)).filter(([, value]) => value)
+      return { ...Object.fromEntries(known), ...(info.Cost ? { Cost: JSON.stringify(info.Cost) } : {}) }
+    }
+    protected override record() {
+      const record = super.record()
+      return record && { ...record, Cost: this.Cost && JSON.stringify(this.Cost) }
+    }
+  }
+  return TronTransaction
+}
+
+const callOf = (from: string, contract: string, data: string): ContractDescription => ({
+  type: 'TriggerSmartContract',
+  parameter: {
+    value: {
+      owner_address: TronUtil.addressToHex(from),
+      contract_address: TronUtil.addressToHex(contract),
+      data: Tools.removeHexHeader(data),
+    },
+  },
+})
+
+export class TransactionTRX extends onTron(TransactionNorvikDAduriMainToken) {
+  protected override call(): EvmCall {
+    return { ...super.call()!, to: TronUtil.addressToContractHex(this.ToAddress) }
+  }
+  protected override get feeLimit(): bigint {
+    return 0n
+  }
+  protected override contract(): ContractDescription {
+    const owner_address = TronUtil.addressToHex(this.FromAddress)
+    const to_address = TronUtil.addressToHex(this.ToAddress)
+    return {
+      type: 'TransferContract',
+      parameter: { value: { owner_address, to_address, amount: BigInt(this.Amount) } },
+    }
+  }
+  /** Only bandwidth costs, when the free one is used up. */
+  override async estimateGasLimit(): Promise<string> {
+    const { netByTRX } = feeParams(this.BelongToWallet?.HoldingChainCoinTRX ?? null, coinTransfer)
+    return TronUtil.BytesToTrx(netByTRX > 0 ? coinTransfer.bytes : 0)
+  }
+}
+
+export class TransactionTRC20 extends onTron(TransactionNorvikDAduriRC20) {
+  protected override call(): EvmCall | null {
+    const call = super.call()
+    return call && { ...call, to: TronUtil.addressToContractHex(call.to) }
+  }
+  /** Always the transfer that the user sees, whatever `ContractData` says. */
+  protected override contract(): ContractDescription {
+    const data = this.encodeMethod('transfer', [this.ToAddress, this.Amount])
+    return callOf(this.FromAddress, this.ContractAddress!, data)
+  }
+  override async estimateGasLimit(): Promise<string> {
+    if (this.ContractData) return super.estimateGasLimit()
+    if (!this.Network) throw new Error('trx getEstimatedFee network is error')
+    return tokenTransferFee(this.Network, this.FromAddress, this.ContractAddress!, this.ToAddress)
+  }
+}
+
+/** The calls of a shared account carry data that is ready, and may cost more. */
+const multisigFeeLimit = TronUtil.FeeLimit * 3n
+
+export class TransactionCreateMultisigAccount extends onTron(createMultisigAccountTransaction) {
+  override get TxType(): string {
+    return names.TX_TYPE.MultisigTRXTX
+  }
+  protected override get feeLimit(): bigint {
+    return TronUtil.feeLimitOf(this.GasLimit, multisigFeeLimit)
+  }
+}
+
+export class TransactionCreateMultisigExec extends onTron(NorvikDAduriMultisigExecTransaction) {
+  override get TxType(): string {
+    return names.TX_TYPE.MultisigTRXTX
+  }
+  protected override get feeLimit(): bigint {
+    return TronUtil.feeLimitOf(this.GasLimit, multisigFeeLimit)
+  }
+}

@@ -1,0 +1,137 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ERC20 } from '@nk/blockchain/chain/evm/abi'
+import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
+import { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
+import { names } from '@nk/blockchain/chain/tron/names'
+import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
+import { openWorld } from '@test/world'
+import { listen } from '../../dev/servers.ts'
+import { readBroadcast } from '../../dev/tronServer/broadcast.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
+
+const person = (digit: number) => {
+  const privateKey = new Uint8Array(32).fill(digit)
+  return {
+    node: { nodeName: 'Tron TRX', privateKey, publicKey: privateKey },
+    address: addressFromPrivateKey(privateKey),
+  }
+}
+const [owner, recipient] = [person(5), person(6)]
+const usdt = tokenInfos.TRC20.USDT
+
+const tron = tronServer()
+let server: Awaited<ReturnType<typeof listen>>
+let wallet: Awaited<ReturnType<typeof openWorld>>['wallet']
+let trx: TronTRX
+let token: TRC20Token
+
+beforeAll(async () => {
+  server = await listen({ '/api/trx/v2': tron.handle })
+  ;({ wallet } = await openWorld({ url: server.url }))
+  trx = new TronTRX({ WalletID: wallet.WalletID, Address: owner.address })
+  token = new TRC20Token({ ...usdt, WalletID: wallet.WalletID, Address: owner.address })
+  wallet.HoldingChainCoin = [trx, token]
+  trx.saveToDataBase()
+  token.saveToDataBase()
+  await tron.pay(owner.address, { coin: '500', token: '80' })
+})
+afterAll(async () => {
+  server.close()
+  await tron.close()
+})
+
+const send = (transaction: NorvikDAduriTransaction<object>) =>
+  new Promise<{ error: boolean; message: string; data: string | null }>((resolve) =>
+    transaction.sendTransaction(transaction.SendParams, resolve),
+  )
+
+test('TRX and USDT move, and the wallet sees balances, fees and histories', async () => {
+  expect(token.getTxFeeParams()).toEqual({ freeNetLimit: 0, freeNetRemaining: 0, netByTRX: 345, energyByTRX: 29631 })
+  await Promise.all([trx.getBalance(), token.getBalance()])
+  expect([trx.Balance.trx, token.Balance.defaultUnit]).toEqual(['500', '80'])
+  expect(trx.getTxFeeParams()).toEqual({ freeNetLimit: 600, freeNetRemaining: 600, netByTRX: 0, energyByTRX: 0 })
+
+  const coins = trx.createNewTransaction(recipient.address, '1500000')!
+  const tokens = token.createNewTransaction(recipient.address, '2500000', 0, 20)!
+  expect(Number(await token.getEstimatedFee(recipient.address))).toBeCloseTo(5.16, 1)
+  for (const transaction of [coins, tokens]) {
+    await transaction.constructTransaction(owner.node)
+    expect(await send(transaction)).toEqual({ error: false, message: '', data: transaction.Hash })
+  }
+  await tron.mine()
+
+  const chain = await tron.chain()
+  expect((await chain.account(recipient.address)).balance).toBe('1500000')
+  expect(await chain.tokenBalance(recipient.address, token.ContractAddress!)).toBe(2500000n)
+
+  const [own] = await trx.getTransactionList()
+  expect(own).toMatchObject({ Hash: coins.Hash, Amount: '1500000', ReceiptStatus: 1, ConfirmBlock: 1 })
+  expect(own!.TxDirection()).toBe('SEND')
+  const [moved] = await token.getTransactionList()
+  expect(moved).toMatchObject({ Hash: tokens.Hash, Amount: '2500000', TokenSymbol: 'USDT (TRC20)', ReceiptStatus: 1 })
+  expect(Number(moved!.TxFeeString.defaultUnit)).toBeGreaterThan(1)
+
+  const stored = new TRC20Token()
+  stored.loadFromDataBase(token.DBKey!)
+  expect(stored.Transactions.map(({ TxFeeString }) => TxFeeString)).toEqual(
+    token.Transactions.map(({ TxFeeString }) => TxFeeString),
+  )
+})
+
+test('what the network refuses reaches the user with its reason', async () => {
+  const foreign = trx.createNewTransaction(recipient.address, '1')!
+  await foreign.constructTransaction(recipient.node)
+  expect(await send(foreign)).toMatchObject({ error: true, data: 'SIGERROR' })
+
+  const late = trx.createNewTransaction(recipient.address, '1')!
+  await late.constructTransaction(owner.node)
+  const { node } = await tron.chain()
+  await node.call('evm_increaseTime', 3601)
+  await tron.mine()
+  expect(await send(late)).toMatchObject({ error: true, data: 'TRANSACTION_EXPIRATION_ERROR' })
+  expect(trx.createNewTransaction(recipient.address, BigInt(trx._BalanceCache) + 1n + '')).toBeNull()
+  expect(trx.createNewTransaction(recipient.address.toLowerCase(), '1')).toBeNull()
+})
+
+test('a shared account is called with ready data, and contracts answer', async () => {
+  const read = { toContractAddress: token.ContractAddress!, abiList: ERC20, methodName: 'balanceOf' }
+  const held = async () => String((await trx.callAbiMethod({ ...read, values: [recipient.address] }))[0])
+  const before = await held()
+
+  // Any contract will do: this one moves tokens
+  const ContractData = token.createNewTransaction(recipient.address, '1000000')!.encodeContractData()!
+  const info = {
+    WalletID: wallet.WalletID,
+    Coin: trx,
+    FromAddress: owner.address,
+    ContractAddress: token.ContractAddress,
+  }
+  for (const data of [ContractData, ContractData.slice(2)]) {
+    const call = trx.createNorvikDAduriMultisigExecTransaction({ ...info, ContractData: data })!
+    expect(call.TxType).toBe(names.TX_TYPE.MultisigTRXTX)
+    await call.constructTransaction(owner.node)
+    expect(await send(call)).toMatchObject({ error: false })
+    await tron.mine()
+  }
+  expect(BigInt(await held()) - BigInt(before)).toBe(2000000n)
+})
+
+/** The fee limits of a token transfer and of a shared account's call, as they are signed. */
+async function signedLimits(GasLimit: string): Promise<number[]> {
+  const { ContractAddress } = token
+  const info = { WalletID: wallet.WalletID, Coin: trx, FromAddress: owner.address, ContractAddress }
+  const call = trx.createMultisigAccountTransaction({ ...info, ContractData: '0x00' })
+  const limits = []
+  for (const transaction of [token.createNewTransaction(recipient.address, '1')!, call]) {
+    transaction.GasLimit = GasLimit
+    await transaction.constructTransaction(owner.node)
+    limits.push(readBroadcast(transaction.RawTxData!).raw.fee_limit / 1_000_000)
+  }
+  return limits
+}
+
+test('the fee limit is the one that the user chose, where it is sensible', async () => {
+  for (const limit of [10, 1000]) expect(await signedLimits(String(limit))).toEqual([limit, limit])
+  for (const wrong of ['9', '1001', '1000000', 'much', '']) expect(await signedLimits(wrong)).toEqual([100, 300])
+})
