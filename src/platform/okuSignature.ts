@@ -56,7 +56,7 @@ export interface OKUSignature {
     message: string,
     signedMessage: string,
     publicKey: string,
-  ): Promise<{ isVerify: boolean; message?: string; data?: { SignerAddress: string } }>
+  ): Promise<{ isVerify: true; data: { SignerAddress: string } } | { isVerify: false; message: string }>
   validateAddress(address: string, isTestnet: boolean): boolean
   /** `feeRate` is for one byte. */
   selectCoins(

@@ -82,10 +82,17 @@ export interface ChainUtil {
   toHumanAddress(address: string): string
 }
 
+/** A signature from which nobody can tell the signer, with what tells it. */
+export interface SignedMessage {
+  readonly SignedMessage: string
+  readonly SignerAddress: string
+  readonly SignerPubKey: string
+}
 /** Where a chain doesn't sign messages as Ethereum does. */
 export interface ChainMessages {
-  sign?(message: string, node: KeyNode): Promise<string>
-  verify?(message: string, signature: string, node: KeyNode): Promise<boolean>
+  sign?(message: string, node: KeyNode): Promise<SignedMessage>
+  /** Rejects a signature of another message or key. */
+  verify?(message: string, signature: string, node: KeyNode): Promise<Pick<SignedMessage, 'SignerAddress'>>
   /** From a hash in hexadecimal to a signature without "0x". */
   signHash?(hash: string, privateKey: Uint8Array): string
 }

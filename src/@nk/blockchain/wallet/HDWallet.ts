@@ -10,6 +10,7 @@ import {
   publicKeyOfHDNode,
   toV3,
 } from '../chain/keys'
+import type { SignedMessage } from '../chain/Chain'
 import { registered, type WalletType } from '../chain/registry'
 import { defaultTokens, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -217,7 +218,19 @@ export class HDWallet extends WalletAccount<HDRecord> {
   messageHashForSign(message: string, personal = true): string {
     return messageHashForSign(message, personal)
   }
-  async signMessageForToken(coin: BlockChainCoin, message: string, password: string, personal = true): Promise<string> {
+  /** Coins of the OKU chain have a key type, and signatures of their own. */
+  signMessageForToken(
+    coin: BlockChainCoin & { readonly KeyType: number },
+    message: string,
+    password: string,
+  ): Promise<SignedMessage>
+  signMessageForToken(coin: BlockChainCoin, message: string, password: string, personal?: boolean): Promise<string>
+  async signMessageForToken(
+    coin: BlockChainCoin,
+    message: string,
+    password: string,
+    personal = true,
+  ): Promise<string | SignedMessage> {
     const node = this.nodeToSign(coin, password, 'sign message')
     const own = coin.chain.messages?.sign
     return own ? own(message, node) : this.signWithNode(coin, messageHashForSign(message, personal), node)
@@ -266,7 +279,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     password: string,
     message: string,
     signature: string,
-  ): Promise<boolean> {
+  ): Promise<Pick<SignedMessage, 'SignerAddress'>> {
     const node = this.nodeToSign(coin, password, 'verify message')
     const verify = coin.chain.messages?.verify
     if (!verify) throw new Error('verify message error: not offered on this chain')

@@ -1,3 +1,4 @@
+import type { ChainMessages } from '../Chain'
 import type { ChainKeys } from '../keys'
 import type { UtxoChain } from '../utxo/UtxoChain'
 import { CrystalOKUUTXO } from './coin/CrystalOKUUTXO'
@@ -24,6 +25,17 @@ const keys: ChainKeys<string, OKUKeys> = {
 }
 
 /** Addresses, coin selection and signatures are the library's. */
+const messages: ChainMessages = {
+  async sign(message, node) {
+    const { keys: own } = await DOVUruvUtil.okuKeysOfNode(node)
+    return DOVUruvUtil.signMessage(message, own)
+  },
+  async verify(message, signature, node) {
+    const { keys: own } = await DOVUruvUtil.okuKeysOfNode(node)
+    return DOVUruvUtil.verifySignMessage(message, signature, own.PublicKeyStr)
+  },
+}
+
 export const chain: Omit<UtxoChain, 'net' | 'signing' | 'dust'> = {
   names,
   info: { Decimal: 8 },
@@ -32,6 +44,7 @@ export const chain: Omit<UtxoChain, 'net' | 'signing' | 'dust'> = {
   util: DOVUruvUtil,
   keys,
   networks,
+  messages,
   transactions: { [T.OKUTX]: [C.OKU, TransactionOKU] },
   classes: {
     ...Object.fromEntries(DOVUruvHelper.olderNames.map((name) => [name, DOVUruvOKU])),
