@@ -182,12 +182,15 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         if (!this.Hash) throw new Error('transaction hash is null!!')
         const network = this.Network
         if (!network) throw new Error('Network === null')
-        const info = await ask<Source<R>>((callback) => network.getTransaction(this.Hash, callback as never))
-        const problem = this.updateTransactionByInfo(info)
+        const problem = this.updateTransactionByInfo(await this.askForDetails(network))
         if (problem) throw problem
         return this
       },
     )
+  }
+
+  protected askForDetails(network: ChainDataSource): Promise<Source<R>> {
+    return ask((callback) => network.getTransaction(this.Hash, callback as never))
   }
 
   /** Takes what may change after the broadcast from a server's row, and stores it. 0, or what is wrong with the row. */

@@ -5,7 +5,8 @@ import type { ChainNetworkDescriptor } from './ChainNetworkDescriptor'
 
 interface Envelope<D> {
   readonly code: number
-  readonly message: string
+  readonly message?: string
+  readonly msg?: string
   readonly data: D
 }
 interface Options<T> {
@@ -18,6 +19,9 @@ interface Options<T> {
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
 
+const failure = (msg: string) => ({ error: true, msg, data: null })
+const success = <T>(data: T) => ({ error: false, msg: '', data })
+
 /** What a client needs of its descriptor. */
 export type ServerLine = Pick<ChainNetworkDescriptor, 'NetworkName' | 'ChainID' | 'ApiUrl' | 'BrowserUrl' | 'spec'>
 
@@ -27,7 +31,9 @@ export class DataServerClient extends MultilineHttpRequest {
   readonly ChainID: number
   /** The web page that shows the network's transactions. */
   readonly BROWSER_URL: string | null
-  private readonly token: string
+  protected readonly token: string
+  /** The code of a success. */
+  protected readonly successCode: number = 200
 
   constructor({ NetworkName, ChainID, ApiUrl, BrowserUrl, spec }: ServerLine) {
     super()
@@ -74,24 +80,21 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(json && JSON_BODY) },
       data,
-      callback: (reply: HttpReply<Envelope<D>>) => answer(open(reply, read, nothing, otherwise)),
+      callback: (reply: HttpReply<Envelope<D>>) => answer(this.open(reply, read, nothing, otherwise)),
     }
   }
-}
 
-const failure = (msg: string) => ({ error: true, msg, data: null })
-const success = <T>(data: T) => ({ error: false, msg: '', data })
-
-function open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, nothing?: T, otherwise?: T) {
-  if (reply.error) return failure(reply.msg)
-  try {
-    const { code, message, data } = reply.data
-    if (code === 1000 && nothing !== undefined) return success(nothing)
-    if (code === 200) return success(read(data))
-    return otherwise === undefined ? failure(message) : success(otherwise)
-  } catch (error) {
-    if (error instanceof Error && !(error instanceof TypeError)) return failure(error.message)
-    console.error('a data server answered in an unknown form: ', error)
-    return failure('The server gave an unexpected answer.')
+  private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, nothing?: T, otherwise?: T) {
+    if (reply.error) return failure(reply.msg)
+    try {
+      const { code, message, msg, data } = reply.data
+      if (code === 1000 && nothing !== undefined) return success(nothing)
+      if (code === this.successCode) return success(read(data))
+      return otherwise === undefined ? failure(message || msg || `error ${code}`) : success(otherwise)
+    } catch (error) {
+      if (error instanceof Error && !(error instanceof TypeError)) return failure(error.message)
+      console.error('a data server answered in an unknown form: ', error)
+      return failure('The server gave an unexpected answer.')
+    }
   }
 }

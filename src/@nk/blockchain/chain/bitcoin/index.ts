@@ -1,19 +1,24 @@
 import { utxoKeys } from '../keys'
 import { CrystalBTC, CrystalUTXO } from '../utxo/Crystal'
-import { legacy } from '../utxo/sign'
 import { TransactionBTC } from '../utxo/TransactionBTC'
 import type { UtxoChain } from '../utxo/UtxoChain'
 import { BitcoinUtil, formatBTCValue, mainNet } from './BitcoinUtil'
+import { BTC20Network } from './BTC20Network'
 import { BTCNetwork } from './BTCNetwork'
 import { BitcoinBTC } from './coin/BitcoinBTC'
+import { BTC20Token } from './coin/BTC20Token'
 import { icons } from './coin/icon'
+import { OmniToken } from './coin/OmniToken'
+import { TransactionBTC20 } from './coin/TransactionBTC20'
+import { TransactionOmni } from './coin/TransactionOmni'
 import { names } from './names'
+import { OmniNetwork } from './OmniNetwork'
 import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
 export { names, tokenInfos, BitcoinBTC as Coin }
-export const networks = { BtcNetwork: BTCNetwork }
+export const networks = { BtcNetwork: BTCNetwork, OmniNetwork, BTC20Network }
 
 export const chain: UtxoChain = {
   names,
@@ -28,6 +33,7 @@ export const chain: UtxoChain = {
     [V.OMNI]: {
       name: C.OMNITOKEN,
       id: 'PropertyID',
+      Token: OmniToken,
       network: 'OmniNetwork',
       infos: tokenInfos.OMNI,
       build: 'supportOmniTokenInfoList',
@@ -35,6 +41,7 @@ export const chain: UtxoChain = {
     [V.BTC20]: {
       name: C.BTC20TOKEN,
       id: 'InscriptionId',
+      Token: BTC20Token,
       network: 'BTC20Network',
       infos: tokenInfos.BTC20,
       build: 'supportBTC20TokenInfoList',
@@ -43,15 +50,15 @@ export const chain: UtxoChain = {
   },
   transactions: {
     [T.BTCTX]: [C.BTC, TransactionBTC],
-    [T.OMNITX]: [C.OMNITOKEN, null],
-    [T.BTC20TX]: [C.BTC20TOKEN, null],
+    [T.OMNITX]: [C.OMNITOKEN, TransactionOmni],
+    [T.BTC20TX]: [C.BTC20TOKEN, TransactionBTC20],
     [T.MultiSigBTCTX]: [null, null],
   },
   classes: { Crystal: CrystalBTC, CrystalUTXO },
 
   net: mainNet,
   formatValue: formatBTCValue,
-  signing: legacy,
+  signing: 'legacy',
   dust: 546,
   gasFloor: 1000,
 }

@@ -6,7 +6,7 @@ import { Script } from '@scure/btc-signer/script.js'
 import type { OKUInput, OKULibraryKey, OKUOutput, OKUSignature, OKUTarget } from '../../../../platform/okuSignature'
 import { hash160 } from '../utxo/address'
 import { selectCoins } from '../utxo/selectCoins'
-import { encodeTransaction, legacy, transactionId } from '../utxo/sign'
+import { encodeTransaction, legacyDigest, transactionId } from '../utxo/sign'
 
 // Where the phone has no library with the chain's own signature schemes, this one answers with another. Its addresses are
 // valid nowhere else, so no real coins can be sent to them, and no real address passes here.
@@ -140,7 +140,7 @@ export const standIn: OKUSignature = {
       }
       const owner = pubKeyPos ? utf8ToBytes(pubKeyPos) : hexToBytes(publicKey)
       const scripts = inputs.map((input, n) => {
-        const digest = legacy.digest(unsigned, n, outputScript(input.owner))
+        const digest = legacyDigest(unsigned, n, outputScript(input.owner))
         return Script.encode([schnorr.sign(digest, withoutType(key.priKey)), owner])
       })
       const raw = encodeTransaction(unsigned, scripts)

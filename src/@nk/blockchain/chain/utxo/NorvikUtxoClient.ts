@@ -58,7 +58,7 @@ const side = ({ address, value, no }: Side) => ({ OwnerAddress: address, Satoshi
 export interface PageOptions {
   readonly currentTxList?: readonly Listed[]
 }
-interface Listed {
+export interface Listed {
   readonly Hash: string
   readonly BlockNumber: number
   readonly isUpdateFromListApi: boolean

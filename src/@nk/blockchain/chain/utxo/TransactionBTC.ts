@@ -10,7 +10,6 @@ import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
 import { addressToScript } from './address'
 import type { CrystalBTC } from './Crystal'
-import { signTransaction } from './sign'
 import type { UtxoChain } from './UtxoChain'
 
 type TransactionRecord = NewRecord<'TransactionBTCMgr'>
@@ -176,6 +175,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     const outputs = this.outputsToSign()
     // The fee is whatever no output takes: it must be the one that the user has seen
     if (total(inputs) - total(outputs) !== BigInt(this.TxFee)) throw new Error('inputs, outputs and fee do not match')
+    const { signTransaction } = await import('./sign')
     const { hash, rawTx } = signTransaction({ version: 2, inputs, outputs }, node, this.chain.signing)
     this.Hash = hash
     this.RawTxData = rawTx

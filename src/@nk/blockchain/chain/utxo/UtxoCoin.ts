@@ -66,7 +66,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override get ValidBalance(): ReturnType<this['formatValue']> {
     return this.formatValue(sumOf(this.spendable)) as ReturnType<this['formatValue']>
   }
-  protected get spendable(): CrystalUTXO[] {
+  /** Without what is spent already. */
+  get spendable(): CrystalUTXO[] {
     return this.UnspentCrystal.filter(({ hadSpent }) => !hadSpent)
   }
   override isEnoughGasFee(): boolean {
@@ -207,29 +208,45 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** An unsigned transaction that pays the targets from this coin's outputs. */
   protected payment(targets: readonly Target[], feeRate: string | number): TransactionBTC | Promise<TransactionBTC> {
+    const { address, value } = targets[0]!
+    return this.newTransaction({
+      ...this.choose(targets, feeRate, { inputBytes: this.inputBytes }),
+      Time: Date.now(),
+      FromAddress: this.Address,
+      ToAddress: address,
+      Amount: String(value),
+      isLocalSendTx: true,
+    })!
+  }
+  protected get inputBytes(): number {
+    return 148
+  }
+
+  /** What a transaction that pays the targets spends and makes. Tokens on the chain pay with it too. */
+  choose(
+    targets: readonly Target[],
+    feeRate: string | number,
+    sizes: { inputBytes?: number; extraBytes?: number } = {},
+  ) {
     const candidates = this.spendable.map((crystal) => {
       return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
     })
-    const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, { dust: this.chain.dust })
+    const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, { dust: this.chain.dust, ...sizes })
     if (!inputs || !outputs) throw new Error('utxo selection fail')
     const { Crystal } = this.chain.classes
     const InputCrystals = inputs.map(({ crystal }) => new Crystal(crystal.dbInfo))
     const OutputCrystals = outputs.map(({ address, value }, OutIndex) => {
       return new Crystal({ OwnerAddress: address ?? this.Address, Satoshis: String(value), OutIndex, Change: !address })
     })
-    const transaction = this.newTransaction({
-      Time: Date.now(),
-      FromAddress: this.Address,
-      ToAddress: targets[0]!.address,
-      Amount: String(targets[0]!.value),
-      isLocalSendTx: true,
+    return {
+      InputCrystals,
+      OutputCrystals,
       ValueIn: sumOf(InputCrystals),
       ValueOut: sumOf(OutputCrystals),
       TxFee: String(fee),
       FeeRate: String(feeRate),
       ChangeAddress: this.Address,
-    })!
-    return Object.assign(transaction, { InputCrystals, OutputCrystals })
+    }
   }
 
   // Storage

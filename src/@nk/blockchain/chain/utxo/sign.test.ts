@@ -3,7 +3,7 @@ import { hexToBytes } from '@noble/hashes/utils.js'
 import { Transaction } from '@scure/btc-signer'
 import { expect, it } from 'vitest'
 import { hash160, keyHashScript } from './address'
-import { encodeTransaction, legacy, signTransaction, transactionId } from './sign'
+import { encodeTransaction, signTransaction, transactionId } from './sign'
 
 it('gives the same bytes as another signer', () => {
   const privateKey = hexToBytes('11'.repeat(32))
@@ -30,5 +30,5 @@ it('gives the same bytes as another signer', () => {
   other.addOutput(tx.outputs[0]!)
   other.sign(privateKey)
   other.finalize()
-  expect(signTransaction(tx, { privateKey, publicKey }, legacy)).toEqual({ hash: other.id, rawTx: other.hex })
+  expect(signTransaction(tx, { privateKey, publicKey }, 'legacy')).toEqual({ hash: other.id, rawTx: other.hex })
 })

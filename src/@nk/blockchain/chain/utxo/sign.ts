@@ -14,11 +14,6 @@ export interface UnsignedTransaction {
 /** What an input's signature covers. `code` is the script that the input has to satisfy. */
 export type Digest = (tx: UnsignedTransaction, index: number, code: Uint8Array) => Uint8Array
 
-export interface SigningRule {
-  digest: Digest
-  hashType: number
-}
-
 const EMPTY = new Uint8Array()
 const FINAL = 0xffffffff
 const doubleSha256 = (bytes: Uint8Array) => sha256(sha256(bytes))
@@ -37,16 +32,20 @@ export const encodeTransaction = (tx: UnsignedTransaction, scripts: readonly Uin
 /** The id of a transaction without witness data. */
 export const transactionId = (raw: Uint8Array): string => bytesToHex(doubleSha256(raw).toReversed())
 
-const legacyDigest: Digest = (tx, index, code) => {
+export const legacyDigest: Digest = (tx, index, code) => {
   const scripts = tx.inputs.map((_, n) => (n === index ? code : EMPTY))
   return doubleSha256(concatBytes(encodeTransaction(tx, scripts), Uint8Array.of(1, 0, 0, 0)))
 }
 
-/** Bitcoin's first form, which most of its relatives kept. */
-export const legacy: SigningRule = { digest: legacyDigest, hashType: 0x01 }
+const rules = {
+  /** Bitcoin's first form, which most of its relatives kept. */
+  legacy: { digest: legacyDigest, hashType: 0x01 },
+} satisfies Record<string, { digest: Digest; hashType: number }>
+/** How a chain signs. Records name it, so that signing code loads with the first signature. */
+export type SigningRule = keyof typeof rules
 
 /** In DER form, with the hash type behind it, as scripts want it. */
-export const signDigest = (digest: Uint8Array, privateKey: Uint8Array, { hashType }: SigningRule): Uint8Array =>
+export const signDigest = (digest: Uint8Array, privateKey: Uint8Array, hashType = 0x01): Uint8Array =>
   concatBytes(
     secp256k1.sign(digest, privateKey, { prehash: false, lowS: true, format: 'der' }),
     Uint8Array.of(hashType),
@@ -58,9 +57,10 @@ export function signTransaction(
   { privateKey, publicKey }: { privateKey: Uint8Array; publicKey: Uint8Array },
   rule: SigningRule,
 ): { hash: string; rawTx: string } {
+  const { digest, hashType } = rules[rule]
   const code = keyHashScript(hash160(publicKey))
   const scripts = tx.inputs.map((_, n) =>
-    Script.encode([signDigest(rule.digest(tx, n, code), privateKey, rule), publicKey]),
+    Script.encode([signDigest(digest(tx, n, code), privateKey, hashType), publicKey]),
   )
   const raw = encodeTransaction(tx, scripts)
   return { hash: transactionId(raw), rawTx: bytesToHex(raw) }

@@ -123,7 +123,7 @@ export class DOVUruvOKU extends UtxoCoin {
 
   // Payments
 
-  protected override get spendable(): CrystalOKUUTXO[] {
+  override get spendable(): CrystalOKUUTXO[] {
     return this.UnspentCrystal.filter(({ isCoinBase, ConfirmBlock }) => !isCoinBase || ConfirmBlock >= MATURE)
   }
 

@@ -1,0 +1,186 @@
+import { BigNumber } from '@core/bigNumber'
+import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import { BlockChainCoin } from '../../../coin/BlockChainCoin'
+import { fresh, type Source, take } from '../../../model'
+import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescriptor'
+import type { BitcoinBTC } from './BitcoinBTC'
+import type { LayerTransaction } from './LayerTransaction'
+
+/** Milliseconds after its construction when a token may count on the wallet's other coins. */
+const WALLET_LOADED = 6000
+
+export interface Held {
+  readonly address: string
+  /** What names the token to its server. */
+  readonly id: unknown
+  /** In the smallest unit. */
+  readonly balance: string
+}
+export interface History {
+  readonly address: string
+  readonly id: unknown
+  readonly transactionList: readonly Source[]
+}
+
+/** A token that lives in Bitcoin transactions: its address and what pays its transfers are the wallet's BTC coin's. */
+export abstract class LayerToken<R extends object, T extends LayerTransaction> extends BlockChainCoin<R, T> {
+  declare _ReservedBalanceCache: string
+  declare _FrozenBalanceCache: string
+  declare private made: number
+
+  protected abstract get id(): unknown
+  protected abstract askForBalance(address: string): Promise<Held>
+  protected abstract askForHistory(address: string, way: 'newer' | 'older'): Promise<History>
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.Icon = Object.values(this.chain.icons)[0]!
+    this.Decimal = 8
+    this._ReservedBalanceCache = '0'
+    this._FrozenBalanceCache = '0'
+    this.made = Date.now()
+  }
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    take(this as BlockChainCoin, source, 'Name', 'Symbol', 'Decimal', 'Icon')
+    const { ReservedBalance, FrozenBalance } = source
+    if (typeof ReservedBalance === 'string' && ReservedBalance) this._ReservedBalanceCache = ReservedBalance
+    if (typeof FrozenBalance === 'string' && FrozenBalance) this._FrozenBalanceCache = FrozenBalance
+  }
+
+  override get isBTCChainToken() {
+    return true
+  }
+  get BelongBTC(): BitcoinBTC | null {
+    return this.BelongToWallet?.HoldingChainCoinBTC ?? null
+  }
+  override get GasToken(): BitcoinBTC | null {
+    return this.BelongBTC
+  }
+  override isEnoughGasFee(): boolean {
+    return this.BelongBTC?.isEnoughGasFee() ?? false
+  }
+  override isSameAddress(a: string | null | undefined, b: string | null | undefined): boolean {
+    return !!a && a === b
+  }
+  override get QRCodeDescribeObj() {
+    const { Name: name, Symbol: symbol, Decimal: decimal, Address: address } = this
+    return { name, symbol, decimal, address }
+  }
+  get ReservedBalance() {
+    return this.formatValue(this._ReservedBalanceCache)
+  }
+  get FrozenBalance() {
+    return this.formatValue(this._FrozenBalanceCache)
+  }
+
+  // Refreshes. The balance is asked of the wallet's own line, addresses are checked against the app's
+
+  protected clientOf<N>(network: { readonly Network: N | null } | null | undefined, missing: string): N {
+    if (!network?.Network) throw new Error(missing)
+    return network.Network
+  }
+
+  override getBalance() {
+    return fresh(
+      this,
+      'BalanceUpdateTime',
+      this.updateInterval,
+      500,
+      () => this.Balance,
+      async () => {
+        if (!this.Address) throw new Error('wallet address is null!!')
+        const { address, id, balance } = await this.askForBalance(this.Address)
+        if (!Tools.compareIgnoreCase(address, this.Address) || id !== this.id)
+          throw new Error('get balance, but is not this wallet address!')
+        this.holdBalance(balance)
+        return this.Balance
+      },
+    )
+  }
+  private holdBalance(Balance: string): void {
+    this._BalanceCache = Balance
+    this._ReservedBalanceCache = '0'
+    this._FrozenBalanceCache = '0'
+    const balances: object = { Balance, ReservedBalance: '0', FrozenBalance: '0' }
+    this.updatePureProperty(balances)
+  }
+
+  override getTransactionList(): Promise<T[]> {
+    return this.refreshHistory('newer')
+  }
+  override getMoreTransactionList(): Promise<T[]> {
+    return this.refreshHistory('older')
+  }
+  private refreshHistory(way: 'newer' | 'older'): Promise<T[]> {
+    return fresh(
+      this,
+      'TransListUpdateTime',
+      this.updateInterval,
+      500,
+      () => this.Transactions,
+      async () => {
+        this.TransListUpdateTime = Date.now() // a failed refresh isn't repeated at once either
+        const network: ChainNetworkDescriptor | null = this.RunInNetwork
+        const { Address } = this
+        if (!Address || !network || !this.isValidatdAduriAddress(Address, network.NetworkName))
+          throw new Error('invalid address!')
+        const { address, id, transactionList } = await this.askForHistory(Address, way)
+        if (address !== Address || id !== this.id) throw new Error('found transaction list, but different address!')
+        const { Name: TokenName, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
+        const named = { TokenName, TokenSymbol, TokenDecimal }
+        this.mergeTransactionList(transactionList.map((row) => (row.TokenSymbol ? row : { ...row, ...named })))
+        this.estimateEachTxBalance()
+        return this.Transactions
+      },
+    )
+  }
+
+  /** Goes back from today's balance, newest transaction first. */
+  estimateEachTxBalance(): void {
+    let balance = BigNumber(this._BalanceCache)
+    for (const transaction of this.Transactions) {
+      transaction.BalanceAtThatTime = balance.toFixed()
+      if (transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.ACCEPT) continue
+      const direction = transaction.TxDirection(this.Address)
+      if (direction === 'SEND') balance = balance.plus(transaction.TokenAmount)
+      if (direction === 'RECEIPT') balance = balance.minus(transaction.TokenAmount)
+    }
+  }
+
+  /** Starts to ask for news of pending transactions and doesn't wait for them. */
+  override async updateLocalSendTransactionInfo(): Promise<T[]> {
+    const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === 0)
+    for (const transaction of pending.slice(0, 4)) {
+      transaction.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
+    }
+    return this.Transactions
+  }
+
+  // What transfers spend belongs to the BTC coin
+
+  override hadSendTransaction(transaction: T): void {
+    this.BelongBTC?.hadSendTransaction(transaction)
+  }
+  override initTransactionListWithKeyList(keys: readonly string[]): T[] {
+    const list = super.initTransactionListWithKeyList(keys)
+    const unconfirmed = list.filter(({ ConfirmBlock }) => ConfirmBlock < 2)
+    const handOver = () => unconfirmed.forEach((transaction) => this.hadSendTransaction(transaction))
+    if (unconfirmed.length > 0) setTimeout(handOver, this.made + WALLET_LOADED - Date.now())
+    return list
+  }
+
+  override cleanAllInfo(): void {
+    this._ReservedBalanceCache = '0'
+    this._FrozenBalanceCache = '0'
+    super.cleanAllInfo()
+  }
+  protected layerRecord() {
+    const common = this.commonRecord()
+    const { DBKey: CompositeKey, Name, Symbol, Decimal } = this
+    const { _ReservedBalanceCache: ReservedBalance, _FrozenBalanceCache: FrozenBalance } = this
+    if (!common || !CompositeKey || !Name) return null
+    return { ...common, CompositeKey, Name, Symbol, Decimal, ReservedBalance, FrozenBalance }
+  }
+}

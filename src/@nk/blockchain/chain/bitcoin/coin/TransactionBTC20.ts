@@ -1,0 +1,104 @@
+import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { pick } from '../../../coin/BlockchainTransaction'
+import type { SendReply } from '../../../coin/BlockchainTransaction'
+import { ask, type Source, take } from '../../../model'
+import type { KeyNode } from '../../keys'
+import { tokenUnits } from '../../units'
+import type { CrystalBTC } from '../../utxo/Crystal'
+import type { BTC20ApiNetwork } from '../BTC20Network'
+import { LayerTransaction } from './LayerTransaction'
+
+export interface RawTransaction {
+  readonly rawTx: string
+  readonly txId: string
+}
+
+/** A transfer takes three Bitcoin transactions: commit to an inscription, reveal it, hand over the inscribed output. */
+export class TransactionBTC20 extends LayerTransaction {
+  declare InscriptionId: string | null
+  /** In the token's smallest unit. */
+  declare BTC20TokenAmount: string
+  /** Signed, in the order in which they must be sent. */
+  declare RawTxDataList: readonly RawTransaction[]
+  /** So many of them the network has accepted. */
+  declare private accepted: number
+  /** The outputs of the BTC coin that may pay for all three. */
+  declare private pool: CrystalBTC[] | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.InscriptionId = null
+    this.BTC20TokenAmount = '0'
+    this.RawTxDataList = []
+    this.accepted = 0
+    this.pool = null
+  }
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    take(this as TransactionBTC20, source, 'InscriptionId', 'BTC20TokenAmount')
+  }
+  override get TokenAmount(): string {
+    return this.BTC20TokenAmount
+  }
+  override get RunInNetwork() {
+    return RedEvave.Blockchain.BTC20Network
+  }
+
+  override async constructTransaction(node: KeyNode): Promise<this> {
+    const { signTransfer } = await import('../inscribedTransfer')
+    this.pool ??= this.InputCrystals
+    const { spent, transactions } = signTransfer(
+      {
+        pool: this.pool,
+        from: this.FromAddress,
+        to: this.ToAddress,
+        ticker: this.TokenSymbol,
+        amount: tokenUnits.miniToDefaultToken(this.BTC20TokenAmount, this.TokenDecimal),
+        feeRate: this.FeeRate,
+      },
+      node,
+    )
+    this.InputCrystals = spent
+    this.RawTxDataList = transactions
+    this.accepted = 0
+    const { txId, rawTx } = transactions[2]
+    this.Hash = txId
+    this.RawTxData = rawTx
+    return this
+  }
+
+  override sendTransaction(_params: object | null, callback: (reply: SendReply) => void): void {
+    if (!this.RawTxData || !this.WalletID)
+      return callback({ error: true, message: _t('sendTxPage.err'), data: _t('sendTxPage.noMoreInfo') })
+    const fail = (data: string) => callback({ error: true, message: _t('sendTxPage.sendFail'), data })
+    const client = RedEvave.Blockchain.BtcNetwork?.Network
+    if (!client || this.RawTxDataList.length !== 3) return fail(_t('sendTxPage.noNetworkConfig'))
+    const next = () => {
+      const raw = this.RawTxDataList[this.accepted]
+      if (!raw) return callback({ error: false, message: '', data: this.Hash })
+      client.sendRawTx(raw.rawTx, ({ error, msg }) => {
+        if (error) return fail(msg ?? '')
+        this.accepted += 1
+        next()
+      })
+    }
+    next()
+  }
+
+  protected override async askForDetails(client: BTC20ApiNetwork): Promise<Source> {
+    const row = await ask<Source>((callback) => client.getTransaction(this.Hash, callback, this.TokenSymbol))
+    const amount = tokenUnits.defaultToMiniToken(String(row.BTC20TokenAmount), this.TokenDecimal)
+    return { ...row, BTC20TokenAmount: amount }
+  }
+  protected override changedBy(info: Source): Source {
+    return { ...super.changedBy(info), ...pick(info, ['BTC20TokenAmount']) }
+  }
+  protected override get store() {
+    return StoreMgr.TransactionBTC20Mgr
+  }
+  protected override record() {
+    const record = this.layerRecord()
+    const { InscriptionId, BTC20TokenAmount } = this
+    return record && InscriptionId ? { ...record, InscriptionId, BTC20TokenAmount } : null
+  }
+}

@@ -1,0 +1,65 @@
+import type { KeyNode } from '../keys'
+import { addressToScript } from '../utxo/address'
+import type { CrystalBTC } from '../utxo/Crystal'
+import { type Candidate, selectCoins, type Selection } from '../utxo/selectCoins'
+import { signTransaction } from '../utxo/sign'
+import { mainNet } from './BitcoinUtil'
+import { createCommitTxData, createRevealTx, createTextInscription, transferText } from './inscription'
+
+interface Transfer {
+  /** Outputs of the sender that may pay for it. */
+  readonly pool: readonly CrystalBTC[]
+  readonly from: string
+  readonly to: string
+  readonly ticker: string
+  /** In whole tokens. */
+  readonly amount: string
+  readonly feeRate: string
+}
+interface Coin extends Candidate {
+  readonly crystal?: CrystalBTC
+}
+
+/** What an output holds that carries an inscription. */
+const POSTAGE = 546
+const dust = 546
+
+/** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount, and tells what of the pool they spend. */
+export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transfer, node: KeyNode) {
+  const home = { script: addressToScript(from, mainNet), amount: BigInt(POSTAGE) }
+  const sign = ({ inputs, outputs }: Selection<Coin>) => {
+    if (!inputs || !outputs) throw new Error('utxo selection fail')
+    const unsigned = {
+      version: 2,
+      inputs: inputs.map(({ txId, vout, value }) => ({ txid: txId, index: vout, amount: BigInt(value) })),
+      outputs: outputs.map(({ address, value }) => ({
+        script: addressToScript(address ?? from, mainNet),
+        amount: value,
+      })),
+    }
+    const { hash: txId, rawTx } = signTransaction(unsigned, node, 'legacy')
+    const change: Coin[] = outputs.flatMap(({ address, value }, vout) => (address ? [] : [{ txId, vout, value }]))
+    return { signed: { txId, rawTx }, inputs, change }
+  }
+
+  const commitment = createCommitTxData(node.publicKey, createTextInscription(transferText(ticker, amount)))
+  // The size of the reveal, and with it the fee that the commit has to bring, is known from a trial
+  const nowhere = { txid: '11'.repeat(32), index: 0, amount: home.amount }
+  const { txSize } = createRevealTx(commitment, nowhere, home, node.privateKey)
+  const committed = POSTAGE + Math.ceil(txSize * Number(feeRate))
+
+  const coins: Coin[] = pool.map((crystal) => {
+    return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
+  })
+  const commit = sign(selectCoins(coins, [{ address: commitment.revealAddress, value: committed }], feeRate, { dust }))
+  const outpoint = { txid: commit.signed.txId, index: 0, amount: BigInt(committed) }
+  const reveal = createRevealTx(commitment, outpoint, home, node.privateKey)
+
+  // The inscription sits on the first satoshi of the first input, so it goes to the first output
+  const inscribed: Coin = { txId: reveal.txId, vout: 0, value: POSTAGE }
+  const rest = [...coins.filter((coin) => !commit.inputs.includes(coin)), ...commit.change]
+  const transfer = sign(selectCoins(rest, [{ address: to, value: POSTAGE }], feeRate, { dust, must: inscribed }))
+
+  const spent = [...commit.inputs, ...transfer.inputs].flatMap(({ crystal }) => crystal ?? [])
+  return { spent, transactions: [commit.signed, reveal, transfer.signed] as const }
+}

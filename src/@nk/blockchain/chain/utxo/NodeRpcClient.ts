@@ -1,0 +1,34 @@
+import { utf8ToBytes } from '@noble/hashes/utils.js'
+import { base64 } from '@scure/base'
+
+const LONGEST = 100_000 // ms
+
+/** How a line names its node. */
+export interface NodeConfig {
+  readonly protocol?: string
+  readonly user?: string
+  readonly pass?: string
+  readonly host?: string
+  readonly port?: string | number
+}
+
+/** Calls a node of the Bitcoin family through its JSON-RPC interface. */
+export class NodeRpcClient {
+  constructor(private readonly config: NodeConfig) {}
+
+  async call<T>(method: string, ...params: readonly unknown[]): Promise<T> {
+    const { protocol = 'http', host, port, user = '', pass = '' } = this.config
+    if (!host) throw new Error('No node is set for this network.')
+    const response = await fetch(`${protocol}://${host}${port ? `:${port}` : ''}/`, {
+      method: 'POST',
+      headers: { Authorization: `Basic ${base64.encode(utf8ToBytes(`${user}:${pass}`))}` },
+      body: JSON.stringify({ jsonrpc: '1.0', id: method, method, params }),
+      signal: AbortSignal.timeout(LONGEST),
+    })
+    // A refused call has a status of its own, and the reason in its body
+    const reply = (await response.json().catch(() => null)) as { result: T; error?: { message: string } | null } | null
+    if (!reply) throw new Error(`request fail(${response.status})`)
+    if (reply.error) throw new Error(reply.error.message)
+    return reply.result
+  }
+}

@@ -1,0 +1,68 @@
+import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
+import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { expect, it } from 'vitest'
+import { friend, home, keyOf, openBitcoin, send } from './bitcoin'
+
+it('sends USDT on Omni from the outputs of the BTC coin', async () => {
+  const { server, wallet, btc } = await openBitcoin()
+  await server.pay(home, 20_000n)
+  await server.pay(home, 50_00000000n, 31)
+  await server.mine()
+  await btc.getBalance()
+  const usdt = new OmniToken({ ...tokenInfos.OMNI.USDT, Address: home, WalletID: wallet.WalletID })
+  wallet.HoldingChainCoin.push(usdt)
+  await usdt.getBalance()
+  expect(usdt.Balance.defaultUnit).toBe('50')
+
+  const transfer = await usdt.createNewTransaction([{ address: friend, value: '2000000000' }], 1)
+  await send(await transfer.constructTransaction(keyOf(usdt)), usdt)
+  await server.mine()
+  await usdt.getBalance()
+  expect(usdt.Balance.defaultUnit).toBe('30')
+  for (let blocks = 0; blocks < 6; blocks++) await server.mine()
+  const history = await usdt.getTransactionList()
+  await transfer.updateTransactionInfo()
+  usdt.estimateEachTxBalance()
+  expect(history.map((tx) => [tx.TxDirection(), tx.AmountString().defaultUnit, tx.BalanceAtThatTime])).toEqual([
+    ['SEND', '20', '3000000000'],
+    ['RECEIPT', '50', '5000000000'],
+  ])
+
+  await btc.getBalance()
+  expect(btc.hadSpentUTXO).toEqual([])
+})
+
+it('sends a BRC-20 token by commit, reveal and transfer', async () => {
+  const { server, node, wallet, btc } = await openBitcoin()
+  await server.pay(home, 546n)
+  await server.pay(home, 9_000n)
+  await server.pay(home, 7_000n)
+  await server.mine()
+  await btc.getBalance()
+  const ordi = new BTC20Token({ ...tokenInfos.BTC20.ordi, Address: home, WalletID: wallet.WalletID })
+  const transfer = await ordi.createNewTransaction([{ address: friend, value: '1500000000000000000' }], 3)
+  await send(await transfer.constructTransaction(keyOf(ordi)), ordi)
+
+  const [, reveal, last] = transfer.RawTxDataList
+  type Decoded = {
+    vin: { txid: string; txinwitness?: string[] }[]
+    vout: { value: number; scriptPubKey: { hex: string } }[]
+  }
+  const [revealed, sent] = await Promise.all(
+    [reveal, last].map((one) => node.call<Decoded>('decoderawtransaction', one!.rawTx, true)),
+  )
+  const text = Buffer.from('{"p":"brc-20","op":"transfer","tick":"ordi","amt":"1.5"}').toString('hex')
+  expect(revealed!.vin[0]!.txinwitness![1]).toContain(text)
+  expect(sent!.vin[0]!.txid).toBe(reveal!.txId)
+  expect(sent!.vout[0]).toMatchObject({
+    value: 0.00000546,
+    scriptPubKey: { hex: expect.stringContaining('77bff20c60e5') },
+  })
+
+  // What it has spent is offered to no other payment while the server still lists it
+  expect(btc.hadSpentUTXO.length).toBeGreaterThan(0)
+  await server.mine()
+  await btc.getBalance()
+  expect(btc.UnspentCrystal.map(({ Satoshis }) => Satoshis)).toContain('546')
+})

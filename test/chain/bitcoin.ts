@@ -1,0 +1,40 @@
+import { mnemonicToSeedSync } from '@scure/bip39'
+import { AppConfig } from '@core/globals'
+import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
+import { HDNodeForToken } from '@nk/blockchain/chain/keys'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { expect, onTestFinished } from 'vitest'
+import { listen } from '../../dev/servers'
+import { utxoServer } from '../../dev/utxoServer/index'
+import { startNode } from '../../dev/utxoServer/node'
+import { openWorld } from '../world'
+
+const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
+export const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+export const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+
+/** A wallet with a BTC coin, and its data server in front of a real node. */
+export async function openBitcoin() {
+  const node = await startNode()
+  onTestFinished(node.close)
+  const server = utxoServer({ node })
+  const { url, close } = await listen(server.servers)
+  onTestFinished(close)
+  const { wallet } = await openWorld({ url })
+  AppConfig.NetworkUpdateInterval = 0
+  const btc = new BitcoinBTC({ Address: home, WalletID: wallet.WalletID })
+  wallet.HoldingChainCoin.push(btc)
+  return { node, server, wallet, btc }
+}
+
+export const keyOf = (coin: BlockChainCoin) => HDNodeForToken(mnemonicToSeedSync(words), coin)!
+
+/** Broadcasts a signed transaction and does what the send screen does after it. */
+export async function send(transaction: BlockchainTransaction, coin: BlockChainCoin) {
+  const reply = await new Promise<SendReply>((done) => transaction.sendTransaction(null, done))
+  expect(reply).toEqual({ error: false, message: '', data: transaction.Hash })
+  transaction.saveToDataBase()
+  coin.unshiftIntoTransactions(transaction)
+  coin.hadSendTransaction(transaction)
+}
