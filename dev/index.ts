@@ -1,7 +1,7 @@
 import { evmServer } from './evmServer/index.ts'
 import { explorer } from './explorer.ts'
 import type { Servers } from './servers.ts'
-import { geoIp, networkList } from './services.ts'
+import { geoIp, networkList, prices } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
 import { utxoServer } from './utxoServer/index.ts'
 import { okuServer } from './utxoServer/oku.ts'
@@ -14,5 +14,6 @@ export const allServers: Servers = {
   '/api/eth/v2': evmServer({ faucet: true, blockTime: 5000 }).handle,
   '/geoip': geoIp,
   '/networks': networkList,
+  '/price': prices,
   '/api/trx/v2': tronServer({ faucet: true, blockTime: 5000 }).handle,
 }

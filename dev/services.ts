@@ -8,3 +8,12 @@ export const geoIp: Server = (path) =>
 
 /** The service that may replace the lines to Bitcoin and Ethereum: here it never has others. */
 export const networkList: Server = (path) => (path === '/list' ? { UpdateTime: 1 } : undefined)
+
+const dollars: Record<string, number> = { BTC: 64000, ETH: 3200, TRX: 0.12, USDT: 1, OKU: 0.08, 'ZUL-OKU': 0.08 }
+const inAll = (usd: number) => ({ USD: usd, CNY: usd * 7.2, JPY: usd * 150 })
+/** Market prices: always the same, so that a screen can be compared with the last one. */
+export const prices: Server = (path, { method, fsyms = '' }) => {
+  if (path !== '/api' || method !== 'getCoinRateBySymbols') return undefined
+  const known = fsyms.split(',').filter((symbol) => symbol in dollars)
+  return { code: 200, data: Object.fromEntries(known.map((symbol) => [symbol, inAll(dollars[symbol]!)])) }
+}

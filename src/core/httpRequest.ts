@@ -223,7 +223,8 @@ export class MultilineHttpRequest extends HttpClient {
       if (!response.ok) status = `request fail(${response.status})`
       else reply = await response.json()
     } catch (error) {
-      throw new Error(`${url} fetch error: ${textOf(error)}`, { cause: error })
+      // Without the query: it may hold access ids
+      throw new Error(`${url.split('?')[0]} fetch error: ${textOf(error)}`, { cause: error })
     }
     if (status) throw new Error(status)
     const { error, msg, message } = Object(reply) as { error?: unknown; msg?: string; message?: string }

@@ -52,6 +52,13 @@ export class redEvave {
   }
 
   async wakeup(): Promise<void> {
+    setTimeout(
+      () =>
+        this.Blockchain.getLastCoinPrice().catch((error: unknown) =>
+          console.log('Blockchain.getLastCoinPrice error: ', error),
+        ),
+      1500,
+    )
     setTimeout(() => this.RecommendedGasPricesHelper.updateAllRecommendGasPrices(), 2000)
     // Until then every loader can tell the first run after an update
     setTimeout(() => {

@@ -119,8 +119,6 @@ export interface Chain {
   readonly findsTokens?: { readonly address: string; readonly network: string }
   /** Whether the refresh of all gas prices takes the chain along. Null: the chain has no recommended prices at all. */
   readonly gasPriceAtStart?: boolean | null
-  /** A price table of its own beside `CoinPrice`. */
-  readonly prices?: string
   readonly messages?: ChainMessages
   /** What the chain's engine builds besides; what a wallet holds of it, under the name of its coin. */
   readonly classes?: Readonly<Record<string, AnyClass>>

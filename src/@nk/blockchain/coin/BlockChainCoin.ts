@@ -207,7 +207,7 @@ export class BlockChainCoin<
   }
   /** What an amount of whole coins is worth; zeros while there is no price. */
   protected worthOf(amount: string): FiatValues {
-    const price = RedEvave.Blockchain.CoinPrice[this.priceKey]
+    const price = RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
     const { defaultTokenToFiat: worth } = tokenUnits
     const value = (currency: keyof FiatValues) =>
       Number(amount) && price?.[currency] ? worth(amount, price[currency]) : '0'

@@ -7,15 +7,10 @@ import {
 } from '../chain/blockchainTools'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type Networks } from '../network/chainNetworkSet'
+import { coinPriceMgr, type Price, type PriceTable } from './coinPriceMgr'
 import { networkConfigMgr } from './networkConfigMgr'
 import { recommendedGasPricesHelper } from './recommendedGasPricesHelper'
-
-export interface Price {
-  readonly USD: number | string
-  readonly CNY: number | string
-  readonly JPY: number | string
-  readonly BTC?: number | string
-}
+import { tokenInfoMgr } from './tokenInfoMgr'
 
 /** Everything of the chains that belongs to the app and to no wallet. */
 export class blockchain {
@@ -23,13 +18,35 @@ export class blockchain {
   Network = new chainNetworkSet(this.NetworkMgr.NetworkConfig)
   readonly RecommendedGasPricesHelper = new recommendedGasPricesHelper(() => this.Network)
 
+  readonly CoinPriceMgr = new coinPriceMgr()
+  readonly TokenInfoMgr = new tokenInfoMgr()
+
   /** Market prices by symbol. */
-  get CoinPrice(): Readonly<Record<string, Price | undefined>> {
-    return {}
+  get CoinPrice(): PriceTable {
+    return this.CoinPriceMgr.prices('CoinPrice')
+  }
+  get CoinPrice_RUDA(): PriceTable {
+    return this.CoinPriceMgr.prices('CoinPrice_RUDA')
+  }
+  get CoinPrice_JX(): PriceTable {
+    return this.CoinPriceMgr.prices('CoinPrice_JX')
+  }
+  get CoinPrice_YChain(): PriceTable {
+    return this.CoinPriceMgr.prices('CoinPrice_YChain')
+  }
+  getLastCoinPrice(...asked: Parameters<coinPriceMgr['getLastCoinPrice']>): Promise<PriceTable> {
+    return this.CoinPriceMgr.getLastCoinPrice(...asked)
+  }
+  checkCoinPrice(...asked: Parameters<coinPriceMgr['checkCoinPrice']>): Price | null {
+    return this.CoinPriceMgr.checkCoinPrice(...asked)
+  }
+  checkoutTokenPrice(...asked: Parameters<coinPriceMgr['checkoutTokenPrice']>): number | string {
+    return this.CoinPriceMgr.checkoutTokenPrice(...asked)
   }
 
   async initDelay(): Promise<void> {
     await this.loadNetworkConfig()
+    await this.CoinPriceMgr.loadCoinPriceFromStore()
     this.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore().catch((error: unknown) =>
       console.log('loadRecommendedGasPricesFromStore error: ', error),
     )
