@@ -66,7 +66,9 @@ export function SwitcherListCell({
         <Icon />
       </span>
       <span className="grow">{title}</span>
-      <Switch checked={isToggleOn} onChange={onSwitch} aria-label={title} />
+      <span onKeyDown={({ key }) => [' ', 'Enter'].includes(key) && onSwitch(!isToggleOn)}>
+        <Switch checked={isToggleOn} onChange={onSwitch} aria-label={title} tabIndex={0} />
+      </span>
     </div>
   )
 }

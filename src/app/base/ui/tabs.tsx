@@ -1,4 +1,4 @@
-import { Badge, Popup, TabBar } from 'antd-mobile'
+import { Popup } from 'antd-mobile'
 import { ArrowLeftRight, Compass, LayoutGrid, MessageCircle, Wallet, type LucideIcon } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
@@ -35,7 +35,13 @@ export function DrawerHomePage() {
     sendAppEvent(APP_EVENT.onTablePageChanged, focused)
   }, [focused])
 
-  const isShown = { DExchange: exchange, AiChat: AppConfig.isSupportAiChat }
+  const isShown: Record<Tab, boolean> = {
+    tabAssessmentHome: true,
+    tabDiscovery: true,
+    DExchange: exchange,
+    AiChat: AppConfig.isSupportAiChat,
+    tabUserHome: true,
+  }
   return (
     <>
       <div className="tabs">
@@ -45,18 +51,24 @@ export function DrawerHomePage() {
           </div>
         ))}
       </div>
-      <TabBar activeKey={focused} onChange={(key) => isTab(key) && UIMgr.selectTab(key)}>
-        {Object.entries(tabs)
-          .filter(([name]) => isShown[name as keyof typeof isShown] ?? true)
-          .map(([name, [Icon, title]]) => (
-            <TabBar.Item
+      <div className="tab-bar" role="tablist">
+        {Object.entries(tabs).map(([name, [Icon, title]]) => {
+          if (!isTab(name) || !isShown[name]) return null
+          return (
+            <button
               key={name}
-              icon={<Icon />}
-              title={_t(title)}
-              badge={name === 'DExchange' && attention && Badge.dot}
-            />
-          ))}
-      </TabBar>
+              type="button"
+              role="tab"
+              aria-selected={name === focused}
+              className={name === 'DExchange' && attention ? 'attention' : undefined}
+              onClick={() => UIMgr.selectTab(name)}
+            >
+              <Icon />
+              {_t(title)}
+            </button>
+          )
+        })}
+      </div>
       <Popup position="left" visible={drawer} onMaskClick={UIMgr.drawerClose} bodyClassName="drawer">
         <RoutePage scene={{ id, name: 'DrawerMenuPage', params: {} }} />
       </Popup>

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import { explorer } from '../../dev/explorer.ts'
+import { openApp } from '../app'
+
+test('a covered page hears events but does not navigate, and gets its result once the way back has ended', async () => {
+  const { page } = await openApp({ full: true })
+  await page.getByRole('tab', { name: 'More' }).waitFor()
+  await page.evaluate(() => {
+    class Listener extends core.BasePage<{ answer?: string }> {
+      heard = 0
+      override componentDidMount() {
+        super.componentDidMount()
+        this.addEvent(core.APP_EVENT.refreshChainHomePage, () => {
+          this.heard++
+          this.refreshPage()
+          this.pushPage('FeedbackPage')
+        })
+      }
+      override renderPage() {
+        return `heard ${this.heard}, answer ${this.props.answer}`
+      }
+    }
+    Object.assign(core.UIMgr.pages, { HelpPage: async () => Listener, FeedbackPage: async () => core.BasePage })
+    core.UIMgr.push('HelpPage')
+    core.UIMgr.push('UserProtocolPage')
+    core.sendAppEvent(core.APP_EVENT.refreshChainHomePage)
+  })
+  const listener = page.getByText('heard')
+  await page.getByRole('heading', { name: 'User agreement' }).waitFor()
+  await page.evaluate(() => core.sendAppEvent(core.APP_EVENT.refreshChainHomePage))
+  expect(await listener.textContent()).toBe('heard 1, answer undefined')
+  expect(await page.evaluate(() => core.UIMgr.currentScene)).toBe('UserProtocolPage')
+
+  const waited = await page.evaluate(async () => {
+    const start = performance.now()
+    core.UIMgr.pop({ answer: 'yes' })
+    while (!document.body.textContent.includes('answer yes')) await new Promise(requestAnimationFrame)
+    return performance.now() - start
+  })
+  expect(waited).toBeGreaterThan(790)
+  expect(waited).toBeLessThan(1500)
+})
+
+test('the system’s back request closes what is on top, one thing at a time', async () => {
+  const { page } = await openApp()
+  const [more, agreement] = [page.getByRole('tab', { name: 'More' }), page.getByText('User agreement')]
+  await more.click()
+  await agreement.click()
+  await page.getByRole('button', { name: 'Back' }).click()
+  await agreement.click() // after a way back by button the browser's history is longer than the stack
+  await page.getByText('Your backup words and passwords').waitFor()
+  await page.goBack()
+  await page.getByText('Privacy policy').click()
+  await page.getByText('What the app sends').waitFor()
+  await page.goBack()
+  await page.getByText('Version').waitFor()
+  expect(await page.locator('.page .page').count()).toBe(2)
+})
+
+test('another language redraws every open page, and a setting stays as it was chosen', async () => {
+  const app = await openApp()
+  await app.page.getByRole('tab', { name: 'More' }).click()
+  await app.page.getByRole('switch', { name: 'Add found tokens' }).click()
+  await app.page.getByText('Language').click()
+  await app.page.getByText('Chinese, simplified').click()
+  await expect.poll(() => app.page.locator('h1').allTextContents()).toEqual(['OKUWallet', '更多', '语言'])
+  expect(await app.page.locator('html').getAttribute('lang')).toBe('zh-Hans')
+
+  await app.restart()
+  await app.page.getByRole('tab', { name: '更多' }).click()
+  expect(await app.page.getByRole('switch', { name: '自动添加代币' }).isChecked()).toBe(true)
+})
+
+test('the discovery tab shows the explorer of the chain', async () => {
+  const transactions = [{ hash: 'ab'.repeat(32), height: 7, time: 1_700_000_000 }]
+  const { page } = await openApp({ servers: { '/explorer': explorer(() => transactions) } })
+  await page.getByRole('tab', { name: 'Discover' }).click()
+  const frame = page.frameLocator('iframe')
+  await frame.getByText('ab'.repeat(32)).click()
+  await frame.getByText('Block 7').waitFor()
+})
