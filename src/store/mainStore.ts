@@ -26,6 +26,7 @@ import {
 } from './layouts/transaction'
 import { wallets } from './layouts/wallet'
 
+/** Chains that lack some of what `evmChain` declares name what they have. */
 export const main = {
   ...wallets,
   ...bitcoinHoldings,
@@ -36,16 +37,20 @@ export const main = {
   ...chainHoldings,
   ...chainTransactions,
   ...oldOkuCoin,
+
   ...evmChain('ETH', 'ERC', 'ETH', 'EST', ''),
+
   ...evmCoins('RUDA', 'KRC', sourceAddress, 101, ''),
   ...internal('RUDA', ''),
   ...stableToken('RUDA', 'KST', sourceAddress, 101, ''),
   TransactionKRC20V2: transfer(evmTokenTx),
   TransactionKSTActionV2: transfer(evmTokenTx),
+
   ...evmCoins('JXC', 'JXRC', {}, 88, ''),
   ...stableToken('JX', 'JXST', {}, 88, ''),
   TransactionJXRC20V2: transfer(evmTokenTx),
   TransactionJXSTActionV2: transfer(evmTokenTx),
+
   CoinTRX: coins(holding),
   CoinTRC20: token(tokenHolding),
   SupportTRC20Token: catalogue(supported(1), { getAllToken: 'list' }),
@@ -54,19 +59,24 @@ export const main = {
   ...tronTransactions,
   ...stableToken('TRX', 'TRXST', {}, 101, ''),
   TransactionTRXSTAction: transfer(tronActionTx),
+
   ...evmCoins('YCoin', 'YRC', {}, 101, ''),
   ...internal('YCoin', ''),
   ...stableToken('YChain', 'YCST', {}, 101, ''),
   TransactionYRC20: transfer(evmTokenTx),
   TransactionYCSTAction: transfer(evmTokenTx),
+
   ...evmCoins('BSC', 'BRC', sourceAddress, 1, ''),
   ...internal('BSC', ''),
   ...nfts('BRC', ''),
   TransactionBRC20V2: transfer(evmTokenTx),
+
   ...evmCoins('HT', 'HRC', sourceAddress, 1, ''),
   TransactionHRC20V2: transfer(evmTokenTx),
+
   SupportARC20Token: catalogue(supported(1), { getAllARC20: 'list' }),
   SupportAPTStableToken: catalogue({ ...supported(101), ...layers }, { getAllVST: 'list' }),
+
   EthereumMultisigAccount: multisigAccount,
   EthereumMultisigTxOrder: multisigOrder,
   BinanceBSCMultisigAccount: multisigAccount,
