@@ -46,6 +46,9 @@ const send = (transaction: NorvikDAduriTransaction<object>) =>
     transaction.sendTransaction(transaction.SendParams, resolve),
   )
 
+const listed = (list: readonly NorvikDAduriTransaction<object>[]) =>
+  Object.fromEntries(list.map((each) => [each.TxDirection(), [each.Amount, each.TokenSymbol, each.ReceiptStatus]]))
+
 test('TRX and USDT move, and the wallet sees balances, fees and histories', async () => {
   expect(token.getTxFeeParams()).toEqual({ freeNetLimit: 0, freeNetRemaining: 0, netByTRX: 345, energyByTRX: 29631 })
   await Promise.all([trx.getBalance(), token.getBalance()])
@@ -58,19 +61,29 @@ test('TRX and USDT move, and the wallet sees balances, fees and histories', asyn
   for (const transaction of [coins, tokens]) {
     await transaction.constructTransaction(owner.node)
     expect(await send(transaction)).toEqual({ error: false, message: '', data: transaction.Hash })
+    transaction.saveToDataBase()
   }
+  trx.unshiftIntoTransactions(coins)
+  token.unshiftIntoTransactions(tokens)
+  await expect(coins.updateTransactionInfo()).rejects.toThrow('no data') // not in a block yet
   await tron.mine()
+  await tokens.updateTransactionInfo()
+  expect(tokens).toMatchObject({ ReceiptStatus: 1, ConfirmBlock: 1, isLocalSendTx: true })
 
   const chain = await tron.chain()
   expect((await chain.account(recipient.address)).balance).toBe('1500000')
   expect(await chain.tokenBalance(recipient.address, token.ContractAddress!)).toBe(2500000n)
 
-  const [own] = await trx.getTransactionList()
-  expect(own).toMatchObject({ Hash: coins.Hash, Amount: '1500000', ReceiptStatus: 1, ConfirmBlock: 1 })
-  expect(own!.TxDirection()).toBe('SEND')
-  const [moved] = await token.getTransactionList()
-  expect(moved).toMatchObject({ Hash: tokens.Hash, Amount: '2500000', TokenSymbol: 'USDT (TRC20)', ReceiptStatus: 1 })
-  expect(Number(moved!.TxFeeString.defaultUnit)).toBeGreaterThan(1)
+  expect(listed(await trx.getTransactionList())).toEqual({
+    SEND: ['1500000', 'TRX', 1],
+    RECEIPT: ['500000000', 'TRX', 1],
+  })
+  expect(listed(await token.getTransactionList())).toEqual({
+    SEND: ['2500000', 'USDT (TRC20)', 1],
+    RECEIPT: ['80000000', 'USDT (TRC20)', 1],
+  })
+  expect([trx.Transactions.length, token.Transactions.length]).toEqual([2, 2])
+  expect(Number(tokens.TxFeeString.defaultUnit)).toBeGreaterThan(1)
 
   const stored = new TRC20Token()
   stored.loadFromDataBase(token.DBKey!)
