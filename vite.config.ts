@@ -30,6 +30,7 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
     testTimeout: 60_000,
+    hookTimeout: 60_000,
     reporters: ['default', './test/summary.ts'],
     projects: [
       { extends: true, test: { name: 'node', include: ['src/**/*.test.{ts,tsx}', 'test/chain/**/*.test.ts'] } },
