@@ -1,0 +1,34 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { expect, test } from 'vitest'
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import { openApp } from '../app'
+
+const wasm = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')
+
+test('drawn codes are read by another reader in spite of the logo in their middle', async () => {
+  prepareZXingModule({ overrides: { wasmBinary: (await readFile(wasm)).buffer as ArrayBuffer } })
+  const { page } = await openApp({ full: true })
+  await page.getByRole('tab', { name: 'More' }).waitFor()
+  await page.evaluate(() => {
+    class CodePage extends core.BasePage<{ value: string }> {
+      override renderPage() {
+        return core.createElement(core.QRCode, this.props)
+      }
+    }
+    core.UIMgr.pages.HelpPage = async () => CodePage
+    core.UIMgr.push('HelpPage')
+  })
+  const texts = [
+    '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA',
+    '0x9858effd232b4033e47d90003d41ec34ecaeda94',
+    'a'.repeat(95),
+    '0123456789abcdef'.repeat(40).slice(0, 600),
+  ]
+  for (const value of texts) {
+    await page.evaluate((params) => core.UIMgr.replace('HelpPage', params), { value })
+    await page.waitForTimeout(500) // the page slides in
+    const [code] = await readBarcodes(await page.getByRole('img', { name: 'QR' }).screenshot())
+    expect(code?.text).toBe(value)
+  }
+})
