@@ -1,3 +1,5 @@
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import type { DefiPushMessage } from '../function_module/push/DefiPushMessage'
 import type { Message } from '../coldwallet/qr/coder'
 import type { HashSignCode, ReceiptCode } from '../coldwallet/qr/payment'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -75,6 +77,9 @@ interface Payloads {
   hadRemovedWallet: WalletAccount
   hadBindWallet: WalletAccount
   hadChangeCurrentWallet: WalletAccount | null
+  hadBindMultisigAccount: MultisigAccount
+  hadRemoveMultisigAccount: MultisigAccount
+  getDefiNewPushMessage: readonly DefiPushMessage[]
   onTablePageChanged: string
   T2TDExchangeTabSwitch: boolean
   T2TDExchangeTabAttention: boolean

@@ -5,10 +5,14 @@ import type { images, theme } from '@app/okuwallet/theme'
 import type { TextKey } from '@app/base/texts'
 import type { ChainDefinitions, ChainIcons } from '@nk/blockchain/chain/registry'
 import type { QRScanManager } from '../coldwallet/qr/analysis'
+import type { PushNotifyMgr as PushNotifications } from '../function_module/push/PushNotifyMgr'
+import type { ADManager } from './ads'
 import type { Language } from './language'
 import type { redEvave } from './redEvave'
 import type { appSettingBase } from './settings'
+import type { metaFileSystem } from './metaFileSystem'
 import type { themeMgr } from './theme'
+import type { HttpDownloader, HttpUploader } from './transfer'
 
 export interface AlertButton {
   text: string
@@ -29,6 +33,11 @@ export let BlockchainDef: ChainDefinitions
 export let BlockchainIcon: ChainIcons
 export let StoreMgr: StoreManager
 export let RedEvave: redEvave
+export let HDownloader: HttpDownloader
+export let HUploader: HttpUploader
+export let MetaFileSystem: metaFileSystem
+export let AdManager: ADManager
+export let PushNotifyMgr: PushNotifications
 export let QRScanMgr: QRScanManager
 
 // From the root UI, so that models never import the UI kit
@@ -54,6 +63,11 @@ export function install(services: Partial<Services>): void {
     BlockchainIcon = BlockchainIcon,
     StoreMgr = StoreMgr,
     RedEvave = RedEvave,
+    HDownloader = HDownloader,
+    HUploader = HUploader,
+    MetaFileSystem = MetaFileSystem,
+    AdManager = AdManager,
+    PushNotifyMgr = PushNotifyMgr,
     QRScanMgr = QRScanMgr,
     Alert = Alert,
     passwordPrompt = passwordPrompt,

@@ -1,15 +1,14 @@
 import { blockchain } from '@nk/blockchain/facade/blockchain'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRScanManager } from '../coldwallet/qr/analysis'
+import { PushNotifyMgr } from '../function_module/push/PushNotifyMgr'
+import { ADManager } from './ads'
 import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
-
-interface PaymentFeedback {
-  confirmTxBeforeSend(transaction: BlockchainTransaction): Promise<void>
-  feedbackTxSendResult(transaction: BlockchainTransaction, ok: boolean): void
-}
+import { metaFileSystem } from './metaFileSystem'
+import { paymentFeedback } from './paymentFeedback'
+import { HttpDownloader, HttpUploader } from './transfer'
 
 /** The one core object. Its constructor makes the managers; `loading()` fills them, `wakeup()` starts later work. */
 export class redEvave {
@@ -17,11 +16,15 @@ export class redEvave {
   readonly WalletMgr = new blockchainWalletMgr()
   readonly QRScanMgr = new QRScanManager()
 
-  /** Reports payments to the order services of payment codes. */
-  readonly PaymentFeedback: PaymentFeedback | null = null
+  readonly PaymentFeedback = new paymentFeedback()
+  readonly MetaFileSystem = new metaFileSystem()
+  readonly AdManager = new ADManager()
+  readonly PushNotifyMgr = new PushNotifyMgr()
 
   constructor() {
-    install({ QRScanMgr: this.QRScanMgr })
+    const { QRScanMgr, MetaFileSystem, AdManager } = this
+    install({ QRScanMgr, MetaFileSystem, AdManager, PushNotifyMgr: this.PushNotifyMgr })
+    install({ HDownloader: new HttpDownloader(), HUploader: new HttpUploader() })
   }
 
   get CurrentWallet(): WalletAccount | null {
@@ -60,6 +63,7 @@ export class redEvave {
       1500,
     )
     setTimeout(() => this.RecommendedGasPricesHelper.updateAllRecommendGasPrices(), 2000)
+    setTimeout(() => void this.AdManager.syncRemoteSplashAdData(), 5000)
     // Until then every loader can tell the first run after an update
     setTimeout(() => {
       if (AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion) return

@@ -5,6 +5,7 @@ import { keyValueStore, type KeyValueStore } from './keyValueStore'
 import type { OKUSignature } from './okuSignature'
 import { permissions, type Permissions } from './permissions'
 import { webView, type WebViews } from './webView'
+import { push, type Push } from './push'
 
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
@@ -16,6 +17,7 @@ export interface Platform {
   okuSignature: OKUSignature | null
   permissions: Permissions
   webView: WebViews
+  push: Push
 }
 
 declare global {
@@ -31,5 +33,6 @@ export const platform: Platform = {
   okuSignature: null,
   permissions,
   webView,
+  push,
   ...globalThis.nativePlatform,
 }

@@ -1,3 +1,4 @@
+import type { PaymentOrderClient } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
 import { BlockchainDef } from '@core/globals'
 import type { ChainKey } from '@nk/blockchain/chain/chains'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -18,6 +19,8 @@ const contractChains: readonly ChainKey[] = [
 /** Reads payment codes and says which coin of a wallet pays or signs them. */
 export class QRPaymentManager {
   readonly Codec = new QRPaymentCodec()
+  /** The client of the servers that ask for signatures. */
+  readonly NetworkMgr: PaymentOrderClient | null = null
 
   isQRPaymentQRCode(text: string): boolean {
     return this.decodeQRString(text) !== null

@@ -4,6 +4,7 @@ import type { StoreManager } from '@store/storeMgr'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Source } from '../model'
+import type { multisigModule } from '../multisig/multisigModule'
 import type { ChainNetworkDescriptor, NetworkSpec, NetworkConfig } from '../network/ChainNetworkDescriptor'
 import type { NetworkMember } from './chains'
 import type { SupportNorvikDAduriRC20Token } from './evm/supportToken'
@@ -120,6 +121,8 @@ export interface Chain {
   /** Whether the refresh of all gas prices takes the chain along. Null: the chain has no recommended prices at all. */
   readonly gasPriceAtStart?: boolean | null
   readonly messages?: ChainMessages
+  /** Accounts of a contract that several partners hold together. */
+  readonly Multisig?: new () => multisigModule
   /** What the chain's engine builds besides; what a wallet holds of it, under the name of its coin. */
   readonly classes?: Readonly<Record<string, AnyClass>>
 }

@@ -1,10 +1,12 @@
-import { AppConfig, AppSetting } from '@core/globals'
+import { AppConfig, AppSetting, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import {
   chainAddressToHumanAddress,
   chainAddressToMachineAddress,
   tokenNameToChainName,
 } from '../chain/blockchainTools'
+import { registered } from '../chain/registry'
+import type { multisigModule } from '../multisig/multisigModule'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type Networks } from '../network/chainNetworkSet'
 import { coinPriceMgr, type Price, type PriceTable } from './coinPriceMgr'
@@ -20,6 +22,7 @@ export class blockchain {
 
   readonly CoinPriceMgr = new coinPriceMgr()
   readonly TokenInfoMgr = new tokenInfoMgr()
+  private readonly multisigModules = new Map<string, multisigModule>()
 
   /** Market prices by symbol. */
   get CoinPrice(): PriceTable {
@@ -78,6 +81,22 @@ export class blockchain {
   }
   chainAddressToHumanAddress(chain: string, address: string): string {
     return chainAddressToHumanAddress(chain, address)
+  }
+
+  /** Null where the build switches multisig accounts off, or the chain has none. */
+  multisigModuleOfChain(chain: string): multisigModule | null {
+    const { CHAIN_NAME: names } = BlockchainDef
+    const isOn: Readonly<Record<string, boolean>> = {
+      [names.Ethereum]: AppConfig.isSupportMultisigETH,
+      [names.Ethereum_Test]: AppConfig.isSupportMultisigETHTestnet,
+      [names.BinanceBSC]: AppConfig.isSupportMultisigBSC,
+      [names.Tron]: AppConfig.isSupportMultisigTRX,
+    }
+    const Module = registered.get(chain)?.Multisig
+    if (!isOn[chain] || !Module) return null
+    const module = this.multisigModules.get(chain) ?? new Module()
+    this.multisigModules.set(chain, module)
+    return module
   }
 
   getNetworkOfChain(chain: string): ChainNetworkDescriptor | null {

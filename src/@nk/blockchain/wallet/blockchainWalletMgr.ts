@@ -1,12 +1,17 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { AppSetting, BlockchainDef, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
 import type { WalletType } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
+import { multisigAccountMgr } from '../multisig/multisigAccountMgr'
+import type { MultisigAccount } from '../multisig/multisigModule'
+import { type ColdWalletInfo, CSWallet } from './CSWallet'
 import { HDWallet } from './HDWallet'
 import { hdWalletAccountMgr, type HDWalletInfo } from './hdWalletAccountMgr'
 import type { WalletAccount } from './WalletAccount'
+import { OBWallet, type OBWalletInfo } from './WatchedWallet'
 
 interface Stored {
   CurrentWalletID: string | null
@@ -26,10 +31,23 @@ interface Kind {
 /** In the order in which a restart lists them. */
 const kinds: readonly Kind[] = [
   {
+    type: 'Cold',
+    isOn: () => AppConfig.isSupportCSWallet,
+    records: () => StoreMgr.CSWalletMgr.getAllWallet(),
+    load: (record) => new CSWallet(record as Source<NewRecord<'CSWalletMgr'>>),
+    import: (info) => CSWallet.walletFromInfo(info),
+  },
+  {
     type: 'HD',
     records: () => StoreMgr.HDWalletMgr.getAllWallet(),
     load: (record) => new HDWallet(record),
     import: (info) => HDWallet.walletFromInfo(info),
+  },
+  {
+    type: 'OB',
+    records: () => StoreMgr.OBWalletMgr.getAllWallet(),
+    load: (record) => new OBWallet(record),
+    import: (info) => OBWallet.walletFromInfo(info),
   },
 ]
 
@@ -42,8 +60,10 @@ export class blockchainWalletMgr {
   private _CurrentWallet: WalletAccount | null = null
   private _CurrentMainToken: BlockChainCoin | null = null
 
-  get MultisigAccounts(): readonly WalletAccount[] {
-    return []
+  readonly MultisigAccountMgr = new multisigAccountMgr()
+
+  get MultisigAccounts(): readonly MultisigAccount[] {
+    return this.MultisigAccountMgr.MultisigAccounts
   }
   get AllHDWallets(): HDWallet[] {
     return this.WalletAccounts.filter((wallet) => wallet instanceof HDWallet)
@@ -60,6 +80,7 @@ export class blockchainWalletMgr {
   async initDelay(): Promise<void> {
     try {
       const stored = await this.loadSettingFromStore()
+      await this.MultisigAccountMgr.initDelay()
       try {
         await this.loadWalletAccountFromStore(stored.CurrentWalletID)
       } catch (error) {
@@ -90,6 +111,9 @@ export class blockchainWalletMgr {
   async loadWalletAccountFromStore(currentId: string | null = null): Promise<WalletAccount[]> {
     if (this.WalletAccounts.length > 0) throw new Error('The wallets are loaded already')
     for (const kind of kinds) if (kind.isOn?.() ?? true) this.WalletAccounts.push(...loadAllWalletsFromStore(kind))
+    await this.MultisigAccountMgr.loadAccountsFromStore().catch((error: unknown) =>
+      console.error('load multisig accounts from store error: ', error),
+    )
     const { all } = this
     this._CurrentWallet = all.find(({ WalletID }) => WalletID === currentId) ?? all[0] ?? null
     return all
@@ -138,6 +162,26 @@ export class blockchainWalletMgr {
   async createHDWallet(info: HDWalletInfo): Promise<HDWallet> {
     return this.adopt(await this._HDWalletAccountMgr.createHDWallet(info))
   }
+  async createOBWallet(info: OBWalletInfo): Promise<OBWallet> {
+    return this.adopt(await OBWallet.create(info))
+  }
+  async importColdStorageWallet(info: ColdWalletInfo): Promise<CSWallet> {
+    const known = this.walletWithID(info?.walletID)
+    return this.adopt(await CSWallet.bindDevice(info, known instanceof CSWallet ? known : null))
+  }
+  /** The account has been saved by its module. One whose partners changed takes the old one's place. */
+  recordMultisigAccount(account: MultisigAccount): void {
+    const known = this.MultisigAccountMgr.accountWithKey(this.MultisigAccountMgr.keyOfAccount(account))
+    if (known) this.MultisigAccountMgr.replaceAccount(known, account)
+    else this.MultisigAccountMgr.insertAccountRecord(account)
+  }
+  allMultisigAccountsOfPartner({ BelongToChain, Address }: Pick<MultisigAccount, 'BelongToChain' | 'Address'>) {
+    return this.MultisigAccounts.filter(
+      (account) =>
+        account.BelongToChain === BelongToChain &&
+        account.Partners.some((partner) => Tools.isSameAddress(partner.Address, Address)),
+    )
+  }
   private adopt<W extends WalletAccount>(wallet: W): W {
     if (!this.WalletAccounts.includes(wallet)) this.WalletAccounts.push(wallet)
     this.CurrentWallet = wallet
@@ -147,7 +191,9 @@ export class blockchainWalletMgr {
   async deleteWalletAccount({ WalletID }: { readonly WalletID: string }): Promise<{ error: boolean; message: string }> {
     const wallet = this.walletWithID(WalletID)
     if (!wallet) return { error: true, message: 'Can not found wallet in local list' }
-    this.WalletAccounts.splice(this.WalletAccounts.indexOf(wallet), 1)
+    const account = this.MultisigAccounts.find((other) => other === wallet)
+    if (account) this.MultisigAccountMgr.removeAccountRecord(account)
+    else this.WalletAccounts.splice(this.WalletAccounts.indexOf(wallet), 1)
     wallet.removeFromDataBase()
     if (this._CurrentWallet?.WalletID === WalletID) this.CurrentWallet = this.all[0] ?? null
     await StoreMgr.flushed()

@@ -1,0 +1,220 @@
+import { _t, BlockchainDef, QRScanMgr, RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { TextKey } from '@app/base/texts'
+import type { NewRecord } from '@store/storeMgr'
+import { chains, type NetworkMember } from '../chain/chains'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { ask, type Callback, fresh, type Source, StoredModel, take } from '../model'
+import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
+import { descriptorClass } from '../network/chainNetworkSet'
+import type { WalletAccount } from './WalletAccount'
+
+/** Negative: failed; up to `CreateTx`: on its way; above: its transaction went through. */
+export const QRPaymentHashSigOrderStatus = {
+  OrderTxRunFail: -4,
+  InvalidTxHash: -3,
+  HaveNoOrderHash: -2,
+  OrderTimeOut: -1,
+  NotSig: 0,
+  HadSig: 1,
+  CreateTx: 2,
+  OrderTxConfirmed: 3,
+  OrderTxRunSuccess: 4,
+} as const
+
+const statusTexts: Readonly<Record<number, TextKey>> = {
+  [-4]: 'QRPaymentPage.orderStatus_orderTxRunFail',
+  [-3]: 'QRPaymentPage.orderStatus_invalidTxHash',
+  [-2]: 'QRPaymentPage.orderStatus_haveNoOrderHash',
+  [-1]: 'QRPaymentPage.orderStatus_orderTimeOut',
+  0: 'QRPaymentPage.orderStatus_noSig',
+  1: 'QRPaymentPage.orderStatus_hadSig',
+  2: 'QRPaymentPage.orderStatus_hadTx',
+  3: 'QRPaymentPage.orderStatus_orderTxConfirmed',
+  4: 'QRPaymentPage.orderStatus_orderTxRunSuccess',
+}
+
+/** The client of the servers that ask for signatures. */
+export interface PaymentOrderClient {
+  /** Answers with the hash of the order's transaction. */
+  submitSignOrder(order: QRPaymentHashSigOrder, callback: Callback<string>): void
+  /** Sets the status fields of the order before it answers. */
+  queryOrderStatus(order: QRPaymentHashSigOrder, callback: Callback<object>): void
+}
+
+/** The chains whose orders there are, with the line that serves them. */
+const lines: Readonly<Record<string, NetworkMember>> = {
+  [chains.Ethereum[0]]: 'EthNetwork',
+  [chains.DARUViduv[0]]: 'RUDANetwork',
+  [chains.VEZavov[0]]: 'JXNetwork',
+  [chains.YChain[0]]: 'YChainNetwork',
+}
+const INTERVAL = 1000
+const DELAY = 500
+
+type OrderRecord = NewRecord<'QRPaymentHashSigORderMgr'>
+
+/** An order of a payment server, of which the wallet signs nothing but a hash. */
+export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
+  declare OrderID: string | null
+  declare RawHash: string | null
+  declare Descript: string | null
+  declare BelongToChain: string | null
+  /** When the signed order was handed in. */
+  declare Time: number
+  declare TimeOutTime: number
+  declare OrderServer: string | null
+  declare WalletID: string | null
+  /** Hexadecimal: 64 digits of r, 64 of s, then v. */
+  declare SignRSV: string | null
+  declare OrderStatus: number
+  declare TxHash: string | null
+  declare GasPrice: string
+  declare GasLimit: string
+  declare TxStatus: number
+  declare ContractStatus: number | string
+  /** The server's last answer. */
+  declare ExtraData: object | null
+  declare DetailUpdateTime: number | null
+  declare BlockNumber: number
+  declare ConfirmBlock: number
+
+  protected override setDefaults(): void {
+    Object.assign(this, { OrderID: null, RawHash: null, Descript: null, BelongToChain: null, OrderServer: null })
+    Object.assign(this, { WalletID: null, SignRSV: null, TxHash: null, ExtraData: null, DetailUpdateTime: null })
+    Object.assign(this, { Time: 0, TimeOutTime: 0, GasPrice: '0', GasLimit: '40000', BlockNumber: 0, ConfirmBlock: 0 })
+    Object.assign(this, { OrderStatus: 0, TxStatus: BlockchainDef.TX_RECEIPT_STATUS.PENDING, ContractStatus: 0 })
+  }
+
+  override initWithSourceData(source: Source<OrderRecord>): void {
+    take(this, source, 'OrderID', 'RawHash', 'Descript', 'BelongToChain', 'Time', 'TimeOutTime', 'OrderServer')
+    take(this, source, 'WalletID', 'SignRSV', 'OrderStatus', 'TxHash', 'TxStatus', 'ContractStatus')
+    take(this, source, 'GasPrice', 'GasLimit')
+    if (source.ExtraData) this.ExtraData = Tools.JSONParse<object>(source.ExtraData)
+  }
+
+  protected override get store() {
+    return StoreMgr.QRPaymentHashSigORderMgr
+  }
+  override get DBKey(): string | null {
+    return this.OrderID || null
+  }
+  protected override record(): OrderRecord | null {
+    const { OrderID, RawHash, BelongToChain, WalletID, ExtraData, ContractStatus } = this
+    if (!OrderID || !RawHash || !BelongToChain || !WalletID) return null
+    const { Descript, Time, TimeOutTime, GasPrice, GasLimit, SignRSV, OrderServer } = this
+    const { OrderStatus, TxHash, TxStatus } = this
+    const state = { OrderStatus, TxHash, TxStatus, ContractStatus: Number(ContractStatus) || 0 }
+    const order = { OrderID, RawHash, BelongToChain, WalletID, Descript, Time, TimeOutTime, GasPrice, GasLimit }
+    return { ...order, ...state, SignRSV, OrderServer, ExtraData: ExtraData && JSON.stringify(ExtraData) }
+  }
+
+  // Who signs, and where
+
+  get BelongToWallet(): WalletAccount | null {
+    return RedEvave.walletWithID(this.WalletID)
+  }
+  get SignerToken(): BlockChainCoin | null {
+    const chain = this.BelongToChain ?? ''
+    const coin = chain in lines ? this.BelongToWallet?.mainTokenOfChain(chain) : null
+    return Array.isArray(coin) ? null : (coin ?? null)
+  }
+  get FromAddress(): string | null {
+    return this.SignerToken?.Address ?? null
+  }
+  get SignerAddress(): string | null {
+    return this.SignerToken?.ShowAddress ?? null
+  }
+  /** The line of the wallet; for one that is no longer there, the first of its kind. */
+  get RunInNetwork(): ChainNetworkDescriptor | null {
+    const member = lines[this.BelongToChain ?? '']
+    if (!member) return null
+    const wallet = this.BelongToWallet
+    if (wallet) return wallet[member]
+    const Descriptor = descriptorClass(member)
+    if (!Descriptor || (!this.WalletID && member !== 'YChainNetwork')) return null
+    const isMain = member === 'YChainNetwork' || Tools.WalletTestingID(this.WalletID) === 0
+    const [line] = isMain ? Descriptor.networkConfigList() : Descriptor.defaultTestNetworkList()
+    return Descriptor.networkFromDataJson(line)
+  }
+  get Sig(): { readonly R: string; readonly S: string; readonly V: string } | null {
+    if (!this.SignRSV) return null
+    const digits = Tools.removeHexHeader(this.SignRSV)
+    return { R: `0x${digits.slice(0, 64)}`, S: `0x${digits.slice(64, 128)}`, V: `0x${digits.slice(128)}` }
+  }
+
+  // The way of an order
+
+  private get client(): PaymentOrderClient {
+    const client = QRScanMgr?.PaymentQRManager.NetworkMgr
+    if (!client) throw new Error('Mgr network invalid!')
+    return client
+  }
+
+  /** Hands in the signature. Resolves with the hash of the order's transaction. */
+  async submitOrder(): Promise<string> {
+    const { client } = this
+    const hash = await ask<string>((callback) => client.submitSignOrder(this, callback))
+    this.OrderStatus = QRPaymentHashSigOrderStatus.CreateTx
+    this.TxStatus = BlockchainDef.TX_RECEIPT_STATUS.PENDING
+    this.saveToDataBase()
+    return hash
+  }
+
+  updateOrderStatus(): Promise<object> {
+    return fresh(
+      this,
+      'DetailUpdateTime',
+      INTERVAL,
+      DELAY,
+      (): object => this,
+      async () => {
+        const { client } = this
+        const answer = await ask<object>((callback) => client.queryOrderStatus(this, callback))
+        this.saveToDataBase()
+        return answer
+      },
+    )
+  }
+
+  /** Reads the order's transaction from its chain. */
+  updateOrderTransactionInfo(): Promise<this> {
+    return fresh(
+      this,
+      'DetailUpdateTime',
+      INTERVAL,
+      DELAY,
+      () => this,
+      async () => {
+        const { TxHash } = this
+        if (!TxHash) throw new Error('transaction hash is null!!')
+        const network = this.RunInNetwork?.Network
+        if (!network) throw new Error('order network === null')
+        const problem = this.updateOrderTransactionByInfo(
+          await ask<Source>((callback) => network.getTransaction(TxHash, callback as Callback<object>)),
+        )
+        if (problem) throw problem
+        return this
+      },
+    )
+  }
+
+  updateOrderTransactionByInfo(info: Source): 0 | Error {
+    if (!Tools.isSameAddress(String(info.Hash), this.TxHash)) return new Error('found transaction, but different hash!')
+    this.TxStatus = Number(info.ReceiptStatus ?? 0)
+    this.ContractStatus = (info.ContractStatus as string | undefined) || '0x0'
+    this.BlockNumber = Number(info.BlockNumber ?? 0)
+    this.ConfirmBlock = Number(info.ConfirmBlock ?? 0)
+    this.updatePureProperty({ TxStatus: this.TxStatus, ContractStatus: Number(this.ContractStatus) })
+    return 0
+  }
+
+  /** Newest first. */
+  static sortCompare(a: { readonly Time: number }, b: { readonly Time: number }): number {
+    return b.Time - a.Time
+  }
+  static orderStatusToString(status: number): string {
+    const text = statusTexts[status]
+    return text ? _t(text) : String(status)
+  }
+}

@@ -1,0 +1,94 @@
+import { StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import { createCoinWithInfo } from '../chain/supportedCoins'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { Source } from '../model'
+import { isHeldAs } from './holding'
+import { WalletAccount } from './WalletAccount'
+
+const isSameCoin = (a: BlockChainCoin, b: BlockChainCoin) => a.Name === b.Name && a.Address === b.Address
+
+/** What becomes of a wallet's coins when their list is told again: a coin that is still there keeps its history. */
+export function rebind<C extends BlockChainCoin>(held: readonly C[], told: readonly C[]) {
+  const stays = held.filter((coin) => told.some((other) => isSameCoin(coin, other)))
+  const joins: C[] = []
+  for (const coin of told)
+    if (![...stays, ...joins].some((other) => isSameCoin(coin, other) || isHeldAs(coin, other))) joins.push(coin)
+  return { stays, leaves: held.filter((coin) => !stays.includes(coin)), joins }
+}
+
+/** A wallet that knows addresses and no keys: these are elsewhere, or nowhere. */
+export abstract class WatchedWallet<R extends object = object> extends WalletAccount<R> {
+  override isPasswordCorrect(_password: string): boolean {
+    return false
+  }
+  /** There is no password to ask for. */
+  override async verifyWalletAccountPassword(): Promise<string> {
+    return ''
+  }
+
+  /** Makes the wallet hold exactly the coins that the records tell. */
+  protected async importCoins(infos: readonly Source[] = []): Promise<BlockChainCoin[]> {
+    const told = infos.flatMap((info) => {
+      const coin = createCoinWithInfo({ ...info, WalletID: this.WalletID })
+      if (!coin) console.log('The build has no coin for ', info.Name)
+      return coin ?? []
+    })
+    const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
+    for (const coin of leaves) coin.removeFromDataBase()
+    for (const coin of stays) {
+      const source = Reflect.get(
+        told.find((other) => isSameCoin(coin, other))!,
+        'PrimarySourceAddress',
+      )
+      if (source) Object.assign(coin, { PrimarySourceAddress: source }).saveToDataBase()
+    }
+    for (const coin of joins) {
+      if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
+      coin.saveToDataBase()
+    }
+    this.HoldingChainCoin = [...stays, ...joins]
+    this.saveHoldingKeys()
+    await StoreMgr.flushed()
+    return this.HoldingChainCoin
+  }
+}
+
+export interface OBWalletInfo {
+  readonly name: string
+  /** For test networks. */
+  readonly testID?: boolean
+  readonly tokenList: readonly Source[]
+}
+
+/** Shows addresses that the user typed or scanned. */
+export class OBWallet extends WatchedWallet {
+  override get WalletType() {
+    return 'OB' as const
+  }
+  protected override get store() {
+    return StoreMgr.OBWalletMgr
+  }
+  protected override record() {
+    return this.commonRecord()
+  }
+  override migrationInfo(): object {
+    return { WalletType: this.WalletType, ...this.migrationWalletBaseInfo() }
+  }
+  importCoinToObserverWallet(infos?: readonly Source[]): Promise<BlockChainCoin[]> {
+    return this.importCoins(infos)
+  }
+
+  static async create({ name, testID, tokenList }: OBWalletInfo): Promise<OBWallet> {
+    const wallet = new OBWallet({ Name: name, UID: `${testID ? 1 : 0}${Tools.genUUID(23)}` })
+    if (!wallet.saveToDataBase()) throw new Error('The wallet could not be saved')
+    await wallet.importCoinToObserverWallet(tokenList)
+    return wallet
+  }
+  static walletFromInfo(info: Source | null | undefined): OBWallet | null {
+    if (!info) return null
+    const wallet = new OBWallet(info)
+    wallet.updateWalletWithInfo(info)
+    return wallet
+  }
+}

@@ -1,0 +1,63 @@
+import { APP_EVENT, addAppEventListener } from '@core/events'
+import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { openWorld } from '@test/world'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { blockchainWalletMgr } from './blockchainWalletMgr'
+import { CSWallet } from './CSWallet'
+
+const eth = { Name: 'Ethereum ETH', BelongToChain: 'Ethereum', Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94' }
+const btc = { Name: 'Bitcoin BTC', BelongToChain: 'Bitcoin', Address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA' }
+const moved = { ...btc, Address: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2' }
+const usdt = {
+  Name: 'Tether USD',
+  Contract: 'ERC20',
+  BelongToChain: 'Ethereum',
+  ContractAddress: '0xdac17f958d2ee523a2206206994597c13d831ec7',
+  Address: eth.Address,
+}
+const shouted = { ...usdt, ContractAddress: usdt.ContractAddress.toUpperCase().replace('0X', '0x') }
+const unknown = { Name: 'Litecoin LTC', BelongToChain: 'Litecoin', Address: 'LUWPbpM43E2p7ZSh8cyTBEkvpHmr3cB8Ez' }
+
+beforeEach(async () => {
+  const { wallet } = await openWorld()
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+})
+afterEach(async () => {
+  for (const wallet of RedEvave.WalletMgr.WalletAccounts.slice()) await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+})
+const device = (tokenList: object[]) => ({ walletID: 'device-1', walletName: 'Vault', tokenList: tokenList as [] })
+
+test.each([
+  ['the same coins', [eth, btc, usdt], [eth, btc, usdt], ['stays', 'stays', 'stays']],
+  ['a token in capitals', [eth, usdt], [eth, shouted], ['stays', 'stays']],
+  ['another address', [eth, btc], [eth, moved], ['stays', 'joins']],
+  ['one coin less', [eth, btc], [eth], ['stays']],
+  ['a coin that the build lacks', [eth], [unknown, eth, btc], ['stays', 'joins']],
+  ['nothing', [eth, btc], [], []],
+])('a device that tells %s again', async (_, first, second, expected) => {
+  const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device(first))
+  const before = [...wallet.HoldingChainCoin]
+  expect(await RedEvave.WalletMgr.importColdStorageWallet(device(second))).toBe(wallet)
+  expect(wallet.HoldingChainCoin.map((coin) => (before.includes(coin) ? 'stays' : 'joins'))).toEqual(expected)
+  const stored = [...StoreMgr.CoinBTCMgr.list(), ...StoreMgr.CoinETHMgr.list(), ...StoreMgr.CoinERC20Mgr.list()]
+  expect(stored).toHaveLength(expected.length)
+})
+
+test('bound and observed wallets are there after a restart, and neither has a password', async () => {
+  Object.defineProperty(AppConfig, 'isSupportCSWallet', { value: true })
+  await RedEvave.WalletMgr.importColdStorageWallet({ ...device([btc]), softwareVersionCode: 0, hardwareSN: 'SN7' })
+  const heard: unknown[] = []
+  addAppEventListener(APP_EVENT.hadChangeCurrentWallet, (wallet) => heard.push(wallet))
+  const observed = await RedEvave.WalletMgr.createOBWallet({ name: 'Mum', tokenList: [unknown, eth] })
+  expect(heard).toEqual([observed])
+  expect(observed.isPasswordCorrect('')).toBe(false)
+
+  const restarted = new blockchainWalletMgr()
+  await restarted.initDelay()
+  const [cold, watched] = restarted.WalletAccounts
+  expect(cold).toBeInstanceOf(CSWallet)
+  expect(cold).toMatchObject({ Name: 'Vault', Model: { HardwareSN: 'SN7', SoftwareVersionName: 'NorvikV1' } })
+  expect(watched).toMatchObject({ Name: 'Mum', WalletType: 'OB', WalletID: observed.WalletID })
+  expect(watched!.HoldingChainCoin.map(({ Address }) => Address)).toEqual([eth.Address])
+  expect(restarted.CurrentWallet).toBe(watched)
+})

@@ -1,0 +1,43 @@
+import { listen } from '../../dev/servers'
+import { openWorld } from '@test/world'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ADManager, encodeAdSource } from './ads'
+import { AppFileSys } from './files'
+import { AppConfig } from './globals'
+import { Tools } from './tools'
+
+const picture = 'a picture'
+const tomorrow = Date.now() + 86_400_000
+let reply: object = {}
+let server: Awaited<ReturnType<typeof listen>>
+beforeAll(async () => {
+  await openWorld()
+  server = await listen({ '/ads': (path) => (path === '/img' ? new Response(picture) : reply) })
+  AppConfig.SplashAdUrl = `${server.url}/ads/splash`
+})
+afterAll(() => server.close())
+
+test('an advertisement is shown only when it is whole, signed and in time', async () => {
+  const seal = AppConfig.Settings.ads.splash
+  const source = {
+    id: '../../7',
+    type: 'ADType_DeFi',
+    endDate: tomorrow,
+    img: `${server.url}/ads/img`,
+    imgMD5: Tools.MD5(picture),
+  }
+  const manager = new ADManager()
+  const shown = async (answer: object) => {
+    reply = answer
+    await manager.syncRemoteSplashAdData()
+    return manager.SplashScreenAd?.ID
+  }
+  expect(await shown(encodeAdSource({ ...source, imgMD5: Tools.MD5('another') }, seal))).toBeUndefined()
+  expect(await shown({ ...encodeAdSource(source, seal), sign: 'forged' })).toBeUndefined()
+  expect(await shown({ ...encodeAdSource(source, seal), endDate: 1 })).toBeUndefined()
+  expect(await shown(encodeAdSource(source, seal))).toBe(source.id)
+  expect(await AppFileSys.list('/adDir/splash')).toEqual(['/adDir/splash/ADImage_..-..-7.png'])
+  expect((await new ADManager().loadSplashAdDataFromStore()).ShowImage).toMatch(/^blob:/)
+  expect(await shown({ id: 'clean' })).toBeUndefined()
+  expect(await AppFileSys.list('/adDir/splash')).toEqual([])
+})

@@ -1,0 +1,77 @@
+import { AppFileSys } from './files'
+import { HDownloader } from './globals'
+import { Tools } from './tools'
+
+interface FileReply {
+  readonly error: boolean
+  readonly message: string
+  /** The path of the file. */
+  readonly data?: string
+}
+
+/** After this time a download that never ended no longer stands in the way. */
+const DUPLICATE_WINDOW = 20_000
+
+/** The pictures of NFTs. */
+export class metaFileSystem {
+  readonly NftImageDir = '/metaImages/'
+  readonly DraftCacheDir = '/draftCache/'
+  /** Address → when its download was asked for. */
+  private readonly underWay = new Map<string, number>()
+
+  async initFileDir(): Promise<void> {
+    await Promise.all([this.initNftImageCacheDir(), this.initDraftImageCacheDir()])
+  }
+  initNftImageCacheDir(): Promise<void> {
+    return AppFileSys.initDir(this.NftImageDir)
+  }
+  initDraftImageCacheDir(): Promise<void> {
+    return AppFileSys.initDir(this.DraftCacheDir)
+  }
+
+  nftImageCacheNameCreator(url: string): string | null {
+    return url ? Tools.toHash(url) : null
+  }
+  /** Resolves with the file's path; rejects with "no cache file". */
+  isNftImageCacheExists(url: string): Promise<string> {
+    return AppFileSys.existsWithoutSuffix(this.NftImageDir + (this.nftImageCacheNameCreator(url) ?? ''))
+  }
+
+  /** Does nothing, and never calls back, while the same address is being loaded. */
+  downloadNftImage(
+    fromUrl: string,
+    md5: string | null = null,
+    force = false,
+    callback?: ((reply: FileReply) => void) | null,
+  ): void {
+    if (Date.now() - (this.underWay.get(fromUrl) ?? 0) < DUPLICATE_WINDOW) return
+    this.underWay.set(fromUrl, Date.now())
+    const fail = (message: string) => {
+      console.log(`download from ${fromUrl} error: ${message}`)
+      callback?.({ error: true, message })
+    }
+    HDownloader.pushRequest({
+      fromUrl,
+      force,
+      onDownloadFail: (reason) => {
+        this.underWay.delete(fromUrl)
+        fail(reason)
+      },
+      onDownloadDone: (path) => {
+        this.underWay.delete(fromUrl)
+        this.keep(path, md5).then(
+          (data) => callback?.({ error: false, message: 'download success', data }),
+          (error: Error) => fail(error.message),
+        )
+      },
+    })
+  }
+
+  private async keep(path: string, md5: string | null): Promise<string> {
+    if (md5 && !Tools.compareIgnoreCase(await AppFileSys.fileMD5(path), md5)) {
+      await AppFileSys.deleteFile(path)
+      throw new Error('download file check md5 fail.')
+    }
+    return AppFileSys.moveFile(path, this.NftImageDir + Tools.fileNameOfUrl(path))
+  }
+}

@@ -1,0 +1,42 @@
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { MultilineHttpRequest } from './httpRequest'
+import { PROMISE_TIMEOUT, Tools } from './tools'
+
+type Paid = Pick<BlockchainTransaction, 'Hash' | 'SendFeedback'>
+const TIME_LIMIT = 20_000
+
+/** Tells the service that asked for a payment whether it is made. */
+export class paymentFeedback extends MultilineHttpRequest {
+  confirmTxBeforeSend(transaction: Paid): Promise<string> {
+    return this.report(transaction, 'prepare')
+  }
+  feedbackTxSendResult(transaction: Paid, ok = true): Promise<string> {
+    return this.report(transaction, ok ? 'send_success' : 'send_fail')
+  }
+
+  /** The target comes from a QR code: its texts must not add fields, and only web addresses are asked. */
+  private async report({ Hash, SendFeedback }: Paid, status: string): Promise<string> {
+    if (!SendFeedback) return 'no need feed back'
+    const { Url, OrderID } = SendFeedback
+    if (!/^https?:\/\//i.test(Url)) throw new Error('invalid url')
+    return this.sendTxFeedback(`${Url}&${this.toQueryString({ orderID: OrderID, txHash: Hash, status })}`)
+  }
+
+  async sendTxFeedback(url: string): Promise<string> {
+    const answer = new Promise<void>((resolve, reject) =>
+      this.pushRequestSerial<{ error?: unknown; msg?: string } | null>({
+        model: 'GET',
+        urls: [url],
+        callback: ({ error, msg, data }) => {
+          if (error) reject(new Error(msg))
+          else if (data?.error) reject(new Error(data.msg || 'error'))
+          else resolve()
+        },
+      }),
+    )
+    await Tools.timeoutForPromise(answer, TIME_LIMIT).catch((error: Error) => {
+      throw error === PROMISE_TIMEOUT ? new Error('Network time out') : error
+    })
+    return 'Feedback check done'
+  }
+}
