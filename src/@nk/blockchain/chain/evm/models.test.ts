@@ -5,6 +5,7 @@ import { listen } from '../../../../../dev/servers.ts'
 import { ERC20Token, ETHNetwork, EthereumETH, SupportERC20Token, SupportETHStableToken } from '../ethereum/index'
 import { tokenInfos } from '../ethereum/tokenInfos'
 import { signRawTx } from './codec'
+import type { EvmDataSource } from './source'
 
 const Address = `0x${'12'.repeat(20)}`
 const other = `0x${'34'.repeat(20)}`
@@ -133,6 +134,26 @@ test('histories know their rows again, also after a restart', async () => {
   eth.cleanAllInfo()
   expect(StoreMgr.TransactionETHMgr.list()).toEqual([])
   expect(StoreMgr.CoinETHMgr.get(eth.DBKey)).toMatchObject({ Balance: '0', Nonce: 0, Transaction: '[]' })
+})
+
+test('what contracts moved joins the history where a source tells it, and never fails the refresh', async () => {
+  const client: EvmDataSource = RedEvave.Blockchain.EthNetwork!.Network!
+  const inner = { Hash: hash('c'), Time: 5, FromAddress: other, ToAddress: Address, Amount: '2', ReceiptStatus: 1 }
+  const transactionList = [
+    { ...inner, InnerIndex: 0 },
+    { ...inner, InnerIndex: 1 },
+  ]
+  client.getInternalTransactionList = (_, callback) =>
+    callback({ error: false, data: { address: Address, transactionList } })
+  expect(await eth.getTransactionList()).toHaveLength(2)
+  const restarted = new EthereumETH()
+  restarted.loadFromDataBase(eth.DBKey!)
+  expect(restarted.AllTransactions.map(({ DBKey }) => DBKey)).toEqual([`${hash('c')}-0`, `${hash('c')}-1`])
+
+  client.getInternalTransactionList = (_, callback) => callback({ error: true, msg: 'down' })
+  eth.TransListUpdateTime = null
+  expect(await eth.getTransactionList()).toEqual([])
+  delete client.getInternalTransactionList
 })
 
 test('a failed refresh changes nothing and is repeated at once; a good one holds for a while', async () => {

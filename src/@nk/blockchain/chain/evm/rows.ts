@@ -80,19 +80,6 @@ export function transactionInfo(row: Row, [list, index, topIndex]: readonly [str
 }
 export type TransactionInfo = ReturnType<typeof transactionInfo>
 
-/** What a contract moved inside a transaction. */
-export const internalInfo = (row: Row) => ({
-  Hash: needed(row, 'txHash').toLowerCase(),
-  InnerIndex: whole(row.txIndex),
-  Time: whole(row.txTime) * 1000,
-  FromAddress: address(row.inFrom),
-  ToAddress: address(row.inTo),
-  Amount: text(row.inValue) ?? '0',
-  BlockNumber: whole(row.blockNum),
-  BlockHash: text(row.blockHash),
-  ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.ACCEPT,
-})
-
 /** A token that an address holds or a search found. Of the build's own tokens, our tables know name and icon better. */
 export function tokenInfo(row: Row, chain: EvmChain, standards: readonly string[]) {
   const Version = whole(row.Version)
