@@ -123,6 +123,8 @@ test('a shared account is called with ready data, and contracts answer', async (
   for (const data of [ContractData, ContractData.slice(2)]) {
     const call = trx.createNorvikDAduriMultisigExecTransaction({ ...info, ContractData: data })!
     expect(call.TxType).toBe(names.TX_TYPE.MultisigTRXTX)
+    await call.updatePreSendInfos()
+    expect(Number(call.GasLimit)).toBeGreaterThan(5) // TRX, twice the estimate
     await call.constructTransaction(owner.node)
     expect(await send(call)).toMatchObject({ error: false })
     await tron.mine()

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { SupportTRC20Token, SupportTRXStableToken } from '../index'
@@ -13,7 +13,8 @@ const { ContractAddress } = tokenInfos.TRC20.USDT
 beforeAll(async () => {
   const { wallet } = await openWorld()
   wallet.HoldingChainCoin = [new TronTRX({ WalletID, Address })]
-  Object.defineProperty(RedEvave.Blockchain, 'CoinPrice', { value: { USDT: { USD: 1, CNY: 7, JPY: 150, BTC: 0 } } })
+  const prices = { USDT: { USD: 1, CNY: 7, JPY: 150, BTC: '0' } }
+  vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain').mockReturnValue(prices)
 })
 
 test.each([

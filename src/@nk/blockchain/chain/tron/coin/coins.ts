@@ -129,6 +129,10 @@ export class TRC20Token extends onTron(NorvikStableToken) {
   async getEstimatedFee(to: string): Promise<string> {
     if (!this.client) throw new Error('trx getEstimatedFee is error')
     if (!this.isValidatdAduriAddress(to)) throw new Error('trx getEstimatedFee txdata is error')
-    return tokenTransferFee(this.client, this.Address!, this.ContractAddress!, to)
+    try {
+      return await tokenTransferFee(this.client, this.Address!, this.ContractAddress!, to)
+    } catch (cause) {
+      throw new Error('trx getEstimatedFee is error', { cause })
+    }
   }
 }

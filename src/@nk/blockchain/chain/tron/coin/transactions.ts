@@ -19,9 +19,12 @@ import { type ContractDescription, contractJsonToProtobuf, signTransaction } fro
 import { formatTRXValue, TronUtil } from '../util'
 import { coinTransfer, feeParams, tokenTransferFee } from './fees'
 
-/** What TRON changes in each kind of transaction of the EVM family. */
+/** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
-function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransaction>(Parent: Base) {
+function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransaction>(
+  Parent: Base,
+  limit = TronUtil.FeeLimit,
+) {
   abstract class TronTransaction extends Parent {
     declare Cost: Cost | null
 
@@ -48,7 +51,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return formatTRXValue(this.Cost?.Fee)
     }
 
-    /** `GasLimit` is the most that a call may cost, in whole TRX. */
+    /** `GasLimit` is in whole TRX. Before the estimate it may be a number of the EVM, which says nothing here. */
     protected override feeOf(_gasPrice: BigNumber.Value, gasLimit: BigNumber.Value): BigNumber {
       return BigNumber(gasLimit).gt(1000) ? BigNumber(0) : BigNumber(TronUtil.toSun(gasLimit))
     }
@@ -57,12 +60,12 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     }
 
     protected get feeLimit(): bigint {
-      return TronUtil.feeLimitOf(this.GasLimit, TronUtil.FeeLimit)
+      return TronUtil.feeLimitOf(this.GasLimit, limit)
     }
     /** What the transaction does, as the chain words it. */
     protected contract(): ContractDescription {
       const { to, data } = this.call()!
-      return callOf(this.FromAddress, to, data!)
+      return callOf(this.FromAddress, to, data ?? '')
     }
 
     override async constructTransaction(node: KeyNode): Promise<this> {
@@ -116,7 +119,7 @@ export class TransactionTRX extends onTron(TransactionNorvikDAduriMainToken) {
       parameter: { value: { owner_address, to_address, amount: BigInt(this.Amount) } },
     }
   }
-  /** Only bandwidth costs, when the free one is used up. */
+  /** Only bandwidth costs, and all of it when the free one doesn't suffice. */
   override async estimateGasLimit(): Promise<string> {
     const { netByTRX } = feeParams(this.BelongToWallet?.HoldingChainCoinTRX ?? null, coinTransfer)
     return TronUtil.BytesToTrx(netByTRX > 0 ? coinTransfer.bytes : 0)
@@ -136,27 +139,24 @@ export class TransactionTRC20 extends onTron(TransactionNorvikDAduriRC20) {
   override async estimateGasLimit(): Promise<string> {
     if (this.ContractData) return super.estimateGasLimit()
     if (!this.Network) throw new Error('trx getEstimatedFee network is error')
-    return tokenTransferFee(this.Network, this.FromAddress, this.ContractAddress!, this.ToAddress)
+    try {
+      return await tokenTransferFee(this.Network, this.FromAddress, this.ContractAddress!, this.ToAddress)
+    } catch (cause) {
+      throw new Error('network getEstimatedFee is error', { cause })
+    }
   }
 }
 
 /** The calls of a shared account carry data that is ready, and may cost more. */
-const multisigFeeLimit = TronUtil.FeeLimit * 3n
+const multisigLimit = TronUtil.FeeLimit * 3n
 
-export class TransactionCreateMultisigAccount extends onTron(createMultisigAccountTransaction) {
+export class TransactionCreateMultisigAccount extends onTron(createMultisigAccountTransaction, multisigLimit) {
   override get TxType(): string {
     return names.TX_TYPE.MultisigTRXTX
-  }
-  protected override get feeLimit(): bigint {
-    return TronUtil.feeLimitOf(this.GasLimit, multisigFeeLimit)
   }
 }
-
-export class TransactionCreateMultisigExec extends onTron(NorvikDAduriMultisigExecTransaction) {
+export class TransactionCreateMultisigExec extends onTron(NorvikDAduriMultisigExecTransaction, multisigLimit) {
   override get TxType(): string {
     return names.TX_TYPE.MultisigTRXTX
-  }
-  protected override get feeLimit(): bigint {
-    return TronUtil.feeLimitOf(this.GasLimit, multisigFeeLimit)
   }
 }
