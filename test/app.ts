@@ -38,6 +38,7 @@ export async function openApp({ servers = {}, full = false, prepare, browser }: 
     await prepare?.(context)
     const page = context.pages()[0]!
     await page.goto(server.resolvedUrls!.local[0]!)
+    await page.locator('.splash i').waitFor({ state: 'detached' }) // started, or failed
     return page
   }
   const app = {

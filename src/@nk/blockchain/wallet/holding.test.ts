@@ -1,0 +1,108 @@
+import { APP_EVENT, addAppEventListener } from '@core/events'
+import { BlockchainDef, StoreMgr } from '@core/globals'
+import { openWorld } from '@test/world'
+import { expect, test } from 'vitest'
+import { createCoinWithInfo } from '../chain/supportedCoins'
+import { HDWallet } from './HDWallet'
+import { isWalletHoldChain, walletHoldMainToken, walletHoldToken } from './walletTools'
+
+const mine = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
+const other = '0x6fac4d18c912343bf86fa7049364dd4e424ab9c0'
+const btc = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+const contract = '0xdac17f958d2ee523a2206994597c13d831ec7777'
+
+const coins = {
+  eth: { Name: 'Ethereum ETH', Address: mine },
+  'eth elsewhere': { Name: 'Ethereum ETH', Address: other },
+  token: { Contract: 'ERC20', ContractAddress: contract, Address: mine, Name: 'Token', Symbol: 'TOK', Decimal: 6 },
+  'token in capitals': {
+    Contract: 'ERC20',
+    ContractAddress: contract.replace(/[a-f]/g, (c) => c.toUpperCase()),
+    Address: mine,
+    Name: 'Token',
+    Symbol: 'TOK',
+    Decimal: 6,
+  },
+  'token elsewhere': {
+    Contract: 'ERC20',
+    ContractAddress: contract,
+    Address: other,
+    Name: 'Token',
+    Symbol: 'TOK',
+    Decimal: 6,
+  },
+  'another token': {
+    Contract: 'ERC20',
+    ContractAddress: other,
+    Address: mine,
+    Name: 'Other',
+    Symbol: 'OTH',
+    Decimal: 18,
+  },
+  btc: { Name: 'Bitcoin BTC', Address: btc },
+  'btc elsewhere': { Name: 'Bitcoin BTC', Address: '1mW6fDEMjKrDHvLvoEsaeLxSCzZBf3Bfg' },
+} as const
+type Coin = keyof typeof coins
+
+async function hold(...names: Coin[]) {
+  const { wallet } = await openWorld()
+  wallet.saveToDataBase()
+  const make = (name: Coin) => createCoinWithInfo({ ...coins[name], WalletID: wallet.WalletID })!
+  for (const name of names) wallet.insertCoinToWallet(make(name))
+  return { wallet, make }
+}
+
+test.each<[held: Coin[], added: Coin, joins: boolean]>([
+  [['eth'], 'eth', false],
+  [['eth'], 'eth elsewhere', true],
+  [['eth', 'token'], 'token', false],
+  [['eth', 'token'], 'token in capitals', false],
+  [['eth', 'token'], 'token elsewhere', false],
+  [['eth', 'token'], 'another token', true],
+  [['eth'], 'btc', true],
+])('a wallet with %j and one more %s: it joins is %s', async (held, added, joins) => {
+  const { wallet, make } = await hold(...held)
+  const coin = make(added)
+  expect(wallet.insertCoinToWallet(coin) === coin).toBe(joins)
+  expect(wallet.HoldingChainCoin).toHaveLength(held.length + (joins ? 1 : 0))
+})
+
+test.each<[held: Coin[], removed: Coin, left: number]>([
+  [['btc', 'eth', 'token', 'another token'], 'eth', 1],
+  [['btc', 'eth', 'token', 'another token'], 'token', 3],
+  [['btc', 'eth'], 'eth elsewhere', 2],
+  [['btc', 'eth'], 'btc', 1],
+  [['btc', 'eth'], 'btc elsewhere', 2],
+  [['eth'], 'token', 1],
+])('a wallet with %j without its %s holds %i, also after a restart', async (held, removed, left) => {
+  const { wallet, make } = await hold(...held)
+  let told = 0
+  addAppEventListener(APP_EVENT.hadRemoveTokenFromWallet, () => (told += 1))
+  wallet.removeCoinFromWallet(make(removed))
+  expect(wallet.HoldingChainCoin).toHaveLength(left)
+  expect(told).toBe(left < held.length ? 1 : 0)
+
+  const [record] = StoreMgr.HDWalletMgr.getAllWallet()
+  expect(new HDWallet(record).HoldingChainCoin.map(({ DBKey }) => DBKey)).toEqual(
+    wallet.HoldingChainCoin.map(({ DBKey }) => DBKey),
+  )
+})
+
+test('a token without its main coin gets it back', async () => {
+  const { wallet } = await hold('token')
+  const [record] = StoreMgr.HDWalletMgr.getAllWallet()
+  const restarted = new HDWallet({ ...record, UID: wallet.WalletID })
+  expect(restarted.HoldingChainCoinETH?.Address).toBe(mine)
+})
+
+test('sites find a coin by any of its names, and no empty list of coins', async () => {
+  const { wallet } = await hold('eth', 'token', 'btc')
+  const eth = wallet.HoldingChainCoinETH
+  for (const text of ['ETH', 'ETHChain', 'Ethereum', 'Ethereum ETH'])
+    expect(walletHoldMainToken(wallet, text)).toBe(eth)
+  expect(walletHoldMainToken(wallet, 'OKU')).toBeNull()
+  expect(isWalletHoldChain(wallet, BlockchainDef.CHAIN_NAME.DOVUruv)).toBe(false)
+  const { ERC20TOKEN, ETHSTABLETOKEN } = BlockchainDef.COIN_NAME
+  for (const name of [ERC20TOKEN!, ETHSTABLETOKEN!])
+    expect(walletHoldToken(wallet, name, { ContractAddress: contract })).toMatchObject({ Symbol: 'TOK' })
+})
