@@ -1,4 +1,5 @@
 import { BlockchainDef } from './globals'
+import { hasNfts, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
 import type { TokenInfo } from '@nk/blockchain/chain/Chain'
 import { settings } from '@app/okuwallet/settings'
 import type { NetworkConfig } from '@app/okuwallet/networkConfig'
@@ -80,6 +81,13 @@ export class baseAppConfig {
   }
   isSupportSearchRC20Chain(_chain: string): boolean {
     return false
+  }
+  /** Coins that sign for an external wallet by UR codes. */
+  isSupportChainUR(chain: string): boolean {
+    return isEvmChain(chain)
+  }
+  isSupportChainNFT(chain: string): boolean {
+    return hasNfts(chain)
   }
   DefaultOKUKeyType = 0
   SupportOKUKeyType = [0]

@@ -10,6 +10,13 @@ import { metaFileSystem } from './metaFileSystem'
 import { paymentFeedback } from './paymentFeedback'
 import { HttpDownloader, HttpUploader } from './transfer'
 
+/** What the wallet's screens ask of the token exchange. */
+interface ExchangeManager {
+  readonly AppExchangeEnable: boolean
+  updateSupportExchangeList(): Promise<unknown>
+  exchangeManagerForExchangeTag(tag: string): { readonly LockAddress: readonly string[] } | null
+}
+
 /** The one core object. Its constructor makes the managers; `loading()` fills them, `wakeup()` starts later work. */
 export class redEvave {
   readonly Blockchain = new blockchain()
@@ -20,6 +27,7 @@ export class redEvave {
   readonly MetaFileSystem = new metaFileSystem()
   readonly AdManager = new ADManager()
   readonly PushNotifyMgr = new PushNotifyMgr()
+  readonly AppT2TDExchangeMgr: ExchangeManager | null = null
 
   constructor() {
     const { QRScanMgr, MetaFileSystem, AdManager } = this

@@ -1,5 +1,6 @@
 import { BlockchainIcon } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Chain, ChainUtil } from './Chain'
 import { registered } from './registry'
@@ -34,6 +35,12 @@ export const chainUtil = (chain: string): ChainUtil | null => registered.get(cha
 export function chainIDOfChain(chain: string): number {
   const record = registered.get(chain)
   return record?.chainID ?? record?.info.ChainID ?? 0
+}
+
+export const hasNfts = (chain: string): boolean => Object.keys(registered.get(chain)?.nfts ?? {}).length > 0
+export function isEvmChain(chain: string): boolean {
+  const coin: BlockChainCoin | undefined = registered.get(chain)?.Coin.prototype
+  return coin?.isNorvikDAduriToken ?? false
 }
 
 const nftStandard = (chain: string, ending: RegExp): string =>

@@ -51,6 +51,11 @@ export interface BlockChainCoin extends Kinds {
   /** The standard of a token. */
   readonly Contract: string | null
   readonly TxType: string | null
+  /** Only on tokens of the Bitcoin chain: the coin that carries them. */
+  readonly BelongBTC?: BlockChainCoin | null
+  // Only on coins of EVM chains
+  readonly Nonce?: number
+  updateNonce?(): Promise<number>
 }
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>

@@ -10,19 +10,30 @@ interface Asset {
 }
 type Maybe = Asset | null | undefined
 
-// The names of a chain that the build lacks are undefined: nothing equals them
-const isNamed = (coin: Maybe, name: string | undefined) => !!name && coin?.Name === name
-const isToken = (token: Maybe, standard: string | undefined, info: TokenInfo | undefined) =>
-  !!standard && token?.Contract === standard && Tools.isSameAddress(token.ContractAddress, info?.ContractAddress)
+/** Whether a coin is one of these chains' coins. A token may carry any name, so tokens never are. */
+export const isNamed = (coin: Maybe, ...names: (keyof typeof BlockchainDef.COIN_NAME)[]): boolean =>
+  !!coin?.Name && !coin.Contract && names.some((name) => BlockchainDef.COIN_NAME[name] === coin.Name)
+
+/** Whether a token is the one that the build's tables hold under this standard and name. */
+export function isTableToken(token: Maybe, standard: string, name: string): boolean {
+  const standards: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_CONTRACT_VERSION
+  const tables: Readonly<Record<string, Readonly<Record<string, TokenInfo | undefined>> | undefined>> =
+    BlockchainDef.TOKEN_INFO
+  const info = tables[standard]?.[name]
+  return (
+    !!info &&
+    token?.Contract === standards[standard] &&
+    Tools.isSameAddress(token?.ContractAddress, info.ContractAddress)
+  )
+}
 
 /** Whether a coin or token is one particular asset that the build treats specially. */
 export const blockchainCoinTools = {
-  isYCoin: (coin: Maybe): boolean => isNamed(coin, BlockchainDef.COIN_NAME.YCoin),
-  isRUDA: (coin: Maybe): boolean => isNamed(coin, BlockchainDef.COIN_NAME.RUDA),
-  isUSDTERC20: (token: Maybe): boolean =>
-    isToken(token, BlockchainDef.COIN_CONTRACT_VERSION.ERC20, BlockchainDef.TOKEN_INFO.ERC20?.USDT),
-  isERC20KEP: (token: Maybe): boolean =>
-    isToken(token, BlockchainDef.COIN_CONTRACT_VERSION.ERC20, BlockchainDef.TOKEN_INFO.ERC20?.KEP),
+  isYCoin: (coin: Maybe): boolean => isNamed(coin, 'YCoin'),
+  isRUDA: (coin: Maybe): boolean => isNamed(coin, 'RUDA'),
+  isUSDTERC20: (token: Maybe): boolean => isTableToken(token, 'ERC20', 'USDT'),
+  isERC20KEP: (token: Maybe): boolean => isTableToken(token, 'ERC20', 'KEP'),
+  isZAZAToken: (token: Maybe): boolean => isTableToken(token, 'KEPXST', 'ZAZA'),
   isUSDTOmni(token: Maybe): boolean {
     const { OMNI } = BlockchainDef.COIN_CONTRACT_VERSION
     return !!OMNI && token?.Contract === OMNI && token.PropertyID === BlockchainDef.TOKEN_INFO.OMNI?.USDT?.PropertyID

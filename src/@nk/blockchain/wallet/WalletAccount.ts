@@ -141,6 +141,10 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
   get isMultisigAccount(): boolean {
     return false
   }
+  /** An account of a contract, on an EVM chain or TRON. */
+  get isDAduriMultisigAccount(): boolean {
+    return false
+  }
   get TestingID(): number {
     return Tools.WalletTestingID(this.WalletID)
   }

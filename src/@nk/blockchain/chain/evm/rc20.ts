@@ -40,7 +40,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   override get GasToken(): NorvikDAduriMainToken | null {
     return this.BelongToWallet?.mainTokenOfChain(this.BelongToChain) as NorvikDAduriMainToken | null
   }
-  get Nonce(): number {
+  override get Nonce(): number {
     return this.GasToken?.Nonce ?? 0
   }
   override isEnoughGasFee(): boolean {

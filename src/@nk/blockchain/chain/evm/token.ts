@@ -48,7 +48,7 @@ export abstract class NorvikDAduriToken<
     this.PrimarySourceAddress = given ? String(given) : null
   }
 
-  async updateNonce(): Promise<number> {
+  override async updateNonce(): Promise<number> {
     if (!this.GasToken) throw new Error('null gas token')
     return this.GasToken.getTransactionCount()
   }

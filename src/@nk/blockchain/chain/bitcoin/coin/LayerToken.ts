@@ -52,7 +52,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   override get isBTCChainToken() {
     return true
   }
-  get BelongBTC(): BitcoinBTC | null {
+  override get BelongBTC(): BitcoinBTC | null {
     return this.BelongToWallet?.HoldingChainCoinBTC ?? null
   }
   override get GasToken(): BitcoinBTC | null {

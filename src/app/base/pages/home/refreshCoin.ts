@@ -1,0 +1,50 @@
+import { _t, type AlertButton, RedEvave } from '@core/globals'
+import { PROMISE_TIMEOUT } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { Page } from '../../ui/BasePage'
+
+interface Options {
+  /** In ms. */
+  limit?: number
+  /** Also the chain's gas prices, and what a token's contract says of it. */
+  full?: boolean
+  /** The only button of the alert after a failure. */
+  button?: AlertButton
+}
+
+/**
+ * Refreshes what a payment with the coin rests on, under a busy toast.
+ * Rejects when it fails or takes too long; the user has been told then.
+ */
+export async function refreshCoin(
+  page: Page,
+  coin: BlockChainCoin | null,
+  { limit = 15_000, full = false, button }: Options = {},
+): Promise<void> {
+  if (!coin) throw new Error('empty token instance!')
+  if (full)
+    RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(coin.BelongToChain).catch((error: unknown) =>
+      console.log('updateRecommendGasPricesOfChain error: ', error),
+    )
+  try {
+    await page.waitFor(refresh(coin, full), { busy: _t('coinPage.updateInfo'), limit })
+  } catch (error) {
+    if (error === PROMISE_TIMEOUT) {
+      page.toastMessage(_t('coinPage.updateTimeOut'), 1500)
+      throw error
+    }
+    const reason = error instanceof Error ? error.message : String(error)
+    const message = `${_t('coinPage.updateBalanceFailMsg1')}: ${reason}, ${_t('coinPage.updateBalanceFailMsg2')}`
+    page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
+    throw error
+  }
+}
+
+async function refresh(coin: BlockChainCoin, full: boolean) {
+  await coin.getBalance()
+  if (full) await coin.customizedInfoRefresh()
+  // Tokens on the Bitcoin chain are paid from the unspent outputs of its coin
+  if (coin.BelongBTC === null) throw new Error('Found no BTC instance to update UTXO')
+  await coin.BelongBTC?.getBalance()
+  if (coin.isNorvikDAduriToken) await coin.updateNonce?.()
+}

@@ -1,0 +1,44 @@
+import { BlockchainDef } from '@core/globals'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { RouteName } from '../../routes'
+import { UIMgr } from '../../ui/navigation'
+
+interface PaymentRoute {
+  readonly route: RouteName
+  readonly params: { readonly token: BlockChainCoin; readonly popBackToPageKey?: RouteName; readonly Trans?: 'null' }
+}
+type Fits = (coin: BlockChainCoin) => boolean
+
+const isOfStandard = (coin: BlockChainCoin, standard: string | undefined) => !!standard && coin.Contract === standard
+
+/** The first row that fits wins. The second route is that of accounts which several partners hold. */
+const forms: readonly (readonly [fits: Fits, route: RouteName, multisig?: RouteName])[] = [
+  [
+    (coin) =>
+      isNamed(coin, 'BTC', 'BCH', 'BCHA', 'LTC', 'BSV', 'NMC', 'DOGE') ||
+      isOfStandard(coin, BlockchainDef.COIN_CONTRACT_VERSION.OMNI),
+    'PaymentBTCPage',
+  ],
+  [(coin) => isOfStandard(coin, BlockchainDef.COIN_CONTRACT_VERSION.BTC20), 'PaymentBTC20Page'],
+  [(coin) => coin.isAPTChainToken, 'PaymentAPTPage'],
+  [(coin) => coin.isETHChainToken || coin.isNorvikDAduriToken, 'PaymentETHPage', 'PaymentDAduriMultisigTokenPage'],
+  [(coin) => coin.isRippldAduriToken, 'PaymentXRPPage'],
+  [(coin) => coin.isMoneroChainToken, 'PaymentMoneroPage'],
+  [(coin) => coin.isTronChainToken, 'PaymentTRXPage', 'PaymentTronChainMultisigTokenPage'],
+  [(coin) => isNamed(coin, 'OKU'), 'PaymentOKUPage'],
+  [(coin) => isNamed(coin, 'DOT', 'BNB'), 'PaymentDOTPage'],
+  [(coin) => isNamed(coin, 'SOL'), 'PaymentSOLPage'],
+  [(coin) => isNamed(coin, 'ZEC'), 'PaymentZECPage'],
+]
+
+/** The form that pays with a coin, and its parameters. Null for a coin that has none. */
+export function paymentRoute(token: BlockChainCoin, wallet: WalletAccount | null): PaymentRoute | null {
+  if (isNamed(token, 'MultiSigBTC')) return { route: 'PaymentBTCPage', params: { token, Trans: 'null' } }
+  const form = forms.find(([fits]) => fits(token))
+  if (!form) return null
+  const [, route, multisig] = form
+  if (!multisig || !wallet?.isDAduriMultisigAccount) return { route, params: { token } }
+  return { route: multisig, params: { token, popBackToPageKey: UIMgr.currentScene } }
+}
