@@ -117,7 +117,11 @@ export interface Chain {
   readonly transactions?: Readonly<Record<string, readonly [name: string | null, Class: TransactionClass | null]>>
   readonly nfts?: Readonly<Record<string, CoinClass>>
   /** The chain's server knows what tokens an address holds. The texts say what is missing for the question. */
-  readonly findsTokens?: { readonly address: string; readonly network: string }
+  readonly findsTokens?: {
+    readonly address: string
+    readonly network: string
+    /** Not after every refresh. */ readonly onlyAsked?: true
+  }
   /** Whether the refresh of all gas prices takes the chain along. Null: the chain has no recommended prices at all. */
   readonly gasPriceAtStart?: boolean | null
   readonly messages?: ChainMessages

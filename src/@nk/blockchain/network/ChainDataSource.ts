@@ -9,6 +9,16 @@ export interface GasPrices {
   updateTime: number
 }
 
+export interface NftPage {
+  readonly nftInfoList: readonly object[]
+}
+/** From where the next page goes on. */
+export interface LastNft {
+  readonly ContractAddress: string
+  readonly TokenID: string
+  readonly CollectTime: number
+}
+
 /**
  * The client of a chain's server: what callers outside the chain engines use of it.
  * An engine's own descriptor class narrows the type. An operation that a source lacks is absent or answers a failure.
@@ -25,4 +35,10 @@ export interface ChainDataSource {
   searchTokenWithContractAddress?(address: string, callback: Callback<object[]>): void
   /** The tokens that an address holds. */
   getAllAttentionTokenList?(address: string, callback: Callback<object[]>): void
+  getNftTokenList?(query: { readonly address: string }, callback: Callback<NftPage>): void
+  /** Those before the last one that is known. */
+  getMoreNftTokenList?(
+    query: { readonly address: string; readonly lastNft?: LastNft },
+    callback: Callback<NftPage>,
+  ): void
 }

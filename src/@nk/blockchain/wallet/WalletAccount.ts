@@ -8,12 +8,16 @@ import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, to
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { multisigTxOrder } from '../multisig/multisigTxOrder'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
-import { type Source, StoredModel, take } from '../model'
+import { type Source, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
 import { isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
+import { addUnbindRC20Token } from './discovery'
+import { NFTHolder } from './NFTHolder'
+import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
 import { walletIntro } from './walletList'
+import { walletNftUtil } from './walletNftUtil'
 
 /** An entry of a wallet's key list: the kind of a coin and the key of its record. */
 export interface CoinKey {
@@ -35,7 +39,7 @@ const titles = {
 } as const
 
 /** The base of every wallet kind: who it is, what it holds, and through which servers it reaches the chains. */
-export abstract class WalletAccount<R extends object = object> extends StoredModel<R> {
+export abstract class WalletAccount<R extends object = object> extends NFTHolder<R> {
   declare WalletID: string
   declare Name: string
   declare Describe: string | null
@@ -51,6 +55,7 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
   declare _LastPaymentOkuFlag: string | null
   /** Keys of the payment orders that the wallet has signed. */
   declare _HashSigOrderKeys: string
+  declare private orders: readonly QRPaymentHashSigOrder[] | null
   declare networks: chainNetworkSet
   declare private lines: NetworkLines
   // The lists are built from their stored keys on first use
@@ -79,6 +84,7 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
       coinKeys: [],
       nftKeys: [],
       _HashSigOrderKeys: '[]',
+      orders: null,
       coins: null,
       nfts: null,
     })
@@ -132,7 +138,8 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
   }
   /** With everything that it holds. */
   override removeFromDataBase(): boolean {
-    for (const coin of [...this.HoldingChainCoin, ...this.HoldingNFToken]) coin.removeFromDataBase()
+    for (const owned of [...this.HoldingChainCoin, ...this.HoldingNFToken, ...this.HashSigOrder])
+      owned.removeFromDataBase()
     return super.removeFromDataBase()
   }
 
@@ -318,6 +325,31 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
     if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
   }
 
+  /** Tokens that others sent to the wallet join it. The callback runs for each chain that has some. */
+  addUnbindRC20Token(callback: (coins: BlockChainCoin[]) => void): boolean {
+    return addUnbindRC20Token(this as WalletAccount, callback)
+  }
+
+  get NftUtil(): walletNftUtil {
+    return new walletNftUtil(this as WalletAccount)
+  }
+
+  // Payment orders of which the wallet signed the hash
+
+  get HashSigOrder(): readonly QRPaymentHashSigOrder[] {
+    this.orders ??= (Tools.JSONParse<string[]>(this._HashSigOrderKeys) ?? []).flatMap((key) => {
+      const order = new QRPaymentHashSigOrder()
+      return order.loadFromDataBase(key) ? [order] : []
+    })
+    return this.orders
+  }
+  saveSigHashOrder(order: QRPaymentHashSigOrder): void {
+    const others = this.HashSigOrder.filter(({ OrderID }) => OrderID !== order.OrderID)
+    this.orders = [order, ...others]
+    this._HashSigOrderKeys = JSON.stringify(this.orders.map(({ OrderID }) => OrderID))
+    this.change({ HashSigOrder: this._HashSigOrderKeys })
+  }
+
   // Look-ups
 
   /** The first held coin of a name. */
@@ -335,9 +367,6 @@ export abstract class WalletAccount<R extends object = object> extends StoredMod
   HoldingChainCoinOfKey({ coin, key }: CoinKey): BlockChainCoin | null {
     const sameKind = this.HoldingChainCoin.filter((held) => kindNameOfCoin(held) === coin)
     return sameKind.find(({ DBKey }) => DBKey === key) ?? sameKind.find(({ Contract }) => !Contract) ?? null
-  }
-  NFTsOfChain(chain: string): BlockChainCoin[] {
-    return ofChain(this.HoldingNFToken, chain)
   }
 
   /** One coin for each key type. */

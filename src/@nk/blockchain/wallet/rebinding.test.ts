@@ -1,7 +1,10 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { registered } from '../chain/registry'
+import { BlockChainCoin } from '../coin/BlockChainCoin'
+import { type Source, take } from '../model'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { CSWallet } from './CSWallet'
 
@@ -60,4 +63,49 @@ test('bound and observed wallets are there after a restart, and neither has a pa
   expect(watched).toMatchObject({ Name: 'Mum', WalletType: 'OB', WalletID: observed.WalletID })
   expect(watched!.HoldingChainCoin.map(({ Address }) => Address)).toEqual([eth.Address])
   expect(restarted.CurrentWallet).toBe(watched)
+})
+
+const nft = (TokenID: string, more = {}) => ({ Contract: 'ERC721', ContractAddress: '0xab', TokenID, ...more })
+const reply = (...nftInfoList: object[]) => ({ error: false, msg: '', data: { nftInfoList } })
+
+test('a first page of NFTs replaces the chain’s, except those added by hand; a failure changes nothing', async () => {
+  class Nft extends BlockChainCoin {
+    declare isManuallyAdd: boolean
+    override get BelongToChain() {
+      return 'Ethereum'
+    }
+    override get Contract() {
+      return 'ERC721'
+    }
+    override initWithSourceData(source: Source) {
+      super.initWithSourceData(source)
+      take(this, source, 'TokenID', 'ContractAddress', 'isManuallyAdd')
+    }
+  }
+  const ethereum = registered.get('Ethereum')!
+  registered.set('Ethereum', { ...ethereum, nfts: { ERC721: Nft } })
+
+  const wallet = await RedEvave.WalletMgr.createOBWallet({ name: 'Art', tokenList: [eth] })
+  let answer: { error: boolean; msg: string; data: { nftInfoList: object[] } | null }
+  const client = {
+    getNftTokenList: (_: object, callback: (reply: object) => void) => callback(answer),
+    getMoreNftTokenList: (_: object, callback: (reply: object) => void) => callback(answer),
+  }
+  vi.spyOn(wallet.HoldingChainCoinETH!, 'RunInNetwork', 'get').mockReturnValue({ Network: client } as never)
+  const held = () => wallet.HoldingNFToken.map(({ TokenID }) => TokenID)
+
+  wallet.insertNFTokenToWallet(new Nft({ ...nft('0x1', { isManuallyAdd: true }), WalletID: wallet.WalletID }))
+  answer = reply(nft('0x2'), nft('0x3'))
+  await wallet.NftUtil.getNftTokenList('Ethereum')
+  expect(held()).toEqual(['0x1', '0x2', '0x3'])
+  answer = reply(nft('3'), nft('0x4'))
+  await wallet.NftUtil.getMoreNftTokenList('Ethereum', { lastNft: null })
+  expect(held()).toEqual(['0x1', '0x2', '0x3', '0x4'])
+  answer = { error: true, msg: 'busy', data: null }
+  await expect(wallet.NftUtil.getNftTokenList('Ethereum')).rejects.toThrow('busy')
+  expect(held()).toHaveLength(4)
+  answer = reply(nft('0x5'))
+  await wallet.NftUtil.getNftTokenList('Ethereum')
+  expect(held()).toEqual(['0x1', '0x5'])
+  await expect(wallet.NftUtil.getNftTokenList('Tron')).rejects.toThrow('Not support chain')
 })

@@ -1,0 +1,44 @@
+import { AppSetting, RedEvave } from '@core/globals'
+import { createCoinWithInfo, isSameToken } from '../chain/supportedCoins'
+import { registered } from '../chain/registry'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { ask, type Source } from '../model'
+import type { WalletAccount } from './WalletAccount'
+
+/** Adds the tokens that an address of the wallet holds on a chain and that the app doesn't know yet. */
+export async function findTokens(wallet: WalletAccount, chain: string): Promise<BlockChainCoin[]> {
+  const missing = registered.get(chain)?.findsTokens
+  if (!missing) return []
+  const address = [wallet.mainTokenOfChain(chain)].flat()[0]?.Address
+  if (!address) throw new Error(missing.address)
+  const client = wallet.networks.getNetworkOfChain(chain)?.Network
+  if (!client?.getAllAttentionTokenList) throw new Error(missing.network)
+  const infos = await ask<object[]>((callback) => client.getAllAttentionTokenList!(address, callback))
+  return addTokens(wallet, infos as Source[], address)
+}
+
+function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: string): BlockChainCoin[] {
+  const { TokenInfoMgr } = RedEvave.Blockchain
+  const unknown = infos.filter((info) => !TokenInfoMgr.checkoutLocalTokenInfo(info))
+  const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
+  return once.flatMap((info) => {
+    TokenInfoMgr.checkAndAddSupportToken(info)
+    const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address })
+    return coin && !('error' in wallet.insertCoinToWallet(coin)) ? [coin] : []
+  })
+}
+
+/** Looks on all chains at once; calls back for each that has new tokens. False: the user doesn't want it. */
+export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): boolean {
+  if (!AppSetting.setting.AutoAddUnbindToken) return false
+  for (const [chain, { findsTokens }] of registered)
+    if (findsTokens && !findsTokens.onlyAsked)
+      addFound(wallet, chain, callback).catch((error: unknown) => console.log(`findTokens ${chain} error: `, error))
+  return true
+}
+
+async function addFound(wallet: WalletAccount, chain: string, callback: (coins: BlockChainCoin[]) => void) {
+  const coins = await findTokens(wallet, chain)
+  for (const coin of coins) await coin.getBalance()
+  if (coins.length > 0) callback(coins)
+}

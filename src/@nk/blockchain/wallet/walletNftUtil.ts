@@ -1,0 +1,50 @@
+import { createCoinWithInfo } from '../chain/supportedCoins'
+import { registered } from '../chain/registry'
+import { ask, type Source } from '../model'
+import type { NftPage } from '../network/ChainDataSource'
+import type { NFT } from './NFTHolder'
+import type { WalletAccount } from './WalletAccount'
+
+/** Loads the NFTs of a wallet, page by page. */
+export class walletNftUtil {
+  constructor(readonly Wallet: WalletAccount) {}
+
+  /** The newest. They take the place of the chain's NFTs, except for those that the user added. */
+  async getNftTokenList(chain: string): Promise<NFT[]> {
+    const { client, address } = this.source(chain)
+    if (!client?.getNftTokenList) throw new Error('network or update fun is null')
+    const { nftInfoList } = await ask<NftPage>((callback) => client.getNftTokenList!({ address }, callback))
+    this.Wallet.cleanNftTokenListOfChain(chain)
+    return this.insert(chain, address, nftInfoList)
+  }
+
+  async getMoreNftTokenList(chain: string, { lastNft }: { lastNft: NFT | null }): Promise<NFT[]> {
+    const { client, address } = this.source(chain)
+    if (!client?.getMoreNftTokenList) throw new Error('network is null')
+    const { ContractAddress, TokenID, CollectTime = 0 } = lastNft ?? {}
+    const last = ContractAddress && TokenID ? { ContractAddress, TokenID, CollectTime } : undefined
+    const page = await ask<NftPage>((callback) => client.getMoreNftTokenList!({ address, lastNft: last }, callback))
+    return this.insert(chain, address, page.nftInfoList)
+  }
+
+  private source(chain: string) {
+    if (!registered.get(chain)?.nfts) throw new Error('Not support chain')
+    const coin = [this.Wallet.mainTokenOfChain(chain)].flat()[0]
+    if (!coin?.Address) throw new Error('address is null!!')
+    return { client: coin.RunInNetwork?.Network, address: coin.Address }
+  }
+
+  private insert(BelongToChain: string, Address: string, infos: readonly object[]): NFT[] {
+    const { WalletID } = this.Wallet
+    const nfts = infos.flatMap(
+      (info) => createCoinWithInfo({ ...(info as Source), WalletID, Address, BelongToChain }) ?? [],
+    )
+    for (const nft of nfts) this.Wallet.insertNFTokenToWallet(nft)
+    return nfts
+  }
+
+  /** The newest first. */
+  static nftListSortCompare(a: NFT, b: NFT): number {
+    return (b.CollectTime ?? 0) - (a.CollectTime ?? 0)
+  }
+}
