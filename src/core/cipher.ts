@@ -37,6 +37,12 @@ function stretch(password: string, header?: Uint8Array): Stretched {
   return stretched
 }
 
+/** One text for a password on every phone: what a server or another record compares, in place of the password. */
+export const stretchedText = (password: string, salt: string): string => {
+  const { logN, r, p } = STRETCH
+  return bytesToHex(scrypt(password.normalize('NFKC'), salt, { N: 2 ** logN, r, p, dkLen: 32 }))
+}
+
 const toBytes = (message: string | Uint8Array) => (typeof message === 'string' ? utf8ToBytes(message) : message)
 
 /** Deciphering reports bad input by an empty text: its callers read what servers, codes and stores gave them. */

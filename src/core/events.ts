@@ -76,6 +76,7 @@ interface Payloads {
   hadAddWallet: WalletAccount
   hadRemovedWallet: WalletAccount
   hadBindWallet: WalletAccount
+  shouldRecheckPinCode: WalletAccount | null
   hadChangeCurrentWallet: WalletAccount | null
   hadBindMultisigAccount: MultisigAccount
   hadRemoveMultisigAccount: MultisigAccount

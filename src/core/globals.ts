@@ -7,6 +7,8 @@ import type { ChainDefinitions, ChainIcons } from '@nk/blockchain/chain/registry
 import type { QRScanManager } from '../coldwallet/qr/analysis'
 import type { PushNotifyMgr as PushNotifications } from '../function_module/push/PushNotifyMgr'
 import type { ADManager } from './ads'
+import type { authenticator } from './authenticator'
+import type { biometricsManager } from './biometricsManager'
 import type { Language } from './language'
 import type { redEvave } from './redEvave'
 import type { appSettingBase } from './settings'
@@ -39,6 +41,8 @@ export let MetaFileSystem: metaFileSystem
 export let AdManager: ADManager
 export let PushNotifyMgr: PushNotifications
 export let QRScanMgr: QRScanManager
+export let Authenticator: authenticator
+export let RNBiometricsManager: biometricsManager
 
 // From the root UI, so that models never import the UI kit
 export let Alert: (title: string, message?: string, buttons?: AlertButton[]) => void
@@ -69,6 +73,8 @@ export function install(services: Partial<Services>): void {
     AdManager = AdManager,
     PushNotifyMgr = PushNotifyMgr,
     QRScanMgr = QRScanMgr,
+    Authenticator = Authenticator,
+    RNBiometricsManager = RNBiometricsManager,
     Alert = Alert,
     passwordPrompt = passwordPrompt,
   } = services)

@@ -5,6 +5,8 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRScanManager } from '../coldwallet/qr/analysis'
 import { PushNotifyMgr } from '../function_module/push/PushNotifyMgr'
 import { ADManager } from './ads'
+import { authenticator } from './authenticator'
+import { biometricsManager } from './biometricsManager'
 import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
 import { metaFileSystem } from './metaFileSystem'
 import { paymentFeedback } from './paymentFeedback'
@@ -22,6 +24,8 @@ export class redEvave {
   readonly Blockchain = new blockchain()
   readonly WalletMgr = new blockchainWalletMgr()
   readonly QRScanMgr = new QRScanManager()
+  readonly Authenticator = new authenticator()
+  readonly RNBiometricsManager = new biometricsManager()
 
   readonly PaymentFeedback = new paymentFeedback()
   readonly MetaFileSystem = new metaFileSystem()
@@ -32,6 +36,7 @@ export class redEvave {
   constructor() {
     const { QRScanMgr, MetaFileSystem, AdManager } = this
     install({ QRScanMgr, MetaFileSystem, AdManager, PushNotifyMgr: this.PushNotifyMgr })
+    install({ Authenticator: this.Authenticator, RNBiometricsManager: this.RNBiometricsManager })
     install({ HDownloader: new HttpDownloader(), HUploader: new HttpUploader() })
   }
 

@@ -1,3 +1,4 @@
+import { biometrics, type Biometrics } from './biometrics'
 import { camera, type Camera } from './camera'
 import { feedback, type Feedback } from './feedback'
 import { fileStore, type FileStore } from './fileStore'
@@ -9,6 +10,7 @@ import { push, type Push } from './push'
 
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
+  biometrics: Biometrics
   camera: Camera
   feedback: Feedback
   fileStore: FileStore
@@ -26,6 +28,7 @@ declare global {
 }
 
 export const platform: Platform = {
+  biometrics,
   camera,
   feedback,
   fileStore,

@@ -89,6 +89,41 @@ export const shell = {
     JPY: ['Japanese yen', '日元', '日圓', '日本円'],
     USD: ['US dollar', '美元', '美元', '米ドル'],
   },
+  biometricsPage: {
+    faceId: ['Face ID', '面容 ID', 'Face ID', 'Face ID'],
+    touchId: ['Fingerprint', '指纹', '指紋', '指紋'],
+    biometrics: ['Biometrics', '生物识别', '生物辨識', '生体認証'],
+    setting: [': confirm to switch it on', '：请确认以开启', '：請確認以開啟', '：確認してオンにします'],
+    verify: ['Confirm the payment', '请确认付款', '請確認付款', '送金を確認'],
+    opening: ['Switching on', '正在开启', '正在開啟', 'オンにしています'],
+    close: ['Switching off', '正在关闭', '正在關閉', 'オフにしています'],
+    openFail: ['Could not switch it on', '无法开启', '無法開啟', 'オンにできません'],
+    inputMessage: [
+      'From then on a biometric check pays in place of the password.',
+      '开启后，付款时可用生物识别代替密码。',
+      '開啟後，付款時可用生物辨識代替密碼。',
+      'オンにすると、パスワードの代わりに生体認証で送金できます。',
+    ],
+    notAllow: [
+      'This app may not use biometrics. Allow it in the settings.',
+      '本应用无权使用生物识别，请在设置中允许。',
+      '本應用程式無權使用生物辨識，請在設定中允許。',
+      'このアプリは生体認証を使えません。設定で許可してください。',
+    ],
+    notEnrolled: [
+      'No fingerprint or face is set up on this phone.',
+      '本手机尚未录入指纹或面容。',
+      '本手機尚未登錄指紋或臉部。',
+      'この端末には指紋も顔も登録されていません。',
+    ],
+    errorMessage: [
+      'Biometrics are not available on this phone.',
+      '本手机无法使用生物识别。',
+      '本手機無法使用生物辨識。',
+      'この端末では生体認証を利用できません。',
+    ],
+    goSetting: ['Open settings', '前往设置', '前往設定', '設定を開く'],
+  },
   nfcManager: {
     notEnable: ['NFC is off', 'NFC 未开启', 'NFC 未開啟', 'NFC がオフです'],
     notEnableMsg: [

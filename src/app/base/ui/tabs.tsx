@@ -2,7 +2,7 @@ import { Popup } from 'antd-mobile'
 import { ArrowLeftRight, Compass, LayoutGrid, MessageCircle, Wallet, type LucideIcon } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig } from '@core/globals'
+import { _t, AppConfig, RedEvave } from '@core/globals'
 import type { TextKey } from '../texts'
 import { PageBoundary } from './PageBoundary'
 import { useAppEvent } from './BasePage'
@@ -31,7 +31,7 @@ export function DrawerHomePage() {
   useEffect(() => {
     if (before.current === focused) return
     before.current = focused
-    if (focused !== 'tabAssessmentHome') sendAppEvent(APP_EVENT.shouldRecheckPinCode)
+    if (focused !== 'tabAssessmentHome') sendAppEvent(APP_EVENT.shouldRecheckPinCode, RedEvave.CurrentWallet)
     sendAppEvent(APP_EVENT.onTablePageChanged, focused)
   }, [focused])
 
