@@ -1,7 +1,7 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { RedEvave } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { HDWallet } from './HDWallet'
 
@@ -35,4 +35,48 @@ test('a created wallet is current, and there after a restart', async () => {
   expect(again.isPasswordCorrect('wrong horse')).toBe(false)
   expect(again._getSeed('wrong horse')).toBeNull()
   expect(again._getSeed('correct horse')).toEqual(HDWallet.mnemonicToSeed(words))
+})
+
+test('a backup brings a deleted wallet back, with the same password and addresses', async () => {
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet({ ...info, Passphrase: 'extra words' })
+  const addresses = wallet.HoldingChainCoin.filter(({ isGasToken }) => isGasToken).map(({ Address }) => Address)
+  const backup = WalletMgr.exportWalletAccountsInfos()
+  for (const secret of ['abandon', 'correct horse', 'extra words']) expect(backup).not.toContain(secret)
+
+  // Beside the same wallet it changes nothing
+  expect(await WalletMgr.importWalletAccountsInfos(backup)).toBe(wallet)
+  await WalletMgr.deleteWalletAccount(wallet)
+  expect([RedEvave.CurrentWallet, WalletMgr.CurrentMainToken]).toEqual([null, null])
+  expect(StoreMgr.CoinETHMgr.list({ WalletID: wallet.WalletID })).toEqual([])
+
+  const back = (await WalletMgr.importWalletAccountsInfos(backup)) as HDWallet
+  expect(back.HoldingChainCoin.map(({ Address }) => Address)).toEqual(addresses)
+  expect(back.addressOfWalletCoin(back.HoldingChainCoinETH!, 'correct horse')).toBe(back.HoldingChainCoinETH!.Address)
+  await expect(WalletMgr.importWalletAccountsInfos('[{"WalletType":"MultisigAccount"}]')).rejects.toThrow('no wallet')
+  await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')
+})
+
+test('a new PIN opens the same keys; a passphrase can not be changed', async () => {
+  const wallet = await RedEvave.WalletMgr.createHDWallet({ ...info, Passphrase: 'extra words' })
+  const seed = wallet._getSeed('correct horse')
+  await expect(wallet.modifyPINPassword('wrong horse', 'new')).rejects.toThrow('incorrect old password')
+  await wallet.modifyPINPassword('correct horse', 'new')
+  const [record] = StoreMgr.HDWalletMgr.list({ UID: wallet.WalletID })
+  expect(new HDWallet(record)._getSeed('new')).toEqual(seed)
+
+  const PasswordType = HDWallet.tPasswordType.Passphrase
+  const other = await RedEvave.WalletMgr.createHDWallet({ ...info, PasswordType })
+  expect(other._getSeed('correct horse')).toEqual(HDWallet.mnemonicToSeed(words, 'correct horse'))
+  await expect(other.modifyPINPassword('correct horse', 'new')).rejects.toThrow()
+})
+
+test('a creation that fails leaves no wallet for the next start', async () => {
+  const before = StoreMgr.HDWalletMgr.getAllWallet().length
+  const coins = vi.spyOn(HDWallet.prototype, 'createDefaultCoinToHDWallet').mockRejectedValueOnce(new Error('no keys'))
+  await expect(RedEvave.WalletMgr.createHDWallet(info)).rejects.toThrow('no keys')
+  coins.mockRestore()
+  const typo = { str: words.replace('about', 'abandon'), language: 'en' }
+  await expect(RedEvave.WalletMgr.createHDWallet({ ...info, Mnemonic: typo })).rejects.toThrow(/invalid$/)
+  expect(StoreMgr.HDWalletMgr.getAllWallet()).toHaveLength(before)
 })
