@@ -31,11 +31,23 @@ export interface Camera {
   readPicture(picture: Blob): Promise<string>
 }
 
-// In a thread of its own, no touch waits for the reading
 let reader: Worker | null = null
+let readerFailed: Promise<never>
 
-function read(source: VideoFrame | ImageBitmap, thorough = false): Promise<Answer> {
-  reader ??= new Worker(new URL('./qrReader.ts', import.meta.url), { type: 'module' })
+/** In a thread of its own, so that no touch waits for it. */
+function startReader(): Worker {
+  const worker = new Worker(new URL('./qrReader.ts', import.meta.url), { type: 'module' })
+  readerFailed = new Promise((_, reject) => {
+    worker.addEventListener('error', () => {
+      reader = null // the next picture tries again
+      reject(new Error('The QR code reader did not start'))
+    })
+  })
+  return worker
+}
+
+async function read(source: VideoFrame | ImageBitmap, thorough = false): Promise<Answer> {
+  reader ??= startReader()
   const { port1, port2 } = new MessageChannel()
   const answer = new Promise<Answer>((resolve) => {
     port1.addEventListener('message', ({ data }: MessageEvent<Answer>) => resolve(data), { once: true })
@@ -43,7 +55,16 @@ function read(source: VideoFrame | ImageBitmap, thorough = false): Promise<Answe
   })
   const question: Question = { source, thorough }
   reader.postMessage(question, [source, port2])
-  return answer.finally(() => port1.close())
+  return Promise.race([answer, readerFailed]).finally(() => port1.close())
+}
+
+/** Null while the element has no picture, which happens between two frames too. */
+async function readVideo(video: HTMLVideoElement): Promise<Answer> {
+  try {
+    return await read('VideoFrame' in globalThis ? new VideoFrame(video) : await createImageBitmap(video))
+  } catch {
+    return null
+  }
 }
 
 /** Some phones deliver frames that lie on their side, while the picture on the screen stands upright. */
@@ -64,10 +85,9 @@ export const camera: Camera = {
     let open = true
     const readFrame = async () => {
       if (!open) return
-      const frame = 'VideoFrame' in globalThis ? new VideoFrame(video) : await createImageBitmap(video)
-      const code = await read(frame)
-      if (code && open) onCode(upright(code, video))
+      const code = await readVideo(video)
       video.requestVideoFrameCallback(readFrame)
+      if (code && open) onCode(upright(code, video))
     }
     video.requestVideoFrameCallback(readFrame)
     video.srcObject = stream

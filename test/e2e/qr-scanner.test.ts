@@ -1,8 +1,34 @@
+import { encodeQR } from 'qr'
 import { expect, test } from 'vitest'
 import { settings } from '@app/okuwallet/settings'
+import type { Message } from '../../src/coldwallet/qr/coder'
 import { openApp } from '../app'
 import { fakeCamera } from '../peers/fakeCamera'
+import { readCode } from '../peers/readCode'
 import { seal } from '../peers/seal'
+
+async function openPhone(browser?: ReturnType<typeof fakeCamera>['browser']) {
+  const { page } = await openApp({ full: true, browser })
+  await page.getByText('More', { exact: true }).waitFor()
+  /** Opens the scanner and waits for its message, and for the screen that the user then sees. */
+  const scan = () =>
+    page.evaluate(
+      () =>
+        new Promise<{ message: Message; scene: string }>((resolve) => {
+          core.addAppEventListener(core.APP_EVENT.scanNorvikFormatQRCode, (message) =>
+            resolve({ message, scene: core.UIMgr.currentScene }),
+          )
+          core.UIMgr.push('qrCodeScanner')
+        }),
+    )
+  /** What the common scanner hands back to the page below it. */
+  const result = () =>
+    page.waitForFunction(() => {
+      const tab = core.UIMgr.snapshot().tabs.tabAssessmentHome ?? {}
+      return 'QRCodeCommonScanData' in tab && String(tab.QRCodeCommonScanData)
+    })
+  return { page, scan, result }
+}
 
 /** Pages of a message as an offline device shows them. */
 function devicePages(message: string, count: number): string[] {
@@ -14,22 +40,60 @@ function devicePages(message: string, count: number): string[] {
 }
 
 test('the pages of a device’s message are scanned one after the other and arrive as one', async () => {
-  const message = JSON.stringify({ function: 'responseSignTx', data: { rawTx: 'f86c|'.repeat(300) } })
+  const rawStr = JSON.stringify({ function: 'responseSignTx', data: { rawTx: 'f86c|'.repeat(300) } })
   const camera = fakeCamera()
-  camera.see(...devicePages(message, 3))
-  const { page } = await openApp({ full: true, browser: camera.browser })
-  await page.getByText('More', { exact: true }).waitFor()
-  const arrived = page.evaluate(
-    () =>
-      new Promise((resolve) => {
-        core.addAppEventListener(core.APP_EVENT.scanNorvikFormatQRCode, (data) =>
-          resolve({ data, scene: core.UIMgr.currentScene }),
-        )
-        core.UIMgr.push('qrCodeScanner')
-      }),
-  )
-  expect(await arrived).toEqual({
-    data: { version: 2, walletType: 'Cold', walletID: '0device', rawStr: message },
-    scene: 'tabAssessmentHome',
-  })
+  camera.see(...devicePages(rawStr, 3))
+  const { scan } = await openPhone(camera.browser)
+  const message = { version: 2, walletType: 'Cold', walletID: '0device', rawStr }
+  expect(await scan()).toEqual({ message, scene: 'tabAssessmentHome' })
+})
+
+test('a long message is shown page by page, and whoever scans the pages has it whole', async () => {
+  const camera = fakeCamera()
+  const { page, scan } = await openPhone(camera.browser)
+  const data = 'Savings 💰 '.repeat(70)
+  await page.evaluate((message) => {
+    class ShowPage extends core.BaseQRCodePage {
+      protected override encode() {
+        return core.writeFrames(core.families.multisig, message)
+      }
+    }
+    core.UIMgr.pages.SyncBalance = async () => ShowPage
+    core.UIMgr.push('SyncBalance')
+  }, JSON.stringify({ data }))
+
+  const texts: string[] = []
+  for (const number of [1, 2, 3]) {
+    await page.getByText(`${number} 页 / 3 页`).waitFor()
+    await page.waitForTimeout(600) // until the row rests
+    texts.push((await readCode(await page.locator('.qr-pager').screenshot()))!)
+    const next = page.getByRole('button', { name: 'Next' })
+    expect(await next.isEnabled()).toBe(number < 3)
+    if (number < 3) await next.click()
+  }
+  camera.see(...texts)
+  const { message } = await scan()
+  expect(message).toMatchObject({ walletType: 'MultisigAccount', version: 1 })
+  expect(JSON.parse(message.rawStr)).toEqual({ data })
+})
+
+test('one text goes back to the page that asked for it, from the camera or a picture', async () => {
+  const address = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94'
+  const camera = fakeCamera()
+  camera.see(address)
+  const { page, result } = await openPhone(camera.browser)
+  await page.evaluate(() => core.UIMgr.push('QRCodeCommonScannerPage'))
+  expect(await (await result()).jsonValue()).toBe(address)
+})
+
+test('without a camera the user is told, and may choose a picture', async () => {
+  const { page, result } = await openPhone()
+  await page.evaluate(() => core.UIMgr.push('QRCodeCommonScannerPage'))
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByText('The camera is not available').waitFor()
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Choose a picture' }).click()
+  const buffer = Buffer.from(encodeQR('a text in a picture', 'gif', { scale: 4 }))
+  await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
+  expect(await (await result()).jsonValue()).toBe('a text in a picture')
 })

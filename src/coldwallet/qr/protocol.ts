@@ -1,5 +1,5 @@
 import { BlockchainDef } from '@core/globals'
-import { chains, type ChainKey } from '@nk/blockchain/chain/chains'
+import { chains, type ChainKey, type ChainName } from '@nk/blockchain/chain/chains'
 
 /** What a message asks for: its reader sets one, and screens branch on it alone. */
 export const NorvikQRCodeAction = {
@@ -46,22 +46,22 @@ const typeIndexes = {
 export const TYPE_INDEX_LIMIT = 26
 
 const keys = Object.keys(typeIndexes) as (keyof typeof typeIndexes)[]
-const keyOfIndex = (index: unknown) => keys.find((key) => typeIndexes[key] === index && BlockchainDef.CHAIN_NAME[key])
-
-// All three know the build's own chains alone
+/** Absent for a chain that the build does not support. */
+const coinName = (key: keyof typeof typeIndexes) => BlockchainDef.COIN_NAME[chains[key][1]]
+const keyOfIndex = (index: unknown) => keys.find((key) => typeIndexes[key] === index && coinName(key))
 
 export function coinNameOfTypeIndex(index: unknown): string | null {
   const key = keyOfIndex(index)
-  return key ? (BlockchainDef.COIN_NAME[chains[key][1]] ?? null) : null
+  return (key && coinName(key)) ?? null
 }
 
-export function chainNameOfTypeIndex(index: unknown): string | null {
+export function chainNameOfTypeIndex(index: unknown): ChainName | null {
   const key = keyOfIndex(index)
-  return key ? (BlockchainDef.CHAIN_NAME[key] ?? null) : null
+  return key ? chains[key][0] : null
 }
 
 export function typeIndexOfChain(chainName: string): number | null {
-  const key = keys.find((name) => BlockchainDef.CHAIN_NAME[name] === chainName)
+  const key = keys.find((name) => chains[name][0] === chainName && coinName(name))
   return key ? typeIndexes[key] : null
 }
 
