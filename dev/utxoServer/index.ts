@@ -28,6 +28,13 @@ const addressOf = (script: string) => {
   }
 }
 
+/** Tokens that the search finds. The last one is in no table of the app. */
+const inscribed = [
+  ['ordi', 'b61b0172d95e266c18aea0c624db987e971a5d6d4ebc2aaed85da4642d635735i0'],
+  ['sats', '9b664bdd6f5ed80d8d88957b63364c41f3ad4efb8eee11366aa16435974d9333i0'],
+  ['test', `${'7e'.repeat(32)}i0`],
+].map(([symbol = '', inscriptionId]) => ({ name: `BRC-20 ${symbol}`, symbol, decimals: '18', inscriptionId, icon: '' }))
+
 /** The data servers of Bitcoin and its Omni tokens, over a ledger in memory or a real node. */
 export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
   const ledger = new Ledger(node ? 0 : 1)
@@ -114,6 +121,7 @@ export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
       return page(ledger.historyOf(scriptOf(address)), fields).map((entry) => row(entry, address))
     },
     '/transactioninfo': ({ transactionHash }) => details(find(transactionHash)),
+    '/brc20/search': ({ symbol = '' }) => inscribed.filter((token) => token.symbol.includes(symbol)),
     '/sendRawTransactione': async ({ signedTransactionData = '' }) => (await send(signedTransactionData)).hash,
   }
 

@@ -48,6 +48,7 @@ export const bitcoinHoldings = {
     SignTotal: opt(int),
     RedeemScript: text,
     UnTransaction: text('[]'),
+    MultiRename: opt(text),
   }),
   CoinOmni: {
     ...token({ ...bitcoinToken, PropertyID: int }, 'PropertyID'),

@@ -5,6 +5,7 @@ import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
 import type { WalletType } from '../chain/registry'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
+import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { multisigTxOrder } from '../multisig/multisigTxOrder'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
@@ -376,6 +377,11 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   }
   get HoldingChainCoinDefaultOKU(): MainCoin<'DOVUruv'> | null {
     return this.HoldingChainCoinOKU.find(({ KeyType }) => KeyType === AppConfig.DefaultOKUKeyType) ?? null
+  }
+
+  /** Bitcoin addresses from which several partners spend together. */
+  get HoldingChainCoinMultiSigBtc(): MultiSigBTC[] {
+    return this.HoldingChainCoin.filter((coin): coin is MultiSigBTC => coin.isBTCChainToken && coin.isMultiKeyGasToken)
   }
 
   /** The held main coin of a chain; for the OKU chain, all its coins. */

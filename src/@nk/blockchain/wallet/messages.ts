@@ -3,6 +3,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { Tools } from '@core/tools'
 import type { TypedDataDefinition } from 'viem'
 import { hashMessage, hashTypedData } from 'viem/utils'
+import { signDigest } from '../chain/utxo/signature'
 
 type Fields = readonly { readonly name: string; readonly type: string }[]
 /** A record of EIP-712, as web pages and services ask for its signature. */
@@ -38,7 +39,5 @@ export function signHash(hash: string, privateKey: Uint8Array): string {
 }
 
 /** DER and the type "all inputs and outputs", as Bitcoin scripts take it. */
-export function signInputHash(hash: string, privateKey: Uint8Array): string {
-  const signature = secp256k1.sign(Tools.hexToBytes(hash), privateKey, { prehash: false, format: 'der' })
-  return bytesToHex(signature) + '01'
-}
+export const signInputHash = (hash: string, privateKey: Uint8Array): string =>
+  bytesToHex(signDigest(Tools.hexToBytes(hash), privateKey))

@@ -1,6 +1,8 @@
-import { _t } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
 import type { Callback, Source } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
+import { SupportBTC20Token } from './SupportBTC20Token'
 import { NorvikUtxoClient, type TransactionRow, UtxoNetwork } from '../utxo/NorvikUtxoClient'
 
 export const BTC_NETWORK_NAME = { Mainnet: 'Mainnet', Testnet3: 'Testnet3' } as const
@@ -27,12 +29,47 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
       : { ...listed, FromAddress: from, TxFee: String(fee) }
   }
 
+  /** The BRC-20 tokens that the server knows by a ticker. */
+  searchTokenWithName(symbol: string, callback: Callback<SupportBTC20Token[]>): void {
+    if (!symbol) return callback({ error: true, msg: 'search brc20 token with empty name.', data: [] })
+    this.get('/brc20/search', { symbol }, callback, (rows: readonly CatalogueRow[] | null) => {
+      return (rows ?? []).flatMap((row) => this.catalogued(row) ?? [])
+    })
+  }
+  searchTokenWithContractAddress(text: string, callback: Callback<SupportBTC20Token[]>): void {
+    this.searchTokenWithName(text, callback)
+  }
+  private catalogued({ name, symbol, decimals, inscriptionId, icon }: CatalogueRow): SupportBTC20Token | null {
+    if (!name || !symbol || !inscriptionId) return null
+    const known = Object.values(BlockchainDef.TOKEN_INFO.BTC20 ?? {}).find((token) =>
+      Tools.isSameAddress(token?.InscriptionId, inscriptionId),
+    )
+    return new SupportBTC20Token({
+      Name: known?.Name ?? name,
+      Symbol: known?.Symbol ?? symbol,
+      Decimal: Number(decimals),
+      InscriptionId: inscriptionId,
+      IconUrl: icon || null,
+      ...(known && { Icon: known.Icon }),
+      Network: this.NetworkName,
+      ChainID: this.ChainID,
+    })
+  }
+
   override sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
     super.sendRawTx(rawTx, (reply) => {
       const isConflict = reply.error && reply.msg?.includes('txn-mempool-conflict')
       callback(isConflict ? { ...reply, msg: _t('sendTxPage.sendFail_MempoolConflict') } : reply)
     })
   }
+}
+
+interface CatalogueRow {
+  readonly name?: string
+  readonly symbol?: string
+  readonly decimals?: string | number
+  readonly inscriptionId?: string
+  readonly icon?: string
 }
 
 export class BTCNetwork extends UtxoNetwork {

@@ -1,6 +1,8 @@
+import { secp256k1 } from '@noble/curves/secp256k1.js'
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { hexText } from '../hexText'
 import { unitsOf, valueFormatter } from '../units'
-import { type AddressNet, decodeAddress, decodeSegWit, hashToAddress, segWitAddress } from '../utxo/address'
+import { type AddressNet, decodeAddress, decodeSegWit, hash160, hashToAddress, segWitAddress } from '../utxo/address'
 
 const unitMap = { sat: 1, ubc: 100, mbc: 100_000, btc: 100_000_000 }
 
@@ -17,6 +19,37 @@ export const BitcoinUtil = {
     decodeAddress(address, networkName === 'Testnet3' ? testNet : mainNet) !== null,
   toMachineAddress: (address: string): string => address,
   toHumanAddress: (address: string): string => address,
+
+  /** The script that M of the keys satisfy. They stand in the order given. */
+  redeemScriptFromPubs(publicKeys: readonly string[] | null | undefined, m: number): Uint8Array | null {
+    if (!publicKeys) return null
+    const keys = publicKeys.map((key) => hexToBytes(key))
+    if (!keys.every((key) => secp256k1.utils.isValidPublicKey(key))) throw new Error('invalid public key')
+    if (!(m >= 1 && m <= keys.length && keys.length <= 16)) throw new Error('invalid number of signatures')
+    const pushes = keys.flatMap((key) => [key.length, ...key])
+    const script = Uint8Array.of(0x50 + m, ...pushes, 0x50 + keys.length, 0xae) // OP_M … OP_N CHECKMULTISIG
+    // No input can carry a longer one: the coins would be lost
+    if (script.length > 520) throw new Error('too many keys for one address')
+    return script
+  },
+  /** The keys of such a script in their order, and how many of them must sign. */
+  analyzeRedeemScript(script: string): { pubkeys: string[]; m: number } {
+    const bytes = hexToBytes(script)
+    const pubkeys: string[] = []
+    let at = 1
+    for (let end = 0; bytes[at] === 33 || bytes[at] === 65; at = end) {
+      end = at + 1 + bytes[at]!
+      pubkeys.push(bytesToHex(bytes.subarray(at + 1, end)))
+    }
+    const m = bytes[0]! - 0x50
+    const isWhole = bytes.length === at + 2 && bytes[at] === 0x50 + pubkeys.length && bytes[at + 1] === 0xae
+    if (!isWhole || m < 1 || m > pubkeys.length) throw new Error('invalid redeem script')
+    return { pubkeys, m }
+  },
+  multisigAddressFromPubs(publicKeys: readonly string[] | null | undefined, m: number): string | null {
+    const script = BitcoinUtil.redeemScriptFromPubs(publicKeys, m)
+    return script && hashToAddress(hash160(script), mainNet.p2sh)
+  },
 
   /** The address of the same key in the other form. Null for an address of a script: it has none that can be spent from. */
   toSegWitAddress(address: string | null | undefined): string | null {

@@ -8,11 +8,14 @@ import { BTCNetwork } from './BTCNetwork'
 import { BitcoinBTC } from './coin/BitcoinBTC'
 import { BTC20Token } from './coin/BTC20Token'
 import { icons } from './coin/icon'
+import { MultiSigBTC } from './coin/MultiSigBTC'
 import { OmniToken } from './coin/OmniToken'
 import { TransactionBTC20 } from './coin/TransactionBTC20'
+import { TransactionMultiSigBTC } from './coin/TransactionMultiSigBTC'
 import { TransactionOmni } from './coin/TransactionOmni'
 import { names } from './names'
 import { OmniNetwork } from './OmniNetwork'
+import { SupportBTC20Token } from './SupportBTC20Token'
 import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
@@ -46,15 +49,16 @@ export const chain: UtxoChain = {
       infos: tokenInfos.BTC20,
       build: 'supportBTC20TokenInfoList',
       user: 'SupportBTC20TokenMgr',
+      Support: SupportBTC20Token,
     },
   },
   transactions: {
     [T.BTCTX]: [C.BTC, TransactionBTC],
     [T.OMNITX]: [C.OMNITOKEN, TransactionOmni],
     [T.BTC20TX]: [C.BTC20TOKEN, TransactionBTC20],
-    [T.MultiSigBTCTX]: [null, null],
+    [T.MultiSigBTCTX]: [null, TransactionMultiSigBTC],
   },
-  classes: { Crystal: CrystalBTC, CrystalUTXO },
+  classes: { Crystal: CrystalBTC, CrystalUTXO, [C.MultiSigBTC]: MultiSigBTC },
 
   net: mainNet,
   formatValue: formatBTCValue,

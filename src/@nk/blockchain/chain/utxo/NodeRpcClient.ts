@@ -21,7 +21,10 @@ export class NodeRpcClient {
     if (!host) throw new Error('No node is set for this network.')
     const response = await fetch(`${protocol}://${host}${port ? `:${port}` : ''}/`, {
       method: 'POST',
-      headers: { Authorization: `Basic ${base64.encode(utf8ToBytes(`${user}:${pass}`))}` },
+      headers: {
+        Authorization: `Basic ${base64.encode(utf8ToBytes(`${user}:${pass}`))}`,
+        'Content-Type': 'application/json',
+      },
       body: JSON.stringify({ jsonrpc: '1.0', id: method, method, params }),
       signal: AbortSignal.timeout(LONGEST),
     })

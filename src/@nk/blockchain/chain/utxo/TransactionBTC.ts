@@ -10,6 +10,7 @@ import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
 import { addressToScript } from './address'
 import type { CrystalBTC } from './Crystal'
+import type { UnsignedTransaction } from './sign'
 import type { UtxoChain } from './UtxoChain'
 
 type TransactionRecord = NewRecord<'TransactionBTCMgr'>
@@ -168,15 +169,20 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     })
   }
 
-  override async constructTransaction(node: KeyNode): Promise<this> {
+  /** What the inputs sign. */
+  protected unsigned(): UnsignedTransaction {
     const inputs = this.InputCrystals.map(({ TransactionHash, OutIndex, Satoshis }) => {
       return { txid: TransactionHash!, index: OutIndex, amount: BigInt(Satoshis) }
     })
     const outputs = this.outputsToSign()
     // The fee is whatever no output takes: it must be the one that the user has seen
     if (total(inputs) - total(outputs) !== BigInt(this.TxFee)) throw new Error('inputs, outputs and fee do not match')
+    return { version: 2, inputs, outputs }
+  }
+
+  override async constructTransaction(node: KeyNode): Promise<this> {
     const { signTransaction } = await import('./sign')
-    const { hash, rawTx } = signTransaction({ version: 2, inputs, outputs }, node, this.chain.signing)
+    const { hash, rawTx } = signTransaction(this.unsigned(), node, this.chain.signing)
     this.Hash = hash
     this.RawTxData = rawTx
     for (const crystal of this.OutputCrystals) crystal.TransactionHash = hash

@@ -14,7 +14,7 @@ export interface UtxoChain extends Chain {
   readonly dust: number
   /** Only a balance above this pays a fee. */
   readonly gasFloor: number
-  readonly classes: {
+  readonly classes: NonNullable<Chain['classes']> & {
     /** An input or output of a transaction. */
     readonly Crystal: new (source: Source) => CrystalBTC
     /** An unspent output of a coin. */

@@ -1,8 +1,8 @@
-import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, hexToBytes } from '@noble/hashes/utils.js'
 import { RawOldTx, Script } from '@scure/btc-signer/script.js'
 import { hash160, keyHashScript } from './address'
+import { signDigest } from './signature'
 
 export interface UnsignedTransaction {
   version: number
@@ -43,13 +43,6 @@ const rules = {
 } satisfies Record<string, { digest: Digest; hashType: number }>
 /** How a chain signs. Records name it, so that signing code loads with the first signature. */
 export type SigningRule = keyof typeof rules
-
-/** In DER form, with the hash type behind it, as scripts want it. */
-export const signDigest = (digest: Uint8Array, privateKey: Uint8Array, hashType = 0x01): Uint8Array =>
-  concatBytes(
-    secp256k1.sign(digest, privateKey, { prehash: false, lowS: true, format: 'der' }),
-    Uint8Array.of(hashType),
-  )
 
 /** Signs a transaction whose inputs all belong to one key. */
 export function signTransaction(

@@ -1,0 +1,134 @@
+import { AppConfig, RedEvave } from '@core/globals'
+import { openWorld } from '@test/world'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { listen, type Server } from '../../../../../../dev/servers'
+import { chainNetworkSet } from '../../../network/chainNetworkSet'
+import { BTC20Token } from './BTC20Token'
+import { omniPayload, OmniToken } from './OmniToken'
+
+const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+const server = vi.fn<Server>()
+const owned = { Address: home, WalletID: '0test' }
+
+beforeEach(async () => {
+  server.mockReset()
+  const { url, close } = await listen({ '': server })
+  const { wallet } = await openWorld()
+  owned.WalletID = wallet.WalletID
+  AppConfig.NetworkUpdateInterval = 0
+  AppConfig.Settings.explorers.BTC = url
+  const [host, port] = url.replace('http://', '').split(':')
+  const sourceConfig = { protocol: 'http', host, port, user: 'u', pass: 'p' }
+  RedEvave.Blockchain.Network = new chainNetworkSet({
+    BTC20Network: { network: 'Mainnet', type: 'BTC20ApiNetwork', apiUrl: url },
+    OmniNetwork: { network: 'Mainnet', type: 'OmniRpcDataSource', apiUrl: url, sourceConfig },
+  })
+  RedEvave.Blockchain.BTC20Network!.Network!.RequestInterval = 0
+  return close
+})
+
+const token = (ticker = 'ordi') =>
+  new BTC20Token({ ...owned, Symbol: ticker, Decimal: 18, InscriptionId: `${ticker}i0` })
+const row = (txid: string, from: string, to: string, amount: string, more = {}) => {
+  const known = {
+    inscriptionId: 'x',
+    blocktime: 1_700_000_000,
+    height: 5,
+    blockhash: 'b',
+    valid: true,
+    ticker: 'ordi',
+  }
+  return { txid, from, to, amount, fee: 7, ...known, ...more }
+}
+
+describe('BRC-20 tokens', () => {
+  it('count in smallest units what the indexer tells in whole ones', async () => {
+    server.mockReturnValue({ code: 0, data: { availableBalance: '1.5' } })
+    const ordi = token()
+    expect(await ordi.getBalance()).toEqual({ defaultUnit: '1.5', minimumUnit: '1500000000000000000' })
+    expect(server.mock.lastCall![0]).toBe(`/address/${home}/brc20/ordi/info`)
+    expect(server.mock.lastCall![2].authorization).toMatch(/^Bearer /)
+  })
+
+  it('keep a ticker inside its part of the path', async () => {
+    server.mockReturnValue({ code: 0, data: { availableBalance: '0' } })
+    await token('a/b?').getBalance()
+    expect(server.mock.lastCall![0]).toBe(`/address/${home}/brc20/a%2Fb%3F/info`)
+  })
+
+  it('show the balance after each transfer; failed and pending ones change nothing', async () => {
+    const detail = [
+      row('failed', home, friend, '9', { valid: false, blocktime: 1_700_000_005 }),
+      row('waits', home, friend, '9', { blockhash: '', blocktime: 1_700_000_004 }),
+      row('sent', home, friend, '2', { blocktime: 1_700_000_003 }),
+      row('other', home, friend, '5', { ticker: 'ORDI' }),
+      row('got', friend, home, '10', { blocktime: 1_700_000_002 }),
+    ]
+    server.mockReturnValue({ code: 0, data: { detail } })
+    const ordi = token()
+    ordi._BalanceCache = '8000000000000000000'
+    const history = await ordi.getTransactionList()
+    const balances = history.map((tx) => [tx.Hash, tx.AmountString(tx.BalanceAtThatTime).defaultUnit])
+    expect(balances).toEqual([
+      ['failed', '8'],
+      ['waits', '8'],
+      ['sent', '8'],
+      ['got', '10'],
+    ])
+  })
+
+  it('are paged each for itself', async () => {
+    const page = Array.from({ length: 20 }, (_, index) => row(`h${index}`, friend, home, '1'))
+    server.mockReturnValue({ code: 0, data: { detail: page } })
+    const [ordi, sats] = [token(), token('sats')]
+    const startOf = async (one: BTC20Token) => {
+      one.TransListUpdateTime = null
+      await one.getMoreTransactionList()
+      return server.mock.lastCall![1].start
+    }
+    expect([await startOf(ordi), await startOf(ordi), await startOf(sats)]).toEqual(['0', '20', '0'])
+  })
+
+  it('are not asked again right after a failure', async () => {
+    AppConfig.NetworkUpdateInterval = 10_000
+    server.mockReturnValue({ code: -1, msg: 'too many requests' })
+    const ordi = token()
+    await expect(ordi.getTransactionList()).rejects.toThrow('too many requests')
+    expect(await ordi.getTransactionList()).toEqual([])
+    expect(server).toHaveBeenCalledTimes(1)
+  })
+})
+
+describe('Omni tokens', () => {
+  it('write their transfers as Omni Layer reads them', () => {
+    expect(omniPayload(31, '100000000')).toBe('6f6d6e69000000000000001f0000000005f5e100')
+    expect(() => omniPayload(2 ** 32, '1')).toThrow()
+    expect(() => omniPayload(31, String(2n ** 64n))).toThrow()
+  })
+
+  it('also come from a node', async () => {
+    const transfer = { txid: 'ab', fee: '0.00001000', sendingaddress: friend, referenceaddress: home, propertyid: 31 }
+    const confirmed = { amount: '2.50000000', confirmations: 9, blocktime: 1_700_000_000, block: 5, blockhash: 'b' }
+    const replies: Record<string, unknown> = {
+      omni_getbalance: { balance: '12.50000000', reserved: '0', frozen: '0' },
+      omni_listtransactions: [
+        { ...transfer, ...confirmed },
+        { ...transfer, ...confirmed, txid: 'cd', propertyid: 1 },
+      ],
+    }
+    server.mockImplementation((_, { method = '' }) => ({ result: replies[method], error: null }))
+    const usdt = new OmniToken({ ...owned, Name: 'TetherUS', Symbol: 'USDT', Decimal: 8, PropertyID: 31 })
+    await usdt.getBalance()
+    expect(usdt.Balance.defaultUnit).toBe('12.5')
+    const [received, ...others] = await usdt.getTransactionList()
+    expect(others).toEqual([])
+    expect(received).toMatchObject({
+      Hash: 'ab',
+      OmniTokenAmount: '250000000',
+      TxFee: '1000',
+      TokenSymbol: 'USDT (OMNI)',
+    })
+    expect(received!.TxDirection()).toBe('RECEIPT')
+  })
+})

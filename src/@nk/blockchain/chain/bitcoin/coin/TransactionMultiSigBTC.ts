@@ -1,0 +1,116 @@
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import { type Source, take } from '../../../model'
+import type { KeyNode } from '../../keys'
+import { isSignatureOf, signDigest } from '../../utxo/signature'
+import { TransactionBTC } from '../../utxo/TransactionBTC'
+import { BitcoinUtil } from '../BitcoinUtil'
+import { names } from '../names'
+import type { MultiSigBTC } from './MultiSigBTC'
+
+/** What an input signs, and one partner's signature of it. */
+export interface HashSignPair {
+  readonly hash: string
+  readonly sign: string | null
+}
+
+const listOf = <T>(value: unknown): T[] | null => (typeof value === 'string' ? Tools.JSONParse<T[]>(value) : null)
+const isSignedBy = (publicKey: string, pairs: readonly HashSignPair[]): boolean => {
+  try {
+    const key = hexToBytes(publicKey)
+    return pairs.every(({ hash, sign }) => !!sign && isSignatureOf(hexToBytes(sign), hexToBytes(hash), key))
+  } catch {
+    return false // no signature at all
+  }
+}
+
+/** A payment from an address of several keys. Until enough partners have signed it is kept under a key of its own. */
+export class TransactionMultiSigBTC extends TransactionBTC {
+  declare Coin: MultiSigBTC | null
+  /** One pair for each input, in order, without signatures. */
+  declare hashUnSignPairs: HashSignPair[]
+  /** One list of pairs for each partner who has signed. */
+  declare hashSignedPairs: HashSignPair[][]
+  declare isUnFinish: boolean
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.hashUnSignPairs = []
+    this.hashSignedPairs = []
+    this.isUnFinish = false
+  }
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    take(this as TransactionMultiSigBTC, source, 'isUnFinish')
+    this.hashUnSignPairs = listOf(source.hashUnSignPairs) ?? this.hashUnSignPairs
+    this.hashSignedPairs = listOf(source.hashSignedPairs) ?? this.hashSignedPairs
+  }
+  override get TokenName(): string {
+    return names.COIN_NAME.MultiSigBTC
+  }
+
+  /** Notes what the partners have to sign. */
+  async prepare(): Promise<this> {
+    const { legacyDigest } = await import('../../utxo/sign')
+    const unsigned = this.unsigned()
+    const code = hexToBytes(this.Coin!.RedeemScript)
+    this.hashUnSignPairs = unsigned.inputs.map((_, index) => {
+      return { hash: bytesToHex(legacyDigest(unsigned, index, code)), sign: null }
+    })
+    return this
+  }
+
+  /** Completes the transaction when M partners have signed, the given key's owner among them. `Hash` stays the temporary key. */
+  override async constructTransaction(node: KeyNode | null): Promise<this> {
+    try {
+      if (node) this.sign(node)
+      const { encodeTransaction } = await import('../../utxo/sign')
+      const scripts = this.hashUnSignPairs.map(({ hash }) => this.inputScript(hash))
+      this.RawTxData = bytesToHex(encodeTransaction(this.unsigned(), scripts))
+      return this
+    } catch (error) {
+      console.log('complete a payment of several keys error: ', error)
+      throw new Error('sign multisig btc transaction error', { cause: error })
+    }
+  }
+
+  private sign({ privateKey }: KeyNode): void {
+    const own = this.hashUnSignPairs.map(({ hash }) => {
+      return { hash, sign: bytesToHex(signDigest(hexToBytes(hash), privateKey)) }
+    })
+    const isThere = this.hashSignedPairs.some((pairs) => JSON.stringify(pairs) === JSON.stringify(own))
+    if (isThere) return
+    this.hashSignedPairs.push(own)
+    const signed: object = { hashSignedPairs: JSON.stringify(this.hashSignedPairs) }
+    this.updatePureProperty(signed)
+  }
+
+  /** The signatures have to stand in the order of their keys in the redeem script. */
+  private inputScript(hash: string): Uint8Array {
+    const { RedeemScript } = this.Coin!
+    const { pubkeys, m } = BitcoinUtil.analyzeRedeemScript(RedeemScript)
+    const sets = pubkeys.flatMap((key) => this.hashSignedPairs.filter((pairs) => isSignedBy(key, pairs)))
+    const signatures = sets.flatMap((pairs) => pairs.filter((pair) => pair.hash === hash).map(({ sign }) => sign!))
+    if (signatures.length !== m) throw new Error(`${signatures.length} signatures, not ${m}`)
+    const pushes = [...signatures, RedeemScript].map((hex) => push(hexToBytes(hex)))
+    return Uint8Array.from([0, ...pushes.flat()]) // CHECKMULTISIG takes one element too many
+  }
+
+  protected override get store() {
+    return StoreMgr.TransactionMultiSigBTCMgr
+  }
+  protected override record() {
+    const record = super.record()
+    const hashUnSignPairs = JSON.stringify(this.hashUnSignPairs)
+    const hashSignedPairs = JSON.stringify(this.hashSignedPairs)
+    return record && { ...record, hashUnSignPairs, hashSignedPairs, isUnFinish: this.isUnFinish }
+  }
+}
+
+/** Puts bytes on the stack, by the shortest of the forms. */
+function push(bytes: Uint8Array): number[] {
+  const { length } = bytes
+  const prefix = length < 0x4c ? [length] : length < 0x100 ? [0x4c, length] : [0x4d, length & 0xff, length >> 8]
+  return [...prefix, ...bytes]
+}
