@@ -13,7 +13,8 @@ export const serve =
     if (!answer) return undefined
     if (!headers.token) return { code: 401, message: 'token missing', data: null }
     try {
-      return { code: 200, message: 'success', data: await answer(fields) }
+      const data = await answer(fields)
+      return data instanceof Response ? data : { code: 200, message: 'success', data }
     } catch (error) {
       return { code: 500, message: error instanceof Error ? error.message : String(error), data: null }
     }

@@ -35,6 +35,11 @@ const inscribed = [
   ['test', `${'7e'.repeat(32)}i0`],
 ].map(([symbol = '', inscriptionId]) => ({ name: `BRC-20 ${symbol}`, symbol, decimals: '18', inscriptionId, icon: '' }))
 
+const logoOf = (symbol: string) => `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 40">
+  <circle cx="20" cy="20" r="20" fill="#f7931a"/>
+  <text x="20" y="27" text-anchor="middle" font-size="20" fill="#fff">${symbol.replace(/\W/g, '').charAt(0)}</text>
+</svg>`
+
 /** The data servers of Bitcoin and its Omni tokens, over a ledger in memory or a real node. */
 export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
   const ledger = new Ledger(node ? 0 : 1)
@@ -122,6 +127,7 @@ export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
     },
     '/transactioninfo': ({ transactionHash }) => details(find(transactionHash)),
     '/brc20/search': ({ symbol = '' }) => inscribed.filter((token) => token.symbol.includes(symbol)),
+    '/brc20/logo': ({ symbol = '' }) => new Response(logoOf(symbol), { headers: { 'content-type': 'image/svg+xml' } }),
     '/sendRawTransactione': async ({ signedTransactionData = '' }) => (await send(signedTransactionData)).hash,
   }
 

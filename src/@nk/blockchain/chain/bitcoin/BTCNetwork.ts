@@ -1,4 +1,5 @@
-import { _t, BlockchainDef } from '@core/globals'
+import { AppFileSys } from '@core/files'
+import { _t, BlockchainDef, HDownloader } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { Callback, Source } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
@@ -56,6 +57,26 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
     })
   }
 
+  /** Fetches a token's picture into the file of the path. */
+  downloadBrc20Icon(symbol: string, path: string, callback: Callback<string>): void {
+    const fail = (reason: unknown) => {
+      const message = `downloadBrc20Icon is error: ${reason instanceof Error ? reason.message : reason}`
+      console.log(message)
+      callback({ error: true, message, data: null })
+    }
+    const keep = async (file: string) => {
+      const { type } = await AppFileSys.read(file)
+      if (!type.startsWith('image/')) throw new Error(`no picture, but ${type}`)
+      callback({ error: false, message: 'download success', data: await AppFileSys.moveFile(file, path) })
+    }
+    HDownloader.pushRequest({
+      fromUrl: `${this.requestUrl('/brc20/logo')[0]}?symbol=${encodeURIComponent(symbol)}`,
+      headers: this.identity,
+      onDownloadDone: (file) => void keep(file).catch(fail),
+      onDownloadFail: fail,
+    })
+  }
+
   override sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
     super.sendRawTx(rawTx, (reply) => {
       const isConflict = reply.error && reply.msg?.includes('txn-mempool-conflict')
@@ -73,6 +94,7 @@ interface CatalogueRow {
 }
 
 export class BTCNetwork extends UtxoNetwork {
+  declare readonly Network: NorvikBTCNetwork | null
   static override readonly spec: NetworkSpec = {
     list: 'BTC',
     names: { Mainnet: 1, Testnet3: 3 },

@@ -57,7 +57,7 @@ export class MultiSigBTC extends BitcoinBTC {
   override get ShowName(): string {
     return this.Tag === null ? 'MultiSig Bitcoin' : `MultiSig Bitcoin (${this.Tag})`
   }
-  get BelongBTC(): BitcoinBTC | null {
+  override get BelongBTC(): BitcoinBTC | null {
     return this.BelongToWallet?.HoldingChainCoinBTC ?? null
   }
   override get GasToken(): BitcoinBTC | null {
