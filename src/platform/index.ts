@@ -3,6 +3,7 @@ import { camera, type Camera } from './camera'
 import { feedback, type Feedback } from './feedback'
 import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
+import { nfc, type Nfc } from './nfc'
 import type { OKUSignature } from './okuSignature'
 import { permissions, type Permissions } from './permissions'
 import { webView, type WebViews } from './webView'
@@ -15,6 +16,7 @@ export interface Platform {
   feedback: Feedback
   fileStore: FileStore
   keyValueStore: KeyValueStore
+  nfc: Nfc
   /** Only a native shell has it. */
   okuSignature: OKUSignature | null
   permissions: Permissions
@@ -33,6 +35,7 @@ export const platform: Platform = {
   feedback,
   fileStore,
   keyValueStore,
+  nfc,
   okuSignature: null,
   permissions,
   webView,

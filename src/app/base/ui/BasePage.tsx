@@ -10,8 +10,9 @@ import {
   type ReactNode,
 } from 'react'
 import { addAppEventListener, sendAppEvent, type AppEvent, type Subscription } from '@core/events'
-import { _t, Alert, AppLanguage, passwordPrompt, type AlertButton } from '@core/globals'
+import { _t, Alert, Android, AppLanguage, passwordPrompt, type AlertButton } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
+import { platform } from '@platform'
 import type { RouteName } from '../routes'
 import { IconButton } from './controls'
 import { SceneContext, UIMgr } from './navigation'
@@ -231,6 +232,29 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
   dismissPrompt(then?: () => void): void {
     if (this.overlay.shown.sheet) this.overlay.set({ sheetOpen: false, afterSheet: then })
     else then?.()
+  }
+
+  /** What a card page does once NFC may be used. */
+  _startNFC(): void {}
+
+  /** For pages that read a card: asks for the phone's switch, and rejects without NFC. */
+  async startNFCAfterCheckSupportAndEnable(): Promise<void> {
+    const { nfc } = platform
+    try {
+      await nfc.isSupported()
+    } catch {
+      this.showAlert('Not support NFC!')
+      return Promise.reject('Not support NFC!')
+    }
+    if (Android && !(await nfc.isEnabled())) {
+      this.showAlert(
+        _t('nfcManager.notEnable'),
+        _t('nfcManager.notEnableMsg'),
+        { text: _t('nfcManager.cancel'), style: 'cancel', onPress: () => UIMgr.pop() },
+        { text: _t('nfcManager.toOpenNFC'), style: 'destructive', onPress: () => nfc.openSettings() },
+      )
+    }
+    this._startNFC()
   }
 
   // Navigation, only while the user sees this page

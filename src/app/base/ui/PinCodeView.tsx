@@ -1,5 +1,6 @@
 import { Delete } from 'lucide-react'
 import { useImperativeHandle, useState, type Ref } from 'react'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { _t } from '@core/globals'
 import { useBack } from './navigation'
 
@@ -19,6 +20,8 @@ interface Options {
 export interface PinCodePad {
   showInputPinCodeView(options?: Options): void
   hideInputPinCodeView(): void
+  /** Before a PIN is set, removed or forgotten. Rejects without a reason: the user knows it by then. */
+  verifyWalletAccountPassword(wallet: WalletAccount): Promise<void>
 }
 
 const LENGTH = 6
@@ -34,6 +37,10 @@ export function PinCodeView({ ref, full }: { ref: Ref<PinCodePad>; full?: boolea
   useImperativeHandle(ref, () => ({
     showInputPinCodeView: (next = {}) => open(next),
     hideInputPinCodeView: () => open(null),
+    async verifyWalletAccountPassword(wallet) {
+      if (wallet.WalletType === 'DUD') return Promise.reject() // the card must be read for it
+      await wallet.verifyWalletAccountPassword()
+    },
   }))
 
   const {

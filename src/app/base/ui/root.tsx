@@ -6,7 +6,7 @@ import zhTW from 'antd-mobile/es/locales/zh-TW'
 import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AppLanguage, install } from '@core/globals'
-import { pages } from '../routes'
+import { pages, routeNames } from '../routes'
 import { answerSystemBack } from './back'
 import { PageStack, UIMgr } from './navigation'
 import { passwordPrompt, showAlert } from './prompts'
@@ -32,6 +32,21 @@ function Root() {
   )
 }
 
+/** So that later pages open at once, and without a connection. */
+async function loadPages() {
+  for (const name of routeNames) {
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    await UIMgr.load(name).catch(() => {}) // tried again when it is opened
+  }
+}
+
+/** The keyboard leaves when the user turns to something else than a field or a button. */
+function blurField({ target }: Event) {
+  const { activeElement } = document
+  const staysOpen = target instanceof Element && target.closest('input, textarea, button, a, [role]')
+  if (!staysOpen && activeElement instanceof HTMLElement) activeElement.blur()
+}
+
 /** Draws the app. The services must be there. */
 export function drawRoot(element: HTMLElement): void {
   UIMgr.pages = pages
@@ -44,5 +59,7 @@ export function drawRoot(element: HTMLElement): void {
   })
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) reduceMotion()
   answerSystemBack()
+  addEventListener('pointerdown', blurField, { passive: true })
   createRoot(element).render(<Root />)
+  setTimeout(loadPages, 3000)
 }
