@@ -234,6 +234,14 @@ export const pages: Pages = {
   UserPrivatePage: () => import('./pages/settings/AgreementPage').then((m) => m.UserPrivatePage),
 
   // Wallets
+  CreateHDWalletHomePage: () => import('./pages/wallet/CreateHDWalletHomePage').then((m) => m.CreateHDWalletHomePage),
+  GenerateMnemonicPage: () => import('./pages/wallet/GenerateMnemonicPage').then((m) => m.GenerateMnemonicPage),
+  ConfirmMnemonicPage: () => import('./pages/wallet/ConfirmMnemonicPage').then((m) => m.ConfirmMnemonicPage),
+  SetMnemonicPasswordPage: () =>
+    import('./pages/wallet/SetMnemonicPasswordPage').then((m) => m.SetMnemonicPasswordPage),
+  InputMnemonicPage: () => import('./pages/wallet/InputMnemonicPage').then((m) => m.InputMnemonicPage),
+  InputMnemonicPasswordPage: () =>
+    import('./pages/wallet/SetMnemonicPasswordPage').then((m) => m.InputMnemonicPasswordPage),
 
   // Coin homes, receiving
 

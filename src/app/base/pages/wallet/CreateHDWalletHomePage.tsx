@@ -1,0 +1,82 @@
+import { Checkbox } from 'antd-mobile'
+import { ChevronRight, KeyRound, Plus, type LucideIcon } from 'lucide-react'
+import { _t, AppConfig } from '@core/globals'
+import type { RouteName } from '../../routes'
+import type { TextKey } from '../../texts'
+import { NavBarPage } from '../../ui/BasePage'
+import './wallet.css'
+
+interface State {
+  hadConfirmProtocolDoc: boolean
+}
+
+/** The start of both roads to a wallet whose keys live on this phone. */
+export class CreateHDWalletHomePage extends NavBarPage<object, State> {
+  override state = { hadConfirmProtocolDoc: true }
+
+  override renderNavigationTitle() {
+    return AppConfig.AppLocalName()
+  }
+  override renderHeader() {
+    return (
+      <div className="total welcome">
+        {this.renderIcon()}
+        <b>{_t('hdWalletHomePage.welcome')}</b>
+        <small>{_t('hdWalletHomePage.keysStay')}</small>
+      </div>
+    )
+  }
+  protected renderIcon() {
+    return <img src="icon.svg" alt="" />
+  }
+
+  override renderPage() {
+    const { hadConfirmProtocolDoc } = this.state
+    return (
+      <>
+        <div className="card">
+          {this.renderWay(
+            Plus,
+            'hdWalletHomePage.createWallet',
+            'hdWalletHomePage.createWalletMsg',
+            'GenerateMnemonicPage',
+          )}
+          {this.renderWay(
+            KeyRound,
+            'hdWalletHomePage.recoverWallet',
+            'hdWalletHomePage.recoverWalletMsg',
+            'InputMnemonicPage',
+          )}
+        </div>
+        <div className="agreement">
+          <Checkbox checked={hadConfirmProtocolDoc} onChange={(on) => this.setState({ hadConfirmProtocolDoc: on })}>
+            {_t('hdWalletHomePage.readProtocol')}
+          </Checkbox>
+          <button type="button" className="link" onClick={() => this.pushPage('UserProtocolPage')}>
+            {_t('hdWalletHomePage.protocolName')}
+          </button>
+        </div>
+      </>
+    )
+  }
+
+  private renderWay(Icon: LucideIcon, title: TextKey, text: TextKey, route: RouteName) {
+    return (
+      <button
+        type="button"
+        className="row setting"
+        disabled={!this.state.hadConfirmProtocolDoc}
+        onClick={() => this.pushPage(route)}
+      >
+        <span className="tile">
+          <Icon />
+        </span>
+        <span className="grow">
+          <b>{_t(title)}</b>
+          <small>{_t(text)}</small>
+        </span>
+        <ChevronRight />
+      </button>
+    )
+  }
+}

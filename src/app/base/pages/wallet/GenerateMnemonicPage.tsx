@@ -1,0 +1,81 @@
+import { Button } from 'antd-mobile'
+import { RefreshCw } from 'lucide-react'
+import { _t, BlockchainDef } from '@core/globals'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
+import { NavBarPage } from '../../ui/BasePage'
+import { type AimProps, isForCard, LanguageChoice, WORDS } from './mnemonicParts'
+import './wallet.css'
+
+interface State {
+  mnemonicLanguage: MnemonicLanguage
+  mnemonic: string | null
+  MnemonicWordList: string[]
+}
+
+/** Twelve new words to write down. */
+export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
+  override state: State = { mnemonicLanguage: 'en', mnemonic: null, MnemonicWordList: [] }
+
+  override componentDidMount() {
+    super.componentDidMount()
+    void this.generate(this.state.mnemonicLanguage)
+  }
+  override renderNavigationTitle() {
+    return _t('createWalletPage.genMnemonic')
+  }
+
+  private async generate(language: MnemonicLanguage) {
+    const mnemonic = await HDWallet.generateRandomMnemonic(language)
+    if (!this.didMount || language !== this.state.mnemonicLanguage) return // another language was chosen meanwhile
+    this.setState({ mnemonic, MnemonicWordList: mnemonic?.split(' ') ?? [] })
+  }
+  private choose = (mnemonicLanguage: MnemonicLanguage) => {
+    this.setState({ mnemonicLanguage }, () => void this.generate(mnemonicLanguage))
+  }
+
+  private get isComplete() {
+    return this.state.MnemonicWordList.length === WORDS
+  }
+
+  override renderPage() {
+    const { mnemonicLanguage, MnemonicWordList } = this.state
+    return (
+      <>
+        <div className="card">
+          <ol className="words">{this.isComplete && MnemonicWordList.map((word, i) => <li key={i}>{word}</li>)}</ol>
+        </div>
+        <div className="card info">
+          <p>{_t('createWalletPage.copyMnemonicAttention')}</p>
+          <p>{_t('createWalletPage.passwordNeededToo')}</p>
+        </div>
+        <LanguageChoice languages={['en', 'cn']} selected={mnemonicLanguage} onSelect={this.choose} />
+        <button type="button" className="link alone" onClick={() => void this.generate(mnemonicLanguage)}>
+          <RefreshCw />
+          {_t('createWalletPage.randomChange')}
+        </button>
+      </>
+    )
+  }
+  override renderFoot() {
+    return (
+      <Button block color="primary" disabled={!this.isComplete} onClick={() => this.next()}>
+        {_t('common.nextButton')}
+      </Button>
+    )
+  }
+
+  private next() {
+    const { mnemonic: str, mnemonicLanguage: language } = this.state
+    const aim = isForCard(this.props) ? { aimWalletType: BlockchainDef.WALLET_TYPE.DUD } : {}
+    this.showAlert(
+      _t('common.tips'),
+      _t('createWalletPage.saveTips'),
+      { text: _t('createWalletPage.backToCopy'), style: 'cancel' },
+      {
+        text: _t('createWalletPage.toCheckButton'),
+        onPress: () => this.pushPage('ConfirmMnemonicPage', { Mnemonic: { str, language }, ...aim }),
+      },
+    )
+  }
+}

@@ -1,0 +1,145 @@
+import { Button } from 'antd-mobile'
+import { ScanLine } from 'lucide-react'
+import { APP_EVENT } from '@core/events'
+import { _t } from '@core/globals'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { type MnemonicLanguage, normalizeMnemonic } from '@nk/blockchain/wallet/mnemonic'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { ToastPosition } from '../../ui/overlay'
+import { type AimProps, isForCard, LanguageChoice, WORDS } from './mnemonicParts'
+import './wallet.css'
+
+interface Props extends AimProps {
+  /** Words from a code that was scanned elsewhere. */
+  mnemonicStr?: string
+  QRCodeCommonScanData?: string | null
+}
+interface State {
+  inputMnemonic: string[]
+  mnemonicLanguage: MnemonicLanguage
+}
+
+/** Takes the twelve words of a wallet: typed, pasted or scanned. */
+export class InputMnemonicPage extends NavBarPage<Props, State> {
+  override state: State = { inputMnemonic: Array<string>(WORDS).fill(''), mnemonicLanguage: 'en' }
+  private readonly cells: (HTMLInputElement | null)[] = []
+  private isFirstFocus = true
+
+  override componentDidMount() {
+    super.componentDidMount()
+    this.addEvent(APP_EVENT.scanQRMnemonic, (text) => this._dealTheQRCodeReturn(text))
+    if (this.props.mnemonicStr) this._dealTheQRCodeReturn(this.props.mnemonicStr)
+  }
+  override componentDidUpdate({ QRCodeCommonScanData: before }: Props) {
+    const { QRCodeCommonScanData: text } = this.props
+    if (text && text !== before) this._dealTheQRCodeReturn(text)
+  }
+
+  override renderNavigationTitle() {
+    return _t('recoverWalletPage.inputMnemonic')
+  }
+  override navigationRightButton() {
+    const scan = () => this.pushPage('qrCodeScanner', { aimQRCodeType: 'scanMnemonic' })
+    return <IconButton icon={ScanLine} label={_t('scanQRCodePage.QRCode')} onPress={scan} />
+  }
+
+  override renderPage() {
+    const { inputMnemonic, mnemonicLanguage } = this.state
+    return (
+      <>
+        <p className="card info">{_t('recoverWalletPage.inputBackupMnemonic')}</p>
+        <div className="cells">{inputMnemonic.length === WORDS && inputMnemonic.map(this.renderCell)}</div>
+        <LanguageChoice
+          languages={['en', 'cn', 'ja']}
+          selected={mnemonicLanguage}
+          onSelect={(language) => this.setState({ mnemonicLanguage: language })}
+        />
+      </>
+    )
+  }
+  private renderCell = (word: string, i: number) => {
+    const isLast = i === WORDS - 1
+    const isWrong = word !== '' && !HDWallet.isValidMnemonicWord(word, this.state.mnemonicLanguage)
+    // No spelling help: it may send what is typed to a server
+    return (
+      <label key={i} className={isWrong ? 'wrong' : undefined}>
+        <small>{i + 1}</small>
+        <input
+          ref={(cell) => void (this.cells[i] = cell)}
+          value={word}
+          aria-invalid={isWrong}
+          autoCapitalize="none"
+          autoComplete="off"
+          autoCorrect="off"
+          spellCheck={false}
+          enterKeyHint={isLast ? 'go' : 'next'}
+          onFocus={() => void this.firstPasteMnemonic()}
+          onChange={(event) => this.onInputMnemonicChanged(event.target.value, i)}
+          onPaste={(event) => {
+            if (this.take(event.clipboardData.getData('text'))) event.preventDefault() // a field would drop line breaks
+          }}
+          onKeyDown={({ key, nativeEvent }) => {
+            if (key !== 'Enter' || nativeEvent.isComposing) return
+            if (isLast) this.next()
+            else this.cells[i + 1]?.focus()
+          }}
+        />
+      </label>
+    )
+  }
+  override renderFoot() {
+    return (
+      <Button block color="primary" disabled={!this.isInputMnemonicValid()} onClick={() => this.next()}>
+        {_t('common.nextButton')}
+      </Button>
+    )
+  }
+
+  onInputMnemonicChanged(text: string, index: number) {
+    if (this.take(text)) return
+    this.setState(({ inputMnemonic }) => ({ inputMnemonic: inputMnemonic.with(index, text) }))
+  }
+
+  /** Fills all fields when the text is twelve words that belong together. */
+  private take(text: string): boolean {
+    return normalizeMnemonic(text).split(' ').length === WORDS && this.takeMnemonic(text)
+  }
+  private takeMnemonic(text: string): boolean {
+    const mnemonicLanguage = HDWallet.languageOfMnemonic(text)
+    if (mnemonicLanguage) this.setState({ inputMnemonic: normalizeMnemonic(text).split(' '), mnemonicLanguage })
+    return mnemonicLanguage !== null
+  }
+
+  async firstPasteMnemonic() {
+    if (!this.isFirstFocus) return
+    this.isFirstFocus = false
+    const text = await navigator.clipboard?.readText().catch(() => '') // not allowed: then the user pastes
+    if (text && this.didMount) this.take(text)
+  }
+
+  _dealTheQRCodeReturn(text: string) {
+    if (!this.takeMnemonic(text))
+      this.toastMessage(_t('recoverWalletPage.scanResultIncorrect'), 1000, ToastPosition.CENTER)
+  }
+
+  private get str() {
+    return normalizeMnemonic(this.state.inputMnemonic.join(' '))
+  }
+  isInputMnemonicValid(): boolean {
+    const { inputMnemonic, mnemonicLanguage } = this.state
+    return inputMnemonic.every(Boolean) && HDWallet.isValidMnemonic(this.str, mnemonicLanguage)
+  }
+
+  private next() {
+    const { str } = this
+    const { mnemonicLanguage: language } = this.state
+    if (!this.isInputMnemonicValid())
+      this.showAlert(_t('recoverWalletPage.invalidMnemonic'), _t('recoverWalletPage.invalidMnemonicMsg'), {
+        text: _t('recoverWalletPage.cancelToCheck'),
+        style: 'cancel',
+      })
+    else if (isForCard(this.props)) this.pushPage('CreateCardWalletPage', { Mnemonic: str, isRecover: true })
+    else this.pushPage('InputMnemonicPasswordPage', { Mnemonic: { str, language } })
+  }
+}

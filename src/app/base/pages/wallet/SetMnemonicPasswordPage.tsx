@@ -1,0 +1,136 @@
+import { Button } from 'antd-mobile'
+import { _t, AppConfig, RedEvave } from '@core/globals'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { NavBarPage } from '../../ui/BasePage'
+import { TextInputA } from '../../ui/controls'
+import { UIMgr } from '../../ui/navigation'
+import { type Mnemonic, noMnemonic } from './mnemonicParts'
+import { isPasswordValid } from './passwordRule'
+
+const creation = {
+  texts: 'createWalletPage',
+  title: 'createWalletPage.setWallet',
+  action: 'createWalletPage.createButton',
+  busy: 'createWalletPage.creatingWallet',
+  failure: 'createWalletPage.createError',
+  symbols: '!@#$%^&*?',
+  isImported: false,
+} as const
+const recovery = {
+  texts: 'recoverWalletPage',
+  title: 'recoverWalletPage.inputWalletInfo',
+  action: 'recoverWalletPage.recoverButton',
+  busy: 'recoverWalletPage.recoveringWallet',
+  failure: 'recoverWalletPage.recoverWalletFail',
+  symbols: '!@#$%^&*', // a "?" counts as a foreign character: every password ever accepted passes
+  isImported: true,
+} as const
+
+interface State {
+  inputName: string
+  inputPassword: string
+  inputConfirmPassword: string
+}
+
+/** Names a new wallet, takes its password and makes it. The password is part of the wallet's keys, too. */
+export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic }, State> {
+  protected get variant(): typeof creation | typeof recovery {
+    return creation
+  }
+  override state: State = { inputName: this.defaultName, inputPassword: '', inputConfirmPassword: '' }
+
+  private get defaultName() {
+    return _t(`${this.variant.texts}.defaultWalletNamePre`) + AppConfig.AppLocalName()
+  }
+  override renderNavigationTitle() {
+    return _t(this.variant.title)
+  }
+
+  isPasswordValid(password: string): boolean {
+    return isPasswordValid(password, this.variant.symbols)
+  }
+  isPasswordConfirmed(): boolean {
+    const { inputPassword, inputConfirmPassword } = this.state
+    return inputPassword === inputConfirmPassword && this.isPasswordValid(inputPassword)
+  }
+
+  override renderPage() {
+    const { texts } = this.variant
+    const { inputName, inputPassword, inputConfirmPassword } = this.state
+    const secret = { type: 'password', autoComplete: 'new-password', maxLength: 30 } as const
+    return (
+      <>
+        <TextInputA
+          label={_t(`${texts}.walletNameTips`)}
+          placeholder={_t(`${texts}.walletNameTips`)}
+          value={inputName}
+          maxLength={20}
+          autoComplete="off"
+          onChangeText={(text) => this.setState({ inputName: text })}
+          onFocus={() => inputName === this.defaultName && this.setState({ inputName: '' })}
+          onBlur={() => !inputName && this.setState({ inputName: this.defaultName })}
+        />
+        <TextInputA
+          {...secret}
+          label={_t(`${texts}.passwordTips`)}
+          placeholder={_t(`${texts}.passwordInputTips`)}
+          value={inputPassword}
+          wrong={inputPassword !== '' && !this.isPasswordValid(inputPassword) && _t('createWalletPage.passwordRule')}
+          onChangeText={(text) => this.setState({ inputPassword: text })}
+        />
+        <TextInputA
+          {...secret}
+          label={_t(`${texts}.passwordConfirmTips`)}
+          placeholder={_t(`${texts}.passwordConfirmInputTips`)}
+          value={inputConfirmPassword}
+          onChangeText={(text) => this.setState({ inputConfirmPassword: text })}
+          onEnterPress={() => this.submit()}
+        />
+        <p className="card info">{_t(`${texts}.passwordStake`)}</p>
+      </>
+    )
+  }
+  override renderFoot() {
+    return (
+      <Button block color="primary" disabled={!this.isPasswordConfirmed()} onClick={() => this.submit()}>
+        {_t(this.variant.action)}
+      </Button>
+    )
+  }
+
+  private submit() {
+    const { texts, busy } = this.variant
+    if (!this.isPasswordConfirmed())
+      return this.showAlert(_t(`${texts}.passwordError`), _t(`${texts}.passwordErrorMsg`), {
+        text: _t('common.ok'),
+        style: 'cancel',
+      })
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
+    this.showActivityToast(_t(busy))
+    this.runDelay(() => void this.create(), 100) // the toast must show before the keys are made
+  }
+  private async create() {
+    const { failure, isImported } = this.variant
+    try {
+      const wallet = await RedEvave.WalletMgr.createHDWallet({
+        Name: this.state.inputName,
+        Mnemonic: this.props.Mnemonic ?? noMnemonic,
+        Password: this.state.inputPassword,
+        PasswordType: HDWallet.tPasswordType.Passphrase,
+        AccountIndex: 0,
+        isImported,
+      })
+      this.runDelay(() => UIMgr.jump('tabAssessmentHome', { bindWallet: wallet }), 200)
+    } catch (error) {
+      this.showAlert(_t(failure), error instanceof Error ? error.message : String(error))
+    } finally {
+      this.hideActivityToast()
+    }
+  }
+}
+
+export class InputMnemonicPasswordPage extends SetMnemonicPasswordPage {
+  protected override get variant() {
+    return recovery
+  }
+}

@@ -1,0 +1,65 @@
+import { Radio } from 'antd-mobile'
+import { AppConfig, BlockchainDef, _t } from '@core/globals'
+import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
+import type { WalletType } from '@nk/blockchain/chain/registry'
+
+/** Words on their way from screen to screen. They are never stored in this form. */
+export interface Mnemonic {
+  /** In their order, with single blanks between them. */
+  str: string
+  language: string
+}
+export const noMnemonic: Mnemonic = { str: '', language: 'en' }
+export const WORDS = 12
+
+/** A card keeps the words of a card wallet; those of all other wallets stay on the phone. */
+export interface AimProps {
+  aimWalletType?: WalletType
+}
+export const isForCard = ({ aimWalletType }: AimProps): boolean => aimWalletType === BlockchainDef.WALLET_TYPE.DUD
+
+const names = { en: 'mnemonicLanguage.EN', cn: 'mnemonicLanguage.CN', ja: 'mnemonicLanguage.JA' } as const
+
+/** Nothing where the build knows one language only. */
+export function LanguageChoice({
+  languages,
+  selected,
+  onSelect,
+}: {
+  languages: readonly MnemonicLanguage[]
+  selected: MnemonicLanguage
+  onSelect(language: MnemonicLanguage): void
+}) {
+  if (!AppConfig.isSupportMultiMnemonicLanguage) return null
+  return (
+    <div className="languages" role="radiogroup" aria-label={_t('mnemonicLanguage.title')}>
+      {languages.map((language) => (
+        <LanguageButton
+          key={language}
+          text={_t(names[language])}
+          language={language}
+          isSelected={language === selected}
+          onPress={onSelect}
+        />
+      ))}
+    </div>
+  )
+}
+
+export function LanguageButton<L extends string>({
+  text,
+  language,
+  onPress,
+  isSelected = false,
+}: {
+  text: string
+  language: L
+  onPress(language: L): void
+  isSelected?: boolean
+}) {
+  return (
+    <Radio checked={isSelected} onChange={() => onPress(language)}>
+      {text}
+    </Radio>
+  )
+}

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { isPasswordValid } from './passwordRule'
+
+test.each([
+  ['aaaaaaaaaa', false],
+  ['aaaaaaaaa1', false],
+  ['AAAAAaaaa!', true],
+  ['Aaaaaaaaa1', true],
+  ['Aaaaaaa1!', false], // nine
+  ['aaaaaaaaa-', true],
+  ['11111 1111', true],
+  ['aaaaaaaaa?', false],
+])('%s: %s', (password, valid) => {
+  expect(isPasswordValid(password, '!@#$%^&*?')).toBe(valid)
+})
+
+test('whoever set a password with a character that is a symbol elsewhere can recover with it', () => {
+  expect(isPasswordValid('aaaaaaaaa?', '!@#$%^&*')).toBe(true)
+})

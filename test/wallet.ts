@@ -1,0 +1,35 @@
+import type { openApp } from './app'
+
+type App = Awaited<ReturnType<typeof openApp>>
+
+export const PASSWORD = 'Correct horse 7'
+
+/** Makes a wallet as a user does: writes its words down, proves them, sets the password. Ends on the wallet tab. */
+export async function createWallet({ page }: App, password = PASSWORD): Promise<{ words: string; password: string }> {
+  await page.getByRole('button', { name: 'Add a wallet' }).click()
+  await page.getByRole('button', { name: 'Create a wallet' }).click()
+  await page.locator('.words li').nth(11).waitFor()
+  const words = await page.locator('.words li').allTextContents()
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('button', { name: 'I wrote them down' }).click()
+  for (const word of words) await page.locator('.picks button:enabled').getByText(word, { exact: true }).first().click()
+  await page.getByRole('button', { name: 'Check' }).click()
+  await setPassword(page, password, 'Create the wallet')
+  return { words: words.join(' '), password }
+}
+
+/** Brings a wallet back from its words and its password. Ends on the wallet tab. */
+export async function recoverWallet({ page }: App, words: string, password = PASSWORD): Promise<void> {
+  await page.getByRole('button', { name: 'Add a wallet' }).click()
+  await page.getByRole('button', { name: 'Recover a wallet' }).click()
+  await page.getByRole('textbox', { name: '1', exact: true }).fill(words)
+  await page.getByRole('button', { name: 'Next' }).click()
+  await setPassword(page, password, 'Recover the wallet')
+}
+
+async function setPassword(page: App['page'], password: string, action: string) {
+  await page.getByRole('textbox', { name: 'Password', exact: true }).fill(password)
+  await page.getByRole('textbox', { name: 'Repeat the password' }).fill(password)
+  await page.getByRole('button', { name: action }).click()
+  await page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
+}
