@@ -1,6 +1,7 @@
 import { BlockchainDef } from './globals'
 import { hasNfts, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
 import type { TokenInfo } from '@nk/blockchain/chain/Chain'
+import type { ExchangeSetting } from '@app/okuwallet/exchangeSettings'
 import { settings } from '@app/okuwallet/settings'
 import type { NetworkConfig } from '@app/okuwallet/networkConfig'
 
@@ -201,6 +202,10 @@ export class baseAppConfig {
   QuotationItemsUrl = settings.websites.quotations
   get updateNetworkListUrl(): string {
     return ''
+  }
+
+  get SupportT2TDExchangeSettings(): readonly ExchangeSetting[] {
+    return []
   }
 
   /** Runs once at start, when the stores are open. */

@@ -1,6 +1,7 @@
 // Imports types alone, so every module may import it. Read a service when it is used, never while a module loads.
 import type { StoreManager } from '@store/storeMgr'
 import type { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
+import type { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import type { images, theme } from '@app/okuwallet/theme'
 import type { TextKey } from '@app/base/texts'
 import type { ChainDefinitions, ChainIcons } from '@nk/blockchain/chain/registry'
@@ -33,6 +34,7 @@ export let Theme: typeof theme
 export let Images: typeof images
 export let BlockchainDef: ChainDefinitions
 export let BlockchainIcon: ChainIcons
+export let DeFiBusinessUtil: deFiBusinessUtil
 export let StoreMgr: StoreManager
 export let RedEvave: redEvave
 export let HDownloader: HttpDownloader
@@ -65,6 +67,7 @@ export function install(services: Partial<Services>): void {
     Images = Images,
     BlockchainDef = BlockchainDef,
     BlockchainIcon = BlockchainIcon,
+    DeFiBusinessUtil = DeFiBusinessUtil,
     StoreMgr = StoreMgr,
     RedEvave = RedEvave,
     HDownloader = HDownloader,

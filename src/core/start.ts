@@ -1,4 +1,5 @@
 import { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
+import { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import { images, theme } from '@app/okuwallet/theme'
 import { packs } from '@app/base/texts'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
@@ -42,7 +43,7 @@ export async function start(): Promise<void> {
   install({ AppLanguage: language, _t: language.translate })
 
   await getBlockchainDef((chain) => AppConfig.isSupportChain(chain))
-  install({ StoreMgr: await openStores() })
+  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: await openStores() })
   install({ RedEvave: new redEvave() })
 
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())

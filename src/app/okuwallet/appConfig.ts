@@ -1,5 +1,6 @@
 import { baseAppConfig, present } from '@core/baseAppConfig'
 import { _t, BlockchainDef } from '@core/globals'
+import { exchangeSettings } from './exchangeSettings'
 import { serverTable } from './networkConfig'
 
 export class AppConfig extends baseAppConfig {
@@ -31,6 +32,9 @@ export class AppConfig extends baseAppConfig {
   override SupportOKUKeyType = [0, 262, 265, 268, 274, 280, 286, 513]
 
   override isSupportT2TDExchange = true
+  override get SupportT2TDExchangeSettings() {
+    return exchangeSettings()
+  }
   override showTrc20FeeSlider = false
 
   override UserHomePageMenuConfig: baseAppConfig['UserHomePageMenuConfig'] = [

@@ -1,3 +1,5 @@
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+
 /**
  * Every chain of the code: its name in records, the suffix of its main coin's members, its network members, its module.
  * The order decides a new wallet's coins, and with them its first main coin: Bitcoin comes first.
@@ -47,4 +49,4 @@ export type MainCoinViews = {
   readonly [K in Exclude<ChainKey, 'DOVUruv'> as `HoldingChainCoin${Line<K>[1]}`]: MainCoin<K> | null
 }
 export type MainCoin<K extends ChainKey> =
-  ChainModule<K> extends { Coin: new (...args: never[]) => infer C } ? C : never
+  ChainModule<K> extends { Coin: new (...args: never[]) => infer C } ? C : BlockChainCoin

@@ -140,10 +140,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   abstract constructTransaction(node: KeyNode): Promise<this>
 
   async confirmFeedbackBeforeSend(): Promise<void> {
-    if (this.SendFeedback) await RedEvave.PaymentFeedback?.confirmTxBeforeSend(this)
+    if (this.SendFeedback) await RedEvave.PaymentFeedback.confirmTxBeforeSend(this)
   }
   feedbackSendResult(ok: boolean): void {
-    if (this.SendFeedback) RedEvave.PaymentFeedback?.feedbackTxSendResult(this, ok)
+    if (this.SendFeedback) RedEvave.PaymentFeedback.feedbackTxSendResult(this, ok)
   }
 
   sendTransaction(_params: object | null, callback: (reply: SendReply) => void): void {

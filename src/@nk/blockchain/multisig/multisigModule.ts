@@ -14,4 +14,6 @@ export interface MultisigAccount extends WalletAccount {
 export interface multisigModule {
   /** Null when the account's record is gone. */
   loadMultisigAccountWithKey(walletId: string): MultisigAccount | null
+  /** The accounts on the chain that have this partner; each new one is saved. */
+  findAccountsOfPartner?(address: string): Promise<readonly MultisigAccount[]>
 }

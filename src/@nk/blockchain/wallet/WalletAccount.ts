@@ -7,6 +7,7 @@ import type { WalletType } from '../chain/registry'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
 import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { MultisigAccount } from '../multisig/multisigModule'
 import type { multisigTxOrder } from '../multisig/multisigTxOrder'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
@@ -14,7 +15,7 @@ import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
 import { isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
-import { addUnbindRC20Token } from './discovery'
+import { addUnbindMultisigAccount, addUnbindRC20Token } from './discovery'
 import { NFTHolder } from './NFTHolder'
 import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
 import { walletIntro } from './walletList'
@@ -329,6 +330,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** Tokens that others sent to the wallet join it. The callback runs for each chain that has some. */
   addUnbindRC20Token(callback: (coins: BlockChainCoin[]) => void): boolean {
     return addUnbindRC20Token(this as WalletAccount, callback)
+  }
+
+  addUnbindMultisigAccount(callback: (accounts: MultisigAccount[]) => void): boolean {
+    return addUnbindMultisigAccount(this as WalletAccount, callback)
   }
 
   get NftUtil(): walletNftUtil {

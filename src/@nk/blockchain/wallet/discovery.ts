@@ -3,6 +3,7 @@ import { createCoinWithInfo, isSameToken } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { ask, type Source } from '../model'
+import type { MultisigAccount } from '../multisig/multisigModule'
 import type { WalletAccount } from './WalletAccount'
 
 /** Adds the tokens that an address of the wallet holds on a chain and that the app doesn't know yet. */
@@ -41,4 +42,28 @@ async function addFound(wallet: WalletAccount, chain: string, callback: (coins: 
   const coins = await findTokens(wallet, chain)
   for (const coin of coins) await coin.getBalance()
   if (coins.length > 0) callback(coins)
+}
+
+/** The same for multisig accounts that name the wallet's main coins as partners. Those that were removed stay away. */
+export function addUnbindMultisigAccount(
+  wallet: WalletAccount,
+  callback: (accounts: MultisigAccount[]) => void,
+): boolean {
+  if (!AppSetting.setting.AutoAddUnbindToken) return false
+  for (const chain of registered.keys())
+    bindAccounts(wallet, chain, callback).catch((error: unknown) =>
+      console.log(`addUnbindMultisigAccount ${chain} error: `, error),
+    )
+  return true
+}
+
+async function bindAccounts(wallet: WalletAccount, chain: string, callback: (accounts: MultisigAccount[]) => void) {
+  const address = [wallet.mainTokenOfChain(chain)].flat()[0]?.Address
+  const module = address ? RedEvave.Blockchain.multisigModuleOfChain(chain) : null
+  const found = (await module?.findAccountsOfPartner?.(address!)) ?? []
+  const { MultisigAccountMgr: list } = RedEvave.WalletMgr
+  const bound = found.filter(
+    (account) => !list.isInUnShowList(list.keyOfAccount(account)) && list.insertAccountRecord(account) === null,
+  )
+  if (bound.length > 0) callback(bound)
 }

@@ -1,0 +1,21 @@
+import { AppConfig } from '@core/globals'
+import { openWorld } from '@test/world'
+import { expect, test } from 'vitest'
+import { deFiBusinessUtil } from './deFiBusinessUtil'
+
+test('the build offers its five pairs, and opens with one', async () => {
+  await openWorld({ url: 'https://servers' })
+  const pairs = AppConfig.SupportT2TDExchangeSettings
+  expect(pairs.map(({ FromTokenInfo, ToTokenInfo }) => `${FromTokenInfo.Symbol} > ${ToTokenInfo.Symbol}`)).toEqual([
+    'USDT (OMNI) > ZUL-OKU',
+    'USDT (ERC20) > ZUL-OKU',
+    'USDT (TRC20) > ZUL-OKU',
+    'OKU-ZUL (ERC20) > ZUL-OKU',
+    'ZUL-OKU > OKU-ZUL (ERC20)',
+  ])
+  expect(pairs.map(({ Default }) => Default)).toEqual([undefined, undefined, undefined, undefined, true])
+  expect(pairs[0]!.ServerAPI).toEqual(['https://servers/exchange/api'])
+
+  const util = new deFiBusinessUtil()
+  expect(util.getDeFiListUrlParams()).toEqual(util.getDeFiListUrlParams())
+})

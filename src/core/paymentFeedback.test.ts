@@ -1,0 +1,23 @@
+import { listen } from '../../dev/servers'
+import { expect, test } from 'vitest'
+import { paymentFeedback } from './paymentFeedback'
+
+const paid = (Url: string) => ({ Hash: '0x1', SendFeedback: { OrderID: '7&status=x', Url } })
+
+test('the service that asked for a payment hears of it, and may stop it', async () => {
+  const heard: object[] = []
+  const server = await listen({
+    '/shop': (_, fields) => {
+      heard.push(fields)
+      return fields.status === 'prepare' ? { error: true, msg: 'sold out' } : { error: false }
+    },
+  })
+  const feedback = new paymentFeedback()
+  const Url = `${server.url}/shop/pay?shop=3`
+  expect(await feedback.confirmTxBeforeSend({ Hash: '0x1', SendFeedback: null })).toBe('no need feed back')
+  await expect(feedback.confirmTxBeforeSend(paid(Url))).rejects.toThrow('sold out')
+  expect(await feedback.feedbackTxSendResult(paid(Url), false)).toBe('Feedback check done')
+  expect(heard[1]).toEqual({ shop: '3', orderID: '7&status=x', txHash: '0x1', status: 'send_fail' })
+  await expect(feedback.confirmTxBeforeSend(paid('file:///etc'))).rejects.toThrow('invalid url')
+  server.close()
+})
