@@ -1,8 +1,10 @@
 import { blockchain } from '@nk/blockchain/facade/blockchain'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRScanManager } from '../coldwallet/qr/analysis'
+import type { ExchangeOrder } from '../function_module/exchange/order'
 import { PushNotifyMgr } from '../function_module/push/PushNotifyMgr'
 import { ADManager } from './ads'
 import { authenticator } from './authenticator'
@@ -17,6 +19,8 @@ interface ExchangeManager {
   readonly AppExchangeEnable: boolean
   updateSupportExchangeList(): Promise<unknown>
   exchangeManagerForExchangeTag(tag: string): { readonly LockAddress: readonly string[] } | null
+  /** The order that a transaction pays or pays out; rejects when there is none. */
+  checkoutOrderWithTx(transaction: BlockchainTransaction): Promise<ExchangeOrder>
 }
 
 /** The one core object. Its constructor makes the managers; `loading()` fills them, `wakeup()` starts later work. */

@@ -244,6 +244,11 @@ export const pages: Pages = {
     import('./pages/wallet/SetMnemonicPasswordPage').then((m) => m.InputMnemonicPasswordPage),
 
   // Coin homes, receiving
+  TokenHomePagePro: () => import('./pages/token/TokenHomePagePro').then((m) => m.TokenHomePagePro),
+  TokenHomePage_BTC: () => import('./pages/token/homes').then((m) => m.TokenHomePage_BTC),
+  TokenHomePage_ETH: () => import('./pages/token/homes').then((m) => m.TokenHomePage_ETH),
+  TokenHomePage_OKU: () => import('./pages/token/homes').then((m) => m.TokenHomePage_OKU),
+  TokenHomePage_TRX: () => import('./pages/token/homes').then((m) => m.TokenHomePage_TRX),
 
   // Payment, signing
 

@@ -22,6 +22,7 @@ const kindFlags = [
   'isBCHChainToken',
   'isBCHAChainToken',
   'isLTCChainToken',
+  'isNMCChainToken',
   'isBSVChainToken',
   'isRippldAduriToken',
   'isMoneroChainToken',
@@ -56,7 +57,18 @@ export interface BlockChainCoin extends Kinds {
   // Only on coins of EVM chains
   readonly Nonce?: number
   updateNonce?(): Promise<number>
+  /** Only on accounts that must be activated on the chain; null while that isn't known. */
+  readonly isActivity?: boolean | null
+  // Only on stable tokens
+  readonly Version?: number
+  /** Contracts of version 2 can stop transfers. */
+  readonly isContractPaused?: boolean
+  isFrozenOut?(): boolean
+  /** Only on stable tokens of version 1: asks what became of their administrators' actions. */
+  updateStableTokenAdminActionTransactionInfo?(): Promise<unknown>
 }
+
+const POOL_TIME = 86_400_000
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 
@@ -144,6 +156,10 @@ export class BlockChainCoin<
   }
   get ShowName(): string {
     return this.Name || 'BlockChain Coin'
+  }
+  /** Accounts of several keys carry the name that the user gave them. */
+  get ShowSymbol(): string {
+    return this.Symbol
   }
   get ShowAddress(): string | null {
     return this.Address
@@ -255,6 +271,10 @@ export class BlockChainCoin<
   get AllTransactions(): BlockchainTransaction[] {
     return this.Transactions
   }
+  /** Of an account of several keys: what still waits for signatures. */
+  get UnTransactions(): readonly BlockchainTransaction[] {
+    return []
+  }
 
   /** A new, empty transaction of the coin's kind. */
   protected newTransaction(source: Source = {}): T | null {
@@ -299,6 +319,16 @@ export class BlockChainCoin<
   /** Forgets what was last seen in the pool, unless it was sent from here. */
   _cleanPoolTx(): void {
     this.Transactions = this.Transactions.filter(({ isPoolTx, isLocalSendTx }) => !isPoolTx || isLocalSendTx)
+  }
+
+  /** What has waited for a block for more than a day has been dropped by the network. */
+  deleteExpiredTransaction(now = Date.now()): void {
+    const isExpired = ({ isPoolTx, Time }: T) => isPoolTx && now - Time > POOL_TIME
+    const expired = this.Transactions.filter(isExpired)
+    if (expired.length === 0) return
+    for (const transaction of expired) transaction.removeFromDataBase()
+    this.Transactions = this.Transactions.filter((transaction) => !expired.includes(transaction))
+    this.storeTransactionKeys()
   }
 
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history. */
@@ -378,6 +408,10 @@ export class BlockChainCoin<
 
   protected get updateInterval(): number {
     return AppConfig.NetworkUpdateInterval
+  }
+  /** How soon after a page of the history the next older one may be asked for, in ms. */
+  get olderPageInterval(): number {
+    return 1000
   }
 }
 

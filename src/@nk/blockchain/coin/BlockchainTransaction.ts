@@ -1,8 +1,10 @@
 import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { ExchangeOrder } from '../../../function_module/exchange/order'
 import type { Chain } from '../chain/Chain'
 import type { KeyNode } from '../chain/keys'
 import type { TxDirection } from '../chain/registry'
+import type { ValueRecord } from '../chain/units'
 import { ask, fresh, type Source, StoredModel, take } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
@@ -30,6 +32,14 @@ export interface BlockchainTransaction {
   readonly TxType: string
   /** Name of the coin that transactions of this kind move; null for NFTs and the like. */
   readonly TokenName: string | null
+  /** What it moved, for screens: as the owner of that address sees it. */
+  AmountString(owner?: string | null): ValueRecord
+  readonly TxFeeString: ValueRecord
+  /** Made by a contract inside another transaction. */
+  readonly isInternalTransaction?: boolean
+  /** Still waits for signatures of partners. */
+  readonly isUnFinish?: boolean
+  readonly TxSubtype?: number
 }
 
 /** The base of every transaction: the fields that all share, sending, and the refresh of its details. */
@@ -59,6 +69,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   declare Coin: BlockChainCoin | null
   declare DetailUpdateTime: number | null
   declare SendFeedback: SendFeedback | null
+  /** The exchange order that it pays or pays out, once looked up. Never stored. */
+  declare T2TDExchangeOrder: ExchangeOrder | null
 
   protected override setDefaults(): void {
     Object.assign(this, {
@@ -81,6 +93,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       Coin: null,
       DetailUpdateTime: null,
       SendFeedback: null,
+      T2TDExchangeOrder: null,
     })
   }
 

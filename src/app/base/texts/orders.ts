@@ -2,6 +2,9 @@ import type { Texts } from './languages'
 
 export const orders = {
   PushMessagePage: { message: ['Message', '消息', '訊息', 'メッセージ'] },
+  manageTxListPage: {
+    bnbCrossChain: ['To another chain', '跨链转账', '跨鏈轉帳', '別のチェーンへ'],
+  },
   QRPaymentPage: {
     orderStatus_orderTxRunFail: ['Payment failed', '支付失败', '支付失敗', '支払い失敗'],
     orderStatus_invalidTxHash: ['Payment not found', '未找到支付交易', '未找到支付交易', '支払いが見つかりません'],

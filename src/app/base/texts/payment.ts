@@ -43,4 +43,22 @@ export const payment = {
       '残高の一部が承認待ちです。数分後にもう一度お試しください。',
     ],
   },
+  paymentETHPage: { notEnoughBalance: ['Not enough balance', '余额不足', '餘額不足', '残高が足りません'] },
+  stableTokenInfoPage: {
+    contractIsPaused: ['The token is paused', '代币已暂停', '代幣已暫停', 'トークンは停止中です'],
+    canNotDoThisWhenPaused: [
+      'Its issuer has stopped all transfers for now.',
+      '发行方已暂停所有转账。',
+      '發行方已暫停所有轉帳。',
+      '発行者がすべての送金を一時停止しています。',
+    ],
+    frozenStateFrozenOut: ['Sending is blocked', '已冻结转出', '已凍結轉出', '送金が凍結されています'],
+    currentUserState: ['State of your address', '您的地址状态', '您的地址狀態', 'アドレスの状態'],
+    canNotDoThis: [
+      'so this is not possible now',
+      '因此暂时无法进行此操作',
+      '因此暫時無法進行此操作',
+      'そのため、この操作はできません',
+    ],
+  },
 } as const satisfies Texts

@@ -1,7 +1,7 @@
 import { Tabs } from 'antd-mobile'
 import { useRef, useState, type ReactNode } from 'react'
 
-interface TabPage {
+export interface TabPage {
   key: string
   title: string
   content: ReactNode

@@ -117,6 +117,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       { main: 'getTransactionList', internal: 'getInternalTransactionList' },
       () => this.getTxParams(refresh),
       () => this.getInternalTxParams(),
+      this.updateInterval,
     )
   }
   override getMoreTransactionList(): Promise<NorvikDAduriTransaction[]> {
@@ -124,6 +125,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       { main: 'getMoreTransactionList', internal: 'getMoreInternalTransactionList' },
       () => this.getMoreTxParams(),
       () => this.getMoreInternalTxParams(),
+      this.olderPageInterval,
     )
   }
 
@@ -131,9 +133,10 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     lists: { main: ListOperation; internal: ListOperation },
     mainParams: () => object,
     internalParams: () => object,
+    interval: number,
   ): Promise<NorvikDAduriTransaction[]> {
     const remembered = (): NorvikDAduriTransaction[] => this.Transactions
-    return fresh(this, 'TransListUpdateTime', this.updateInterval, 200, remembered, async () => {
+    return fresh(this, 'TransListUpdateTime', interval, 200, remembered, async () => {
       const { client } = this
       const Address = this.Address ?? ''
       if (!client?.[lists.main]) throw new Error('null network to check')

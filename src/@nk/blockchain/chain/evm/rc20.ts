@@ -91,18 +91,23 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
     return !!this.client?.getMoreContractTokenTransactionList
   }
   override getTransactionList(refresh = false): Promise<NorvikDAduriContractTransaction[]> {
-    return this.refreshHistory('getContractTokenTransactionList', () => this.getTxParams(refresh))
+    return this.refreshHistory('getContractTokenTransactionList', () => this.getTxParams(refresh), this.updateInterval)
   }
   override getMoreTransactionList(): Promise<NorvikDAduriContractTransaction[]> {
-    return this.refreshHistory('getMoreContractTokenTransactionList', () => this.getMoreTxParams())
+    return this.refreshHistory(
+      'getMoreContractTokenTransactionList',
+      () => this.getMoreTxParams(),
+      this.olderPageInterval,
+    )
   }
 
   private refreshHistory(
     list: 'getContractTokenTransactionList' | 'getMoreContractTokenTransactionList',
     params: () => object,
+    interval: number,
   ): Promise<NorvikDAduriContractTransaction[]> {
     const remembered = () => this.Transactions
-    return fresh(this, 'TransListUpdateTime', this.updateInterval, 200, remembered, async () => {
+    return fresh(this, 'TransListUpdateTime', interval, 200, remembered, async () => {
       const { Address, ContractAddress, client } = this
       if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('Network === null')

@@ -107,13 +107,13 @@ export abstract class NorvikDAduriTransaction<
   protected formatFee(raw: BigNumber.Value): ValueRecord {
     return this.chain.formatValue(raw)
   }
-  AmountString(): ValueRecord {
+  override AmountString(): ValueRecord {
     return this.chain.formatValue(this.Amount)
   }
   get GasPriceString(): ValueRecord {
     return this.formatFee(this.GasPrice)
   }
-  get TxFeeString(): ValueRecord {
+  override get TxFeeString(): ValueRecord {
     return this.formatFee(BigNumber(this.GasPrice).times(this.GasUsed))
   }
 
@@ -327,7 +327,7 @@ type InternalRecord = NewRecord<'InternalTransactionETHMgr'>
 
 /** Coins that a contract moved inside another transaction. */
 export class TransactionNorvikDAduriInternalMainToken extends NorvikDAduriTransaction<InternalRecord> {
-  get isInternalTransaction(): boolean {
+  override get isInternalTransaction(): boolean {
     return true
   }
   override get DBKey(): string | null {

@@ -141,14 +141,18 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     const { Amount } = this._analysisTxDirection(owner)
     return Amount === '0' && this.Amount ? this.Amount : Amount
   }
-  AmountString(owner?: string | null): ValueRecord<string> {
+  override AmountString(owner?: string | null): ValueRecord<string> {
     return this.chain.formatValue(this.AmountForOwner(owner ?? undefined))
   }
   override TxDirection(owner: string | null = this.Coin?.Address ?? null): TxDirection {
     return owner ? this._analysisTxDirection(owner).Direction : 'SEND'
   }
-  get TxFeeString(): ValueRecord<string> {
+  override get TxFeeString(): ValueRecord<string> {
     return this.chain.formatValue(this.TxFee)
+  }
+  /** Tokens on the chain pay their fees in its coin, too. */
+  get feeSymbol(): string {
+    return Object.values(this.chain.names.COIN_SYMBOL)[0]!
   }
   get InAmountString(): ValueRecord<string> {
     return this.chain.formatValue(this.ValueIn)

@@ -143,9 +143,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override getMoreTransactionList(): Promise<TransactionBTC[]> {
     return this.refreshHistory('getMoreTransactionList', this.olderPageInterval)
   }
-  protected get olderPageInterval(): number {
-    return this.updateInterval
-  }
   /** Only the maker's servers page by what the caller has. */
   override get couldGetMoreTransactionList(): boolean {
     return this.RunInNetwork?.SourceType.startsWith('Norvik') ?? false

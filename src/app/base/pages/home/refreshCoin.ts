@@ -33,11 +33,15 @@ export async function refreshCoin(
       page.toastMessage(_t('coinPage.updateTimeOut'), 1500)
       throw error
     }
-    const reason = error instanceof Error ? error.message : String(error)
-    const message = `${_t('coinPage.updateBalanceFailMsg1')}: ${reason}, ${_t('coinPage.updateBalanceFailMsg2')}`
-    page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
+    alertFailedRefresh(page, error, button)
     throw error
   }
+}
+
+export function alertFailedRefresh(page: Page, error: unknown, button?: AlertButton): void {
+  const reason = error instanceof Error ? error.message : String(error)
+  const message = `${_t('coinPage.updateBalanceFailMsg1')}: ${reason}, ${_t('coinPage.updateBalanceFailMsg2')}`
+  page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
 }
 
 async function refresh(coin: BlockChainCoin, full: boolean) {

@@ -26,9 +26,6 @@ export class BitcoinBTC extends UtxoCoin {
   protected override get keepsHistory(): boolean {
     return true
   }
-  protected override get olderPageInterval(): number {
-    return 1000
-  }
 
   isDustValue(satoshis: string | number): boolean {
     return BigNumber(satoshis).lte(800)

@@ -117,7 +117,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     return fresh(
       this,
       'TransListUpdateTime',
-      this.updateInterval,
+      way === 'newer' ? this.updateInterval : this.olderPageInterval,
       500,
       () => this.Transactions,
       async () => {

@@ -1,0 +1,335 @@
+import { Button } from 'antd-mobile'
+import { ArrowDownLeft, ArrowUpRight, Copy, Ellipsis, Info, KeyRound, RefreshCw, type LucideIcon } from 'lucide-react'
+import { createRef, type ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import type { BlockChainCoin, FiatValues } from '@nk/blockchain/coin/BlockChainCoin'
+import type { KeyNode } from '@nk/blockchain/chain/keys'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { ActionLocker } from '../../ui/ActionLocker'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { type TabPage, TabPager } from '../../ui/TabPager'
+import { refreshCoin } from '../home/refreshCoin'
+import { paymentRoute } from '../payment/paymentRoute'
+import { TokenTxList, type TxList } from './TokenTxList'
+
+export interface TokenHomeProps {
+  token: BlockChainCoin
+  wallet: WalletAccount
+  /** Turns to the NFTs after opening. */
+  scrollToNftList?: boolean
+}
+
+export interface MenuRow {
+  readonly icon: LucideIcon
+  readonly text: string
+  run(): void
+}
+
+/** The home of one coin or token. The homes of single chains replace single members. */
+export class TokenHomePagePro extends NavBarPage<TokenHomeProps, { balance?: string }> {
+  override state: { balance?: string } = {}
+  /** Whatever refreshes the balance before it leaves the page runs under it, one at a time. */
+  protected readonly updateBalanceLocker = new ActionLocker()
+  protected readonly txList = createRef<TxList>()
+
+  get Token(): BlockChainCoin {
+    return this.props.token
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.Token.deleteExpiredTransaction()
+    this.txList.current?.patch_refreshListView()
+  }
+
+  // The bar and its menu
+
+  override renderNavigationTitle(): ReactNode {
+    return this.title(this.Token.ShowName)
+  }
+  protected title(name: string, ...further: (string | undefined)[]): ReactNode {
+    const below = [...further, this.props.navTitle].filter(Boolean)
+    return (
+      <>
+        {name}
+        {below.length > 0 && <small>{below.join(' · ')}</small>}
+      </>
+    )
+  }
+
+  override navigationRightButton(): ReactNode {
+    const rows = this._TopRightMenuCells()
+    if (rows.length === 0) return null
+    const showMenu = () =>
+      this.showPrompt(
+        <CustomizeActionSheetPrompt
+          title={this.Token.ShowSymbol}
+          data={rows.map(({ icon, text }) => ({ key: text, icon, text }))}
+          onCellClicked={(key) => rows.find(({ text }) => text === key)?.run()}
+        />,
+      )
+    // The information row is there whenever its page is, so a single row is that one
+    const isPlain = rows.length === 1 && UIMgr.hasPage(this.informationPage)
+    return (
+      <IconButton
+        icon={Ellipsis}
+        label={_t('common.more')}
+        onPress={isPlain ? () => this._pushToInfoPage() : showMenu}
+      />
+    )
+  }
+
+  protected baseTokenMenuCells(): MenuRow[] {
+    const { Token: token } = this
+    const information = { icon: Info, text: _t('coinPage.information'), run: () => this._pushToInfoPage() }
+    const backup = {
+      icon: KeyRound,
+      text: _t('coinInformationPage.backupPrivateKey'),
+      run: () => void this._onBackupPrivateKeyButtonClicked(),
+    }
+    const canBackUp = this.isHDWallet() && token.isGasToken && UIMgr.hasPage('BackupPrivateKeyPage')
+    return [...(UIMgr.hasPage(this.informationPage) ? [information] : []), ...(canBackUp ? [backup] : [])]
+  }
+  _TopRightMenuCells(): MenuRow[] {
+    return this.baseTokenMenuCells()
+  }
+
+  private get informationPage() {
+    const { isNorvikDAduriStableToken, Version } = this.Token
+    return isNorvikDAduriStableToken && Version === 2 ? 'NKSTV2TokenInformationPage' : 'TokenInformationPage'
+  }
+  _pushToInfoPage(): void {
+    const { token, wallet } = this.props
+    UIMgr.push(this.informationPage, { token, wallet, navTitle: token.Symbol })
+  }
+
+  // The header
+
+  override renderHeader(): ReactNode {
+    return this.renderHeaderView()
+  }
+  renderHeaderView(): ReactNode {
+    const { ShowIcon, BelongToChain, Contract, ShowSymbol } = this.Token
+    return (
+      <>
+        <div className="total">
+          <CoinIcon image={ShowIcon} symbol={ShowSymbol} chain={Contract && imageOfChain(BelongToChain)} />
+          <Amount text={this._renderCoinBalance()} size="hero" />
+          <small>{ShowSymbol}</small>
+          {AppConfig.isShowCoinPriceInfo && <small>{this._renderCoinBalanceValue()}</small>}
+          {this._renderTokenAddressString()}
+        </div>
+        <div className="actions">{this._tradingButtonView()}</div>
+      </>
+    )
+  }
+
+  _renderCoinBalance(): string {
+    const { Balance, Decimal } = this.Token
+    const balance = BigNumber(Balance.defaultUnit)
+    return balance.isInteger() && Decimal > 0 ? balance.toFixed(2) : Balance.defaultUnit
+  }
+  _renderCoinBalanceValue(): string {
+    const currency = AppSetting.ShowCoinValue as keyof FiatValues
+    const value = Number(this.Token.BalanceValue[currency]) || 0
+    return `≈ ${value === 0 ? '0.00' : value.toFixed(4)} (${currency})`
+  }
+  _renderTokenAddressString(): ReactNode {
+    const { ShowAddress } = this.Token
+    if (!ShowAddress) return null
+    return (
+      <button
+        type="button"
+        className="chip"
+        aria-label={`${_t('coinPage.copyAddress')} ${ShowAddress}`}
+        onClick={() => void this.copy(ShowAddress, _t('receiptPage.copyAddressSuccess'))}
+      >
+        {shortAddress(ShowAddress)}
+        <Copy />
+      </button>
+    )
+  }
+
+  _tradingButtonView(): ReactNode {
+    const onlyReceives = this.props.wallet.WalletType === 'OB' || !this.canPay()
+    return (
+      <>
+        <Button className={onlyReceives ? 'send' : undefined} onClick={() => this.onReceiptButtonClicked()}>
+          <ArrowDownLeft />
+          {_t('coinPage.receiptButton')}
+        </Button>
+        {!onlyReceives && (
+          <Button className="send" disabled={this.paymentButtonDisable()} onClick={() => this.onPaymentButtonClicked()}>
+            <ArrowUpRight />
+            {this.paymentButtonTitle()}
+          </Button>
+        )}
+        {this.props.wallet.WalletType === 'Cold' && UIMgr.hasPage('SyncBalance') && (
+          <Button onClick={() => this.onTransferToHwWalletButtonClicked()}>
+            <RefreshCw />
+            {_t('coinPage.syncBalanceButton')}
+          </Button>
+        )}
+      </>
+    )
+  }
+  protected paymentButtonTitle(): string {
+    return _t('coinPage.paymentButton')
+  }
+  paymentButtonDisable(): boolean {
+    return false
+  }
+  private canPay(): boolean {
+    const form = paymentRoute(this.Token, this.props.wallet)
+    return !form || UIMgr.hasPage(form.route)
+  }
+
+  // Leaving the page
+
+  onReceiptButtonClicked(): void {
+    this.pushPage('coinTradingReceipt', { token: this.Token })
+  }
+  onPaymentButtonClicked(): void {
+    this.runInCurrentScene(() => this._paymentAction())
+  }
+
+  async updateCoinBalanceInfo(): Promise<void> {
+    await refreshCoin(this, this.Token, { limit: 30_000, full: true })
+    this.refreshPage()
+  }
+
+  /**
+   * Refreshes the balance, then opens what needs it. After a failure the refresh has told the user why.
+   * `mayStart` is asked before it.
+   */
+  protected async withNewBalance(open: () => void | Promise<void>, mayStart = async () => true): Promise<void> {
+    const { updateBalanceLocker } = this
+    if (updateBalanceLocker.isLocked) return
+    updateBalanceLocker.lock()
+    try {
+      if (!(await mayStart())) return
+      const isNew = await this.updateCoinBalanceInfo().then(
+        () => true,
+        () => false,
+      )
+      if (!isNew) return
+      await new Promise<void>((resolve) => this.runDelay(resolve, 100))
+      await open()
+    } finally {
+      updateBalanceLocker.unlock()
+    }
+  }
+
+  _paymentAction(): void {
+    void this.withNewBalance(() => this.openPayment())
+  }
+  protected openPayment(): void {
+    if (!this.contractAllowsPayment()) return
+    const form = paymentRoute(this.Token, this.props.wallet)
+    if (form) this.pushPage(form.route, form.params)
+  }
+  /** Contracts of stable tokens can stop all transfers, or those of one address. */
+  private contractAllowsPayment(): boolean {
+    const { Token } = this
+    if (Token.isContractPaused) {
+      this.showAlert(_t('stableTokenInfoPage.contractIsPaused'), _t('stableTokenInfoPage.canNotDoThisWhenPaused'))
+    } else if (Token.isFrozenOut?.()) {
+      const state = _t('stableTokenInfoPage.frozenStateFrozenOut')
+      const message = `${_t('stableTokenInfoPage.currentUserState')}: ${state}, ${_t('stableTokenInfoPage.canNotDoThis')}`
+      this.showAlert(state, message)
+    } else return true
+    return false
+  }
+
+  onTransferToHwWalletButtonClicked(): void {
+    const open = () => this.pushPage('SyncBalance', { Coin: this.Token })
+    this.runInCurrentScene(() => void this.withNewBalance(open))
+  }
+
+  // The lists
+
+  override renderPage(): ReactNode {
+    return this.renderListView()
+  }
+  renderListView(): ReactNode {
+    const lists = this.lists()
+    return lists.length > 1 ? <TabPager pages={lists} /> : lists[0]?.content
+  }
+  protected lists(): TabPage[] {
+    return [{ key: 'history', title: _t('coinPage.txList'), content: this._renderTransactionList() }]
+  }
+  _renderTransactionList(): ReactNode {
+    return (
+      <TokenTxList
+        ref={this.txList}
+        token={this.Token}
+        requestRefreshTokenInfos={() => void this._refreshTokenInfos()}
+      />
+    )
+  }
+
+  /** Without a word to the user: the list that asks for it shows that something is going on. */
+  async _refreshTokenInfos(): Promise<void> {
+    const { Token } = this
+    RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(Token.BelongToChain).catch((error: unknown) =>
+      console.log('updateRecommendGasPricesOfChain error: ', error),
+    )
+    this._refreshOtherInfos()
+    try {
+      await Token.getBalance()
+      this.setState({ balance: Token.Balance.defaultUnit })
+      await Token.customizedInfoRefresh()
+    } catch (error) {
+      console.log('refresh of the coin error: ', error)
+    }
+  }
+  _refreshOtherInfos(): void {}
+
+  // Keys
+
+  protected isHDWallet(): boolean {
+    return this.props.wallet.WalletType === 'HD'
+  }
+
+  /** Resolves with the correct password; else the user knows why there is none. */
+  protected async askForPassword(message: string): Promise<string | null> {
+    const password = await this.passwordPrompt(_t('coinInformationPage.inputPassword'), message).catch(() => null)
+    if (password === null) return null
+    if (this.props.wallet.isPasswordCorrect(password)) return password
+    this.showAlert(_t('coinInformationPage.incorrectPw'), _t('coinInformationPage.inCorrectPwMsg'))
+    return null
+  }
+
+  async _onBackupPrivateKeyButtonClicked(): Promise<void> {
+    const password = await this.askForPassword(_t('coinInformationPage.inputPwForPrivateKey'))
+    if (password === null) return
+    this.withKeyNode(password, async (node) => {
+      const { keysToBackUp } = await import('@nk/blockchain/wallet/keyBackup')
+      this.pushPage('BackupPrivateKeyPage', await keysToBackUp(node, password))
+    })
+  }
+
+  /** Deriving a key takes a while: it begins when the toast is drawn. */
+  protected withKeyNode(password: string, use: (node: KeyNode) => Promise<void>): void {
+    const derive = async () => {
+      try {
+        const node = (this.props.wallet as HDWallet).HDNodeForCoin(this.Token, password)
+        if (node) await use(node)
+        else this.showAlert(_t('coinInformationPage.recoverFail'), _t('coinInformationPage.recoverFailMsg'))
+      } catch (error) {
+        this.showAlert(`gen private key fail: ${error instanceof Error ? error.message : error}`)
+      } finally {
+        this.hideActivityToast()
+      }
+    }
+    this.showActivityToast(_t('coinInformationPage.recoverPrivateKey'))
+    this.runDelay(() => void derive(), 100)
+  }
+}

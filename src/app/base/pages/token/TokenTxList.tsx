@@ -1,0 +1,133 @@
+import { SpinLoading } from 'antd-mobile'
+import { ReceiptText } from 'lucide-react'
+import { useImperativeHandle, useRef, useState, type Ref } from 'react'
+import { APP_EVENT, type AppEvent } from '@core/events'
+import { _t, RedEvave } from '@core/globals'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { useAppEvent, useDelay } from '../../ui/BasePage'
+import { EmptyView } from '../../ui/controls'
+import { RefreshListView, RefreshState, type RefreshList } from '../../ui/RefreshListView'
+import { TokenTxListCell } from './TokenTxListCell'
+
+const LIMIT = 30_000
+/** Shorter histories are loaded anew. */
+const FULL_RELOAD = 20
+/** Below it the end of the list is also its beginning. */
+const SHORT = 7
+
+export interface TxList {
+  patch_refreshListView(): void
+  scrollToOffset(offset: number): void
+}
+
+interface Props {
+  token: BlockChainCoin
+  /** What the owner of the list refreshes along with it. */
+  requestRefreshTokenInfos?(): void
+  ref?: Ref<TxList>
+}
+
+/** The history of a coin. It starts no load by itself. */
+export function TokenTxList(props: Props) {
+  return <HistoryList {...props} rowsOf={(token) => token.AllTransactions} />
+}
+
+/** What an account of several keys has begun and its partners haven't signed yet. */
+export function UnfinishedTxList({ changed, ...props }: Props & { changed: AppEvent }) {
+  return <HistoryList {...props} rowsOf={(token) => token.UnTransactions} changed={changed} />
+}
+
+interface ListProps extends Props {
+  rowsOf(token: BlockChainCoin): readonly BlockchainTransaction[]
+  /** After this event the rows are other ones. */
+  changed?: AppEvent
+}
+
+function HistoryList(props: ListProps) {
+  const { token, requestRefreshTokenInfos, ref, rowsOf, changed = APP_EVENT.hadSendTransaction } = props
+  const [rows, setRows] = useState(() => rowsOf(token))
+  const list = useRef<RefreshList>(null)
+  const [isLoading, setLoading] = useState(false)
+  const load = useRef<object>(null) // the one that runs
+  const delay = useDelay()
+
+  const takeRows = () => setRows([...rowsOf(token)])
+  useAppEvent(changed, takeRows)
+
+  const endRefresh = () => list.current?.endRefreshing(RefreshState.Idle)
+
+  /** One load at a time: whoever comes second leaves the end of the spinner to the first. */
+  const run = async (work: () => Promise<unknown>, failure: string) => {
+    if (load.current) return
+    const current = (load.current = {})
+    const end = () => {
+      if (load.current !== current) return
+      load.current = null
+      setLoading(false)
+      endRefresh()
+    }
+    setLoading(true)
+    const stopWatchdog = delay(end, LIMIT)
+    await work().catch((error: unknown) => console.log(failure, error))
+    stopWatchdog()
+    takeRows()
+    end()
+  }
+
+  const getTransactionList = () => {
+    if (!RedEvave.CurrentWallet) return endRefresh()
+    token
+      .updateStableTokenAdminActionTransactionInfo?.()
+      .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
+    void run(() => token.getTransactionList(token.Transactions.length < FULL_RELOAD), 'update tx list fail: ')
+  }
+  const refresh = () => {
+    requestRefreshTokenInfos?.()
+    getTransactionList()
+  }
+  const getMoreTransactionList = () => {
+    if (!RedEvave.CurrentWallet) return endRefresh()
+    if (token.AllTransactions.length < SHORT) return refresh()
+    if (!token.couldGetMoreTransactionList) return load.current ? undefined : endRefresh()
+    void run(() => olderPage(token), 'load tx list fail: ')
+  }
+
+  useImperativeHandle(ref, () => ({
+    patch_refreshListView() {
+      list.current?.beginHeaderRefresh()
+      setTimeout(endRefresh, 500)
+    },
+    scrollToOffset: (offset) => list.current?.scrollToOffset({ offset }),
+  }))
+
+  return (
+    <RefreshListView
+      ref={list}
+      data={rows}
+      keyOf={({ DBKey, TxType }) => `${DBKey}-${TxType}`}
+      renderItem={(transaction) => <TokenTxListCell coin={token} transaction={transaction} />}
+      empty={isLoading ? <Loading /> : <NoTransactions />}
+      onHeaderRefresh={refresh}
+      onFooterRefresh={getMoreTransactionList}
+    />
+  )
+}
+
+/** Right after another request the coin answers from memory: then it is asked again as soon as it may be. */
+async function olderPage(token: BlockChainCoin): Promise<void> {
+  const last = token.TransListUpdateTime
+  await token.getMoreTransactionList()
+  if (last === null || token.TransListUpdateTime !== last) return
+  await new Promise((resolve) => setTimeout(resolve, last + token.olderPageInterval - Date.now()))
+  await token.getMoreTransactionList()
+}
+
+const Loading = () => (
+  <div className="empty">
+    <SpinLoading color="primary" />
+  </div>
+)
+const NoTransactions = () => (
+  <EmptyView icon={ReceiptText} title={_t('coinPage.noTransactions')} text={_t('coinPage.pullDownRefresh')} />
+)

@@ -1,0 +1,104 @@
+import { CircleCheck, CircleX, Clock3 } from 'lucide-react'
+import { useEffect, useReducer } from 'react'
+import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { OrderStatus } from '../../../../function_module/exchange/order'
+import { Amount } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { txRoute, txRow, type TxRow } from './txRow'
+import './token.css'
+
+const POLL = 60_000
+
+interface Props {
+  coin: BlockChainCoin
+  transaction: BlockchainTransaction
+}
+
+/** While the row shows, a transaction that waits is asked for again each minute. */
+function usePendingPoll(transaction: BlockchainTransaction, redraw: () => void) {
+  const isPending = transaction.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
+  useEffect(() => {
+    if (!isPending) return
+    const ask = () =>
+      transaction
+        .updateTransactionInfo()
+        .then(redraw, (error: unknown) => console.log('updateInfoForPendingTx error: ', error))
+    const timer = setInterval(ask, POLL)
+    return () => clearInterval(timer)
+  }, [isPending, transaction, redraw])
+}
+
+/** Rows come and go as the list scrolls: each transaction is looked up once. */
+const lookedUp = new WeakSet<BlockchainTransaction>()
+
+async function findOrder(transaction: BlockchainTransaction, redraw: () => void): Promise<void> {
+  const manager = RedEvave.AppT2TDExchangeMgr
+  if (!manager || lookedUp.has(transaction)) return
+  lookedUp.add(transaction)
+  // A rejection means that it has nothing to do with the exchange
+  const order = await manager.checkoutOrderWithTx(transaction).catch(() => null)
+  if (!order) return
+  transaction.T2TDExchangeOrder = order
+  redraw()
+  if (order.Status === OrderStatus.OrderDoneSuccess) return
+  await order
+    .updateOrderInfo()
+    .then(redraw, (error: unknown) => console.log(`order ${order.Tag} update info fail (${error})`))
+}
+
+const marks = {
+  accepted: [CircleCheck, 'coinPage.txAccepted'],
+  failed: [CircleX, 'coinPage.txFailed'],
+  pending: [Clock3, 'coinPage.txPending'],
+} as const
+
+export function StateIcon({ state }: { state: keyof typeof marks }) {
+  const [Icon, name] = marks[state]
+  return <Icon className={state} role="img" aria-label={_t(name)} />
+}
+
+const signs: Record<TxRow['tone'], string> = { send: '−', receipt: '+', self: '' }
+
+export function TokenTxListCell({ coin, transaction }: Props) {
+  const [, redraw] = useReducer((n: number) => n + 1, 0)
+  usePendingPoll(transaction, redraw)
+  useEffect(() => void findOrder(transaction, redraw), [transaction])
+
+  const { tone, amount, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)
+  const open = () => {
+    const route = txRoute(coin, transaction)
+    if (route) UIMgr.push(...route)
+  }
+  return (
+    <button type="button" className="row plain tx" onClick={open}>
+      <span className="grow">
+        <span className="pair">
+          <span className={tone}>
+            <b>
+              {signs[tone]}
+              <Amount text={amount} />
+            </b>{' '}
+            <span className="symbol">{coin.ShowSymbol}</span>
+          </span>
+          {state === 'unconfirmed' ? (
+            <small className="tag">{_t('coinPage.unconfirmed')}</small>
+          ) : (
+            <StateIcon state={state} />
+          )}
+        </span>
+        {party !== undefined && (
+          <small className="pair">
+            <span>{party}</span>
+            <time>{Tools.formatTimeStamp(transaction.Time)}</time>
+          </small>
+        )}
+        {notes.map((note) => (
+          <small key={note}>{note}</small>
+        ))}
+      </span>
+    </button>
+  )
+}

@@ -1,0 +1,261 @@
+import { ArrowRightLeft, PenLine, ShieldCheck, Users } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { APP_EVENT, type AppEvent } from '@core/events'
+import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
+import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
+import { publicKeyOfHDNode } from '@nk/blockchain/chain/keys'
+import type { TronNetwork } from '@nk/blockchain/chain/tron/network'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import { ask } from '@nk/blockchain/model'
+import type { RouteName } from '../../routes'
+import { UIMgr } from '../../ui/navigation'
+import { alertFailedRefresh } from '../home/refreshCoin'
+import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
+import { UnfinishedTxList } from './TokenTxList'
+
+/** A row whose page isn't there yet is left out. */
+const rowTo = (page: RouteName, row: MenuRow): MenuRow[] => (UIMgr.hasPage(page) ? [row] : [])
+
+/** Accounts of several keys list what still waits for signatures beside their history. */
+abstract class SharedAccountHome extends TokenHomePagePro {
+  protected abstract readonly unfinishedChange: AppEvent
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.addEvent(this.unfinishedChange, () => this.refreshPage())
+  }
+  isShowUnTxListView(): boolean {
+    return ['HD', 'OB'].includes(this.props.wallet.WalletType) && this.Token.UnTransactions.length > 0
+  }
+  protected override lists() {
+    const [history] = super.lists()
+    const unfinished = {
+      key: 'unfinished',
+      title: _t('MultisigEToken.unfinishedTxOrder'),
+      content: (
+        <UnfinishedTxList
+          token={this.Token}
+          changed={this.unfinishedChange}
+          requestRefreshTokenInfos={() => void this._refreshTokenInfos()}
+        />
+      ),
+    }
+    return this.isShowUnTxListView() ? [history!, unfinished] : [history!]
+  }
+}
+
+export class TokenHomePage_BTC extends SharedAccountHome {
+  protected override readonly unfinishedChange = APP_EVENT.multiSigBTCUnTransactionChange
+
+  override _TopRightMenuCells(): MenuRow[] {
+    const isOffered = this.isHDWallet() && isNamed(this.Token, 'BTC') && AppConfig.isSupportMultiSigBTC
+    const create = {
+      icon: Users,
+      text: _t('MultiSigBTC.createPageTitle'),
+      run: () => void this._onCreateMultiSigBTCButtonClicked(),
+    }
+    return [...this.baseTokenMenuCells(), ...(isOffered ? rowTo('CreateMultiSigBTCPage', create) : [])]
+  }
+
+  /** The page starts its list of partners with this coin's public key. */
+  async _onCreateMultiSigBTCButtonClicked(): Promise<void> {
+    const password = await this.askForPassword(_t('coinInformationPage.inputPwForPrivateKey'))
+    if (password === null) return
+    const { wallet, token } = this.props
+    this.withKeyNode(password, async (node) => {
+      const publicKey = await publicKeyOfHDNode(node)
+      const own = publicKey ? { publicKey, address: token.Address } : {}
+      UIMgr.push('CreateMultiSigBTCPage', { pageParams: { wallet, ...own } })
+    })
+  }
+  override _refreshOtherInfos(): void {
+    this.refreshPage()
+  }
+}
+
+export class TokenHomePage_ETH extends TokenHomePagePro {
+  override _TopRightMenuCells(): MenuRow[] {
+    return [...this.baseTokenMenuCells(), ...this.multisigMenuCell()]
+  }
+  multisigMenuCell(): MenuRow[] {
+    const { Ethereum, Ethereum_Test } = BlockchainDef.CHAIN_NAME
+    const { BelongToChain } = this.Token
+    const isOffered =
+      (BelongToChain === Ethereum && AppConfig.isSupportMultisigETH) ||
+      (BelongToChain === Ethereum_Test && AppConfig.isSupportMultisigETHTestnet)
+    const create = {
+      icon: Users,
+      text: _t('MultisigEToken.createPageTitle'),
+      run: () => this._onCreateMultisigTokenButtonClicked(),
+    }
+    return this.isHDWallet() && isOffered ? rowTo('CreateMultisigDAduriTokenPage', create) : []
+  }
+  _onCreateMultisigTokenButtonClicked(): void {
+    const { wallet, token } = this.props
+    UIMgr.push('CreateMultisigDAduriTokenPage', { wallet, token, popBackToPageKey: UIMgr.currentScene })
+  }
+  override _refreshOtherInfos(): void {
+    this.refreshPage()
+  }
+}
+
+export class TokenHomePage_OKU extends TokenHomePagePro {
+  override get Token(): DOVUruvOKU {
+    return this.props.token as object as DOVUruvOKU
+  }
+  /** The wallet has several of them: the key type tells which one this is. */
+  override renderNavigationTitle(): ReactNode {
+    return this.title(this.Token.Symbol, DOVUruvUtil.nameOfKeyType(this.Token.KeyType)?.SubName)
+  }
+
+  override _TopRightMenuCells(): MenuRow[] {
+    const base = this.baseTokenMenuCells()
+    if (!this.isHDWallet()) return base
+    const { Token: token } = this
+    const sign = {
+      icon: PenLine,
+      text: _t('MessageSignPage.signMessage'),
+      run: () => this.pushPage('SignMessagePage', { token }),
+    }
+    const verify = {
+      icon: ShieldCheck,
+      text: _t('MessageSignPage.verifySign'),
+      run: () => this.pushPage('VerifySignMessagePage', { token }),
+    }
+    return [
+      ...base,
+      ...rowTo('SignMessagePage', sign),
+      ...rowTo('VerifySignMessagePage', verify),
+      ...this.transferAllCell(),
+    ]
+  }
+
+  /** Coins of the first key type move to the one that the build prefers. */
+  private transferAllCell(): MenuRow[] {
+    const { DefaultOKUKeyType } = AppConfig
+    const { KeyType } = this.Token
+    const isOffered = KeyType === 0 && KeyType !== DefaultOKUKeyType && this.props.wallet.HoldingChainCoinDefaultOKU
+    const name = DOVUruvUtil.nameOfKeyType(DefaultOKUKeyType)?.SubName ?? ''
+    const transfer = {
+      icon: ArrowRightLeft,
+      text: `${_t('OKUTokenPage.transAllTo')} ${name}`,
+      run: () => this._transAllToDefaultOkuAddress(),
+    }
+    return isOffered ? rowTo('PaymentOKUPage', transfer) : []
+  }
+
+  _transAllToDefaultOkuAddress(): void {
+    void this.withNewBalance(async () => {
+      const { Token: token } = this
+      const { HoldingChainCoinDefaultOKU: target } = this.props.wallet
+      if (BigNumber(token.Balance.minimumUnit).isZero()) return this.showAlert(_t('paymentETHPage.notEnoughBalance'))
+      try {
+        const { OutputCrystals } = await token.calPayAllAmount([{ address: 'PayAllAddress', isPayAll: true }], 0)
+        const paid = OutputCrystals.find(({ OwnerAddress }) => OwnerAddress === 'PayAllAddress')
+        const txInfo = {
+          BelongToChain: token.BelongToChain,
+          ToAddress: target?.Address,
+          Amount: paid?.Satoshis ?? '0',
+          KeyType: token.KeyType,
+          noSupportAddMoreTx: true,
+        }
+        this.pushPage('PaymentOKUPage', { token, txInfo })
+      } catch (error) {
+        console.log('transfer all error: ', error)
+        this.showAlert(_t('paymentETHPage.notEnoughBalance'))
+      }
+    })
+  }
+
+  override _paymentAction(): void {
+    void this.withNewBalance(
+      () => this.openPayment(),
+      () => this.maySign(),
+    )
+  }
+  /** Key types may sign from certain heights on. */
+  private async maySign(): Promise<boolean> {
+    const { Token } = this
+    const check = Token.checkKeyTypeValidToTx()
+    try {
+      const { isSupport, blockNumber } = await this.waitFor(check, { busy: _t('coinPage.updateInfo'), limit: 15_000 })
+      if (!isSupport) this.showAlert('', DOVUruvUtil.keyTypeRefusal(blockNumber, Token.KeyType))
+      return isSupport
+    } catch (error) {
+      alertFailedRefresh(this, error)
+      return false
+    }
+  }
+}
+
+const ACTIVATION = 100 // TRX
+type Permissions = { readonly ActivePermissions?: readonly { readonly keys?: unknown }[] } | null
+
+export class TokenHomePage_TRX extends SharedAccountHome {
+  protected override readonly unfinishedChange = APP_EVENT.multiKeyTRXUnTransactionChange
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    void this.getMultiKeyTRXPermission()
+  }
+
+  /** An account may have been activated from another phone. */
+  async getMultiKeyTRXPermission(): Promise<void> {
+    const { Token } = this
+    const client = (Token.RunInNetwork as TronNetwork | null)?.Network
+    if (!Token.isMultiKeyGasToken || Token.isActivity || !client?.getAccountPermission) return
+    try {
+      const permissions = await ask<Permissions>((callback) => client.getAccountPermission(Token.Address!, callback))
+      const keys = permissions?.ActivePermissions?.[0]?.keys
+      if (!Array.isArray(keys) || keys.length < 2) return
+      Object.assign(Token, { isActivity: true })
+      Token.updatePureProperty({ isActivity: true })
+      this.refreshPage()
+    } catch (error) {
+      console.log('getAccountPermission is error', error)
+    }
+  }
+
+  override _TopRightMenuCells(): MenuRow[] {
+    const { wallet, token: coin } = this.props
+    const isOffered = this.isHDWallet() && isNamed(coin, 'TRX') && AppConfig.isSupportMultiKeyTRX
+    const create = {
+      icon: Users,
+      text: _t('MultiKeyTRX.createPageTitle'),
+      run: () => UIMgr.push('CreateMultiKeyTRXPage', { pageParams: { wallet, address: coin.Address, coin } }),
+    }
+    return [...this.baseTokenMenuCells(), ...(isOffered ? rowTo('CreateMultiKeyTRXPage', create) : [])]
+  }
+
+  private get isWaitingForActivation(): boolean {
+    return isNamed(this.Token, 'MultiKeyTRX') && this.Token.isActivity === false
+  }
+  override _renderTokenAddressString(): ReactNode {
+    return (
+      <>
+        {super._renderTokenAddressString()}
+        {this.isWaitingForActivation && <small className="tag">{_t('MultiKeyTRX.unActivation')}</small>}
+      </>
+    )
+  }
+  protected override paymentButtonTitle(): string {
+    return this.isWaitingForActivation ? _t('MultiKeyTRX.activation') : super.paymentButtonTitle()
+  }
+  /** Tokens of an account of several keys move once the account is activated. */
+  override paymentButtonDisable(): boolean {
+    const { Contract, Address } = this.Token
+    if (!Contract || Contract !== BlockchainDef.COIN_CONTRACT_VERSION.MultiKeyTRC20) return false
+    const accounts = this.props.wallet.HoldingChainCoin.filter((coin) => isNamed(coin, 'MultiKeyTRX'))
+    return !accounts.find((account) => account.Address === Address)?.isActivity
+  }
+  override onPaymentButtonClicked(): void {
+    if (!this.isWaitingForActivation) return super.onPaymentButtonClicked()
+    this.runInCurrentScene(() => {
+      if (BigNumber(this.Token.Balance.defaultUnit).lt(ACTIVATION))
+        this.showAlert(_t('MultiKeyTRX.activationTitle'), _t('MultiKeyTRX.activationTip'))
+      else UIMgr.push('ActivityMultiKeyTRXPage', { token: this.Token })
+    })
+  }
+}

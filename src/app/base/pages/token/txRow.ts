@@ -1,0 +1,114 @@
+import { _t, BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { type ExchangeOrder, OrderStatus } from '../../../../function_module/exchange/order'
+import type { RouteName } from '../../routes'
+import { shortAddress } from '../../ui/figures'
+
+/** What a row of a history says. */
+export interface TxRow {
+  readonly tone: 'send' | 'receipt' | 'self'
+  readonly amount: string
+  readonly state: 'accepted' | 'failed' | 'pending' | 'unconfirmed'
+  /** Whom it went to or came from. Absent while the network hasn't taken the transaction. */
+  readonly party?: string
+  readonly notes?: readonly string[]
+}
+
+const Fomo3D = '0xA62142888ABa8370742bE823c1782D17A0389Da1'
+
+const tones = { SEND: 'send', RECEIPT: 'receipt', SELF: 'self' } as const
+
+function stateOf({ ReceiptStatus }: BlockchainTransaction): TxRow['state'] {
+  const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+  if (ReceiptStatus === ACCEPT) return 'accepted'
+  return ReceiptStatus === FAIL ? 'failed' : 'pending'
+}
+
+function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
+  if (tone === 'self') return _t('coinPage.txDirection_Self')
+  const address = tone === 'send' ? transaction.ShowToAddress : transaction.ShowFromAddress
+  if (!address) return ''
+  const name = Tools.isSameAddress(address, Fomo3D) ? 'Fomo3D' : shortAddress(address)
+  return `${_t(tone === 'send' ? 'coinPage.to' : 'coinPage.from')} ${name}`
+}
+
+/** The transfers of main coins, which also call contracts. */
+function isContractCall({ TxType }: BlockchainTransaction, amount: string): boolean {
+  const { ETHTX, KEPXTX, JXCTX, YCTX }: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
+  return amount === '0' && [ETHTX, KEPXTX, JXCTX, YCTX].includes(TxType)
+}
+
+function feeOf(coin: BlockChainCoin, transaction: BlockchainTransaction, amount: string): string[] {
+  const fee = transaction.TxFeeString.defaultUnit
+  // The network says what it took once the transaction is in a block
+  if (fee === '0' && stateOf(transaction) === 'pending') return []
+  const title = isContractCall(transaction, amount) ? _t('coinPage.contractTxFee') : _t('coinPage.feeStr')
+  return [`${title} ${fee} ${coin.GasToken?.Symbol ?? ''}`.trimEnd()]
+}
+
+const isCrossChain = ({ TxType, TxSubtype }: BlockchainTransaction) => {
+  const { BNBTX }: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
+  return TxType === BNBTX && TxSubtype === 2
+}
+
+export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, order?: ExchangeOrder | null): TxRow {
+  const tone = tones[transaction.TxDirection(coin.Address)]
+  const amount = transaction.AmountString().defaultUnit
+  const party = partyOf(transaction, tone)
+  const row = { tone, amount, party, state: stateOf(transaction) }
+  if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
+  if (order) return { ...row, ...exchangeRow(tone, order) }
+  if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
+  const notes = tone === 'receipt' ? [] : feeOf(coin, transaction, amount)
+  return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }
+}
+
+function exchangeRow(tone: TxRow['tone'], order: ExchangeOrder): Pick<TxRow, 'party' | 'notes' | 'state'> {
+  const paid = tone === 'send'
+  const status = order.statusToString()
+  return {
+    state: order.Status === OrderStatus.OrderDoneSuccess ? 'accepted' : 'pending',
+    party: `${_t(paid ? 'coinPage.to' : 'coinPage.from')} ${_t('T2TExchange.lockAddress')}`,
+    notes: [_t(paid ? 'T2TExchange.exchangeOut' : 'T2TExchange.exchangeIn'), status].filter(Boolean),
+  }
+}
+
+type Fits = (coin: BlockChainCoin, transaction: BlockchainTransaction) => boolean
+
+/** The first row that fits wins. Unfinished transactions lead to their signing. */
+const routes: readonly (readonly [Fits, RouteName])[] = [
+  [(coin, { isInternalTransaction }) => isEvm(coin) && isInternalTransaction === true, 'InternalTransactionDetailPage'],
+  [(coin) => coin.isAPTChainToken, 'TransactionDetailPageAPT'],
+  [(coin) => isEvm(coin), 'transactionDetailETH'],
+  [(coin, { isUnFinish }) => isUtxo(coin) && isUnFinish === true, 'RequestMultiSigBTCSignPage'],
+  [(coin) => isUtxo(coin), 'transactionDetailBTC'],
+  [(coin) => coin.isRippldAduriToken, 'transactionDetailXRP'],
+  [(coin) => coin.isMoneroChainToken, 'transactionDetailPageXMR'],
+  [(coin, { isUnFinish }) => coin.isTronChainToken && isUnFinish === true, 'RequestMultiKeyTRXSignPage'],
+  [(coin) => coin.isTronChainToken, 'TransactionDetailPageTRX'],
+  [(coin) => coin.isDOTChainToken || coin.isBNBChainToken || coin.isSOLChainToken, 'TransactionDetailPageDOT'],
+]
+const isEvm = (coin: BlockChainCoin) => coin.isETHChainToken || coin.isNorvikDAduriToken
+const utxoChains = [
+  'isBTCChainToken',
+  'isBCHChainToken',
+  'isBCHAChainToken',
+  'isLTCChainToken',
+  'isBSVChainToken',
+  'isNMCChainToken',
+  'isOKUChainToken',
+  'isDOGDAduriToken',
+  'isZECChainToken',
+] as const
+const isUtxo = (coin: BlockChainCoin) => utxoChains.some((flag) => coin[flag])
+
+/** The page that a tap on a transaction opens, with its parameters. */
+export function txRoute(coin: BlockChainCoin, transaction: BlockchainTransaction): [RouteName, object] | null {
+  const route = routes.find(([fits]) => fits(coin, transaction))?.[1]
+  if (!route) return null
+  if (transaction.isUnFinish) return [route, { Trans: transaction }]
+  const navTitle = `${_t('coinPage.txDetail')}-${coin.Symbol}`
+  return [route, { transaction, navTitle, ourAddress: coin.Address }]
+}
