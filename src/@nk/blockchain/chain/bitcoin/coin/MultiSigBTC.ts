@@ -57,6 +57,9 @@ export class MultiSigBTC extends BitcoinBTC {
   override get ShowName(): string {
     return this.Tag === null ? 'MultiSig Bitcoin' : `MultiSig Bitcoin (${this.Tag})`
   }
+  override get ShowSymbol(): string {
+    return this.MultiRename || this.Symbol
+  }
   override get BelongBTC(): BitcoinBTC | null {
     return this.BelongToWallet?.HoldingChainCoinBTC ?? null
   }
@@ -72,7 +75,7 @@ export class MultiSigBTC extends BitcoinBTC {
 
   // Payments wait under a temporary key until M partners have signed
 
-  get UnTransactions(): TransactionMultiSigBTC[] {
+  override get UnTransactions(): TransactionMultiSigBTC[] {
     this.unfinished ??= (Tools.JSONParse<string[]>(this.unfinishedKeys) ?? []).flatMap((key) => {
       const transaction = this.newTransaction()
       return transaction.loadFromDataBase(key) ? transaction : []
