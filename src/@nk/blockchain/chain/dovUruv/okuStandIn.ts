@@ -2,11 +2,9 @@ import { schnorr } from '@noble/curves/secp256k1.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { bech32m } from '@scure/base'
-import { Script } from '@scure/btc-signer/script.js'
 import type { OKUInput, OKULibraryKey, OKUOutput, OKUSignature, OKUTarget } from '../../../../platform/okuSignature'
 import { hash160 } from '../utxo/address'
 import { selectCoins } from '../utxo/selectCoins'
-import { encodeTransaction, legacyDigest, transactionId } from '../utxo/sign'
 
 // Where the phone has no library with the chain's own signature schemes, this one answers with another. Its addresses are
 // valid nowhere else, so no real coins can be sent to them, and no real address passes here.
@@ -32,7 +30,7 @@ function hashOfAddress(address: string, prefix = MAIN): Uint8Array | null {
 function outputScript(address: string): Uint8Array {
   const hash = hashOfAddress(address)
   if (!hash) throw new Error('invalid address')
-  return Script.encode([hash, 'CHECKSIG'])
+  return Uint8Array.of(hash.length, ...hash, 0xac) // CHECKSIG
 }
 
 /** An input carries a signature and the public key, or the position where the chain has seen that key already. */
@@ -123,6 +121,8 @@ export const standIn: OKUSignature = {
 
   async createTransaction(targets, offered, key, { pubKeyPos, feeRate, version }) {
     try {
+      const { Script } = await import('@scure/btc-signer/script.js')
+      const { encodeTransaction, legacyDigest, transactionId } = await import('../utxo/sign')
       const publicKey = publicKeyOf(key)
       const { inputs, outputs, fee } = choose(
         targets,
