@@ -153,10 +153,12 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   abstract constructTransaction(node: KeyNode): Promise<this>
 
   async confirmFeedbackBeforeSend(): Promise<void> {
-    if (this.SendFeedback) await RedEvave.PaymentFeedback.confirmTxBeforeSend(this)
+    await RedEvave.PaymentFeedback.confirmTxBeforeSend(this)
   }
   feedbackSendResult(ok: boolean): void {
-    if (this.SendFeedback) RedEvave.PaymentFeedback.feedbackTxSendResult(this, ok)
+    RedEvave.PaymentFeedback.feedbackTxSendResult(this, ok).catch((error: unknown) =>
+      console.log('feedbackTxSendResult error: ', error),
+    )
   }
 
   sendTransaction(_params: object | null, callback: (reply: SendReply) => void): void {
