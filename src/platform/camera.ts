@@ -75,11 +75,26 @@ function upright(code: ScannedCode, { videoWidth, videoHeight }: HTMLVideoElemen
   return { ...code, corners, frame: { width: height, height: width } }
 }
 
-const ideal = { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } }
+const startCamera = () =>
+  navigator.mediaDevices.getUserMedia({
+    video: { facingMode: 'environment', width: { ideal: 1280 }, height: { ideal: 720 } },
+  })
+let started: MediaStream | null = null
+
+/** Makes the browser ask. The camera then runs on for the view that opens next: some browsers would ask again. */
+export async function requestCamera(): Promise<void> {
+  const stream = (started = await startCamera())
+  setTimeout(() => {
+    if (started !== stream) return
+    started = null
+    for (const track of stream.getTracks()) track.stop()
+  }, 2000)
+}
 
 export const camera: Camera = {
   async open(video, onCode) {
-    const stream = await navigator.mediaDevices.getUserMedia({ video: ideal })
+    const stream = started ?? (await startCamera())
+    started = null
     const [track] = stream.getVideoTracks()
     const awake = navigator.wakeLock?.request('screen').catch(() => null)
     let open = true
@@ -94,7 +109,7 @@ export const camera: Camera = {
     video.play().catch(() => {}) // closed before it began
     return {
       zoom(factor) {
-        const range = (track?.getCapabilities() as { zoom?: { min: number; max: number } } | undefined)?.zoom
+        const range = (track?.getCapabilities?.() as { zoom?: { min: number; max: number } } | undefined)?.zoom
         if (!range) return
         const zoom = Math.min(Math.max(factor, range.min), range.max)
         track!.applyConstraints({ advanced: [{ zoom } as MediaTrackConstraintSet] }).catch(() => {})

@@ -1,3 +1,5 @@
+import { requestCamera } from './camera'
+
 /** How the system answers a question for a permission. */
 export const RESULTS = {
   GRANTED: 'granted',
@@ -56,10 +58,7 @@ async function check(permission: Permission): Promise<PermissionStatus> {
 
 /** Uses the feature once, which makes the browser ask. */
 const firstUse: Partial<Record<string, () => Promise<unknown>>> = {
-  async camera() {
-    const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } })
-    for (const track of stream.getTracks()) track.stop()
-  },
+  camera: requestCamera,
   geolocation: () => new Promise((found, failed) => navigator.geolocation.getCurrentPosition(found, failed)),
   async notifications() {
     if ((await Notification.requestPermission()) !== 'granted') throw new Error('refused')

@@ -46,7 +46,7 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
   protected _moveScrollToPage(page: number): void {
     const qrCodeCurrentPage = Math.max(0, Math.min(Math.round(page), this.qrCodeTotalPage - 1))
     this.setState({ qrCodeCurrentPage })
-    this.pager?.scrollTo({ left: qrCodeCurrentPage * this.pager.clientWidth, behavior: 'smooth' })
+    this.pager?.scrollTo({ left: qrCodeCurrentPage * this.pager.clientWidth })
   }
 
   /** The page counts once the row has come to rest. */
