@@ -48,6 +48,7 @@ function openFrame(place: HTMLElement): WebView {
   const load = (next: string) => {
     url = next
     report(true)
+    frame.title = url
     frame.src = url
   }
   const onMessage = ({ source, data, origin }: MessageEvent<unknown>) => {

@@ -60,6 +60,7 @@ export const routeNames = [
   'DefiPushMessageDetailPage',
   'DefiPushMessageListPage',
   'DExchange',
+  'DiscoveryListPage',
   'DrawerHomePage',
   'DrawerMenuPage',
   'ExchangeOrderListPage',
@@ -85,6 +86,7 @@ export const routeNames = [
   'ManageWalletAccountPage',
   'MultisigAccountHomePage',
   'MultisigAccountInfoPage',
+  'NewsHomePage',
   'NFTHistoryListPage',
   'NFTTransactionDetailPage',
   'NKSTV2ActionDetailPage',
@@ -137,6 +139,7 @@ export const routeNames = [
   'qrCodeScanner',
   'QRPaymentHashSigOrderSignalPage',
   'QRSignMultiSigTransactionPage',
+  'QuotationsHomePage',
   'RecoverBlankCardPage',
   'RequestColdWalletPaymentSignedPage',
   'RequestColdWalletSignXMRUtxoPage',
@@ -226,6 +229,11 @@ export const pages: Pages = {
   tabAssessmentHome: () => import('./pages/home/AssetHomePage').then((m) => m.AssetHomePage),
   tabDiscovery: () => import('./pages/webPages/DiscoveryPage').then((m) => m.DiscoveryPage),
   tabUserHome: () => import('./pages/settings/UserHomePage').then((m) => m.UserHomePage),
+
+  // Web sites
+  DiscoveryListPage: () => import('./pages/webPages/DiscoveryListPage').then((m) => m.DiscoveryListPage),
+  NewsHomePage: () => import('./pages/webPages/sites').then((m) => m.NewsHomePage),
+  QuotationsHomePage: () => import('./pages/webPages/sites').then((m) => m.QuotationsHomePage),
 
   // Settings
   SettingLanguagePage: () => import('./pages/settings/ChoicePage').then((m) => m.SettingLanguagePage),

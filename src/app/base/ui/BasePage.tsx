@@ -19,6 +19,7 @@ import { SceneContext, UIMgr } from './navigation'
 import { OverlayState, PageOverlay, ToastPosition } from './overlay'
 
 export type AppState = 'active' | 'background'
+type BusyConfig = string | { title?: string; spaceTouch?(): void; duration?: number }
 interface Wait<T> {
   /** Shown, with a turning circle, while the promise is pending. */
   busy?: string
@@ -173,6 +174,17 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     if (this.overlay.shown.busy) this.ActivitySpaceTouch?.()
   }
 
+  showActivityToastT2(config: BusyConfig): void {
+    const { title = '', spaceTouch, duration } = typeof config === 'string' ? { title: config } : config
+    this.showActivityToast(title, spaceTouch, duration)
+  }
+  changeActivityToastTextT2(config: BusyConfig): void {
+    this.changeActivityToastText((typeof config === 'string' ? config : config.title) ?? '')
+  }
+  hideActivityToastT2(): void {
+    this.hideActivityToast()
+  }
+
   setProgressIndeterminate(): void {
     this.overlay.set({ progress: 'turning' })
   }
@@ -216,6 +228,11 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
 
   passwordPrompt(title = _t('common.inputPassword'), message = ''): Promise<string> {
     return passwordPrompt(title, message)
+  }
+
+  /** Rejects without a reason. */
+  customPasswordPrompt(): Promise<string> {
+    return this.passwordPrompt().catch(() => Promise.reject())
   }
 
   showAlert(title: string, ...rest: [message?: string, ...buttons: AlertButton[]] | AlertButton[]): void {

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useId, type ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { usePage } from './BasePage'
 import { IconButton, ListCell } from './controls'
@@ -7,14 +7,15 @@ import { IconButton, ListCell } from './controls'
 /** The content of a page's sheet: a head with its title and "×", then rows. Open it by `page.showPrompt(<Sheet …/>)`. */
 export function Sheet({ title, children }: { title: ReactNode; children: ReactNode }) {
   const page = usePage()
+  const id = useId()
   return (
-    <>
+    <section role="dialog" aria-labelledby={id}>
       <div className="sheet-head">
-        {title}
+        <span id={id}>{title}</span>
         <IconButton icon={X} label={_t('common.close')} onPress={() => page.dismissPrompt()} />
       </div>
       <div className="sheet-body">{children}</div>
-    </>
+    </section>
   )
 }
 

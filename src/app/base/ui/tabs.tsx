@@ -51,24 +51,26 @@ export function DrawerHomePage() {
           </div>
         ))}
       </div>
-      <div className="tab-bar" role="tablist">
-        {Object.entries(tabs).map(([name, [Icon, title]]) => {
-          if (!isTab(name) || !isShown[name]) return null
-          return (
-            <button
-              key={name}
-              type="button"
-              role="tab"
-              aria-selected={name === focused}
-              className={name === 'DExchange' && attention ? 'attention' : undefined}
-              onClick={() => UIMgr.selectTab(name)}
-            >
-              <Icon />
-              {_t(title)}
-            </button>
-          )
-        })}
-      </div>
+      <nav>
+        <div className="tab-bar" role="tablist">
+          {Object.entries(tabs).map(([name, [Icon, title]]) => {
+            if (!isTab(name) || !isShown[name]) return null
+            return (
+              <button
+                key={name}
+                type="button"
+                role="tab"
+                aria-selected={name === focused}
+                className={name === 'DExchange' && attention ? 'attention' : undefined}
+                onClick={() => UIMgr.selectTab(name)}
+              >
+                <Icon />
+                {_t(title)}
+              </button>
+            )
+          })}
+        </div>
+      </nav>
       <Popup position="left" visible={drawer} onMaskClick={UIMgr.drawerClose} bodyClassName="drawer">
         <RoutePage scene={{ id, name: 'DrawerMenuPage', params: {} }} />
       </Popup>

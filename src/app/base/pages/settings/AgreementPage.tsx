@@ -8,7 +8,7 @@ abstract class AgreementPage extends NavBarPage {
   override renderPage() {
     const { illustrate, protocolText } = this.text()
     return (
-      <>
+      <div tabIndex={0}>
         {illustrate && <p className="card info">{illustrate}</p>}
         {protocolText.map(({ title, items }) => (
           <section key={title} className="card text">
@@ -18,7 +18,7 @@ abstract class AgreementPage extends NavBarPage {
             ))}
           </section>
         ))}
-      </>
+      </div>
     )
   }
 }

@@ -179,6 +179,10 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     )
   }
 
+  _renderMoreNavButton(): ReactNode {
+    return <IconButton icon={Ellipsis} label={_t('common.more')} onPress={() => this.setState({ bar: 'buttons' })} />
+  }
+
   private renderTitleBar() {
     const { showPopBackButton = true, showNavButtons = true } = this.props
     return (
@@ -187,9 +191,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
           <IconButton icon={X} label={_t('common.close')} onPress={() => this.onPopBackButtonClicked()} />
         )}
         <h1 onClick={() => this.onShowInputUrlPadButtonClicked()}>{this.renderTitle()}</h1>
-        {showNavButtons && (
-          <IconButton icon={Ellipsis} label={_t('common.more')} onPress={() => this.setState({ bar: 'buttons' })} />
-        )}
+        {showNavButtons && this._renderMoreNavButton()}
       </div>
     )
   }

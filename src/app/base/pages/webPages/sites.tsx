@@ -1,0 +1,39 @@
+import { ExternalLink } from 'lucide-react'
+import { _t, AppConfig } from '@core/globals'
+import { Tools } from '@core/tools'
+import { IconButton } from '../../ui/controls'
+import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { NKBaseWebPage } from './NKBaseWebPage'
+
+/** One web site of the build's settings, with a way into the system's browser. */
+abstract class SitePage extends NKBaseWebPage {
+  static defaultProps = { showPopBackButton: false }
+  override onShowInputUrlPadButtonClicked() {}
+
+  override _renderMoreNavButton() {
+    return <IconButton icon={ExternalLink} label={_t('common.more')} onPress={() => this.navRightButtonClicked()} />
+  }
+  private navRightButtonClicked() {
+    this.showPrompt(
+      <CustomizeActionSheetPrompt
+        title={this.renderTitle()}
+        data={[{ key: 'browser', text: _t('common.openInSafari') }]}
+        onCellClicked={() => Tools.openInBrowser(this.state.nowUrl)}
+      />,
+    )
+  }
+}
+
+export class NewsHomePage extends SitePage {
+  protected override WebSource = AppConfig.NewsItemsUrl
+  protected override renderTitle() {
+    return _t('tab.news')
+  }
+}
+
+export class QuotationsHomePage extends SitePage {
+  protected override WebSource = AppConfig.QuotationItemsUrl
+  protected override renderTitle() {
+    return _t('tab.quotation')
+  }
+}
