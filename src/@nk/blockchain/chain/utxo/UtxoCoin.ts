@@ -148,9 +148,11 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return this.RunInNetwork?.SourceType.startsWith('Norvik') ?? false
   }
 
-  private refreshHistory(
+  /** `reload` asks for the newest page again, whatever is known. */
+  protected refreshHistory(
     operation: 'getTransactionList' | 'getMoreTransactionList',
     interval: number,
+    reload = false,
   ): Promise<TransactionBTC[]> {
     const remembered = () => this.Transactions
     return fresh(this, 'TransListUpdateTime', interval, 500, remembered, async () => {
@@ -159,7 +161,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       const { Address } = this
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
       const client = this.clientOf(network)
-      const options = this.couldGetMoreTransactionList ? { currentTxList: this.Transactions } : {}
+      const options = this.couldGetMoreTransactionList && !reload ? { currentTxList: this.Transactions } : {}
       const reply = await ask<AddressHistory>((callback) => client[operation](Address, options, callback))
       if (reply.address !== Address) throw new Error('found transaction list, but different address!')
       if (operation === 'getTransactionList') this._cleanPoolTx()
@@ -169,10 +171,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   protected override mergeTransactionList(rows: readonly Source[]): TransactionBTC[] {
     const list = super.mergeTransactionList(rows)
-    for (const row of rows) {
-      const transaction = this.transactionInSaveList(row)
-      if (transaction && transaction.ConfirmBlock < 1) this.markSpent(transaction)
-    }
+    const listed = new Set(rows.map(({ Hash }) => Hash))
+    const waiting = list.filter(({ Hash, ConfirmBlock }) => ConfirmBlock < 1 && listed.has(Hash))
+    for (const transaction of waiting) this.markSpent(transaction)
     return list
   }
 

@@ -5,7 +5,7 @@ import { ask, type Source } from '../../../model'
 import { tokenUnits } from '../../units'
 import type { Target } from '../../utxo/selectCoins'
 import type { BTC20Network, TokenHistory } from '../BTC20Network'
-import { LayerToken } from './LayerToken'
+import { LayerToken, type Way } from './LayerToken'
 import type { TransactionBTC20 } from './TransactionBTC20'
 
 /** An output this small may carry an inscription: spending it as money would lose the tokens on it. */
@@ -49,9 +49,9 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
     const reply = await ask<Reply>((callback) => client.getBalance(owner, this.Symbol, callback))
     return { address: reply.address, id: reply.Symbol, balance: this.toSmallest(reply.balance) }
   }
-  protected override async askForHistory(owner: string, way: 'newer' | 'older') {
+  protected override async askForHistory(owner: string, way: Way) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'BTC20Network === null')
-    const operation = way === 'newer' ? 'getTransactionList' : 'getMoreTransactionList'
+    const operation = way === 'older' ? 'getMoreTransactionList' : 'getTransactionList'
     const question = { address: owner, tokenName: this.Symbol, currentTxList: this.Transactions }
     const { address, tokenName, transactionList } = await ask<TokenHistory>((callback) =>
       client[operation](question, callback),

@@ -10,6 +10,9 @@ import type { LayerTransaction } from './LayerTransaction'
 /** Milliseconds after its construction when a token may count on the wallet's other coins. */
 const WALLET_LOADED = 6000
 
+/** From what is known, or the newest page whatever is known. */
+export type Way = 'newer' | 'older' | 'newest'
+
 export interface Held {
   readonly address: string
   /** What names the token to its server. */
@@ -31,7 +34,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
 
   protected abstract get id(): unknown
   protected abstract askForBalance(address: string): Promise<Held>
-  protected abstract askForHistory(address: string, way: 'newer' | 'older'): Promise<History>
+  protected abstract askForHistory(address: string, way: Way): Promise<History>
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -107,17 +110,17 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     this.updatePureProperty(balances)
   }
 
-  override getTransactionList(): Promise<T[]> {
-    return this.refreshHistory('newer')
+  override getTransactionList(reload = false): Promise<T[]> {
+    return this.refreshHistory(reload ? 'newest' : 'newer')
   }
   override getMoreTransactionList(): Promise<T[]> {
     return this.refreshHistory('older')
   }
-  private refreshHistory(way: 'newer' | 'older'): Promise<T[]> {
+  private refreshHistory(way: Way): Promise<T[]> {
     return fresh(
       this,
       'TransListUpdateTime',
-      way === 'newer' ? this.updateInterval : this.olderPageInterval,
+      way === 'older' ? this.olderPageInterval : this.updateInterval,
       500,
       () => this.Transactions,
       async () => {

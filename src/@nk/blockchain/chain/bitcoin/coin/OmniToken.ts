@@ -4,7 +4,7 @@ import type { NewRecord } from '@store/storeMgr'
 import { ask, type Source, take } from '../../../model'
 import type { Target } from '../../utxo/selectCoins'
 import type { OmniNetwork, TokenBalance, TokenHistory } from '../OmniNetwork'
-import { LayerToken } from './LayerToken'
+import { LayerToken, type Way } from './LayerToken'
 import type { TransactionOmni } from './TransactionOmni'
 
 /** What goes to the receiver beside the tokens: the smallest output that nodes pass on. */
@@ -63,11 +63,12 @@ export class OmniToken extends LayerToken<NewRecord<'CoinOmniMgr'>, TransactionO
     const reply = await ask<TokenBalance>((callback) => client.getBalance(address, this.PropertyID!, callback))
     return { ...reply, id: reply.propertyId }
   }
-  protected override async askForHistory(address: string, way: 'newer' | 'older') {
+  protected override async askForHistory(address: string, way: Way) {
     const { client } = this
-    const operation = way === 'newer' ? 'getTransactionList' : 'getMoreTransactionList'
-    const page = way === 'newer' ? 0 : this.CurrentTxPage + 1
-    const question = { address, propertyID: this.PropertyID!, currentTxList: this.Transactions, page }
+    const operation = way === 'older' ? 'getMoreTransactionList' : 'getTransactionList'
+    const page = way === 'older' ? this.CurrentTxPage + 1 : 0
+    const currentTxList = way === 'newest' ? [] : this.Transactions
+    const question = { address, propertyID: this.PropertyID!, currentTxList, page }
     const reply = await ask<TokenHistory>((callback) => client[operation](question, callback))
     this.CurrentTxPage = page
     return { ...reply, id: reply.propertyID }
