@@ -138,6 +138,7 @@ export const routeNames = [
   'qrCodeGeneratePage',
   'qrCodeScanner',
   'QRPaymentHashSigOrderSignalPage',
+  'QRPaymentReceiptPage',
   'QRSignMultiSigTransactionPage',
   'QuotationsHomePage',
   'RecoverBlankCardPage',
@@ -257,6 +258,8 @@ export const pages: Pages = {
   TokenHomePage_ETH: () => import('./pages/token/homes').then((m) => m.TokenHomePage_ETH),
   TokenHomePage_OKU: () => import('./pages/token/homes').then((m) => m.TokenHomePage_OKU),
   TokenHomePage_TRX: () => import('./pages/token/homes').then((m) => m.TokenHomePage_TRX),
+  coinTradingReceipt: () => import('./pages/token/ReceiptPage').then((m) => m.ReceiptPage),
+  QRPaymentReceiptPage: () => import('./pages/token/QRPaymentReceiptPage').then((m) => m.QRPaymentReceiptPage),
 
   // Payment, signing
 

@@ -87,6 +87,33 @@ export const homes = {
     ],
   },
   receiptPage: {
+    my: ['My', '我的', '我的', '自分の'],
+    address: ['address', '地址', '地址', 'アドレス'],
+    copyAddress: ['Copy', '复制', '複製', 'コピー'],
+    setAmount: ['Set amount', '设置金额', '設定金額', '金額を設定'],
+    manualMessagePart1: ['Send only ', '请只向此地址转入 ', '請只向此地址轉入 ', 'このアドレスには '],
+    manualMessagePart2: [
+      ' to this address. Other coins sent here may be lost.',
+      '，转入其他币种可能会丢失。',
+      '，轉入其他幣種可能會遺失。',
+      ' だけを送ってください。ほかのコインは失われることがあります。',
+    ],
     copyAddressSuccess: ['Address copied', '地址已复制', '地址已複製', 'アドレスをコピーしました'],
+  },
+  qrPaymentReceiptPage: {
+    receiptQRCode: ['Receive code', '收款码', '收款碼', '受け取りコード'],
+    receiptToken: ['Coin to receive', '收款币种', '收款幣種', '受け取るコイン'],
+    inputCurrency: ['Enter the amount in', '金额单位', '金額單位', '金額の単位'],
+    amount: ['Amount', '金额', '金額', '金額'],
+    exchangeRate: ['Price', '汇率', '匯率', 'レート'],
+    exchangeToken: ['Equals', '折合', '折合', '換算'],
+    scanToPayment: ['Scan it to pay', '扫码付款', '掃碼付款', '読み取って支払う'],
+    haveNoTokenPrice: ['No price', '暂无价格', '暫無價格', '価格がありません'],
+    haveNoTokenPriceMsg: [
+      'The price of this coin is not known now. Enter the amount in the coin itself.',
+      '暂时无法获取该币种的价格，请直接输入币的数量。',
+      '暫時無法取得該幣種的價格，請直接輸入幣的數量。',
+      'このコインの価格を取得できません。コインの数量を入力してください。',
+    ],
   },
 } as const satisfies Texts

@@ -1,0 +1,186 @@
+import { Input } from 'antd-mobile'
+import { Check, ChevronDown } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { _t, AppSetting } from '@core/globals'
+import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { NavBarPage } from '../../ui/BasePage'
+import { Amount, CoinIcon } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { QRCode } from '../../ui/qr'
+import { Sheet } from '../../ui/sheets'
+import { amountText } from '../payment/amount'
+import { type AmountUnit, convertAmount, currencies, decimalsOf, priceOf, receiptText } from './receipt'
+
+interface State {
+  token: BlockChainCoin | null
+  QRCodeText: string
+  /** As typed, in `currency`. */
+  inputAmount: string
+  currency: AmountUnit
+}
+
+const iconOf = (coin: BlockChainCoin) => (
+  <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
+)
+
+/** A code that asks for an amount of one of the wallet's coins. */
+export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, State> {
+  override state: State = { token: null, QRCodeText: '', inputAmount: '', currency: 'coin' }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    const token = this.props.wallet?.LastQRPaymentToken
+    if (token) this.setState({ token, QRCodeText: receiptText('0', token) })
+    else if (this.props.wallet) this.runDelay(() => UIMgr.pop(), 500)
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('qrPaymentReceiptPage.receiptQRCode')
+  }
+
+  override renderPage(): ReactNode {
+    const { token, QRCodeText, inputAmount, currency } = this.state
+    if (!token) return null
+    const unit = currency === 'coin' ? token.Symbol : currency
+    return (
+      <>
+        <div className="card">
+          <button type="button" className="row" onClick={() => this.chooseToken()}>
+            {iconOf(token)}
+            <span className="grow">
+              <b>{token.Symbol}</b>
+              <small>{token.ShowName}</small>
+            </span>
+            <ChevronDown aria-label={_t('qrPaymentReceiptPage.receiptToken')} />
+          </button>
+        </div>
+        <div className="card">
+          <div className="pair">
+            <span className="fit hero" style={{ '--chars': Math.max(6, inputAmount.length) } as object}>
+              <Input
+                value={inputAmount}
+                placeholder="0"
+                inputMode="decimal"
+                aria-label={_t('qrPaymentReceiptPage.amount')}
+                onChange={(text) => this.onInputAmountChanged(text)}
+              />
+            </span>
+            <button type="button" className="chip" onClick={() => this.chooseCurrency()}>
+              {unit}
+              <ChevronDown />
+            </button>
+          </div>
+          {this.renderExchangeRate(token)}
+        </div>
+        <div className="card center">
+          {QRCodeText && <QRCode value={QRCodeText} logo={token.ShowIcon} />}
+          <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
+        </div>
+      </>
+    )
+  }
+
+  private renderExchangeRate(token: BlockChainCoin): ReactNode {
+    const { currency, inputAmount } = this.state
+    const price = priceOf(token, currency)
+    if (!price) return null
+    return (
+      <small>
+        {_t('qrPaymentReceiptPage.exchangeToken')}{' '}
+        <Amount text={BigNumber(convertAmount(inputAmount, token, currency)).toFixed()} /> {token.Symbol}
+        {' · '}
+        {_t('qrPaymentReceiptPage.exchangeRate')} <Amount text={String(price)} /> {currency}
+      </small>
+    )
+  }
+
+  onInputAmountChanged(typed: string): void {
+    const { token, currency, inputAmount } = this.state
+    if (!token) return
+    const amount = amountText(inputAmount, typed, decimalsOf(currency, token))
+    if (amount === inputAmount) return this.refreshPage()
+    this.setState({ inputAmount: amount, QRCodeText: receiptText(convertAmount(amount, token, currency), token) })
+  }
+
+  /** A change of coin or unit begins anew. */
+  private begin(token: BlockChainCoin, currency: AmountUnit): void {
+    this.dismissPrompt()
+    this.setState({ token, currency, inputAmount: '0', QRCodeText: receiptText('0', token) })
+  }
+
+  private chooseToken(): void {
+    const { wallet } = this.props
+    const choose = (coin: BlockChainCoin) => {
+      wallet.LastQRPaymentToken = coin
+      this.begin(coin, 'coin')
+    }
+    const isChosen = (coin: BlockChainCoin) =>
+      (['BelongToChain', 'Name', 'Address'] as const).every((field) => coin[field] === this.state.token?.[field])
+    this.showPrompt(
+      <Sheet title={_t('qrPaymentReceiptPage.receiptToken')}>
+        {wallet.HoldingChainCoin.map((coin) => (
+          <ChoiceRow
+            key={`${coin.BelongToChain} ${coin.Name} ${coin.DBKey}`}
+            icon={iconOf(coin)}
+            title={coin.Symbol}
+            text={coin.ShowName}
+            isChosen={isChosen(coin)}
+            onPress={() => choose(coin)}
+          />
+        ))}
+      </Sheet>,
+    )
+  }
+
+  private chooseCurrency(): void {
+    const { token, currency } = this.state
+    if (!token) return
+    if (!priceOf(token, 'USD'))
+      return this.showAlert(_t('qrPaymentReceiptPage.haveNoTokenPrice'), _t('qrPaymentReceiptPage.haveNoTokenPriceMsg'))
+    const priced = currencies.filter((code) => priceOf(token, code))
+    this.showPrompt(
+      <Sheet title={_t('qrPaymentReceiptPage.inputCurrency')}>
+        <ChoiceRow
+          icon={iconOf(token)}
+          title={token.Symbol}
+          isChosen={currency === 'coin'}
+          onPress={() => this.begin(token, 'coin')}
+        />
+        {priced.map((code) => (
+          <ChoiceRow
+            key={code}
+            icon={<CoinIcon symbol={code} />}
+            title={AppSetting.NameOfLegalCurrency(code)}
+            text={`1${token.Symbol}=${priceOf(token, code)}${code}`}
+            isChosen={currency === code}
+            onPress={() => this.begin(token, code)}
+          />
+        ))}
+      </Sheet>,
+    )
+  }
+}
+
+interface ChoiceProps {
+  icon: ReactNode
+  title: string
+  text?: string
+  isChosen: boolean
+  onPress(): void
+}
+
+function ChoiceRow({ icon, title, text, isChosen, onPress }: ChoiceProps) {
+  return (
+    <button type="button" className="row" aria-pressed={isChosen} onClick={onPress}>
+      {icon}
+      <span className="grow">
+        <b>{title}</b>
+        {text && <small>{text}</small>}
+      </span>
+      {isChosen && <Check />}
+    </button>
+  )
+}

@@ -1,0 +1,56 @@
+import { BigNumber } from '@core/bigNumber'
+import { QRScanMgr, RedEvave } from '@core/globals'
+import { tokenUnits } from '@nk/blockchain/chain/units'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { Receipt } from '../../../../coldwallet/qr/payment'
+
+export const currencies = ['USD', 'CNY', 'JPY'] as const
+/** In what an amount is typed: whole coins, or a currency. */
+export type AmountUnit = 'coin' | (typeof currencies)[number]
+
+export const decimalsOf = (unit: AmountUnit, coin: BlockChainCoin): number =>
+  ({ coin: coin.Decimal, USD: 2, CNY: 2, JPY: 0 })[unit]
+
+/** Of one coin; 0 while it is unknown. */
+export const priceOf = (coin: BlockChainCoin, unit: AmountUnit): number =>
+  unit === 'coin' ? 0 : Number(RedEvave.Blockchain.CoinPriceMgr.checkoutTokenPrice(coin, unit))
+
+/** The typed amount in whole coins. */
+export function convertAmount(typed: string, coin: BlockChainCoin, unit: AmountUnit): string {
+  const amount = typed.replace(/^0\.$/, '0')
+  if (unit === 'coin') return amount
+  const price = priceOf(coin, unit)
+  if (!Number(amount) || !price) return '0'
+  return BigNumber(amount).div(price).toFixed(coin.Decimal, BigNumber.ROUND_HALF_UP)
+}
+
+/** What names a token: the first of these that it has. */
+function tokenId({ Contract, ContractAddress, PropertyID, InscriptionId }: BlockChainCoin): Partial<Receipt> {
+  if (!Contract) return {}
+  if (ContractAddress) return { ContractAddress }
+  if (PropertyID) return { PropertyID }
+  return InscriptionId ? { InscriptionId } : {}
+}
+
+/** The text of a code that asks for so many whole coins: without an amount the bare address. */
+export function receiptText(amount: string, coin: BlockChainCoin): string {
+  const address = coin.ShowAddress ?? ''
+  if (!(Number(amount) > 0)) return address
+  const { KeyType } = coin as { readonly KeyType?: number }
+  const receipt = {
+    BelongToChain: coin.BelongToChain as Receipt['BelongToChain'],
+    ToAddress: address,
+    ...tokenId(coin),
+    ...(KeyType !== undefined && { KeyType }),
+    Amount: tokenUnits.defaultToMiniToken(amount, coin.Decimal),
+  }
+  return QRScanMgr.PaymentQRManager.Codec.encodeReceiptQRCode(receipt) ?? ''
+}
+
+/** The text form of a receive code. Without an amount it is the bare address, which every wallet reads. */
+export function receiveCode({ ShowAddress, Symbol }: BlockChainCoin, amount = ''): string {
+  const address = ShowAddress ?? ''
+  if (!Number(amount)) return address
+  const [a, b, c] = [address, amount, Symbol].map((text) => JSON.stringify(text))
+  return `{"address":${a}, "amount":${b}, "symbol":${c}}`
+}
