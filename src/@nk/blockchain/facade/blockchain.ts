@@ -51,7 +51,7 @@ export class blockchain {
     await this.loadNetworkConfig()
     await this.CoinPriceMgr.loadCoinPriceFromStore()
     this.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore().catch((error: unknown) =>
-      console.log('loadRecommendedGasPricesFromStore error: ', error),
+      console.log(`loadRecommendedGasPricesFromStore error: ${error}`),
     )
   }
 

@@ -89,10 +89,10 @@ export class networkConfigMgr extends HttpRequestBase {
     const url = AppConfig.updateNetworkListUrl
     if (!url) throw new Error('No network update url')
     const reply = await new Promise<ListReply>((resolve, reject) =>
-      this.pushRequest<ListReply>({
+      this.pushRequest<ListReply | null>({
         model: 'GET',
         url,
-        callback: ({ error, msg, data }) => (error ? reject(new Error(msg)) : resolve(data)),
+        callback: ({ error, msg, data }) => (error ? reject(new Error(msg)) : resolve(data ?? {})),
       }),
     )
     if (reply.Reset === true) {

@@ -1,0 +1,53 @@
+import { listen } from '../../../../dev/servers'
+import { install, RedEvave } from '@core/globals'
+import { redEvave } from '@core/redEvave'
+import { openWorld } from '@test/world'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+
+let reply: unknown
+let server: Awaited<ReturnType<typeof listen>>
+beforeAll(async () => {
+  server = await listen({ '/networks': () => reply })
+  await openWorld({ url: server.url })
+})
+afterAll(() => server.close())
+
+const ethereumLines = () => RedEvave.Blockchain.NetworkMgr.lines('EthNetwork').map(({ ApiUrl }) => ApiUrl)
+
+async function update(answer: unknown) {
+  reply = answer
+  return (await RedEvave.Blockchain.NetworkMgr.updateNetworkList()).updateTime
+}
+
+test('the update service may replace the lines to Ethereum, until it says otherwise', async () => {
+  const built = ethereumLines()
+  const line = { network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: ['https://newer'] }
+  for (const wrong of [{ Ethereum: [line] }, null]) await expect(update(wrong)).rejects.toThrow('not correct format')
+  expect(ethereumLines()).toEqual(built)
+  expect(await update({ UpdateTime: 7, Ethereum: [line] })).toBe(7)
+  expect(await update({ UpdateTime: 7, Ethereum: [] })).toBe(7)
+  expect(ethereumLines()).toEqual([['https://newer']])
+
+  install({ RedEvave: new redEvave() })
+  await RedEvave.Blockchain.initDelay()
+  expect(ethereumLines()).toEqual([['https://newer']])
+  await update({ UpdateTime: 8, Reset: true })
+  expect(ethereumLines()).toEqual(built)
+})
+
+test('a failed refresh leaves the last gas prices', async () => {
+  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: 5 }
+  const helper = RedEvave.RecommendedGasPricesHelper
+  const ask = vi
+    .spyOn(RedEvave.Blockchain.EthNetwork!.Network!, 'getRecommendedGasPrices')
+    .mockResolvedValueOnce(prices)
+  expect(await helper.updateRecommendGasPricesOfChain('Ethereum')).toEqual(prices)
+  ask.mockRejectedValueOnce(new Error('busy'))
+  await expect(helper.updateRecommendGasPricesOfChain('Ethereum')).rejects.toThrow('busy')
+  expect(helper.getRecommendTxFeeRateOfChain('Ethereum')).toEqual(prices)
+  await expect(helper.updateRecommendGasPricesOfChain('Litecoin')).rejects.toThrow('Not support chain')
+
+  install({ RedEvave: new redEvave() })
+  await RedEvave.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore()
+  expect(RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain('Ethereum')).toEqual(prices)
+})
