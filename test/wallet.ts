@@ -6,7 +6,7 @@ export const PASSWORD = 'Correct horse 7'
 
 /** Makes a wallet as a user does: writes its words down, proves them, sets the password. Ends on the wallet tab. */
 export async function createWallet({ page }: App, password = PASSWORD): Promise<{ words: string; password: string }> {
-  await page.getByRole('button', { name: 'Add a wallet' }).click()
+  await addWallet(page)
   await page.getByRole('button', { name: 'Create a wallet' }).click()
   await page.locator('.words li').nth(11).waitFor()
   const words = await page.locator('.words li').allTextContents()
@@ -20,11 +20,19 @@ export async function createWallet({ page }: App, password = PASSWORD): Promise<
 
 /** Brings a wallet back from its words and its password. Ends on the wallet tab. */
 export async function recoverWallet({ page }: App, words: string, password = PASSWORD): Promise<void> {
-  await page.getByRole('button', { name: 'Add a wallet' }).click()
+  await addWallet(page)
   await page.getByRole('button', { name: 'Recover a wallet' }).click()
   await page.getByRole('textbox', { name: '1', exact: true }).fill(words)
   await page.getByRole('button', { name: 'Next' }).click()
   await setPassword(page, password, 'Recover the wallet')
+}
+
+/** With every kind of wallet on, the app first asks which. */
+async function addWallet(page: App['page']) {
+  await page.getByRole('button', { name: 'Add a wallet' }).click()
+  const onThisPhone = page.getByRole('button', { name: 'New wallet on this phone' })
+  await onThisPhone.or(page.getByRole('button', { name: 'Recover a wallet' })).waitFor()
+  if (await onThisPhone.isVisible()) await onThisPhone.click()
 }
 
 async function setPassword(page: App['page'], password: string, action: string) {

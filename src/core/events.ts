@@ -2,7 +2,9 @@ import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { DefiPushMessage } from '../function_module/push/DefiPushMessage'
 import type { Message } from '../coldwallet/qr/coder'
 import type { HashSignCode, ReceiptCode } from '../coldwallet/qr/payment'
+import type { URRequest } from '../coldwallet/ur/offlineWallet'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { AppSettings } from './settings'
 
@@ -71,6 +73,9 @@ interface Payloads {
   scanQRReceiptCode: ReceiptCode
   scanQRReceiptCode_CommonPage: ReceiptCode
   scanQRHashSignCode: HashSignCode
+  scanQRCode_RUDA_REZo: string
+  scanQRCodeUR: URRequest
+  hadSendTransaction: BlockchainTransaction
   hadAddTokenToWallet: BlockChainCoin
   hadRemoveTokenFromWallet: BlockChainCoin
   hadAddWallet: WalletAccount

@@ -227,7 +227,8 @@ export const routeNames = [
 
 export const pages: Pages = {
   // Tabs and drawer
-  tabAssessmentHome: () => import('./pages/home/AssetHomePage').then((m) => m.AssetHomePage),
+  tabAssessmentHome: () => import('../okuwallet/AssetHomePage').then((m) => m.AssetHomePage),
+  DrawerMenuPage: () => import('./pages/home/DrawerMenuPage').then((m) => m.DrawerMenuPage),
   tabDiscovery: () => import('./pages/webPages/DiscoveryPage').then((m) => m.DiscoveryPage),
   tabUserHome: () => import('./pages/settings/UserHomePage').then((m) => m.UserHomePage),
 

@@ -64,6 +64,12 @@ export class QRPaymentManager {
     return BelongToChain === CHAIN_NAME.Tron ? named(COIN_NAME.MultiKeyTRX) : null
   }
 
+  /** Null when the order asks for something else than a signature. */
+  async checkoutOrderInfoWithID(...asked: Parameters<PaymentOrderClient['checkoutOrder']>) {
+    if (!this.NetworkMgr) throw new Error('get no order server')
+    return this.NetworkMgr.checkoutOrder(...asked)
+  }
+
   signTokenForSignalCode(wallet: WalletAccount | null, code: HashSignCode | null): BlockChainCoin | null {
     const coin = wallet && code?.BelongToChain ? wallet.mainTokenOfChain(code.BelongToChain) : null
     return Array.isArray(coin) ? null : coin

@@ -13,10 +13,23 @@ export const QRCodeType = {
 } as const
 export type QRCodeType = (typeof QRCodeType)[keyof typeof QRCodeType]
 
+/** What an exchange site asks for. */
+export interface ExchangeSiteOrder {
+  readonly Action: 'bindWallet' | 'tx' | 'sigMessage'
+  readonly Callback: object
+  readonly Chains?: readonly string[]
+  readonly WalletID?: string
+}
+interface ExchangeSites {
+  readonly Codec: { decodeQRCodeString(text: string): object | null }
+  getREZoQRCodeData(code: object): Promise<ExchangeSiteOrder>
+}
+
 /** Says what kind of code a scanned text is, and holds what reads it. */
 export class QRScanManager {
   readonly nkQRCoder = new NorvikQRCoder()
   readonly PaymentQRManager = new QRPaymentManager()
+  readonly REZoQRManager: ExchangeSites | null = null
 
   /** The first kind that takes the text decides. */
   analysisQRCodeType(text: string | null | undefined): QRCodeType {

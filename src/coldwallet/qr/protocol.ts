@@ -17,6 +17,13 @@ export const NorvikQRCodeAction = {
   RequestSigDAduriMultisigSTV2AdminAction: 'RequestSigDAduriMultisigSTV2AdminAction',
 } as const
 
+/** What the partners of an account send each other. */
+export const MULTISIG_FUNCTION = {
+  SHARE: 'MultiSignShareContent',
+  UNSIGNED: 'MultiSignUnsignedContent',
+  SIGNED: 'MultiSignSignedContent',
+} as const
+
 /** The number under which messages name a chain's main coin. 3, 11 and 16 are not used. */
 const typeIndexes = {
   Bitcoin: 0,

@@ -92,7 +92,10 @@ export function coinFromStore(kindName: string, key: string): BlockChainCoin | n
     if (kind) {
       const token = stored(tokenClass(kind, 1))
       const Version = tokenClass(kind, token && Reflect.get(token, 'Version'))
-      return token && Version && !(token instanceof Version) ? stored(Version) : token
+      const coin = token && Version && !(token instanceof Version) ? stored(Version) : token
+      const known = coin && Object.values(kind.infos).find((entry) => entry[kind.id] === idOf(kind, coin))
+      if (known) coin.ShowIcon = known.Icon
+      return coin
     }
     const nft = Object.keys(nfts).find((standard) => nftName(names, standard) === kindName)
     if (nft) return stored(nfts[nft])

@@ -17,6 +17,7 @@ test('a signed order is handed in, followed and found again in its wallet', asyn
   await expect(order.submitOrder()).rejects.toThrow('Mgr network invalid!')
 
   const client: PaymentOrderClient = {
+    checkoutOrder: async () => null,
     submitSignOrder: vi
       .fn<PaymentOrderClient['submitSignOrder']>((_, callback) => callback({ error: false, data: '0xfeed' }))
       .mockImplementationOnce((_, callback) => callback({ error: true, message: 'signed already' })),

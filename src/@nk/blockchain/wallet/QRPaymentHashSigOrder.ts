@@ -36,6 +36,11 @@ const statusTexts: Readonly<Record<number, TextKey>> = {
 
 /** The client of the servers that ask for signatures. */
 export interface PaymentOrderClient {
+  /** What the signer is to sign; null when the order asks for something else. */
+  checkoutOrder(
+    order: { readonly OrderID: string; readonly BelongToChain: string; readonly OrderServer?: string },
+    signer: { readonly Address: string | null; readonly Nonce?: number },
+  ): Promise<QRPaymentHashSigOrder | null>
   /** Answers with the hash of the order's transaction. */
   submitSignOrder(order: QRPaymentHashSigOrder, callback: Callback<string>): void
   /** Sets the status fields of the order before it answers. */

@@ -13,7 +13,7 @@ import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
-import { isHeldAs, leavesWith, ofChain } from './holding'
+import { type CoinQuery, heldCoin, isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
 import { addUnbindMultisigAccount, addUnbindRC20Token } from './discovery'
 import { NFTHolder } from './NFTHolder'
@@ -228,6 +228,12 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   set HoldingNFToken(nfts: BlockChainCoin[]) {
     this.nfts = nfts
   }
+  /** Puts a coin in another one's place. */
+  moveHoldingChainCoin(coin: BlockChainCoin, to: BlockChainCoin): void {
+    const place = this.HoldingChainCoin.indexOf(to)
+    this.HoldingChainCoin = this.HoldingChainCoin.filter((other) => other !== coin).toSpliced(place, 0, coin)
+    this.saveHoldingKeys()
+  }
   get _HoldingChainCoinKeys(): readonly CoinKey[] {
     return this.coins?.map((coin) => this.keyOfCoin(coin)) ?? this.coinKeys
   }
@@ -320,9 +326,9 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     for (const coin of [this.mainTokenOfChain(chain)].flat()) coin?.cleanAllInfo()
   }
 
-  /** Starts every coin's refresh and waits for all. A coin that fails stays as it was. */
-  async updateHoldingChainCoinBalance(): Promise<void> {
-    const results = await Promise.allSettled(this.HoldingChainCoin.map((coin) => coin.getBalance()))
+  /** Starts every coin's refresh and waits for all; `onEach` hears of each. A coin that fails stays as it was. */
+  async updateHoldingChainCoinBalance(onEach = () => {}): Promise<void> {
+    const results = await Promise.allSettled(this.HoldingChainCoin.map((coin) => coin.getBalance().finally(onEach)))
     const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
     if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
   }
@@ -369,6 +375,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** All held tokens of a standard. */
   HoldingChainCoinOfContract(standard: string | null | undefined): BlockChainCoin[] {
     return standard ? this.HoldingChainCoin.filter(({ Contract }) => Contract === standard) : []
+  }
+  /** The held coin or NFT that a transaction or record describes, of the same owner address. */
+  tokenWithName(query: CoinQuery): BlockChainCoin | null {
+    return heldCoin(query, this.HoldingChainCoin, this.HoldingNFToken)
   }
   HoldingChainCoinOfKey({ coin, key }: CoinKey): BlockChainCoin | null {
     const sameKind = this.HoldingChainCoin.filter((held) => kindNameOfCoin(held) === coin)
@@ -450,6 +460,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 }
 
 export interface WalletAccount extends MainCoinViews, Networks {
+  /** Only on wallets of a card. */
+  readonly CardID?: string | null
   // Only on multisig accounts
   readonly TransactionOrders?: readonly multisigTxOrder[]
   cleanFinishedTxOrder?(): Promise<readonly multisigTxOrder[]>

@@ -36,3 +36,32 @@ const isBitcoinToken = ({ BelongToChain }: Coin) => BelongToChain === chains.Bit
 
 export const ofChain = <C extends BlockChainCoin>(coins: readonly C[], chain: string): C[] =>
   coins.filter(({ BelongToChain }) => BelongToChain === chain)
+
+export interface CoinQuery {
+  readonly Name?: string | null
+  readonly Address?: string | null
+  readonly Contract?: string | null
+  readonly ContractAddress?: string | null
+  readonly PropertyID?: number | null
+  readonly InscriptionId?: string | null
+  readonly TokenID?: string | null
+}
+
+/** Looks for what tells the kind of coin apart: a contract, an id, else the name. */
+export function heldCoin(
+  query: CoinQuery,
+  coins: readonly BlockChainCoin[],
+  nfts: readonly BlockChainCoin[],
+): BlockChainCoin | null {
+  const { Name, Address, Contract, ContractAddress, PropertyID, InscriptionId, TokenID } = query
+  const owned = (list: readonly BlockChainCoin[], isIt: (coin: BlockChainCoin) => boolean) =>
+    list.find((coin) => isIt(coin) && coin.isSameAddress(coin.Address, Address)) ?? null
+  const isContract = (coin: BlockChainCoin) =>
+    (!Contract || coin.Contract === Contract) && coin.isSameAddress(coin.ContractAddress, ContractAddress)
+  if (ContractAddress && TokenID)
+    return owned(nfts, (nft) => isContract(nft) && Tools.isSameNumber(nft.TokenID ?? '', TokenID))
+  if (ContractAddress) return owned(coins, isContract)
+  if (PropertyID) return owned(coins, (coin) => coin.PropertyID === PropertyID)
+  if (InscriptionId) return owned(coins, (coin) => coin.InscriptionId === InscriptionId)
+  return owned(coins, (coin) => coin.Name === Name)
+}

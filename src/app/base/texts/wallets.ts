@@ -16,13 +16,6 @@ const passwordForm = {
 /** Wallets come, are kept and go. */
 export const wallets = {
   hdWalletHomePage: {
-    addWallet: ['Add a wallet', '添加钱包', '新增錢包', 'ウォレットを追加'],
-    addWalletMsg: [
-      'Create a new one or recover yours',
-      '创建新钱包或恢复已有钱包',
-      '建立新錢包或恢復既有錢包',
-      '新しく作るか、復元します',
-    ],
     welcome: ['Your coins, your keys', '您的币，您的密钥', '您的幣，您的金鑰', 'あなたのコイン、あなたの鍵'],
     keysStay: [
       'They stay on this phone',

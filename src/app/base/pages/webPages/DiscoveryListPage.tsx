@@ -78,7 +78,7 @@ export class DiscoveryListPage extends NavBarPage {
   }
   onDappCellPress({ url }: Entry) {
     if (RedEvave.CurrentWallet) this.pushPage('DAppWebPage', { defaultUrl: url })
-    else this.showAlert(_t('common.tips'), _t('hdWalletHomePage.addWalletMsg'))
+    else this.showAlert(_t('common.tips'), _t('assetHomePage.clickToCreate'))
   }
 }
 

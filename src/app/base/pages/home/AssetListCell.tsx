@@ -1,0 +1,34 @@
+import { AppConfig, AppSetting } from '@core/globals'
+import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { Amount, CoinIcon } from '../../ui/figures'
+import { balanceText, valueText } from './amounts'
+
+interface Props {
+  coin: BlockChainCoin
+  wallet: WalletAccount
+  /** False while the wallet waits for its PIN. */
+  unlockPinCode?: boolean
+  disabled?: boolean
+  onPress(wallet: WalletAccount, coin: BlockChainCoin): void
+}
+
+/** One coin of a wallet, with what it holds. */
+export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, onPress }: Props) {
+  const { Symbol: symbol, ShowName, ShowIcon, isGasToken, BelongToChain } = coin
+  const hidden = !unlockPinCode || !AppSetting.setting.ShowBalance
+  return (
+    <button type="button" className="row" disabled={disabled} onClick={() => onPress(wallet, coin)}>
+      <CoinIcon image={ShowIcon} symbol={symbol} chain={isGasToken ? null : imageOfChain(BelongToChain)} />
+      <span className="grow">
+        <b>{symbol}</b>
+        <small>{ShowName}</small>
+      </span>
+      <span>
+        <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>
+        {AppConfig.isShowCoinPriceInfo && <small>{valueText(coin, hidden)}</small>}
+      </span>
+    </button>
+  )
+}

@@ -1,0 +1,72 @@
+import { Check } from 'lucide-react'
+import { APP_EVENT } from '@core/events'
+import { _t, AppConfig, RedEvave } from '@core/globals'
+import type { WalletType } from '@nk/blockchain/chain/registry'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { TextKey } from '../../texts'
+import type { RouteName } from '../../routes'
+import { BasePage } from '../../ui/BasePage'
+import { UIMgr } from '../../ui/navigation'
+import { walletEntries } from './walletEntries'
+import './drawer.css'
+
+const kinds: Partial<Record<WalletType, TextKey>> = {
+  HD: 'drawerPage.hdWallet',
+  Cold: 'common.csWallet',
+  OB: 'common.obWallet',
+  DUD: 'common.dudWallet',
+}
+
+/** In the drawer over the tabs: another wallet, or a new one. */
+export class DrawerMenuPage extends BasePage {
+  onWalletCellClicked(wallet: WalletAccount): void {
+    RedEvave.CurrentWallet = wallet
+    this.refreshPage()
+    this.sendEvent(APP_EVENT.shouldRecheckPinCode, wallet)
+    UIMgr.drawerClose()
+  }
+
+  /** The drawer has closed by the time the page slides in. */
+  onEntryClicked(route: RouteName): void {
+    UIMgr.drawerClose()
+    this.runDelay(() => UIMgr.push(route), 700)
+  }
+
+  override renderPage() {
+    return (
+      <>
+        <div className="sheet-head">{_t('assetHomePage.wallets')}</div>
+        <div className="sheet-body">
+          {RedEvave.WalletMgr.WalletAccounts.map((wallet) => this.renderWallet(wallet))}
+          {walletEntries().map(({ key, text, icon: Icon }) => (
+            <button key={key} type="button" className="row plain" onClick={() => this.onEntryClicked(key)}>
+              <Icon />
+              <span className="grow">{text}</span>
+            </button>
+          ))}
+        </div>
+      </>
+    )
+  }
+
+  private renderWallet(wallet: WalletAccount) {
+    const isCurrent = wallet.UID === RedEvave.CurrentWallet?.UID
+    const kind = kinds[wallet.WalletType]
+    return (
+      <button
+        key={wallet.UID}
+        type="button"
+        className="row account"
+        aria-current={isCurrent}
+        onClick={() => this.onWalletCellClicked(wallet)}
+      >
+        <img className="avatar" src={wallet.AvatarImage} alt="" />
+        <span className="grow">
+          <b>{wallet.Name}</b>
+          <small>{kind ? _t(kind) : AppConfig.AppLocalName()}</small>
+        </span>
+        {isCurrent && <Check />}
+      </button>
+    )
+  }
+}

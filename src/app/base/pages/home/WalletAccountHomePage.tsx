@@ -1,0 +1,428 @@
+import { Checkbox, Popover } from 'antd-mobile'
+import { Coins, Copy, Ellipsis, Eye, EyeOff, Menu, Plus, QrCode, ScanLine, Settings, WalletMinimal } from 'lucide-react'
+import type { Action } from 'antd-mobile/es/components/popover'
+import { createRef, type ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { RouteName } from '../../routes'
+import { NavBarPage } from '../../ui/BasePage'
+import { EmptyView, IconButton } from '../../ui/controls'
+import { Amount } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { PinCodeView, RESULT, type PinCodePad } from '../../ui/PinCodeView'
+import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { HIDDEN, totalValueText } from './amounts'
+import { AssetList } from './AssetList'
+import { AssetListCell } from './AssetListCell'
+import { coinRoute } from './coinRoute'
+import type { PopReturn } from './popReturn'
+import * as qr from './qrDispatch'
+import { walletEntries } from './walletEntries'
+
+interface State {
+  /** The wallet's PIN was given, or it has none. */
+  unlockPinCode: boolean
+  showBalance: boolean
+}
+
+const managePages: Record<WalletAccount['WalletType'], RouteName> = {
+  HD: 'ManageHDWalletCoinPage',
+  Cold: 'ManageCSWalletCoinPage',
+  DUD: 'ManageCSWalletCoinPage',
+  OB: 'ManageOBWalletCoinPage',
+  MultisigAccount: 'ManageMultisigWalletCoinPage',
+}
+const REFRESH_LIMIT = 17_800
+
+/** The current wallet: what it holds, behind its PIN; and where scanned codes lead on. */
+export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State> {
+  override state: State = this.stateFor(this.Account)
+  protected PinCodeView = createRef<PinCodePad>()
+  /** Whose PIN was asked for last. */
+  private checkedWallet: string | null = null
+
+  get Account(): WalletAccount | null {
+    return RedEvave.CurrentWallet
+  }
+
+  private stateFor(wallet: WalletAccount | null): State {
+    const unlockPinCode = !wallet?.PinCode
+    return { unlockPinCode, showBalance: unlockPinCode && AppSetting.setting.ShowBalance }
+  }
+
+  override componentDidMount() {
+    super.componentDidMount()
+    const redraw = () => this.refreshPage()
+    this.addEvent(APP_EVENT.hadBindWallet, redraw)
+    this.addEvent(APP_EVENT.hadAddTokenToWallet, redraw)
+    this.addEvent(APP_EVENT.hadRemoveTokenFromWallet, redraw)
+    this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, redraw)
+    this.addEvent(APP_EVENT.appSettingChanged, redraw)
+    this.addEvent(APP_EVENT.hadSendTransaction, (transaction) => this._dealHadSendTransaction(transaction))
+    this.addEvent(APP_EVENT.shouldRecheckPinCode, (wallet) => this._dealReCheckPinCode(wallet))
+    this.addEvent(APP_EVENT.hadChangeCurrentWallet, (wallet) => this.onWalletChanged(wallet))
+    this.addEvent(APP_EVENT.scanQRReceiptCode, (code) => void qr.dealReceiptQRCode(this, code))
+    this.addEvent(APP_EVENT.scanQRHashSignCode, (code) => void qr.dealSignalHashQRCode(this, code))
+    this.addEvent(APP_EVENT.scanNorvikFormatQRCode, qr.dealNorvikFormatQRCode)
+    this.addEvent(APP_EVENT.scanHDWalletMultiSign, qr.dealMultiSigQRCode)
+    this.addEvent(APP_EVENT.scanQRCode_RUDA_REZo, (text) => void qr.dealKEPXDCExQRCode(text))
+    this.addEvent(APP_EVENT.scanQRMnemonic, qr.dealMnemonicQRCode)
+    this.addEvent(APP_EVENT.scanQRCodeUR, qr.dealURQRCode)
+    this.onWalletChanged(this.Account)
+  }
+
+  override componentDidUpdate(before: Partial<PopReturn>) {
+    const { walletInfoSetting, forceUpdateNumber } = this.props
+    if (forceUpdateNumber !== before.forceUpdateNumber && walletInfoSetting) this._dealReCheckPinCode(this.Account)
+  }
+
+  /** However the wallet became current: its own PIN must be given. */
+  private onWalletChanged(wallet: WalletAccount | null) {
+    if (!wallet || wallet.WalletID !== this.checkedWallet) this._dealReCheckPinCode(wallet)
+    this.runDelay(() => void this.updateWalletMessage(), 500) // after the first picture
+  }
+
+  // PIN
+
+  _dealReCheckPinCode(wallet: WalletAccount | null): void {
+    this.checkedWallet = wallet?.WalletID ?? null
+    this.setState(this.stateFor(wallet))
+    const pad = this.PinCodeView.current
+    if (!wallet?.PinCode) return pad?.hideInputPinCodeView()
+    pad?.showInputPinCodeView({
+      title: _t('settingPage.inputPinCode'),
+      showCancelBtn: false,
+      showForgetBtn: true,
+      callback: (result, pin) => {
+        if (result === RESULT.PINCODEVIEW_FORGET) void this.onUserForgetPinCodeButtonClicked()
+        else if (pin) this.tryPin(wallet, pin)
+      },
+    })
+  }
+
+  private tryPin(wallet: WalletAccount, pin: string) {
+    if (!wallet.verifyPinCode(pin)) return this.showAlert(_t('settingPage.pinCodeVerifyFail'))
+    this.PinCodeView.current?.hideInputPinCodeView()
+    this.setState({ unlockPinCode: true, showBalance: AppSetting.setting.ShowBalance })
+  }
+
+  /** Whoever has the wallet's password needs no PIN. Other kinds have none: they can be bound anew. */
+  async onUserForgetPinCodeButtonClicked(): Promise<void> {
+    const wallet = this.Account
+    if (!wallet) return
+    if (wallet.WalletType !== 'HD')
+      return this.showAlert(
+        _t('manageWalletPage.willDeleteWallet'),
+        { text: _t('common.cancel'), style: 'cancel' },
+        {
+          text: _t('manageWalletPage.deleteButton'),
+          style: 'destructive',
+          onPress: () => this._deleteWallet(wallet),
+        },
+      )
+    try {
+      await wallet.verifyWalletAccountPassword()
+    } catch {
+      return // the user has been told; the pad stays
+    }
+    wallet.removePinCode()
+    this.runDelay(() => {
+      this.showAlert(_t('settingPage.removePinCodeSuccess'))
+      this._dealReCheckPinCode(wallet)
+    }, 200)
+  }
+
+  _deleteWallet(wallet: WalletAccount): void {
+    this.showActivityToast(_t('manageWalletPage.deleteButton'))
+    this.runDelay(async () => {
+      try {
+        await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+      } catch (error) {
+        this.showAlert('Error', error instanceof Error ? error.message : String(error))
+      }
+      this.hideActivityToast()
+      this._dealReCheckPinCode(this.Account)
+    }, 50)
+  }
+
+  // Refreshing
+
+  async refreshWalletInfos(): Promise<void> {
+    if (!this.Account) return
+    const exchange = RedEvave.AppT2TDExchangeMgr
+    if (AppConfig.isSupportT2TDExchange && exchange && !exchange.AppExchangeEnable)
+      exchange.updateSupportExchangeList().catch((error: unknown) => console.log('get t2t exchange info fail:', error))
+    await this.waitFor(this.updateWalletMessage(), { limit: REFRESH_LIMIT }).catch(() => {})
+  }
+
+  async updateWalletMessage(): Promise<void> {
+    RedEvave.RecommendedGasPricesHelper.updateAllRecommendGasPrices()
+    const wallet = this.Account
+    if (!wallet) return
+    await this.updateBalances(wallet)
+    wallet.addUnbindRC20Token(() => this.refreshPage())
+  }
+
+  protected async updateBalances(wallet: WalletAccount): Promise<void> {
+    try {
+      await wallet.updateHoldingChainCoinBalance(() => this.refreshPage())
+    } catch (error) {
+      console.log('updateHoldingChainCoinBalance error: ', error)
+    }
+  }
+
+  // Leaving
+
+  onMenuButtonClicked(): void {
+    UIMgr.drawerOpen()
+  }
+  onScanButtonClicked(): void {
+    UIMgr.push('qrCodeScanner')
+  }
+  onQRReceiptButtonClicked(): void {
+    UIMgr.push('QRPaymentReceiptPage', { wallet: this.Account })
+  }
+  onWalletSettingButtonClicked(): void {
+    const wallet = this.Account
+    UIMgr.push('WalletDetailInfoPage', { wallet, navTitle: wallet?.NameForTitle })
+  }
+  onShowBalanceButtonClicked(): void {
+    const ShowBalance = !this.state.showBalance
+    this.setState({ showBalance: ShowBalance })
+    AppSetting.setAppSetting({ ShowBalance })
+  }
+
+  onTokenCellClicked(wallet: WalletAccount, coin: BlockChainCoin): void {
+    if (this.state.unlockPinCode) this.openCoin(wallet, coin)
+  }
+  /** An NFT is shown in the home of the coin that pays its fees. */
+  private openCoin(wallet: WalletAccount, coin: BlockChainCoin) {
+    const scrollToNftList = coin.isNorvikDAduriNFToken
+    const token = scrollToNftList ? coin.GasToken : coin
+    UIMgr.push(coinRoute(wallet, coin), { token, wallet, navTitle: wallet.NameForTitle, scrollToNftList })
+  }
+
+  _dealHadSendTransaction(transaction: BlockchainTransaction): void {
+    const wallet = this.Account
+    if (!wallet || transaction.WalletID !== wallet.WalletID) return
+    const { TokenName: Name, FromAddress: Address } = transaction
+    const ids = ['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID']
+    const known = Object.fromEntries(ids.map((id) => [id, Reflect.get(transaction, id)]))
+    const coin = transaction.Coin ?? wallet.tokenWithName({ Name, Address, ...known })
+    if (coin) setTimeout(() => this.openCoin(wallet, coin))
+  }
+
+  onAddButtonClicked(): void {
+    const wallet = this.Account
+    if (!this.state.unlockPinCode) return
+    if (wallet) return UIMgr.push(managePages[wallet.WalletType], { wallet })
+    if (!AppConfig.isSupportCSWallet && !AppConfig.isSupportDUDWallet) return UIMgr.push('CreateHDWalletHomePage')
+    this.showPrompt(
+      <CustomizeActionSheetPrompt
+        title={_t('assetHomePage.addWallet')}
+        data={walletEntries()}
+        onCellClicked={(route) => UIMgr.push(route)}
+      />,
+    )
+  }
+
+  // Bar and header
+
+  override renderNavigationTitle(): ReactNode {
+    return this.Account?.Name
+  }
+  override navigationLeftButton(): ReactNode {
+    return <IconButton icon={Menu} label={_t('assetHomePage.wallets')} onPress={() => this.onMenuButtonClicked()} />
+  }
+
+  override navigationRightButton(): ReactNode {
+    if (!this.Account)
+      return <IconButton icon={ScanLine} label={_t('assetHomePage.scan')} onPress={() => this.onScanButtonClicked()} />
+    const more = (
+      <button type="button" className="icon-button" aria-label={_t('common.more')} disabled={!this.state.unlockPinCode}>
+        <Ellipsis />
+      </button>
+    )
+    if (!this.state.unlockPinCode) return more
+    return (
+      <Popover.Menu trigger="click" placement="bottom-end" actions={this._TopRightMenuCells()}>
+        {more}
+      </Popover.Menu>
+    )
+  }
+  protected _TopRightMenuCells(): Action[] {
+    const cells: (Action & { route: RouteName })[] = [
+      {
+        route: 'qrCodeScanner',
+        icon: <ScanLine />,
+        text: _t('assetHomePage.scan'),
+        onClick: () => this.onScanButtonClicked(),
+      },
+      {
+        route: 'QRPaymentReceiptPage',
+        icon: <QrCode />,
+        text: _t('assetHomePage.receipt'),
+        onClick: () => this.onQRReceiptButtonClicked(),
+      },
+      {
+        route: 'WalletDetailInfoPage',
+        icon: <Settings />,
+        text: _t('assetHomePage.setting'),
+        onClick: () => this.onWalletSettingButtonClicked(),
+      },
+    ]
+    return cells.filter(({ route }) => UIMgr.hasPage(route))
+  }
+
+  override renderHeader(): ReactNode {
+    if (this.Account) return this.renderTotal()
+    return (
+      <div className="total">
+        <h2>{_t(AppConfig.isSupportCSWallet ? 'assetHomePage.hadNoBindWallet' : 'assetHomePage.hadNoCreateWallet')}</h2>
+        <small>{_t('assetHomePage.keysStayHere')}</small>
+      </div>
+    )
+  }
+
+  /** The caption, the one amount, and what else belongs below it. */
+  protected total(): { caption: string; amount: string; below?: ReactNode } {
+    const coins = this.Account?.HoldingChainCoin ?? []
+    return { caption: `${_t('assetHomePage.total')}, ${AppSetting.ShowCoinValue}`, amount: totalValueText(coins) }
+  }
+
+  private renderTotal() {
+    const { unlockPinCode, showBalance } = this.state
+    const { caption, amount, below } = this.total()
+    const CardID = this.Account?.CardID
+    return (
+      <div className="total">
+        <small>
+          {caption}
+          {unlockPinCode && (
+            <IconButton
+              icon={showBalance ? Eye : EyeOff}
+              label={_t(showBalance ? 'assetHomePage.hideBalance' : 'assetHomePage.showBalance')}
+              onPress={() => this.onShowBalanceButtonClicked()}
+            />
+          )}
+        </small>
+        <Amount text={showBalance ? amount : HIDDEN} size="hero" />
+        {below}
+        {CardID && (
+          <button type="button" className="chip" onClick={() => void this.copy(CardID)}>
+            {CardID.slice(0, 16)
+              .match(/.{1,4}/g)
+              ?.join(' ')}
+            <Copy />
+          </button>
+        )}
+      </div>
+    )
+  }
+
+  // Coins
+
+  /** Whether the user may hide the coins without balance. */
+  protected get hasZeroFilter(): boolean {
+    return AppConfig.showZeroCurrencyFilter
+  }
+  _showTokenList(): readonly BlockChainCoin[] {
+    const { HoldingChainCoin: coins = [], FilterZeroCurrency = false } = this.Account ?? {}
+    return FilterZeroCurrency && this.hasZeroFilter ? coins.filter(({ Balance }) => Balance.defaultUnit !== '0') : coins
+  }
+
+  override renderPage(): ReactNode {
+    const wallet = this.Account
+    return (
+      <>
+        <div inert={!this.state.unlockPinCode}>{wallet ? this._renderBottomView(wallet) : this.renderAddWallet()}</div>
+        <PinCodeView ref={this.PinCodeView} />
+      </>
+    )
+  }
+
+  private renderAddWallet() {
+    const bindsToo = AppConfig.isSupportCSWallet || AppConfig.isSupportDUDWallet
+    return (
+      <button type="button" className="card center" onClick={() => this.onAddButtonClicked()}>
+        <span className="tile big">
+          <Plus />
+        </span>
+        <b>{_t('assetHomePage.addWallet')}</b>
+        <small>{_t(bindsToo ? 'assetHomePage.clickToBind' : 'assetHomePage.clickToCreate')}</small>
+      </button>
+    )
+  }
+
+  protected _renderBottomView(wallet: WalletAccount): ReactNode {
+    return this._renderAssetList(wallet)
+  }
+
+  protected _renderAssetList(wallet: WalletAccount): ReactNode {
+    const isFiltered = wallet.HoldingChainCoin.length > 0
+    return (
+      <AssetList
+        coins={this._showTokenList()}
+        renderRow={(coin) => this._renderAssetListItem(wallet, coin)}
+        onRefresh={() => this.refreshWalletInfos()}
+        onReordered={(moved, to) => {
+          wallet.moveHoldingChainCoin(moved, to)
+          this.refreshPage()
+        }}
+        header={this._renderListHeaderComponent(wallet)}
+        empty={
+          <EmptyView
+            icon={isFiltered ? WalletMinimal : Coins}
+            title={_t(isFiltered ? 'assetHomePage.allFiltered' : 'assetHomePage.noCoins')}
+            text={isFiltered ? undefined : _t('assetHomePage.noCoinsMsg')}
+          />
+        }
+      />
+    )
+  }
+
+  protected _renderAssetListItem(wallet: WalletAccount, coin: BlockChainCoin): ReactNode {
+    return (
+      <AssetListCell
+        coin={coin}
+        wallet={wallet}
+        unlockPinCode={this.state.unlockPinCode}
+        onPress={(owner, token) => this.onTokenCellClicked(owner, token)}
+      />
+    )
+  }
+
+  protected _renderListHeaderComponent(wallet: WalletAccount): ReactNode {
+    return (
+      <>
+        <div className="section">
+          <h2>{_t('assetHomePage.asset')}</h2>
+          {UIMgr.hasPage(managePages[wallet.WalletType]) && (
+            <IconButton
+              icon={Plus}
+              label={_t('assetHomePage.addCoin')}
+              disabled={!this.state.unlockPinCode}
+              onPress={() => this.onAddButtonClicked()}
+            />
+          )}
+        </div>
+        {this.hasZeroFilter && (
+          <div className="section">
+            <Checkbox
+              checked={wallet.FilterZeroCurrency}
+              onChange={(FilterZeroCurrency) => {
+                wallet.setFilterZeroCurrency({ FilterZeroCurrency })
+                this.refreshPage()
+              }}
+            >
+              {_t('assetHomePage.zeroCurrencyFilter')}
+            </Checkbox>
+          </div>
+        )}
+      </>
+    )
+  }
+}

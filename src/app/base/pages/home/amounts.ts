@@ -1,0 +1,50 @@
+import { BigNumber } from '@core/bigNumber'
+import { AppSetting } from '@core/globals'
+import { Tools } from '@core/tools'
+import { isNamed, isTableToken } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+
+export const HIDDEN = '----.----'
+
+/** In whole coins: "5.00" when the coin can be divided, "5" when not, more digits as they are. */
+export function balanceText({ Balance, Decimal }: BlockChainCoin): string {
+  const amount = Balance.defaultUnit
+  return Decimal > 0 && !amount.includes('.') ? `${amount}.00` : amount
+}
+
+/** What the balance is worth in the user's currency. */
+export function valueText(coin: BlockChainCoin, hidden = false): string {
+  const currency = AppSetting.ShowCoinValue
+  if (hidden) return `≈ ${HIDDEN}  (${currency})`
+  const value = worth(coin, currency)
+  return `≈ ${value.isZero() ? '0.00' : currency === 'BTC' ? bitcoins(value) : value.toFixed(4)} (${currency})`
+}
+
+function worth(coin: BlockChainCoin, currency: string): BigNumber {
+  const values: Readonly<Record<string, string | undefined>> = coin.BalanceValue
+  return BigNumber(values[currency] ?? 0)
+}
+const bitcoins = (value: BigNumber) => value.decimalPlaces(8, BigNumber.ROUND_DOWN).toFixed()
+
+const sum = (amounts: readonly BigNumber.Value[]) => BigNumber.sum(0, ...amounts)
+
+/** What the coins are worth together. */
+export const totalValue = (coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): BigNumber =>
+  sum(coins.map((coin) => worth(coin, currency)))
+
+export function totalValueText(coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): string {
+  const total = totalValue(coins, currency)
+  if (currency !== 'BTC') return Tools.toFixWithoutZero(total, 4, 2)
+  return total.isZero() ? '0.00' : bitcoins(total)
+}
+
+/** OKU itself, and the tokens that stand for it on other chains. */
+export const isOkuCoin = (coin: BlockChainCoin): boolean =>
+  (coin.isGasToken && isNamed(coin, 'OKU')) ||
+  isTableToken(coin, 'ERC20', 'OKUToken') ||
+  isTableToken(coin, 'ERC20_Test', 'OKUToken')
+
+export function totalOkuText(coins: readonly BlockChainCoin[]): string {
+  const total = sum(coins.filter(isOkuCoin).map(({ Balance }) => Balance.defaultUnit))
+  return total.toFixed(total.isInteger() ? 2 : 8, BigNumber.ROUND_DOWN)
+}

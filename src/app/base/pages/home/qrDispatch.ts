@@ -1,0 +1,203 @@
+import { BigNumber } from '@core/bigNumber'
+import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { ExchangeSiteOrder } from '../../../../coldwallet/qr/analysis'
+import { NorvikQRCoder, type Message, type ParsedMessage } from '../../../../coldwallet/qr/coder'
+import type { HashSignCode, ReceiptCode } from '../../../../coldwallet/qr/payment'
+import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '../../../../coldwallet/qr/protocol'
+import { OfflineWalletModule, type URRequest } from '../../../../coldwallet/ur/offlineWallet'
+import type { RouteName } from '../../routes'
+import type { Page } from '../../ui/BasePage'
+import { UIMgr } from '../../ui/navigation'
+import { paymentRoute } from '../payment/paymentRoute'
+import { refreshCoin } from './refreshCoin'
+
+// What each scanned code leads to, whichever wallet is current
+
+const tell = (title: string, message?: string) => Alert(title, message, [{ text: 'OK' }])
+const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** The way back from the scanner ends first. Not a page's delay: the home may give way to that of another wallet. */
+const pushLater = (ms: number, route: RouteName, params?: object) =>
+  void setTimeout(() => UIMgr.push(route, params), ms)
+
+/** Null, and the user knows why, when the current wallet can't sign. */
+function signingWallet(): WalletAccount | null {
+  const wallet = RedEvave.CurrentWallet
+  if (!wallet) tell(_t('assetHomePage.noWalletForCode'))
+  else if (wallet.WalletType === 'OB')
+    tell(_t('qrPaymentReceiptPage.obWalletNotSupport'), _t('qrPaymentReceiptPage.obWalletNotSupportMsg'))
+  else return wallet
+  return null
+}
+const tellNoCoin = () => tell(_t('qrPaymentReceiptPage.haveNoToken'), _t('qrPaymentReceiptPage.haveNoTokenMsg'))
+const tellTooLittle = () => tell(_t('QRPaymentPage.notEnoughBalance'), _t('QRPaymentPage.notEnoughBalanceMsg'))
+
+/** Somebody asks for a payment: its form, filled in. */
+export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promise<void> {
+  const wallet = signingWallet()
+  if (!wallet) return
+  if (!tx.BelongToChain || !AppConfig.isSupportChain(tx.BelongToChain))
+    return tell(_t('qrPaymentReceiptPage.walletNotSupportToken'), _t('qrPaymentReceiptPage.walletNotSupportTokenMsg'))
+  const coin = QRScanMgr.PaymentQRManager.paymentTokenForReceiptCode(wallet, tx)
+  if (!coin) return tellNoCoin()
+  try {
+    await refreshCoin(home, coin)
+  } catch {
+    return // the user has been told
+  }
+  const form = paymentRoute(coin, wallet)
+  if (!form) return home.toastMessage('not support now', 1000)
+  const chooses = form.route === 'PaymentOKUPage' && { canReSelectPaymentToken: true }
+  pushLater(300, form.route, { ...form.params, txInfo: tx, ...chooses })
+}
+
+/** A server asks for the signature of a hash. */
+export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Promise<void> {
+  const wallet = signingWallet()
+  if (!wallet || !code.OrderID) return
+  const { PaymentQRManager } = QRScanMgr
+  const coin = PaymentQRManager.signTokenForSignalCode(wallet, code)
+  if (!coin) return tellNoCoin()
+  try {
+    await refreshCoin(home, coin)
+  } catch {
+    return // the user has been told
+  }
+  const balance = BigNumber(coin.Balance.minimumUnit)
+  if (balance.isZero()) return tellTooLittle()
+  try {
+    const { BelongToChain, ShowAddress: Address, Nonce } = coin
+    const asked = PaymentQRManager.checkoutOrderInfoWithID(
+      { BelongToChain, OrderServer: code.OrderServer, OrderID: code.OrderID },
+      { Address, Nonce },
+    )
+    const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder') })
+    if (!order) throw new Error('not a hash-signing order')
+    order.WalletID = wallet.WalletID
+    if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()
+    pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order })
+  } catch (error) {
+    tell(_t('QRPaymentPage.singFail'), reasonOf(error))
+  }
+}
+
+interface Step {
+  readonly route: RouteName
+  readonly params: (message: ParsedMessage) => object
+  /** Other screens wait for such messages, too: only the wallet tab opens the page by itself. */
+  readonly onlyHere?: true
+}
+const steps: Readonly<Record<string, Step | undefined>> = {
+  [ACTION.BindCSWallet]: { route: 'bindWalletHome', params: (QRCodeScanData) => ({ QRCodeScanData }) },
+  [ACTION.BindOBWallet]: { route: 'bindWalletHome', params: (QRCodeScanData) => ({ QRCodeScanData }) },
+  [ACTION.CheckCSWalletOta]: { route: 'CSWalletOTAHomePage', params: (inputQRData) => ({ inputQRData }) },
+  [ACTION.VerifyCSWalletGenuine]: { route: 'CSWalletGVHomePage', params: (inputQRData) => ({ inputQRData }) },
+  [ACTION.ReqXmrMixinUtxo]: { route: 'SyncXMRMixinUtxoPage', params: (inputQRData) => ({ inputQRData }) },
+  [ACTION.BindDAduriMultisigAccount]: {
+    route: 'BindDAduriMultisigAccountPage',
+    params: ({ data: accountInfo }) => ({ accountInfo }),
+    onlyHere: true,
+  },
+  [ACTION.RequestSigDAduriMultisigTx]: {
+    route: 'SignDAduriMultisigTxHashPage',
+    params: ({ data: requestInfo }) => ({ requestInfo }),
+    onlyHere: true,
+  },
+  [ACTION.RequestSigDAduriMultisigSTV2AdminAction]: {
+    route: 'NKSTV2SignDAduriMultisigAdminActionPage',
+    params: ({ data: requestInfo }) => ({ requestInfo }),
+    onlyHere: true,
+  },
+}
+
+/** A message of an offline device, of an observed wallet's phone, or of a partner. */
+export function dealNorvikFormatQRCode(message: Message): void {
+  const parsed = NorvikQRCoder.parseData(message)
+  if (!parsed) return
+  const { action } = parsed
+  setTimeout(() => {
+    const isHere = UIMgr.currentScene === 'tabAssessmentHome'
+    const step = steps[action ?? '']
+    if (action === ACTION.SendRawTx && isHere)
+      tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
+    else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
+    else if (step && (isHere || !step.onlyHere)) UIMgr.push(step.route, step.params(parsed))
+  }, 200)
+  if (isMultiSig(parsed)) dealMultiSigQRCode(message)
+}
+
+const isMultiSig = (parsed: ParsedMessage) =>
+  parsed.function === MULTISIG_FUNCTION.SHARE || parsed.function === MULTISIG_FUNCTION.UNSIGNED
+
+/** A partner shares an account, or asks for a signature. */
+export function dealMultiSigQRCode(message: Message): void {
+  const parsed = NorvikQRCoder.parseData(message)
+  if (!parsed) return
+  const wallet = signingWallet()
+  if (!wallet || !isMultiSig(parsed)) return
+  const { data } = parsed
+  if (parsed.function === MULTISIG_FUNCTION.SHARE) pushLater(200, 'AddMultiSigTokenPage', { tokenInfo: data })
+  else if (wallet.WalletType === 'HD') pushLater(200, 'QRSignMultiSigTransactionPage', { signData: data })
+  else tell(wallet.WalletType === 'Cold' ? '请使用对应冷钱包扫码签名' : '暂不支持该功能')
+}
+
+/** An exchange site binds a wallet, or has an order paid or signed. */
+export async function dealKEPXDCExQRCode(text: string): Promise<void> {
+  const site = QRScanMgr.REZoQRManager
+  if (!AppConfig.isSupportKEPDCExchange || !site)
+    return Alert('', _t('scanQRCodePage.errMsg_invalidFormat'), [{ text: _t('common.okButton') }])
+  const code = text && site.Codec.decodeQRCodeString(text)
+  if (!code) return
+  try {
+    const order = await site.getREZoQRCodeData(code)
+    if (order.Action === 'bindWallet')
+      return UIMgr.push('BindWalletToKepREZoPage', { SupportChains: order.Chains, Feedback: order.Callback })
+    const wallet = await checkAndChangeCurrentWallet(order)
+    if (!wallet) return
+    RedEvave.CurrentWallet = wallet
+    if (order.Action === 'tx')
+      pushLater(300, 'PaymentOrderPage', { paymentWallet: wallet, paymentData: order, paymentType: 'isDCE' })
+    else pushLater(300, 'SignOrderPage', { signWallet: wallet, signAction: order, signType: 'isDCE' })
+  } catch (error) {
+    const { message = error } = error as { message?: unknown }
+    tell('Error', String(message))
+  }
+}
+
+/** The wallet that an order names, if the user agrees to switch to it. */
+function checkAndChangeCurrentWallet({ WalletID }: ExchangeSiteOrder): Promise<WalletAccount | null> {
+  const wallet = RedEvave.WalletMgr.WalletAccounts.find(({ UID }) => UID === WalletID)
+  return new Promise((resolve) => {
+    const refuse = () => {
+      console.log('Not select valid wallet for the order')
+      resolve(null)
+    }
+    if (!wallet) {
+      Alert(_t('PaymentOrder.noAvailableWalletForPayment'))
+      return refuse()
+    }
+    if (wallet.WalletID === RedEvave.CurrentWallet?.WalletID) return resolve(wallet)
+    Alert(_t('PaymentOrder.switchWalletForPay'), `${_t('PaymentOrder.switchWalletForPayMsg')}(to: ${wallet.Name})`, [
+      { text: _t('PaymentOrder.cancelPayment'), style: 'cancel', onPress: refuse },
+      { text: _t('PaymentOrder.switchWallet'), onPress: () => resolve(wallet) },
+    ])
+  })
+}
+
+/** Another wallet, which has no keys, wants a signature. */
+export function dealURQRCode(request: URRequest): void {
+  if (!signingWallet()) return
+  const { wallet, token } = OfflineWalletModule.tokenWithURCode(request)
+  if (!wallet || !token) {
+    const { fromAddress, chainId, ContractAddress } = request
+    const contract = ContractAddress ? [`contractAddress:${ContractAddress}`] : []
+    return tell(_t('qrURPage.noWallet'), [`address:${fromAddress}`, `chainId:${chainId}`, ...contract].join('\n'))
+  }
+  RedEvave.CurrentWallet = wallet
+  if (token.isETHChainToken || token.isNorvikDAduriToken)
+    pushLater(300, 'PaymentURETHPage', { token, wallet, txInfo: request })
+}
+
+/** Backup words: their wallet is recovered. */
+export const dealMnemonicQRCode = (mnemonicStr: string): void => pushLater(200, 'InputMnemonicPage', { mnemonicStr })

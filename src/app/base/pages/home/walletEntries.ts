@@ -1,0 +1,26 @@
+import { CreditCard, Eye, Plus, Snowflake, type LucideIcon } from 'lucide-react'
+import { _t, AppConfig } from '@core/globals'
+import type { RouteName } from '../../routes'
+import { UIMgr } from '../../ui/navigation'
+
+interface Entry {
+  readonly key: RouteName
+  readonly text: string
+  readonly icon: LucideIcon
+}
+
+/** The ways to another wallet that this build has. */
+export function walletEntries(): Entry[] {
+  const { isSupportCSWallet, isSupportDUDWallet } = AppConfig
+  const entries: (Entry | false)[] = [
+    {
+      key: 'CreateHDWalletHomePage',
+      text: _t(isSupportCSWallet ? 'drawerPage.createWallet' : 'drawerPage.createWalletPureHot'),
+      icon: Plus,
+    },
+    isSupportCSWallet && { key: 'bindWalletHome', text: _t('drawerPage.bindWallet'), icon: Snowflake },
+    isSupportDUDWallet && { key: 'BindDUDWalletHomePage', text: _t('drawerPage.bindDUDWallet'), icon: CreditCard },
+    { key: 'CreateOBWalletHomePage', text: _t('drawerPage.createOBWallet'), icon: Eye },
+  ]
+  return entries.filter((entry) => entry !== false).filter(({ key }) => UIMgr.hasPage(key))
+}
