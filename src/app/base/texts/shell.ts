@@ -42,6 +42,18 @@ export const shell = {
       '更新に時間がかかりすぎました。もう一度お試しください',
     ],
     error: ['Something went wrong', '出错了', '發生錯誤', 'エラーが発生しました'],
+    pageNotLoaded: [
+      'This page could not be loaded. Check your connection.',
+      '无法加载此页面，请检查网络连接。',
+      '無法載入此頁面，請檢查網路連線。',
+      'このページを読み込めませんでした。接続を確認してください。',
+    ],
+    pageFault: [
+      'This page does not work right now. Your coins are safe.',
+      '此页面暂时无法使用，您的资产是安全的。',
+      '此頁面暫時無法使用，您的資產是安全的。',
+      'このページは今使えません。コインは安全です。',
+    ],
     warning: ['Warning', '警告', '警告', '警告'],
     tips: ['Please note', '提示', '提示', 'ご確認ください'],
     password: ['Password', '密码', '密碼', 'パスワード'],

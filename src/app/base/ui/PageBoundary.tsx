@@ -9,9 +9,12 @@ interface Props {
   onBack?(): void
 }
 
+/** A page's code did not arrive: no connection, or a newer build has replaced it. */
+export class NotLoaded extends Error {}
+
 /** Keeps the fault of one page from taking the whole app down. */
 export class PageBoundary extends Component<Props, { error: unknown }> {
-  override state = { error: undefined }
+  override state: { error: unknown } = { error: undefined }
 
   static getDerivedStateFromError(error: unknown) {
     return { error }
@@ -26,7 +29,11 @@ export class PageBoundary extends Component<Props, { error: unknown }> {
         <header className="header bar">
           {onBack && <IconButton icon={ChevronLeft} label={_t('common.back')} onPress={onBack} />}
         </header>
-        <EmptyView icon={TriangleAlert} title={_t('common.error')} text={String(error)}>
+        <EmptyView
+          icon={TriangleAlert}
+          title={_t('common.error')}
+          text={_t(error instanceof NotLoaded ? 'common.pageNotLoaded' : 'common.pageFault')}
+        >
           <Button color="primary" onClick={() => location.reload()}>
             {_t('common.tryAgain')}
           </Button>

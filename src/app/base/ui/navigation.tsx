@@ -1,6 +1,6 @@
 import { createContext, useContext, useEffect, useState, useSyncExternalStore, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
-import { PageBoundary } from './PageBoundary'
+import { NotLoaded, PageBoundary } from './PageBoundary'
 import type { PageComponent, Pages, RouteName } from '../routes'
 
 /** One open screen. Its parameters are the page's properties and may be live models. */
@@ -227,7 +227,7 @@ export function RoutePage({ scene, of = UIMgr }: { scene: Scene; of?: UserInterf
   useEffect(() => {
     if (!Page) of.load(name).then(() => setPage(() => of.pageOf(name)), setFailure)
   }, [Page, of, name])
-  if (failure) throw failure
+  if (failure) throw new NotLoaded(undefined, { cause: failure })
   return <SceneContext value={scene}>{Page && <Page {...params} />}</SceneContext>
 }
 
