@@ -2,9 +2,13 @@ import { AppSetting } from './globals'
 
 /** Field values go out as they read; null and undefined are left out. */
 export type Fields = Readonly<Record<string, unknown>>
-export type HttpReply<T = unknown> =
+export type HttpReply<T = unknown> = (
   | { readonly error: false; readonly msg: string; readonly data: T }
   | { readonly error: true; readonly msg: string; readonly data: null }
+) & {
+  /** An address that was asked in turn gave no answer: what was sent may have arrived there. */
+  readonly isUncertain?: boolean
+}
 
 interface RequestBase<T> {
   /** "POST" posts, anything else gets. */
@@ -234,14 +238,16 @@ export class MultilineHttpRequest extends HttpClient {
 
   private async tryInTurn({ model, urls, headers, data = {} }: MultilineRequest): Promise<HttpReply> {
     let last: HttpReply = failure('invalid url')
+    let isUncertain = false
     for (const url of urls) {
       if (!url) break
       if (url !== urls[0]) console.log('Multiline fetch new api: ' + url)
       last = await this.fetchUrl(model, url, headers, data)
-      if (!last.error) return success('success', last.data)
+      if (!last.error) return { ...success('success', last.data), isUncertain }
+      isUncertain = true
     }
     console.log('fetchCallback result error, no url select, return')
-    return last
+    return { ...last, isUncertain }
   }
 
   /** Asks one address. Any JSON reply is a success. */

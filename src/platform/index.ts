@@ -1,5 +1,6 @@
 import { biometrics, type Biometrics } from './biometrics'
 import { camera, type Camera } from './camera'
+import { clipboard, type Clipboard } from './clipboard'
 import { feedback, type Feedback } from './feedback'
 import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
@@ -13,6 +14,7 @@ import { push, type Push } from './push'
 export interface Platform {
   biometrics: Biometrics
   camera: Camera
+  clipboard: Clipboard
   feedback: Feedback
   fileStore: FileStore
   keyValueStore: KeyValueStore
@@ -32,6 +34,7 @@ declare global {
 export const platform: Platform = {
   biometrics,
   camera,
+  clipboard,
   feedback,
   fileStore,
   keyValueStore,

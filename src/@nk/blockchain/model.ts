@@ -106,13 +106,20 @@ export interface Reply<T> {
   msg?: string
   message?: string
   data?: T | null
+  /** Some server gave no answer: in spite of an error, what was sent may have arrived. */
+  isUncertain?: boolean
 }
 export type Callback<T> = (reply: Reply<T>) => void
+
+/** A failure after which the request may have been carried out all the same. */
+export class UncertainError extends Error {}
 
 /** `ask<Balance>((callback) => client.getBalance(address, callback))`: the reply's data, or a rejection with its text. */
 export const ask = <T>(send: (callback: Callback<T>) => void): Promise<T> =>
   new Promise((resolve, reject) =>
-    send(({ error, msg, message, data }) =>
-      error ? reject(new Error(msg || message || 'error')) : resolve(data as T),
-    ),
+    send(({ error, msg, message, data, isUncertain }) => {
+      if (!error) return resolve(data as T)
+      const Failure = isUncertain ? UncertainError : Error
+      reject(new Failure(msg || message || 'error'))
+    }),
   )

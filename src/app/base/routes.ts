@@ -263,6 +263,8 @@ export const pages: Pages = {
   QRPaymentReceiptPage: () => import('./pages/token/QRPaymentReceiptPage').then((m) => m.QRPaymentReceiptPage),
 
   // Payment, signing
+  PaymentETHPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentETHPage),
+  sendTransaction: () => import('./pages/payment/SendTransactionPage').then((m) => m.SendTransactionPage),
 
   // Transactions, orders
 

@@ -54,6 +54,8 @@ export interface BlockChainCoin extends Kinds {
   readonly TxType: string | null
   /** Only on tokens of the Bitcoin chain: the coin that carries them. */
   readonly BelongBTC?: BlockChainCoin | null
+  /** Only on accounts of several keys: the order becomes a payment of that id. */
+  sendTxSucces?(transaction: BlockchainTransaction, id: string): BlockchainTransaction
   // Only on coins of EVM chains
   readonly Nonce?: number
   updateNonce?(): Promise<number>
@@ -353,7 +355,14 @@ export class BlockChainCoin<
     this.updatePureProperty({ Transaction: this._TransactionKeys } as unknown as Partial<R>)
   }
 
+  /** A payment goes out: what it spends is no longer there. */
   hadSendTransaction(_transaction: T): void {}
+  /** The network refused the payment: as if it had never been. */
+  takeBackTransaction(transaction: T): void {
+    this.Transactions = this.Transactions.filter(({ Hash }) => Hash !== transaction.Hash)
+    transaction.removeFromDataBase()
+    this.saveToDataBase()
+  }
 
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {

@@ -5,7 +5,8 @@ import type { Chain } from '../chain/Chain'
 import type { KeyNode } from '../chain/keys'
 import type { TxDirection } from '../chain/registry'
 import type { ValueRecord } from '../chain/units'
-import { ask, fresh, type Source, StoredModel, take } from '../model'
+import type { CrystalBTC } from '../chain/utxo/Crystal'
+import { ask, fresh, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
@@ -23,6 +24,8 @@ export interface SendReply {
   readonly message: string
   /** The hash after a success, else what the server said. */
   readonly data: string | null
+  /** No clear answer came: in spite of the error the payment may be on its way. */
+  readonly isUncertain?: boolean
 }
 
 /** What the registry tells a class of its chain. */
@@ -40,6 +43,16 @@ export interface BlockchainTransaction {
   /** Still waits for signatures of partners. */
   readonly isUnFinish?: boolean
   readonly TxSubtype?: number
+  readonly isNFTTransaction?: boolean
+  /** What it may cost at most, where that is known before the network has it. */
+  readonly MaxFeeString?: ValueRecord | null
+  // Only where unspent outputs are spent
+  readonly InputCrystals?: readonly CrystalBTC[]
+  readonly OutputCrystals?: readonly CrystalBTC[]
+  /** Only where an address counts its transactions: rejects when the network doesn't tell. */
+  checkNonceForSending?(): Promise<Readonly<Record<'txNonce' | 'chainNonce' | 'pendingNonce', number>>>
+  /** What the payment buys at an exchange service. */
+  readonly T2TExchangeOrder?: { sendOrder(callback: (reply: SendReply) => void): void } | null
 }
 
 /** The base of every transaction: the fields that all share, sending, and the refresh of its details. */
@@ -178,7 +191,11 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         // Some servers accept without an answer: the hash is known from signing
         callback({ error: false, message: '', data: hash || this.Hash })
       },
-      (error: Error) => callback({ error: true, message: _t('sendTxPage.sendFail'), data: error.message }),
+      (error: Error) => {
+        const isUncertain = error instanceof UncertainError
+        const message = isUncertain ? _t('sendTxPage.noAnswer') : _t('sendTxPage.sendFail')
+        callback({ error: true, message, data: error.message, isUncertain })
+      },
     )
   }
 

@@ -80,7 +80,8 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(json && JSON_BODY) },
       data,
-      callback: (reply: HttpReply<Envelope<D>>) => answer(this.open(reply, read, nothing, otherwise)),
+      callback: (reply: HttpReply<Envelope<D>>) =>
+        answer({ ...this.open(reply, read, nothing, otherwise), isUncertain: reply.isUncertain }),
     }
   }
 

@@ -1,6 +1,6 @@
 import { Input, Switch, TextArea, type InputProps } from 'antd-mobile'
 import { ChevronRight, TriangleAlert, type LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { useId, type ReactNode } from 'react'
 
 /** A button of a bar, with its name for screen readers. */
 export function IconButton({
@@ -87,13 +87,16 @@ type TextInputProps = Omit<InputProps, 'onChange' | 'value'> & {
 
 /** A card with one text field. */
 export function TextInputA({ label, value, onChangeText, wrong, multiline, end, ...rest }: TextInputProps) {
+  const id = useId()
   return (
     <div className={wrong ? 'card field wrong' : 'card field'}>
-      <small>{label}</small>
+      <small>
+        <label htmlFor={id}>{label}</label>
+      </small>
       <div className="pair">
         {multiline ? (
           <TextArea
-            aria-label={label}
+            id={id}
             value={value}
             onChange={onChangeText}
             autoSize
@@ -102,7 +105,7 @@ export function TextInputA({ label, value, onChangeText, wrong, multiline, end, 
             maxLength={rest.maxLength}
           />
         ) : (
-          <Input {...rest} aria-label={label} aria-invalid={!!wrong} value={value} onChange={onChangeText} />
+          <Input {...rest} id={id} aria-invalid={!!wrong} value={value} onChange={onChangeText} />
         )}
         {end}
       </div>

@@ -117,6 +117,10 @@ export abstract class NorvikDAduriTransaction<
     return this.formatFee(BigNumber(this.GasPrice).times(this.GasUsed))
   }
 
+  override get MaxFeeString(): ValueRecord | null {
+    return this.formatFee(BigNumber(this.GasPrice).times(this.GasLimit))
+  }
+
   // Signing
 
   protected abstract call(): EvmCall | null
@@ -258,7 +262,7 @@ export abstract class NorvikDAduriTransaction<
   }
 
   /** A nonce that the chain has already passed, or one that waits, would replace or block a payment. */
-  async checkNonceForSending(): Promise<{ txNonce: number; chainNonce: number; pendingNonce: number }> {
+  override async checkNonceForSending(): Promise<{ txNonce: number; chainNonce: number; pendingNonce: number }> {
     const client = this.Network
     if (!client) throw new Error('network error.')
     const { Nonce: txNonce, FromAddress } = this

@@ -66,18 +66,18 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   private later(list: readonly Source[] | string): CrystalBTC[] | string {
     return typeof list === 'string' ? list : this.initUtxoListWithListData(list)
   }
-  get InputCrystals(): CrystalBTC[] {
+  override get InputCrystals(): CrystalBTC[] {
     if (typeof this.inputs === 'string') this.inputs = this.initUtxoListWithListData(this.inputs)
     return this.inputs
   }
-  set InputCrystals(list: CrystalBTC[]) {
+  override set InputCrystals(list: CrystalBTC[]) {
     this.inputs = list
   }
-  get OutputCrystals(): CrystalBTC[] {
+  override get OutputCrystals(): CrystalBTC[] {
     if (typeof this.outputs === 'string') this.outputs = this.initUtxoListWithListData(this.outputs)
     return this.outputs
   }
-  set OutputCrystals(list: CrystalBTC[]) {
+  override set OutputCrystals(list: CrystalBTC[]) {
     this.outputs = list
   }
 
@@ -149,6 +149,9 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   }
   override get TxFeeString(): ValueRecord<string> {
     return this.chain.formatValue(this.TxFee)
+  }
+  override get MaxFeeString(): ValueRecord<string> {
+    return this.TxFeeString
   }
   /** Tokens on the chain pay their fees in its coin, too. */
   get feeSymbol(): string {

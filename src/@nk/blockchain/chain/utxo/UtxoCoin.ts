@@ -116,9 +116,21 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   protected markSpent({ Hash, InputCrystals }: TransactionBTC): void {
     for (const crystal of InputCrystals.filter(({ OwnerAddress }) => OwnerAddress === this.Address)) {
-      crystal.hadSpent = { txHash: Hash, time: Date.now() }
+      const mark = { txHash: Hash, time: Date.now() }
+      crystal.hadSpent = mark
       if (!this.hadSpentUTXO.some((spent) => spent.isSameUtxo(crystal))) this.hadSpentUTXO.push(crystal)
+      // The next payment may come before the next refresh
+      for (const unspent of this.UnspentCrystal) if (unspent.isSameUtxo(crystal)) unspent.hadSpent = mark
     }
+  }
+  override takeBackTransaction(transaction: TransactionBTC): void {
+    super.takeBackTransaction(transaction)
+    this.forgetSpent(transaction)
+  }
+  /** What a refused payment would have spent can be spent again. */
+  forgetSpent({ Hash }: TransactionBTC): void {
+    this.hadSpentUTXO = this.hadSpentUTXO.filter(({ hadSpent }) => hadSpent?.txHash !== Hash)
+    for (const unspent of this.UnspentCrystal) if (unspent.hadSpent?.txHash === Hash) delete unspent.hadSpent
   }
   /** A mark lasts for as long as the server lists its output. */
   renewHadSpentUtxoList(): void {

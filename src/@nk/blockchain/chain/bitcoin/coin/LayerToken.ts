@@ -166,6 +166,10 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   override hadSendTransaction(transaction: T): void {
     this.BelongBTC?.hadSendTransaction(transaction)
   }
+  override takeBackTransaction(transaction: T): void {
+    super.takeBackTransaction(transaction)
+    this.BelongBTC?.forgetSpent(transaction)
+  }
   override initTransactionListWithKeyList(keys: readonly string[]): T[] {
     const list = super.initTransactionListWithKeyList(keys)
     const unconfirmed = list.filter(({ ConfirmBlock }) => ConfirmBlock < 2)

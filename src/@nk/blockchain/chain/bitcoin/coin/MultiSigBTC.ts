@@ -96,7 +96,7 @@ export class MultiSigBTC extends BitcoinBTC {
     transaction.removeFromDataBase()
   }
   /** The network has taken it: from now on it is known by its real hash. */
-  sendTxSucces(transaction: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
+  override sendTxSucces(transaction: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
     const { InputCrystals, OutputCrystals } = transaction
     const known = { Hash: hash, isLocalSendTx: true, isUnFinish: false, InputCrystals, OutputCrystals }
     const sent = this.newTransaction({ ...transaction, ...known })

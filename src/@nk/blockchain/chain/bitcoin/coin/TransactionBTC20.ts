@@ -70,14 +70,21 @@ export class TransactionBTC20 extends LayerTransaction {
   override sendTransaction(_params: object | null, callback: (reply: SendReply) => void): void {
     if (!this.RawTxData || !this.WalletID)
       return callback({ error: true, message: _t('sendTxPage.err'), data: _t('sendTxPage.noMoreInfo') })
-    const fail = (data: string) => callback({ error: true, message: _t('sendTxPage.sendFail'), data })
+    // Once the first has gone, the payment has begun
+    const fail = (data: string, isUncertain = false) =>
+      callback({
+        error: true,
+        message: _t('sendTxPage.sendFail'),
+        data,
+        isUncertain: isUncertain || this.accepted > 0,
+      })
     const client = RedEvave.Blockchain.BtcNetwork?.Network
     if (!client || this.RawTxDataList.length !== 3) return fail(_t('sendTxPage.noNetworkConfig'))
     const next = () => {
       const raw = this.RawTxDataList[this.accepted]
       if (!raw) return callback({ error: false, message: '', data: this.Hash })
-      client.sendRawTx(raw.rawTx, ({ error, msg }) => {
-        if (error) return fail(msg ?? '')
+      client.sendRawTx(raw.rawTx, ({ error, msg, isUncertain }) => {
+        if (error) return fail(msg ?? '', isUncertain)
         this.accepted += 1
         next()
       })

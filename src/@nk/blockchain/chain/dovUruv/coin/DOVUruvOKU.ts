@@ -168,6 +168,11 @@ export class DOVUruvOKU extends UtxoCoin {
   override hadSendTransaction(transaction: TransactionOKU): void {
     this.UnspentCrystal = this.utxoHelper.confirmedSendTx(this.UnspentCrystal, transaction)
   }
+  override forgetSpent({ Hash, InputCrystals }: TransactionOKU): void {
+    const others = this.UnspentCrystal.filter(({ TransactionHash }) => TransactionHash !== Hash)
+    const isThere = (crystal: CrystalOKUUTXO) => others.some((other) => other.isSameUtxo(crystal))
+    this.UnspentCrystal = [...others, ...InputCrystals.filter((crystal) => !isThere(crystal))]
+  }
   /** `UnspentCrystal` itself changes instead. */
   protected override markSpent(): void {}
 

@@ -51,6 +51,10 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return formatTRXValue(this.Cost?.Fee)
     }
 
+    /** Free bandwidth and energy decide. */
+    override get MaxFeeString(): null {
+      return null
+    }
     /** `GasLimit` is in whole TRX. Before the estimate it may be a number of the EVM, which says nothing here. */
     protected override feeOf(_gasPrice: BigNumber.Value, gasLimit: BigNumber.Value): BigNumber {
       return BigNumber(gasLimit).gt(1000) ? BigNumber(0) : BigNumber(TronUtil.toSun(gasLimit))

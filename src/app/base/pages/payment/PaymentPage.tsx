@@ -1,0 +1,377 @@
+import { Button, Input } from 'antd-mobile'
+import { ClipboardPaste, ScanLine, TriangleAlert } from 'lucide-react'
+import type { CSSProperties, ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { APP_EVENT } from '@core/events'
+import { _t, RedEvave } from '@core/globals'
+import { platform } from '@platform'
+import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { ReceiptCode } from '../../../../coldwallet/qr/payment'
+import type { AppState } from '../../ui/BasePage'
+import { IconButton, TextInputA } from '../../ui/controls'
+import { Address, CoinIcon } from '../../ui/figures'
+import { ToastPosition } from '../../ui/overlay'
+import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
+import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
+import { takeScannedText } from './scannedText'
+import { PaymentBiometricsPage, reasonOf, signByWalletKind } from './signing'
+import './payment.css'
+
+/** A payment that somebody asks for. The amount is in the coin's smallest unit. */
+export interface TxInfo {
+  readonly ToAddress: string
+  readonly Amount?: string
+  readonly SendFeedback?: SendFeedback
+  readonly noSupportAddMoreTx?: boolean
+}
+
+export interface PaymentProps<T extends BlockChainCoin = BlockChainCoin> extends CommonScanResult {
+  readonly token: T
+  /** Fills the form. */
+  readonly txInfo?: TxInfo | null
+}
+
+export interface FormState {
+  inputAddress: string
+  /** In whole coins, as typed. */
+  inputAmount: string
+  /** The amount field has the focus. */
+  showBalanceTips: boolean
+  showAddressTips: boolean
+  /** Ready to be pasted; undefined while the app may not look without asking. */
+  clipboardContentAddress: string | null | undefined
+  /** Kept with the payment on this phone. */
+  inputRemark: string
+}
+export const emptyForm: FormState = {
+  inputAddress: '',
+  inputAmount: '',
+  showBalanceTips: false,
+  showAddressTips: false,
+  clipboardContentAddress: undefined,
+  inputRemark: '',
+}
+
+/** The form of every payment: target, amount, balance, what the chain wants besides, fee, Next. */
+export abstract class PaymentPage<
+  T extends BlockChainCoin = BlockChainCoin,
+  S extends object = object,
+> extends PaymentBiometricsPage<PaymentProps<T>, FormState & S> {
+  /** A scan was started here; the first answer ends it. */
+  protected waitScanSendToAddress = false
+  /** The scanned request that fills the form. */
+  protected qrCodeTxInfo: TxInfo | null = null
+
+  /** What the amount may be. */
+  protected abstract amountRule(): AmountRule
+  /** Builds the payment and has it signed. */
+  abstract onNextButtonClicked(): void
+
+  get Token(): T {
+    return this.props.token
+  }
+  get PaymentWallet(): WalletAccount | null {
+    return RedEvave.walletWithID(this.Token.WalletID)
+  }
+
+  /** React's own types don't let a generic class change single fields. */
+  protected change(part: Partial<FormState>): void {
+    this.setState(part as FormState & S)
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.addEvent(APP_EVENT.scanQRReceiptCode_CommonPage, (code) => this._dealReceiptQRCode(code))
+    if (this.PaymentWallet?.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {})
+    const { txInfo } = this.props
+    if (txInfo?.Amount) this.change({ inputAmount: this.toWholeCoins(txInfo.Amount) })
+    if (txInfo) this.setInputAddress(txInfo.ToAddress)
+    void this.checkPasteButton()
+  }
+  override componentDidUpdate(before: PaymentProps<T>): void {
+    const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
+    if (forceUpdateNumber !== before.forceUpdateNumber) this._dealTheQRCodeReturn(text ?? null)
+  }
+
+  // Amounts, between what the user reads and the smallest unit
+
+  protected toWholeCoins(amount: string): string {
+    return this.Token.formatValue(amount).defaultUnit
+  }
+  /** By the coin's own units: its `Decimal` may say something else. */
+  protected toSmallestUnit(amount: string): string {
+    return BigNumber(amount).div(this.toWholeCoins('1')).toFixed(0)
+  }
+
+  onInputAmountChanged(text: string): void {
+    this.change({ inputAmount: amountText(this.state.inputAmount, text, this.Token.Decimal) })
+  }
+  isAmountBiggerThanBalance(): boolean {
+    return isAboveBalance(this.state.inputAmount, this.amountRule())
+  }
+
+  // The target
+
+  isValidateAddress(address: string): boolean {
+    return this.Token.isValidatdAduriAddress(address, this.Token.RunInNetwork?.NetworkName)
+  }
+  onInputAddressChanged(text: string): void {
+    this.setInputAddress(text)
+  }
+  /** No address has blanks, but texts of other apps break it into lines. */
+  setInputAddress(text: string): void {
+    this.change({ inputAddress: text.replace(/\s/g, '') })
+  }
+  ifAddressInputCanEdit(): boolean {
+    return true
+  }
+  ifAmountInputCanEdit(): boolean {
+    return true
+  }
+
+  isInputsValid(): boolean {
+    const { inputAddress, inputAmount } = this.state
+    return this.isValidateAddress(inputAddress) && isValidAmount(inputAmount, this.amountRule())
+  }
+
+  // Clipboard
+
+  async checkPasteButton(): Promise<void> {
+    const text = await platform.clipboard.peek()
+    const address = text === null ? undefined : this.isValidateAddress(text.trim()) ? text.trim() : null
+    if (this.didMount) this.change({ clipboardContentAddress: address })
+  }
+  override _handleAppStateChange(state: AppState): void {
+    if (state === 'active') void this.checkPasteButton() // back from the app that has the address
+  }
+  /** Null when the clipboard holds something else, undefined when it holds nothing. */
+  async _checkClipboardAddress(): Promise<string | null | undefined> {
+    try {
+      const text = (await platform.clipboard.read()).trim()
+      return text ? (this.isValidateAddress(text) ? text : null) : undefined
+    } catch {
+      return null
+    }
+  }
+  async _onPasteAddressButtonClicked(): Promise<void> {
+    const address = await this._checkClipboardAddress()
+    if (address === undefined) return
+    this.change({ clipboardContentAddress: address })
+    this.setInputAddress(address ?? '')
+    if (address === null) this.toastMessage(_t(`${this.texts}.scanUnknownQRCode`))
+  }
+
+  // Codes
+
+  onScanAddressButtonClicked(): void {
+    this.waitScanSendToAddress = true
+    this.pushPage('QRCodeCommonScannerPage')
+  }
+  /** Whether an answer of the scanner is for this page. */
+  private takesScan(): boolean {
+    const waits = this.waitScanSendToAddress
+    this.waitScanSendToAddress = false
+    return waits
+  }
+
+  _dealTheQRCodeReturn(text: string | null): void {
+    if (!this.takesScan() || text === null) return
+    const scanned = takeScannedText(text, this.Token, (address) => this.isValidateAddress(address))
+    const { refused } = scanned
+    if (refused) this.showAlert(_t(`${this.texts}.${refused}`), _t(`${this.texts}.${refused}Msg`))
+    else this.takeRequest(scanned)
+  }
+
+  /** A request names its coin: another one's amount would be money of another worth. */
+  _dealReceiptQRCode({ tx }: ReceiptCode): void {
+    if (!this.takesScan()) return
+    const { Token } = this
+    const isForToken =
+      tx.BelongToChain === Token.BelongToChain &&
+      Token.isSameAddress(tx.ContractAddress ?? 'none', Token.ContractAddress ?? 'none') &&
+      (tx.PropertyID ?? null) === Token.PropertyID &&
+      (tx.InscriptionId ?? null) === Token.InscriptionId
+    if (!isForToken || !tx.Amount || !this.isValidateAddress(tx.ToAddress))
+      return this.showAlert(_t(`${this.texts}.incorrectCoinType`), _t(`${this.texts}.incorrectCoinTypeMsg`))
+    this.qrCodeTxInfo = tx
+    this.takeRequest({ address: tx.ToAddress, amount: this.toWholeCoins(tx.Amount) })
+  }
+
+  private takeRequest({ address, amount }: { address: string; amount?: string }): void {
+    if (amount !== undefined) this.change({ inputAmount: amount })
+    this.setInputAddress(address)
+    this.toastMessage(_t(`${this.texts}.scanGetAddress`), 1000, ToastPosition.CENTER)
+  }
+
+  // From the transaction to its signature
+
+  /** Notes on the payment what the user and the request said, then hands it to whoever signs for its wallet. */
+  protected dispatchByWallet(transaction: BlockchainTransaction): void {
+    const { inputRemark } = this.state
+    if (inputRemark) transaction.Remarks = JSON.stringify({ textRemark: inputRemark })
+    transaction.SendFeedback = this.props.txInfo?.SendFeedback ?? this.qrCodeTxInfo?.SendFeedback ?? null
+    const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })
+    signByWalletKind(
+      this.PaymentWallet,
+      {
+        HD: (wallet) => this.tryHDSignWithInputPassword(wallet as HDWallet, transaction),
+        Cold: requestDevice,
+      },
+      this.texts,
+    )
+  }
+  protected alertNotCreated(error?: unknown): void {
+    const reason = error === undefined ? _t('paymentETHPage.createTxFailMsg') : reasonOf(error)
+    this.showAlert(_t(`${this.texts}.createTxFail`), reason)
+  }
+
+  // The screen
+
+  override renderNavigationTitle(): ReactNode {
+    return this.props.navTitle ?? _t(`${this.texts}.payment`).replace('{}', this.Token.Symbol)
+  }
+  override navigationRightButton(): ReactNode {
+    if (!this.ifAddressInputCanEdit()) return null
+    return (
+      <IconButton
+        icon={ScanLine}
+        label={_t('scanQRCodePage.QRCode')}
+        onPress={() => this.onScanAddressButtonClicked()}
+      />
+    )
+  }
+  override renderPage(): ReactNode {
+    return (
+      <>
+        {this._renderInputAmountView()}
+        {this._renderAddressInputView()}
+        {this.renderOwnFields()}
+        {this.renderFeeView()}
+      </>
+    )
+  }
+  /** What only this chain's payments have. */
+  protected renderOwnFields(): ReactNode {
+    return null
+  }
+  protected renderFeeView(): ReactNode {
+    return null
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button block color="primary" disabled={!this.isNextEnabled()} onClick={() => this.onNextButtonClicked()}>
+        {_t('common.nextButton')}
+      </Button>
+    )
+  }
+  protected isNextEnabled(): boolean {
+    return this.isInputsValid()
+  }
+
+  _renderInputAmountView(): ReactNode {
+    const { inputAmount } = this.state
+    const width = { '--chars': Math.max(inputAmount.length, 3) } as CSSProperties
+    return (
+      <div className={this.isAmountBiggerThanBalance() ? 'card sum wrong' : 'card sum'}>
+        <div className="pair">
+          <span className="fit hero" style={width}>
+            <Input
+              aria-label={_t(`${this.texts}.paymentAmount`)}
+              aria-invalid={this.isAmountBiggerThanBalance()}
+              placeholder="0"
+              inputMode="decimal"
+              autoComplete="off"
+              readOnly={!this.ifAmountInputCanEdit()}
+              value={inputAmount}
+              onChange={(text) => this.onInputAmountChanged(text)}
+              onFocus={() => this.change({ showBalanceTips: true })}
+              onBlur={() => this.change({ showBalanceTips: false })}
+            />
+          </span>
+          {this.renderCoinChip()}
+        </div>
+        <div className="balance">
+          {this._renderBalanceTips()}
+          {this._renderPayAllButton()}
+        </div>
+      </div>
+    )
+  }
+  protected renderCoinChip(): ReactNode {
+    return <span className="chip">{this.renderCoin()}</span>
+  }
+  protected renderCoin(): ReactNode {
+    const { ShowIcon, Symbol, BelongToChain, Contract } = this.Token
+    return (
+      <>
+        <CoinIcon image={ShowIcon} symbol={Symbol} chain={Contract && imageOfChain(BelongToChain)} />
+        {Symbol}
+      </>
+    )
+  }
+  _renderPayAllButton(): ReactNode {
+    return null
+  }
+
+  protected balanceText(): string {
+    const { Balance, Symbol } = this.Token
+    return `${_t(`${this.texts}.balance`)} ${Balance.defaultUnit} ${Symbol}`
+  }
+  _renderBalanceTips(): ReactNode {
+    if (!this.isAmountBiggerThanBalance()) return <small>{this.balanceText()}</small>
+    return (
+      <span role="alert">
+        <TriangleAlert />
+        {`${_t('paymentETHPage.notEnoughBalance')} (${this.balanceText()})`}
+      </span>
+    )
+  }
+
+  _renderAddressInputView(): ReactNode {
+    const { inputAddress } = this.state
+    const label = _t(`${this.texts}.receiptAddress`)
+    if (!this.ifAddressInputCanEdit())
+      return (
+        <div className="card">
+          <small>{label}</small>
+          <Address text={inputAddress} />
+        </div>
+      )
+    return (
+      <div
+        onFocus={() => this.change({ showAddressTips: true })}
+        onBlur={() => this.change({ showAddressTips: false })}
+      >
+        <TextInputA
+          label={label}
+          multiline
+          value={inputAddress}
+          onChangeText={(text) => this.onInputAddressChanged(text)}
+          wrong={this.addressProblem()}
+          end={this._renderPasteButton()}
+        />
+      </div>
+    )
+  }
+  /** Not while the user still types, unless the text is as long as an address. */
+  protected addressProblem(): string | null {
+    const { inputAddress, showAddressTips } = this.state
+    const isTyping = showAddressTips && inputAddress.length < (this.Token.Address?.length ?? 0)
+    if (!inputAddress || isTyping || this.isValidateAddress(inputAddress)) return null
+    return _t(`${this.texts}.invalidAddress`)
+  }
+  _renderPasteButton(): ReactNode {
+    const { inputAddress, clipboardContentAddress } = this.state
+    if (inputAddress || clipboardContentAddress === null) return null
+    return (
+      <button type="button" className="chip" onClick={() => void this._onPasteAddressButtonClicked()}>
+        <ClipboardPaste />
+        {_t('common.paste')}
+      </button>
+    )
+  }
+}

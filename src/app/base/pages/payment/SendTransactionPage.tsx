@@ -1,0 +1,428 @@
+import { Button } from 'antd-mobile'
+import { ScanLine } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { _t, type AlertButton, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
+import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { NavBarPage } from '../../ui/BasePage'
+import { Address, Amount, CoinIcon } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
+import { reasonOf } from './signing'
+
+interface Props extends CommonScanResult {
+  Transaction?: BlockchainTransaction
+  /** As an offline device's code gives it. */
+  TransactionInfo?: SignedTxInfo
+  /** Takes the result in place of the way back to the wallet tab. */
+  PopBackFunc?(result: { error: false; message: string; data: BlockchainTransaction }): void
+}
+interface State {
+  WillSendTransaction: BlockchainTransaction | null
+}
+type Done = (reply: SendReply) => void
+
+const SEND_LIMIT = 30_000
+const EXCHANGE = 'T2TExchangeOrder'
+
+/** Shown by their inputs and outputs. */
+const unspentKinds = [
+  'BTCTX',
+  'BCHTX',
+  'BCHATX',
+  'BSVTX',
+  'LTCTX',
+  'NMCTX',
+  'OKUTX',
+  'MultiSigBTCTX',
+  'DOGETX',
+  'ZECTX',
+]
+const isOfKind = (transaction: BlockchainTransaction, kinds: readonly string[]) => {
+  const types: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
+  return kinds.some((kind) => types[kind] === transaction.TxType)
+}
+
+/** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
+export class SendTransactionPage extends NavBarPage<Props, State> {
+  override state: State = { WillSendTransaction: null }
+  transactionWallet: WalletAccount | null = null
+  isSendingTransaction = false
+  /** How far the running send got: the message after a time-out tells it. */
+  sendingStepCode = 0
+  waitScanSendToAddress = false
+  private watchdog?: number
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    const { Transaction, TransactionInfo } = this.props
+    const transaction = Transaction ?? (TransactionInfo ? createTransactionFromQRCodeTxObj(TransactionInfo) : null)
+    if (!transaction) return void this.runDelay(() => UIMgr.pop(), 500)
+    this.transactionWallet = this._ourWallet(transaction.WalletID)
+    this.setState({ WillSendTransaction: transaction })
+  }
+  override componentDidUpdate(before: Props): void {
+    const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
+    if (forceUpdateNumber !== before.forceUpdateNumber) this._dealTheQRCodeReturn(text ?? null)
+  }
+
+  _ourWallet(id: string | null): WalletAccount | null {
+    return RedEvave.walletWithID(id)
+  }
+  _txToken(transaction: BlockchainTransaction): BlockChainCoin | null {
+    if (transaction.Coin) return transaction.Coin
+    const { TokenName: Name, FromAddress } = transaction
+    return this.transactionWallet?.tokenWithName({ ...transaction, Name, Address: FromAddress }) ?? null
+  }
+  _checkTxDuplicate(transaction: BlockchainTransaction): BlockchainTransaction | null {
+    return (this.transactionWallet && this._txToken(transaction)?.transactionInSaveList(transaction)) ?? null
+  }
+
+  // The steps of a send
+
+  private beginSending(): void {
+    this.isSendingTransaction = true
+    this.showActivityToast(_t('sendTxPage.sendingTx'))
+    this.cleanDelayTimer(this.watchdog)
+    this.watchdog = this.runDelay(() => {
+      if (!this.endSending()) return
+      this.toastMessage(`${_t('sendTxPage.sendTimeout')}(sc${this.sendingStepCode})`, 1000)
+    }, SEND_LIMIT)
+  }
+  /** False when somebody else has ended it before. */
+  private endSending(): boolean {
+    const wasSending = this.isSendingTransaction
+    this.isSendingTransaction = false
+    this.cleanDelayTimer(this.watchdog)
+    if (wasSending) this.hideActivityToast()
+    return wasSending
+  }
+
+  _onSendTransactionButtonClicked(): void {
+    const transaction = this.state.WillSendTransaction
+    if (!transaction || this.isSendingTransaction) return
+    this.sendingStepCode = 0
+    this.beginSending()
+    const known = this._checkTxDuplicate(transaction)
+    if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
+    else if (known)
+      this.askToGoOn(transaction, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
+    else if (transaction.SendParams.checkNonce) void this.checkNonce(transaction)
+    else this._tryToSendTransaction(transaction)
+  }
+
+  private askToGoOn(transaction: BlockchainTransaction, question: string, goOn: string, cancel: string): void {
+    const send = () => {
+      if (!this.isSendingTransaction) this.beginSending()
+      this._tryToSendTransaction(transaction)
+    }
+    const leave = () => {
+      this.endSending()
+      UIMgr.pop()
+    }
+    const buttons: AlertButton[] = [
+      { text: cancel, style: 'cancel', onPress: leave },
+      { text: goOn, onPress: send },
+    ]
+    this.showAlert(_t('sendTxPage.warning'), question, ...buttons)
+  }
+
+  private async checkNonce(transaction: BlockchainTransaction): Promise<void> {
+    this.sendingStepCode = 1
+    const nonces = await transaction.checkNonceForSending?.().catch(() => null)
+    if (!nonces) return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: check nonce fail`)
+    this.sendingStepCode = 2
+    const { txNonce, chainNonce, pendingNonce } = nonces
+    if (chainNonce !== pendingNonce) {
+      const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
+      this.askToGoOn(transaction, question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
+    } else if (txNonce === chainNonce) {
+      this._tryToSendTransaction(transaction)
+    } else {
+      const difference = `${_t('sendTxPage.nonceDifferent')}(${txNonce}vs${chainNonce})`
+      this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${difference}`)
+    }
+  }
+
+  _tryToSendTransaction(transaction: BlockchainTransaction): void {
+    const send = (showData: boolean) =>
+      void this._sendCoinTransaction(transaction, ({ error, message, data }) => {
+        if (!error) this._sendTxSuccessAlert(transaction)
+        else this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message)
+      })
+    if (transaction.Remarks !== EXCHANGE) return send(true)
+    if (!transaction.T2TExchangeOrder) return this._sendTxErrorAlert('Miss t2t order in transaction.')
+    this.sendingStepCode = 3
+    this._sendT2TExchangeOrder(transaction.T2TExchangeOrder, ({ error, message }) =>
+      error ? this._sendTxErrorAlert(message) : send(false),
+    )
+  }
+  /** The service must know the order before the payment arrives. */
+  _sendT2TExchangeOrder(order: NonNullable<BlockchainTransaction['T2TExchangeOrder']>, callback: Done): void {
+    order.sendOrder(callback)
+  }
+
+  async _sendCoinTransaction(transaction: BlockchainTransaction, done: Done = () => {}): Promise<void> {
+    this.sendingStepCode = 4
+    try {
+      await transaction.confirmFeedbackBeforeSend()
+    } catch (error) {
+      const reason = error ? `(${reasonOf(error)})` : ''
+      return done({ error: true, message: _t('sendTxPage.sendFail') + reason, data: null })
+    }
+    const isFirstAttempt = await this.record(transaction)
+    this.sendingStepCode = 5
+    const reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
+    this.sendingStepCode = 6
+    if (!reply.error) {
+      this.keepSent(transaction, reply.data ?? transaction.Hash)
+    } else if (!reply.isUncertain) {
+      transaction.feedbackSendResult(false)
+      // After an attempt without an answer a refusal may only mean that the network has the payment already
+      if (isFirstAttempt) transaction.Coin?.takeBackTransaction(transaction)
+    }
+    this.sendingStepCode = 8
+    done(reply)
+  }
+
+  /** Payments of several keys keep their order until the network has taken them. */
+  private isShared(coin: BlockChainCoin): boolean {
+    return (
+      isNamed(coin, 'MultiSigBTC', 'MultiKeyTRX') || coin.Contract === BlockchainDef.COIN_CONTRACT_VERSION.MultiKeyTRC20
+    )
+  }
+
+  /**
+   * Notes the payment before it goes out: when the answer is lost, or the app ends, it may be on its way all the same.
+   * True when this is the first attempt to send it.
+   */
+  private async record(transaction: BlockchainTransaction): Promise<boolean> {
+    const coin = this.transactionWallet && this._txToken(transaction)
+    if (!coin || this.isShared(coin) || coin.transactionInSaveList(transaction)) return false
+    transaction.Coin = coin
+    transaction.isLocalSendTx = true
+    transaction.saveToDataBase()
+    this.addToHistory(coin, transaction)
+    await StoreMgr.flushed().catch((error: unknown) => console.error('the payment is not on disk yet: ', error))
+    return true
+  }
+  private addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
+    coin.unshiftIntoTransactions(transaction)
+    coin.hadSendTransaction(transaction)
+    coin.saveToDataBase()
+  }
+
+  private keepSent(transaction: BlockchainTransaction, id: string): void {
+    const coin = this.transactionWallet && this._txToken(transaction)
+    if (transaction.BelongToChain === BlockchainDef.CHAIN_NAME.Tron && id !== transaction.Hash) {
+      transaction.removeFromDataBase()
+      transaction.Hash = id
+    }
+    transaction.feedbackSendResult(true)
+    this.sendingStepCode = 7
+    if (!coin) return
+    RedEvave.CurrentWallet = this.transactionWallet
+    let sent = transaction
+    if (this.isShared(coin) && coin.sendTxSucces) {
+      sent = coin.sendTxSucces(transaction, id)
+      sent.feedbackSendResult(true)
+    } else {
+      transaction.isLocalSendTx = true
+      transaction.saveToDataBase()
+    }
+    sent.Coin = coin
+    this.addToHistory(coin, sent)
+  }
+
+  _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
+    this.endSending()
+    this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
+    const { PopBackFunc } = this.props
+    // Not the page's own timers: it is gone before the second one
+    setTimeout(() => {
+      if (PopBackFunc) return PopBackFunc({ error: false, message: 'send success', data: transaction })
+      UIMgr.popTo('tabAssessmentHome')
+      setTimeout(() => sendAppEvent(APP_EVENT.hadSendTransaction, transaction), 300)
+    }, 1100)
+  }
+  _sendTxErrorAlert(text: string): void {
+    this.endSending()
+    this.showAlert(_t('sendTxPage.notSent'), text)
+  }
+
+  // The receiver's address once more, from another source
+
+  _onOpenConfirmOutAddrButtonClicked(): void {
+    this.waitScanSendToAddress = true
+    this.pushPage('QRCodeCommonScannerPage')
+  }
+  _dealTheQRCodeReturn(text: string | null): void {
+    const waits = this.waitScanSendToAddress
+    this.waitScanSendToAddress = false
+    if (!waits || text === null) return
+    if (Tools.isSameAddress(text, this.state.WillSendTransaction?.ToAddress))
+      return this.showAlert(_t('sendTxPage.correctAddress'), _t('sendTxPage.correctAddressMsg'), { text: 'OK' })
+    const message = _t('sendTxPage.incorrectAddressMsg1') + text + _t('sendTxPage.incorrectAddressMsg2')
+    this.showAlert(_t('sendTxPage.incorrectAddress'), message, { text: _t('sendTxPage.incorrectAlertButton') })
+  }
+
+  // The screen
+
+  override renderNavigationTitle(): ReactNode {
+    return this.props.navTitle ?? _t('sendTxPage.title')
+  }
+  override renderPage(): ReactNode {
+    const transaction = this.state.WillSendTransaction
+    if (!transaction) return null
+    return transaction.isNFTTransaction ? this._renderSendNFTView(transaction) : this._renderCommonTxView(transaction)
+  }
+  override renderFoot(): ReactNode {
+    if (!this.state.WillSendTransaction) return null
+    return (
+      <Button block color="primary" onClick={() => this._onSendTransactionButtonClicked()}>
+        {_t('sendTxPage.sendTx')}
+      </Button>
+    )
+  }
+
+  _renderCommonTxView(transaction: BlockchainTransaction): ReactNode {
+    const coin = this._txToken(transaction)
+    const isLayered = isOfKind(transaction, ['OMNITX', 'BTC20TX'])
+    const amount = transaction.AmountString(isLayered ? undefined : coin?.Address).defaultUnit
+    const { TokenSymbol, BelongToChain } = transaction
+    return (
+      <>
+        <div className="card center">
+          <CoinIcon
+            big
+            image={coin?.ShowIcon ?? imageOfChain(BelongToChain)}
+            symbol={TokenSymbol}
+            chain={coin?.Contract && imageOfChain(BelongToChain)}
+          />
+          <Amount text={amount} size="hero" />
+          <small>{TokenSymbol}</small>
+        </div>
+        {this.renderParties(transaction)}
+        {this.renderCost(transaction, amount, coin)}
+      </>
+    )
+  }
+  private renderParties(transaction: BlockchainTransaction): ReactNode {
+    return (
+      <div className="card parties">
+        {this._transFromString(transaction)}
+        {this._transToString(transaction)}
+        {this._renderConfirmAddrButton(transaction)}
+      </div>
+    )
+  }
+  private renderCost(transaction: BlockchainTransaction, amount: string, coin: BlockChainCoin | null): ReactNode {
+    const fee = transaction.MaxFeeString?.defaultUnit
+    const payer = coin?.GasToken
+    if (!fee || !payer) return null
+    return (
+      <div className="card">
+        <div className="pair">
+          <span>{_t('sendTxPage.fee')}</span>
+          <span>{`${fee} ${payer.Symbol}`}</span>
+        </div>
+        {payer === coin && (
+          <div className="pair">
+            <span>{_t('sendTxPage.total')}</span>
+            <b>{`${BigNumber(amount).plus(fee).toFixed()} ${payer.Symbol}`}</b>
+          </div>
+        )}
+      </div>
+    )
+  }
+
+  _renderSendNFTView(transaction: BlockchainTransaction): ReactNode {
+    if (!transaction.Coin) return null
+    return (
+      <>
+        <div className="card center">{this._nftTxInfoView(transaction)}</div>
+        {this.renderParties(transaction)}
+      </>
+    )
+  }
+  _nftTxInfoView(transaction: BlockchainTransaction): ReactNode {
+    const coin: (BlockChainCoin & { isNorvikDAduriRC721Token?: boolean; isNorvikDAduriRC1155Token?: boolean }) | null =
+      transaction.Coin
+    const name = Tools.ellipsizeStrMiddle(coin?.Name ?? '', 8, 8)
+    if (coin?.isNorvikDAduriRC721Token) return <b>{name}</b>
+    if (!coin?.isNorvikDAduriRC1155Token) return null
+    return (
+      <>
+        <Amount text={String(transaction.AmountString())} size="hero" />
+        <b>{name}</b>
+      </>
+    )
+  }
+
+  _transFromString(transaction: BlockchainTransaction): ReactNode {
+    const { transactionWallet: wallet } = this
+    const title = [_t('sendTxPage.sendFrom'), wallet?.Name ?? _t('sendTxPage.unbindWallet')].join(' ')
+    const { InputCrystals = [] } = transaction
+    return (
+      <>
+        <small>{title}</small>
+        {isOfKind(transaction, unspentKinds) ? (
+          this.renderCrystals(transaction, InputCrystals)
+        ) : (
+          <Address text={transaction.ShowFromAddress} />
+        )}
+      </>
+    )
+  }
+  _transToString(transaction: BlockchainTransaction): ReactNode {
+    const outputs = transaction.OutputCrystals?.filter(({ Change }) => !Change) ?? []
+    return (
+      <>
+        <small>{_t('sendTxPage.sendTo')}</small>
+        {isOfKind(transaction, unspentKinds) ? (
+          this.renderCrystals(transaction, outputs)
+        ) : (
+          <Address text={this.toAddressShowing(transaction.ShowToAddress)} />
+        )}
+      </>
+    )
+  }
+  toAddressShowing(address: string): string {
+    return address
+  }
+
+  /** Each address once, with what it gives or gets. */
+  private renderCrystals(transaction: BlockchainTransaction, crystals: readonly CrystalBTC[]): ReactNode {
+    const owners = [...new Set(crystals.map(({ OwnerAddress }) => OwnerAddress ?? ''))]
+    return owners.map((owner) => {
+      const own = crystals.filter(({ OwnerAddress }) => OwnerAddress === owner)
+      const sum = own.reduce((all, { Value }) => all.plus(Value.defaultUnit ?? 0), BigNumber(0))
+      return (
+        <div key={owner}>
+          <Address text={this._showAddressForTxType(transaction.TxType, owner)} />
+          {sum.gt(0) && <small>{`${sum.toFixed()} ${transaction.TokenSymbol}`}</small>}
+        </div>
+      )
+    })
+  }
+  _showAddressForTxType(_kind: string, address: string): string {
+    return address
+  }
+
+  _renderConfirmAddrButton(transaction: BlockchainTransaction): ReactNode {
+    if (transaction.Remarks === EXCHANGE || isOfKind(transaction, unspentKinds)) return null
+    return (
+      <button type="button" className="link" onClick={() => this._onOpenConfirmOutAddrButtonClicked()}>
+        <ScanLine />
+        {_t('sendTxPage.checkReceiptAddress')}
+      </button>
+    )
+  }
+}

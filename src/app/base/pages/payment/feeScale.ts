@@ -1,0 +1,42 @@
+import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
+
+export type FeePrices = Pick<GasPrices, 'safeLow' | 'standard' | 'fast' | 'fastest'>
+
+const SEGMENT = 20 // positions between two nodes
+export const LAST_POSITION = 4 * SEGMENT
+
+/** The rates that a slider of 81 positions offers, between five nodes. */
+export interface FeeScale {
+  /** From very slow to very fast. */
+  readonly nodes: readonly number[]
+  rateAt(position: number): number
+  positionOf(rate: number): number
+}
+
+const rounded = (value: number, decimals: number) => {
+  const one = 10 ** decimals
+  return (Math.sign(value) * Math.round(Math.abs(value) * one)) / one
+}
+
+/** Without prices every position stands for 0. */
+export function feeScale(prices: FeePrices | null | undefined, decimals = 0): FeeScale {
+  const { safeLow, standard, fast, fastest } = prices ?? { safeLow: 0, standard: 0, fast: 0, fastest: 0 }
+  // Servers may give texts
+  const [lowest, middle, upper, highest] = [Number(safeLow), Number(standard), Number(fast), Number(fastest)]
+  const nodes = [lowest, lowest + rounded((middle - lowest) / 2, decimals), middle, upper, highest]
+  return {
+    nodes,
+    rateAt(position) {
+      const segment = Math.max(Math.ceil(position / SEGMENT) - 1, 0)
+      const [low, high] = [nodes[segment], nodes[segment + 1]]
+      if (low === undefined || high === undefined) return 0
+      return rounded(low + ((high - low) * (position - segment * SEGMENT)) / SEGMENT, decimals)
+    },
+    positionOf(rate) {
+      const node = nodes.findIndex((value) => rate <= value)
+      if (node <= 0) return node < 0 ? LAST_POSITION : 0
+      const [low, high] = [nodes[node - 1]!, nodes[node]!]
+      return (node - 1) * SEGMENT + rounded(((rate - low) / (high - low)) * SEGMENT, 0)
+    },
+  }
+}

@@ -1,0 +1,25 @@
+import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isDecimalText } from './amount'
+
+/** What a scanned text fills into a payment form, or why it can't. */
+export type Scanned =
+  | { readonly address: string; readonly amount?: string; readonly refused?: undefined }
+  | { readonly refused: 'incorrectCoinType' | 'scanUnknownQRCode' }
+
+type Payee = Pick<BlockChainCoin, 'Symbol' | 'Decimal'>
+
+/** Reads a receive code: a plain address, or {address, amount, symbol} as JSON. */
+export function takeScannedText(text: string, token: Payee, isAddress: (address: string) => boolean): Scanned {
+  const request = Tools.JSONParse(text)
+  if (typeof request !== 'object' || request === null) {
+    const address = text.trim()
+    return isAddress(address) ? { address } : { refused: 'scanUnknownQRCode' }
+  }
+  const { address, amount, symbol } = request as Record<string, unknown>
+  if (symbol !== token.Symbol) return { refused: 'incorrectCoinType' }
+  const [value, decimals = ''] = [String(amount), String(amount).split('.')[1]]
+  const isAmount = value !== '' && isDecimalText(value) && decimals.length <= token.Decimal
+  if (typeof address !== 'string' || !isAddress(address) || !isAmount) return { refused: 'scanUnknownQRCode' }
+  return { address, amount: value }
+}
