@@ -225,6 +225,8 @@ export const routeNames = [
   'WithdrawApeTokenPage',
 ] as const
 
+const transactionDetail = () => import('./pages/transaction/TransactionDetailPage').then((m) => m.TransactionDetailPage)
+
 export const pages: Pages = {
   // Tabs and drawer
   tabAssessmentHome: () => import('../okuwallet/AssetHomePage').then((m) => m.AssetHomePage),
@@ -267,6 +269,10 @@ export const pages: Pages = {
   sendTransaction: () => import('./pages/payment/SendTransactionPage').then((m) => m.SendTransactionPage),
 
   // Transactions, orders
+  transactionDetailETH: transactionDetail,
+  transactionDetailBTC: transactionDetail,
+  TransactionDetailPageTRX: transactionDetail,
+  InternalTransactionDetailPage: transactionDetail,
 
   // Scanner, QR codes, devices, cards
   qrCodeScanner: () => import('./pages/qr/QRCodeScannerPage').then((m) => m.QRCodeScannerPage),

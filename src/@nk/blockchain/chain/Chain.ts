@@ -81,6 +81,8 @@ export interface ChainUtil {
   /** The form that models, stores and transactions keep, and the one that users read. */
   toMachineAddress(address: string): string
   toHumanAddress(address: string): string
+  /** Where two forms of an address are in use, screens offer both. */
+  addressForms?(address: string): { readonly legacy: string; readonly cash: string }
 }
 
 /** A signature from which nobody can tell the signer, with what tells it. */

@@ -1,8 +1,47 @@
 import type { Texts } from './languages'
 
+const shared = {
+  txDetail: ['Transaction', '交易详情', '交易詳情', '取引の詳細'],
+  txID: ['Transaction ID', '交易哈希', '交易雜湊', '取引 ID'],
+  block: ['Block', '区块', '區塊', 'ブロック'],
+  time: ['Time', '时间', '時間', '日時'],
+  from: ['From', '付款方', '付款方', '送金元'],
+  to: ['To', '收款方', '收款方', '宛先'],
+  updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
+  openInBrowser: ['Open in explorer', '在浏览器中查看', '在瀏覽器中查看', 'エクスプローラーで開く'],
+} as const
+
 /** Details of transactions. */
 export const details = {
+  txDetailPage_ETH: {
+    ...shared,
+    gasPrice: ['Gas price', 'Gas 价格', 'Gas 價格', 'ガス価格'],
+    gasLimit: ['Gas limit', 'Gas 上限', 'Gas 上限', 'ガス上限'],
+    gasUsed: ['Gas used', '已用 Gas', '已用 Gas', '使用ガス'],
+    txType: ['Type', '类型', '類型', '種類'],
+    sent: ['sent', '已转出', '已轉出', '送金'],
+    received: ['received', '已收到', '已收到', '受け取り'],
+    toYourself: ['to yourself', '转给自己', '轉給自己', '自分宛て'],
+  },
+  txDetailPage_BTC: {
+    ...shared,
+    fee: ['Fee', '手续费', '手續費', '手数料'],
+    state: ['State', '状态', '狀態', '状態'],
+    balanceAtThatTime: ['Balance after it', '当时余额', '當時餘額', 'この取引後の残高'],
+  },
+  txDetailPage_TRX: {
+    netCost: ['Bandwidth', '带宽', '頻寬', '帯域幅'],
+    netUsage: ['Used', '已用', '已用', '使用'],
+    netFee: ['Paid', '付费', '付費', '支払い'],
+    energyCost: ['Energy', '能量', '能量', 'エネルギー'],
+    energyUsage: ['Used', '已用', '已用', '使用'],
+    energyFee: ['Paid', '付费', '付費', '支払い'],
+    originEnergyUsage: ['By the contract', '合约承担', '合約承擔', 'コントラクト負担'],
+    fee: ['Fee', '手续费', '手續費', '手数料'],
+  },
   txDetailPage_Internal: {
+    txID: ['Made by transaction', '来自交易', '來自交易', '元の取引'],
+    openInBrowser: shared.openInBrowser,
     internalTx: ['Paid by a contract', '合约内部转账', '合約內部轉帳', 'コントラクトからの送金'],
   },
 } as const satisfies Texts

@@ -49,7 +49,7 @@ function HistoryList(props: ListProps) {
   const [rows, setRows] = useState(() => rowsOf(token))
   const list = useRef<RefreshList>(null)
   const [isLoading, setLoading] = useState(false)
-  const load = useRef<object>(null) // the one that runs
+  const running = useRef<object>(null) // the load
   const delay = useDelay()
 
   const takeRows = () => setRows([...rowsOf(token)])
@@ -59,11 +59,11 @@ function HistoryList(props: ListProps) {
 
   /** One load at a time: whoever comes second leaves the end of the spinner to the first. */
   const run = async (work: () => Promise<unknown>, failure: string) => {
-    if (load.current) return
-    const current = (load.current = {})
+    if (running.current) return
+    const current = (running.current = {})
     const end = () => {
-      if (load.current !== current) return
-      load.current = null
+      if (running.current !== current) return
+      running.current = null
       setLoading(false)
       endRefresh()
     }
@@ -80,8 +80,14 @@ function HistoryList(props: ListProps) {
     token
       .updateStableTokenAdminActionTransactionInfo?.()
       .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
-    void run(() => token.getTransactionList(token.Transactions.length < FULL_RELOAD), 'update tx list fail: ')
+    const load = () => token.getTransactionList(token.Transactions.length < FULL_RELOAD)
+    void run(load, 'update tx list fail: ').then(askForPending)
   }
+  /** The list gives only newer rows: what became of those that still wait must be asked. */
+  const askForPending = () =>
+    token
+      .updateLocalSendTransactionInfo()
+      .then(takeRows, (error: unknown) => console.log('update pending tx fail: ', error))
   const refresh = () => {
     requestRefreshTokenInfos?.()
     getTransactionList()
@@ -89,7 +95,7 @@ function HistoryList(props: ListProps) {
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
     if (token.AllTransactions.length < SHORT) return refresh()
-    if (!token.couldGetMoreTransactionList) return load.current ? undefined : endRefresh()
+    if (!token.couldGetMoreTransactionList) return running.current ? undefined : endRefresh()
     void run(() => olderPage(token), 'load tx list fail: ')
   }
 

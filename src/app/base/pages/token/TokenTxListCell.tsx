@@ -1,12 +1,12 @@
 import { CircleCheck, CircleX, Clock3 } from 'lucide-react'
 import { useEffect, useReducer } from 'react'
-import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { OrderStatus } from '../../../../function_module/exchange/order'
 import { Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
+import { findExchangeOrder } from '../transaction/exchangeOrder'
 import { txRoute, txRow, type TxRow } from './txRow'
 import './token.css'
 
@@ -31,24 +31,6 @@ function usePendingPoll(transaction: BlockchainTransaction, redraw: () => void) 
   }, [isPending, transaction, redraw])
 }
 
-/** Rows come and go as the list scrolls: each transaction is looked up once. */
-const lookedUp = new WeakSet<BlockchainTransaction>()
-
-async function findOrder(transaction: BlockchainTransaction, redraw: () => void): Promise<void> {
-  const manager = RedEvave.AppT2TDExchangeMgr
-  if (!manager || lookedUp.has(transaction)) return
-  lookedUp.add(transaction)
-  // A rejection means that it has nothing to do with the exchange
-  const order = await manager.checkoutOrderWithTx(transaction).catch(() => null)
-  if (!order) return
-  transaction.T2TDExchangeOrder = order
-  redraw()
-  if (order.Status === OrderStatus.OrderDoneSuccess) return
-  await order
-    .updateOrderInfo()
-    .then(redraw, (error: unknown) => console.log(`order ${order.Tag} update info fail (${error})`))
-}
-
 const marks = {
   accepted: [CircleCheck, 'coinPage.txAccepted'],
   failed: [CircleX, 'coinPage.txFailed'],
@@ -65,7 +47,7 @@ const signs: Record<TxRow['tone'], string> = { send: '−', receipt: '+', self: 
 export function TokenTxListCell({ coin, transaction }: Props) {
   const [, redraw] = useReducer((n: number) => n + 1, 0)
   usePendingPoll(transaction, redraw)
-  useEffect(() => void findOrder(transaction, redraw), [transaction])
+  useEffect(() => void findExchangeOrder(transaction, redraw), [transaction])
 
   const { tone, amount, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)
   const open = () => {

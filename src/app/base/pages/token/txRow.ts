@@ -20,7 +20,7 @@ const Fomo3D = '0xA62142888ABa8370742bE823c1782D17A0389Da1'
 
 const tones = { SEND: 'send', RECEIPT: 'receipt', SELF: 'self' } as const
 
-function stateOf({ ReceiptStatus }: BlockchainTransaction): TxRow['state'] {
+export function stateOf({ ReceiptStatus }: BlockchainTransaction): 'accepted' | 'failed' | 'pending' {
   const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
   if (ReceiptStatus === ACCEPT) return 'accepted'
   return ReceiptStatus === FAIL ? 'failed' : 'pending'

@@ -1,0 +1,48 @@
+import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { ExchangeOrder } from '../../../../function_module/exchange/order'
+
+type Line = readonly [title: string, value: string | number]
+
+function orderLines(order: ExchangeOrder): Line[] {
+  const [paid, provided] = [order.paymentTokenSymbol(), order.provideToTokenSymbol()]
+  const prices: Line[] = [
+    [`${_t('T2TExchange.paymentTokenPrice')} (${paid})`, `${order.PaymentTokenPrice} (USD)`],
+    [`${_t('T2TExchange.provideTokenPrice')} (${provided})`, `${order.ProvideTokenPrice} (USD)`],
+  ]
+  const unconfirmed = order.ProvideTxConfirmBlock < 0
+  return [
+    [_t('T2TExchange.OrderInfo'), `${paid} to ${provided}`],
+    [_t('T2TExchange.OrderID'), order.OrderID],
+    [_t('T2TExchange.OrderTime'), Tools.formatTimeStampS(order.Time)],
+    [_t('T2TExchange.OrderStatus'), order.statusToString()],
+    [_t('T2TExchange.paymentAddress'), order.PaymentAddress],
+    [_t('T2TExchange.paymentValue'), `${order.paymentValueString().defaultUnit} ${paid}`],
+    [_t('T2TExchange.provideToAddress'), order.ProvideToAddress],
+    [_t('T2TExchange.provideToValue'), `${order.provideValueString().defaultUnit} ${provided}`],
+    ...(order.RecorderCoinPrice ? prices : []),
+    [_t('T2TExchange.exchangeRate'), order.Payment2ProvideRate],
+    [_t('T2TExchange.feeRate'), `${BigNumber(order.Payment2ProvideFeeRate).times(1000).toFixed()}‰`],
+    [_t('T2TExchange.OrderConfirmBlockPayment'), order.PaymentTxConfirmBlock],
+    [
+      _t('T2TExchange.OrderConfirmBlockProvide'),
+      unconfirmed ? _t('T2TExchange.txUnconfirmed') : order.ProvideTxConfirmBlock,
+    ],
+  ]
+}
+
+/** An exchange order as it is at the moment: whoever refreshes it draws it again. */
+export function T2TDExchangeOrderDetailView({ T2TDExchangeOrder: order }: { T2TDExchangeOrder: ExchangeOrder | null }) {
+  if (!order) return null
+  return (
+    <div className="card info">
+      {orderLines(order).map(([title, value]) => (
+        <div key={title} className="pair">
+          <span>{title}</span>
+          <span>{value}</span>
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,121 @@
+import { Button, PullToRefresh } from 'antd-mobile'
+import { Link } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { NavBarPage } from '../../ui/BasePage'
+import { Address, Amount } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { StateIcon } from '../token/TokenTxListCell'
+import { stateOf } from '../token/txRow'
+import { findExchangeOrder, refreshExchangeOrder } from './exchangeOrder'
+import { PartyView, RowView } from './parts'
+import { layouts } from './rows'
+import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
+
+interface Props {
+  transaction: BlockchainTransaction
+  /** Of the coin in whose history it stands. */
+  ourAddress?: string
+}
+
+const LIMIT = 15_000
+const directions = {
+  SEND: 'txDetailPage_ETH.sent',
+  RECEIPT: 'txDetailPage_ETH.received',
+  SELF: 'txDetailPage_ETH.toYourself',
+} as const
+
+/** The details of a transaction. What they are depends on the route. */
+export class TransactionDetailPage extends NavBarPage<Props> {
+  override componentDidMount(): void {
+    super.componentDidMount()
+    const { transaction } = this.props
+    void findExchangeOrder(transaction, () => this.refreshPage())
+    if (this.layout?.isIncomplete?.(transaction)) void this._updateTxInfo()
+  }
+  private get layout() {
+    return layouts[this._pageSceneKey]
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('txDetailPage_ETH.txDetail')
+  }
+  /** The history below shows what became of the transaction. */
+  override pagePopBack(): void {
+    UIMgr.pop({ tradingStatue: this.props.transaction.ReceiptStatus, forceUpdateNumber: Date.now() })
+  }
+
+  /** An answer that comes after the limit still shows. */
+  async _updateTxInfo(): Promise<void> {
+    const { transaction } = this.props
+    if (!RedEvave.CurrentWallet) return
+    const order = transaction.T2TDExchangeOrder
+    const refresh = Promise.all([transaction.updateTransactionInfo(), order && refreshExchangeOrder(order)])
+    try {
+      await this.waitFor(refresh, { limit: LIMIT, late: () => this.refreshPage() })
+    } catch (error) {
+      console.log('update tx info fail: ', error)
+    }
+    this.refreshPage()
+  }
+
+  override renderPage(): ReactNode {
+    const { transaction, ourAddress } = this.props
+    const { layout } = this
+    if (!layout) return null
+    const order = transaction.T2TDExchangeOrder
+    const { from, to } = layout.parties(transaction, { ourAddress, order })
+    const rows = layout.rows(transaction).filter((row) => row !== null)
+    return (
+      <PullToRefresh
+        onRefresh={() => this._updateTxInfo()}
+        refreshingText={_t('txDetailPage_ETH.updating')}
+        completeDelay={0}
+      >
+        <div className="card center">
+          <span className="tile big">
+            <StateIcon state={stateOf(transaction)} />
+          </span>
+          <Amount text={transaction.AmountString().defaultUnit} size="hero" />
+          <small>
+            {transaction.TokenSymbol} {_t(directions[transaction.TxDirection(ourAddress)])}
+          </small>
+        </div>
+        <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />
+        <div className="card">
+          <small>{_t('txDetailPage_ETH.from')}</small>
+          {from.map((party, i) => (
+            <PartyView key={i} {...party} />
+          ))}
+          <small>{_t('txDetailPage_ETH.to')}</small>
+          {to.map((party, i) => (
+            <PartyView key={i} {...party} />
+          ))}
+        </div>
+        <div className="card">
+          {rows.map((row) => (
+            <RowView key={row.title} {...row} />
+          ))}
+        </div>
+        <div className="card">
+          <small>{layout.txID?.() ?? _t('txDetailPage_ETH.txID')}</small>
+          <Address text={transaction.Hash} />
+        </div>
+      </PullToRefresh>
+    )
+  }
+
+  override renderFoot(): ReactNode {
+    const { RunInNetwork, Hash } = this.props.transaction
+    const url = RunInNetwork?.Network?.urlToBrowserTransaction?.(Hash)
+    if (!url) return null
+    return (
+      <Button block onClick={() => Tools.openInBrowser(url)}>
+        <Link />
+        {_t('txDetailPage_ETH.openInBrowser')}
+      </Button>
+    )
+  }
+}

@@ -1,0 +1,58 @@
+import { Popover } from 'antd-mobile'
+import { useState, type ReactNode } from 'react'
+import { usePage } from '../../ui/BasePage'
+import { Address } from '../../ui/figures'
+import type { Party, Row } from './rows'
+import './transaction.css'
+
+export function RowView({ title, value, isWrong }: Row) {
+  return (
+    <div className="pair">
+      <span>{title}</span>
+      <span className={isWrong ? 'failed' : undefined}>
+        {typeof value === 'string' ? value : value.map((line) => <div key={line}>{line}</div>)}
+      </span>
+    </div>
+  )
+}
+
+export function PartyView({ address, further, copies, amount, isOwn }: Party) {
+  const lines = (
+    <>
+      <Address text={address} />
+      {further && <Address text={further} />}
+    </>
+  )
+  return (
+    <div className={isOwn ? 'party own' : 'party'}>
+      {copies ? <CopyMenu copies={copies}>{lines}</CopyMenu> : lines}
+      {amount && <span className="amount">{amount}</span>}
+    </div>
+  )
+}
+
+/** A tap or a long press on an address offers its forms. */
+function CopyMenu({ copies, children }: { copies: Readonly<Record<string, string>>; children: ReactNode }) {
+  const page = usePage()
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <Popover.Menu
+      visible={isOpen}
+      onVisibleChange={setOpen}
+      trigger="click"
+      placement="top"
+      actions={Object.keys(copies).map((text) => ({ key: text, text }))}
+      onAction={({ key }) => void page.copy(copies[String(key)]!)}
+    >
+      <button
+        type="button"
+        onContextMenu={(event) => {
+          event.preventDefault()
+          setOpen(true)
+        }}
+      >
+        {children}
+      </button>
+    </Popover.Menu>
+  )
+}
