@@ -246,7 +246,7 @@ export const pages: Pages = {
   UserPrivatePage: () => import('./pages/settings/AgreementPage').then((m) => m.UserPrivatePage),
 
   // Wallets
-  CreateHDWalletHomePage: () => import('./pages/wallet/CreateHDWalletHomePage').then((m) => m.CreateHDWalletHomePage),
+  CreateHDWalletHomePage: () => import('@app/okuwallet/CreateHDWalletHomePage').then((m) => m.CreateHDWalletHomePage),
   GenerateMnemonicPage: () => import('./pages/wallet/GenerateMnemonicPage').then((m) => m.GenerateMnemonicPage),
   ConfirmMnemonicPage: () => import('./pages/wallet/ConfirmMnemonicPage').then((m) => m.ConfirmMnemonicPage),
   SetMnemonicPasswordPage: () =>
@@ -254,6 +254,13 @@ export const pages: Pages = {
   InputMnemonicPage: () => import('./pages/wallet/InputMnemonicPage').then((m) => m.InputMnemonicPage),
   InputMnemonicPasswordPage: () =>
     import('./pages/wallet/SetMnemonicPasswordPage').then((m) => m.InputMnemonicPasswordPage),
+  CreateOBWalletHomePage: () => import('./pages/wallet/CreateOBWalletHomePage').then((m) => m.CreateOBWalletHomePage),
+  WalletDetailInfoPage: () =>
+    import.meta.env.MODE === 'full'
+      ? import('./pages/wallet/WalletDetailInfoPage').then((m) => m.WalletDetailInfoPage)
+      : import('@app/okuwallet/WalletDetailInfoPage').then((m) => m.WalletDetailInfoPage),
+  BackupMnemonicPage: () => import('./pages/wallet/BackupMnemonicPage').then((m) => m.BackupMnemonicPage),
+  BackupPrivateKeyPage: () => import('./pages/wallet/BackupPrivateKeyPage').then((m) => m.BackupPrivateKeyPage),
 
   // Coin homes, receiving
   TokenHomePagePro: () => import('./pages/token/TokenHomePagePro').then((m) => m.TokenHomePagePro),

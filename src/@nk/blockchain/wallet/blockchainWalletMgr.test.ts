@@ -1,5 +1,6 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
 import { RedEvave, StoreMgr } from '@core/globals'
+import { platform } from '@platform'
 import { openWorld } from '@test/world'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
@@ -55,6 +56,16 @@ test('a backup brings a deleted wallet back, with the same password and addresse
   expect(back.addressOfWalletCoin(back.HoldingChainCoinETH!, 'correct horse')).toBe(back.HoldingChainCoinETH!.Address)
   await expect(WalletMgr.importWalletAccountsInfos('[{"WalletType":"MultisigAccount"}]')).rejects.toThrow('no wallet')
   await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')
+})
+
+test('with a wallet its password leaves the biometric keychain, too', async () => {
+  const kept = new Set<string>()
+  vi.spyOn(platform.biometrics, 'resetPassword').mockImplementation(async (id) => void kept.delete(id))
+  const wallet = await RedEvave.WalletMgr.createHDWallet(info)
+  kept.add(wallet.WalletID)
+  wallet.setBiometricsPay(true)
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  expect(kept.size).toBe(0)
 })
 
 test('a new PIN opens the same keys; a passphrase can not be changed', async () => {

@@ -1,5 +1,5 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { AppConfig, AppSetting, BlockchainDef, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, BlockchainDef, RNBiometricsManager, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { WalletType } from '../chain/registry'
@@ -196,6 +196,7 @@ export class blockchainWalletMgr {
     else this.WalletAccounts.splice(this.WalletAccounts.indexOf(wallet), 1)
     wallet.removeFromDataBase()
     if (this._CurrentWallet?.WalletID === WalletID) this.CurrentWallet = this.all[0] ?? null
+    if (wallet.BiometricsPay) await RNBiometricsManager.closeBiometricsAuthenticate(WalletID) // it keeps the password
     await StoreMgr.flushed()
     return { error: false, message: 'Delete success' }
   }

@@ -39,6 +39,16 @@ export const homes = {
   },
   coinInformationPage: {
     backupPrivateKey: ['Back up the private key', '备份私钥', '備份私鑰', '秘密鍵をバックアップ'],
+    keyWarning: [
+      'Whoever has a private key owns the coins of its address. Show it to nobody.',
+      '拥有私钥的人就拥有该地址的全部资产。不要给任何人看。',
+      '擁有私鑰的人就擁有該地址的全部資產。不要給任何人看。',
+      '秘密鍵を持つ人が、そのアドレスのコインの持ち主です。誰にも見せないでください。',
+    ],
+    publicKeyString: ['Public key', '公钥', '公鑰', '公開鍵'],
+    privateKeyString: ['Private key', '私钥', '私鑰', '秘密鍵'],
+    keyStoreString: ['Keystore', 'Keystore', 'Keystore', 'キーストア'],
+    copy: ['Copy', '复制', '複製', 'コピー'],
     inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],
     inputPwForPrivateKey: [
       'It unlocks the key of this coin. Make sure that nobody sees your screen.',

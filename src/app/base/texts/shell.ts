@@ -110,7 +110,7 @@ export const shell = {
     setting: [': confirm to switch it on', '：请确认以开启', '：請確認以開啟', '：確認してオンにします'],
     verify: ['Confirm the payment', '请确认付款', '請確認付款', '送金を確認'],
     opening: ['Switching on', '正在开启', '正在開啟', 'オンにしています'],
-    close: ['Switching off', '正在关闭', '正在關閉', 'オフにしています'],
+    close: [' is off now', '已关闭', '已關閉', 'をオフにしました'],
     openFail: ['Could not switch it on', '无法开启', '無法開啟', 'オンにできません'],
     inputMessage: [
       'From then on a biometric check pays in place of the password.',

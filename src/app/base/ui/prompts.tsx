@@ -25,10 +25,21 @@ export function showAlert(title: string, message?: string, buttons: AlertButton[
   ask({ title, content: message }, buttons.length > 0 ? buttons : [{ text: _t('common.ok') }])
 }
 
+interface TextPrompt {
+  title: string
+  message?: string
+  /** What the field holds at first. */
+  value?: string
+  /** The name of the field, too. */
+  placeholder: string
+  isSecret?: boolean
+  action?: { text: string; style?: 'destructive' }
+}
+
 /** Resolves with the typed text, which may be empty; rejects with "cancel". */
-export function passwordPrompt(title = _t('common.inputPassword'), message = ''): Promise<string> {
+export function textPrompt({ title, message, value = '', placeholder, isSecret, action }: TextPrompt): Promise<string> {
   return new Promise((resolve, reject) => {
-    let typed = ''
+    let typed = value
     const submit = () => {
       close()
       resolve(typed)
@@ -37,11 +48,12 @@ export function passwordPrompt(title = _t('common.inputPassword'), message = '')
       <>
         {message}
         <Input
-          type="password"
+          type={isSecret ? 'password' : 'text'}
           autoFocus
-          autoComplete="current-password"
-          aria-label={_t('common.password')}
-          placeholder={_t('common.password')}
+          autoComplete={isSecret ? 'current-password' : 'off'}
+          aria-label={placeholder}
+          placeholder={placeholder}
+          defaultValue={value}
           onChange={(text) => (typed = text)}
           onEnterPress={submit}
         />
@@ -49,7 +61,10 @@ export function passwordPrompt(title = _t('common.inputPassword'), message = '')
     )
     const close = ask({ title, content }, [
       { text: _t('common.cancel'), style: 'cancel', onPress: () => reject('cancel') },
-      { text: _t('common.ok'), onPress: () => resolve(typed) },
+      { text: _t('common.ok'), ...action, onPress: () => resolve(typed) },
     ])
   })
 }
+
+export const passwordPrompt = (title = _t('common.inputPassword'), message = ''): Promise<string> =>
+  textPrompt({ title, message, placeholder: _t('common.password'), isSecret: true })

@@ -1,5 +1,6 @@
 import { Checkbox } from 'antd-mobile'
 import { ChevronRight, KeyRound, Plus, type LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { _t, AppConfig } from '@core/globals'
 import type { RouteName } from '../../routes'
 import type { TextKey } from '../../texts'
@@ -26,7 +27,7 @@ export class CreateHDWalletHomePage extends NavBarPage<object, State> {
       </div>
     )
   }
-  protected renderIcon() {
+  protected renderIcon(): ReactNode {
     return <img src="icon.svg" alt="" />
   }
 

@@ -1,5 +1,5 @@
 import { Button } from 'antd-mobile'
-import { ScanLine } from 'lucide-react'
+import { ScanLine, TriangleAlert } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -64,7 +64,10 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     // No spelling help: it may send what is typed to a server
     return (
       <label key={i} className={isWrong ? 'wrong' : undefined}>
-        <small>{i + 1}</small>
+        <small>
+          {i + 1}
+          {isWrong && <TriangleAlert />}
+        </small>
         <input
           ref={(cell) => void (this.cells[i] = cell)}
           value={word}

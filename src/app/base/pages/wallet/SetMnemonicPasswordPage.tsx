@@ -3,7 +3,7 @@ import { _t, AppConfig, RedEvave } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
-import { UIMgr } from '../../ui/navigation'
+import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
 import { isPasswordValid } from './passwordRule'
 
@@ -99,20 +99,14 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   }
 
   private submit() {
-    const { texts, busy } = this.variant
+    const { texts, isImported } = this.variant
     if (!this.isPasswordConfirmed())
       return this.showAlert(_t(`${texts}.passwordError`), _t(`${texts}.passwordErrorMsg`), {
         text: _t('common.ok'),
         style: 'cancel',
       })
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
-    this.showActivityToast(_t(busy))
-    this.runDelay(() => void this.create(), 100) // the toast must show before the keys are made
-  }
-  private async create() {
-    const { failure, isImported } = this.variant
-    try {
-      const wallet = await RedEvave.WalletMgr.createHDWallet({
+    const make = () =>
+      RedEvave.WalletMgr.createHDWallet({
         Name: this.state.inputName,
         Mnemonic: this.props.Mnemonic ?? noMnemonic,
         Password: this.state.inputPassword,
@@ -120,12 +114,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
         AccountIndex: 0,
         isImported,
       })
-      this.runDelay(() => UIMgr.jump('tabAssessmentHome', { bindWallet: wallet }), 200)
-    } catch (error) {
-      this.showAlert(_t(failure), error instanceof Error ? error.message : String(error))
-    } finally {
-      this.hideActivityToast()
-    }
+    makeWallet(this, make, this.variant)
   }
 }
 

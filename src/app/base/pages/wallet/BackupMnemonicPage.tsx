@@ -1,0 +1,70 @@
+import { Button } from 'antd-mobile'
+import { _t, AppConfig } from '@core/globals'
+import { NavBarPage } from '../../ui/BasePage'
+import { QRCode } from '../../ui/qr'
+import { WORDS } from './mnemonicParts'
+import './wallet.css'
+
+interface State {
+  isShown: boolean
+}
+
+/** Shows the words of a wallet. Whoever opens the page has asked for the password. */
+export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string }, State> {
+  override state = { isShown: false }
+
+  override renderNavigationTitle() {
+    return _t('backupMnemonicPage.backupMnemonic')
+  }
+  override renderPage() {
+    const { Mnemonic = '' } = this.props
+    if (!this.state.isShown)
+      return (
+        <>
+          <section className="card text">
+            <h2>{_t('backupMnemonicPage.mnemonic')}</h2>
+            <p>{_t('backupMnemonicPage.whatIsMnemonic')}</p>
+          </section>
+          <section className="card text">
+            <h2>{_t('backupMnemonicPage.qrCode')}</h2>
+            <p>
+              {_t('backupMnemonicPage.whatIsQRCode')}
+              {AppConfig.AppLocalName()}
+              {_t('backupMnemonicPage.whatIsQRCode2')}
+            </p>
+          </section>
+        </>
+      )
+    const parts = Mnemonic.split(' ')
+    const words = parts.length === WORDS ? parts : Array<string>(WORDS).fill('')
+    return (
+      <>
+        <div className="card center">
+          <QRCode value={Mnemonic} size={innerWidth * 0.6} />
+        </div>
+        <section className="card text">
+          <h2>{_t('backupMnemonicPage.mnemonic')}</h2>
+          <ol className="words">
+            {words.map((word, i) => (
+              <li key={i}>{word}</li>
+            ))}
+          </ol>
+        </section>
+      </>
+    )
+  }
+  override renderFoot() {
+    const { Mnemonic = '' } = this.props
+    if (this.state.isShown)
+      return (
+        <Button block onClick={() => void this.copy(Mnemonic, _t('backupMnemonicPage.copySuccess'), 1500)}>
+          {_t('backupMnemonicPage.copyMnemonic')}
+        </Button>
+      )
+    return (
+      <Button block color="primary" onClick={() => this.setState({ isShown: true })}>
+        {_t('backupMnemonicPage.showMnemonicPlease')}
+      </Button>
+    )
+  }
+}

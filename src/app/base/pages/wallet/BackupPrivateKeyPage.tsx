@@ -1,0 +1,78 @@
+import { Copy, QrCode } from 'lucide-react'
+import { _t, Android } from '@core/globals'
+import { Tools } from '@core/tools'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { QRCode } from '../../ui/qr'
+import './wallet.css'
+
+interface Props {
+  publicKey?: string | null
+  privateKey?: string | null
+  keyStore?: string | null
+  XMRKeys?: Readonly<
+    Record<'PublicViewKey' | 'PublicSpendKey' | 'PrivateViewKey' | 'PrivateSpendKey', string | null>
+  > | null
+}
+
+const SHOWN_ENDS = 2048 // of a longer public key
+const LONGEST_CODE = 999
+const LONGEST_COPY = 524288 // Android's clipboard takes no more
+
+/** Shows the keys of one coin. Whoever opens the page has asked for the password. */
+export class BackupPrivateKeyPage extends NavBarPage<Props> {
+  override renderNavigationTitle() {
+    return _t('coinInformationPage.backupPrivateKey')
+  }
+  override renderPage() {
+    const { publicKey, privateKey, keyStore, XMRKeys } = this.props
+    const gap = '\n...\n...\n...\n'
+    return (
+      <>
+        <p className="card info">{_t('coinInformationPage.keyWarning')}</p>
+        {this.renderKey(_t('coinInformationPage.publicKeyString'), publicKey, {
+          shown: Tools.ellipsizeStrMiddle(publicKey ?? '', SHOWN_ENDS, SHOWN_ENDS, gap),
+          canCopy: !Android || (publicKey ?? '').length <= LONGEST_COPY,
+        })}
+        {this.renderKey(_t('coinInformationPage.privateKeyString'), privateKey)}
+        {this.renderKey(_t('coinInformationPage.keyStoreString'), keyStore)}
+        {this.renderKey('Public view key', XMRKeys?.PublicViewKey)}
+        {this.renderKey('Public spent key', XMRKeys?.PublicSpendKey)}
+        {this.renderKey('Private view key', XMRKeys?.PrivateViewKey)}
+        {this.renderKey('Private spent key', XMRKeys?.PrivateSpendKey)}
+      </>
+    )
+  }
+
+  private renderKey(title: string, key: string | null | undefined, { shown = key, canCopy = true } = {}) {
+    if (!key) return null
+    return (
+      <section className="card key">
+        <div className="pair">
+          <h2>{title}</h2>
+          <span>
+            {key.length <= LONGEST_CODE && (
+              <IconButton icon={QrCode} label={_t('backupMnemonicPage.qrCode')} onPress={() => this.showCode(key)} />
+            )}
+            {canCopy && (
+              <IconButton
+                icon={Copy}
+                label={_t('coinInformationPage.copy')}
+                onPress={() => void this.copy(key, _t('backupMnemonicPage.copySuccess'), 800)}
+              />
+            )}
+          </span>
+        </div>
+        <pre tabIndex={0}>{shown}</pre>
+      </section>
+    )
+  }
+  private showCode(key: string) {
+    this.showPrompt(
+      <button type="button" className="code-layer" aria-label={_t('common.close')} onClick={() => this.dismissPrompt()}>
+        <QRCode value={key} size={innerWidth * 0.6} />
+      </button>,
+      innerHeight,
+    )
+  }
+}

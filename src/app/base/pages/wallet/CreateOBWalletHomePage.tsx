@@ -1,0 +1,189 @@
+import { Button, Picker } from 'antd-mobile'
+import { ChevronDown, ScanLine } from 'lucide-react'
+import { APP_EVENT } from '@core/events'
+import { _t, AppConfig, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import {
+  chainOfMainTokenSymbol,
+  imageOfChain,
+  isValidatdAduriAddress,
+  mainTokenNameOfChain,
+} from '@nk/blockchain/chain/blockchainTools'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton, TextInputA } from '../../ui/controls'
+import { CoinIcon } from '../../ui/figures'
+import { useBack } from '../../ui/navigation'
+import { addressInCode, readAccountCode } from './accountCode'
+import { makeWallet } from './makeWallet'
+import './wallet.css'
+
+interface State {
+  inputName: string
+  selectCoinType: string
+  inputAddress: string
+  isSelectingCoinType: boolean
+  addressInputInvalid: boolean
+}
+
+/** Makes a wallet without keys, which watches one address. */
+export class CreateOBWalletHomePage extends NavBarPage<object, State> {
+  private readonly defaultName = _t('createOBWalletPage.defaultName')
+  private readonly coinTypes = AppConfig.supportMainTokenOfOBWallet
+  override state: State = {
+    inputName: this.defaultName,
+    selectCoinType: this.coinTypes[0] ?? '',
+    inputAddress: '',
+    isSelectingCoinType: false,
+    addressInputInvalid: false,
+  }
+  private isWaitingAddressScanResult = false
+
+  override componentDidMount() {
+    super.componentDidMount()
+    this.addEvent(APP_EVENT.scanQRCodeString, (text) => this._dealTheQRCodeReturn(text))
+  }
+  override renderNavigationTitle() {
+    return _t('createOBWalletPage.title')
+  }
+
+  private isAddress(address: string, coinType = this.state.selectCoinType): boolean {
+    return isValidatdAduriAddress(chainOfMainTokenSymbol(coinType) || '', address)
+  }
+  private markAddress = () =>
+    this.setState(({ inputAddress, selectCoinType }) => ({
+      addressInputInvalid: inputAddress !== '' && !this.isAddress(inputAddress, selectCoinType),
+    }))
+
+  override renderPage() {
+    const { inputName, inputAddress, selectCoinType, isSelectingCoinType, addressInputInvalid } = this.state
+    return (
+      <>
+        <TextInputA
+          label={_t('createOBWalletPage.walletNameTips')}
+          placeholder={_t('createOBWalletPage.walletNameTips')}
+          value={inputName}
+          maxLength={20}
+          autoComplete="off"
+          onChangeText={(text) => this.setState({ inputName: text })}
+          onFocus={() => inputName === this.defaultName && this.setState({ inputName: '' })}
+          onBlur={() => !inputName && this.setState({ inputName: this.defaultName })}
+        />
+        <div className="card">
+          <button
+            type="button"
+            className="row plain"
+            aria-haspopup="dialog"
+            onClick={() => this.onSelectCoinTypeButtonClicked()}
+          >
+            <span className="grow">{_t('createOBWalletPage.coinType')}</span>
+            <span className="chip">
+              <CoinIcon image={imageOfChain(chainOfMainTokenSymbol(selectCoinType) || '')} symbol={selectCoinType} />
+              {selectCoinType}
+              <ChevronDown />
+            </span>
+          </button>
+        </div>
+        <div onBlur={this.markAddress}>
+          <TextInputA
+            multiline
+            label={_t('createOBWalletPage.coinAddress')}
+            placeholder={_t('createOBWalletPage.coinAddress')}
+            value={inputAddress}
+            wrong={addressInputInvalid && _t('createOBWalletPage.invalidAddress')}
+            onChangeText={(text) =>
+              this.setState({ inputAddress: text.replace(/\s/g, ''), addressInputInvalid: false })
+            }
+            end={<IconButton icon={ScanLine} label={_t('scanQRCodePage.QRCode')} onPress={() => this.scan()} />}
+          />
+        </div>
+        <p className="card info">{_t('createOBWalletPage.whatIsIt')}</p>
+        <CoinTypeWheel
+          visible={isSelectingCoinType}
+          coinTypes={this.coinTypes}
+          selected={selectCoinType}
+          onSelect={(symbol) => this.setState({ selectCoinType: symbol }, this.markAddress)}
+          onClose={() => this.setState({ isSelectingCoinType: false })}
+        />
+      </>
+    )
+  }
+  override renderFoot() {
+    return (
+      <Button block color="primary" disabled={!this.isAddress(this.state.inputAddress)} onClick={() => this.create()}>
+        {_t('createOBWalletPage.createButton')}
+      </Button>
+    )
+  }
+
+  onSelectCoinTypeButtonClicked() {
+    this.setState({ isSelectingCoinType: true })
+  }
+
+  // Scanning. A text that this page didn't ask for is not its business
+
+  private scan() {
+    this.isWaitingAddressScanResult = true
+    this.pushPage('qrCodeScanner', { aimQRCodeType: 'scanString' })
+  }
+  _dealTheQRCodeReturn(text: string) {
+    if (!this.isWaitingAddressScanResult) return
+    this.isWaitingAddressScanResult = false
+    if (Tools.isJsonString(text)) this._dealOBWalletAccountQRCodeReturn(text)
+    else if (this.isAddress(text)) this.setState({ inputAddress: text }, this.markAddress)
+    else this.refuseCode()
+  }
+  _dealOBWalletAccountQRCodeReturn(text: string) {
+    const code = readAccountCode(text)
+    if (!code) return this.refuseCode()
+    const address = addressInCode(code, this.state.selectCoinType)
+    if (typeof address !== 'string' || !this.isAddress(address)) return
+    const { customName } = code
+    const name = typeof customName === 'string' ? customName.slice(0, 20) : ''
+    this.setState({ inputName: name || this.defaultName, inputAddress: address }, this.markAddress)
+  }
+  private refuseCode() {
+    this.showAlert(_t('createOBWalletPage.unknownCode'), _t('createOBWalletPage.unknownCodeMsg'))
+  }
+
+  private create() {
+    const { inputName, inputAddress: Address, selectCoinType } = this.state
+    if (!this.isAddress(Address))
+      return this.showAlert(_t('createOBWalletPage.invalidAddress'), _t('createOBWalletPage.invalidAddressMsg'), {
+        text: _t('common.ok'),
+        style: 'cancel',
+      })
+    const BelongToChain = chainOfMainTokenSymbol(selectCoinType) || ''
+    const coin = { Name: mainTokenNameOfChain(BelongToChain), BelongToChain, Address }
+    const name = inputName.trim() || this.defaultName
+    makeWallet(this, () => RedEvave.WalletMgr.createOBWallet({ name, testID: false, tokenList: [coin] }), {
+      busy: 'createOBWalletPage.creatingWallet',
+      failure: 'createOBWalletPage.createError',
+    })
+  }
+}
+
+interface WheelProps {
+  visible: boolean
+  coinTypes: readonly string[]
+  selected: string
+  /** While the wheel turns, too: closing it without a choice keeps the coin that it last showed. */
+  onSelect(symbol: string): void
+  onClose(): void
+}
+function CoinTypeWheel({ visible, coinTypes, selected, onSelect, onClose }: WheelProps) {
+  useBack(visible, onClose)
+  const select = ([symbol]: readonly unknown[]) => typeof symbol === 'string' && onSelect(symbol)
+  return (
+    <Picker
+      visible={visible}
+      title={_t('createOBWalletPage.pickerTitle')}
+      confirmText={_t('createOBWalletPage.confirm')}
+      cancelText={_t('createOBWalletPage.cancel')}
+      columns={[coinTypes.map((symbol) => ({ label: symbol, value: symbol }))]}
+      value={[selected]}
+      onSelect={select}
+      onConfirm={select}
+      onClose={onClose}
+    />
+  )
+}

@@ -1,0 +1,311 @@
+import { Button } from 'antd-mobile'
+import { Fingerprint, KeyRound, Lock, PenLine, QrCode } from 'lucide-react'
+import { createRef, type ReactNode } from 'react'
+import { _t, AppConfig, RedEvave, RNBiometricsManager, StoreMgr } from '@core/globals'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { platform } from '@platform'
+import type { TextKey } from '../../texts'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton, ListCell, SwitcherListCell } from '../../ui/controls'
+import { UIMgr } from '../../ui/navigation'
+import { type PinCodePad, PinCodeView, RESULT } from '../../ui/PinCodeView'
+import { textPrompt } from '../../ui/prompts'
+import { QRCode } from '../../ui/qr'
+import { Sheet } from '../../ui/sheets'
+import { AssetPageCreateReturn } from '../home/popReturn'
+import { accountCodeOf } from './accountCode'
+import './wallet.css'
+
+const kinds: Readonly<Record<string, TextKey>> = {
+  HD: 'common.hdWallet',
+  Cold: 'common.csWallet2',
+  OB: 'common.obWallet',
+  DUD: 'common.dudWallet',
+}
+/** What stays when a wallet without a password is deleted. */
+const deletions: Readonly<Record<string, TextKey>> = {
+  Cold: 'manageWalletPage.willDeleteWalletMsgCS',
+  OB: 'manageWalletPage.willDeleteWalletMsgOB',
+  DUD: 'manageWalletPage.willDeleteWalletMsgDUD',
+}
+
+interface State {
+  hasPinCode: boolean
+  hasBiometricsPay: boolean
+}
+
+/** Everything that can be done to one wallet. */
+export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, State> {
+  override state = { hasPinCode: !!this.wallet.PinCode, hasBiometricsPay: this.wallet.BiometricsPay }
+  private readonly pad = createRef<PinCodePad>()
+
+  protected get wallet(): WalletAccount {
+    return this.props.wallet
+  }
+  override renderNavigationTitle() {
+    return _t('assetHomePage.setting')
+  }
+  override pagePopBack() {
+    this.leave()
+  }
+  /** The wallet tab then draws the wallet anew and asks for its PIN. */
+  private leave() {
+    UIMgr.pop(AssetPageCreateReturn({ walletInfoSetting: this.wallet }))
+  }
+
+  override renderPage() {
+    const { Name, WalletType, AvatarImage } = this.wallet
+    const id = this.walletID()
+    return (
+      <>
+        <div className="card center identity">
+          <img className="avatar" src={AvatarImage} alt="" />
+          <h2>
+            {Name}
+            <IconButton
+              icon={PenLine}
+              label={_t('manageWalletPage.inputWalletName')}
+              onPress={() => void this.onEditWalletNameButtonClicked()}
+            />
+          </h2>
+          <small>
+            {_t('manageWalletPage.walletType')}: {kinds[WalletType] && _t(kinds[WalletType])}
+          </small>
+          {id && <small>{id}</small>}
+        </div>
+        <div className="card">
+          {this.renderQRCodeCell()}
+          {this.renderBackupCell()}
+          {this.renderPinCodeCell()}
+          {AppConfig.isSupportBiometricsPay && this.wallet instanceof HDWallet && (
+            <SwitcherListCell
+              icon={Fingerprint}
+              title={RNBiometricsManager.getBiometricsTitle()}
+              isToggleOn={this.state.hasBiometricsPay}
+              onSwitch={(on) => void (on ? this.toEnableBiometrics() : this.toDisableBiometrics())}
+            />
+          )}
+        </div>
+        <p className="card info">{_t('manageWalletPage.deleteAttention')}</p>
+        {this.renderPinPad()}
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button block color="danger" onClick={() => void this._onDeleteWalletButtonClicked()}>
+        {_t('manageWalletPage.deleteWallet')}
+      </Button>
+    )
+  }
+
+  /** How the device names the wallet, where the keys are on one. */
+  protected walletID(): string | null {
+    return this.wallet.WalletType === 'Cold' ? this.wallet.WalletID : null
+  }
+  private renderQRCodeCell() {
+    const show = () =>
+      this.showPrompt(
+        <Sheet title={_t('manageWalletPage.showAccountCode')}>
+          <div className="account-code">
+            <QRCode value={accountCodeOf(this.wallet)} />
+            <p>{_t('manageWalletPage.showAccountCodeMsg')}</p>
+          </div>
+        </Sheet>,
+      )
+    return <ListCell icon={QrCode} title={_t('manageWalletPage.showAccountCode')} onPress={show} />
+  }
+  protected renderBackupCell() {
+    if (!(this.wallet instanceof HDWallet)) return null
+    const backUp = () => void this.prepareHDWalletMnemonic()
+    return <ListCell icon={KeyRound} title={_t('manageWalletPage.backupMnemonic')} onPress={backUp} />
+  }
+  protected renderPinCodeCell() {
+    if (!AppConfig.isSupportPincode) return null
+    return (
+      <SwitcherListCell
+        icon={Lock}
+        title={_t('settingPage.enablePinCode')}
+        isToggleOn={this.state.hasPinCode}
+        onSwitch={(on) => void (on ? this.toEnablePinCode() : this.toDisablePinCode())}
+      />
+    )
+  }
+  protected renderPinPad() {
+    return <PinCodeView ref={this.pad} full />
+  }
+
+  // Name
+
+  async onEditWalletNameButtonClicked() {
+    const placeholder = _t('manageWalletPage.walletName')
+    const prompt = { title: _t('manageWalletPage.inputWalletName'), value: this.wallet.Name, placeholder }
+    const name = await textPrompt(prompt).catch(() => null)
+    if (name !== null) this.tryRenameWallet(name)
+  }
+  tryRenameWallet(name: string) {
+    if (!name) return void this.runDelay(() => this.showAlert(_t('manageWalletPage.doNotModifyName')), 200)
+    this.wallet.Name = name
+    this.wallet.updatePureProperty({ Name: name })
+    this.refreshPage()
+  }
+
+  // Deletion
+
+  async _onDeleteWalletButtonClicked() {
+    const title = _t('manageWalletPage.willDeleteWallet')
+    const { wallet } = this
+    if (wallet instanceof HDWallet) {
+      const message = `${_t('manageWalletPage.confirmPwToDelete')}\n${_t('manageWalletPage.inputPwToDelete')}`
+      const action = { text: _t('manageWalletPage.confirmAndDelete'), style: 'destructive' } as const
+      if ((await this.askForPassword(wallet, title, message, action)) !== null) this._deleteCurrentWallet()
+      return
+    }
+    const message = deletions[wallet.WalletType]
+    if (!message) return
+    this.showAlert(
+      title,
+      _t(message),
+      { text: _t('common.cancel'), style: 'cancel' },
+      { text: _t('manageWalletPage.deleteButton'), style: 'destructive', onPress: () => this._deleteCurrentWallet() },
+    )
+  }
+  _deleteCurrentWallet() {
+    this.showActivityToast(_t('manageWalletPage.deleteButton'))
+    this.runDelay(async () => {
+      try {
+        await RedEvave.WalletMgr.deleteWalletAccount(this.wallet)
+      } catch (error) {
+        this.showAlert('Error', error instanceof Error ? error.message : String(error))
+      }
+      this.hideActivityToast()
+      this.leave()
+    }, 50)
+  }
+
+  /** Null when the user turned back or mistyped, who knows it by then. */
+  private async askForPassword(
+    wallet: HDWallet,
+    title: string,
+    message: string,
+    action?: Parameters<typeof textPrompt>[0]['action'],
+  ): Promise<string | null> {
+    const placeholder = _t('manageWalletPage.passwordHolder')
+    const password = await textPrompt({ title, message, placeholder, isSecret: true, action }).catch(() => null)
+    if (password === null || wallet.isPasswordCorrect(password)) return password
+    this.showAlert(_t('manageWalletPage.incorrectPw'), _t('manageWalletPage.inCorrectPwMsg'))
+    return null
+  }
+
+  // Backup
+
+  async prepareHDWalletMnemonic() {
+    const { wallet } = this
+    if (!(wallet instanceof HDWallet)) return
+    const title = _t('manageWalletPage.inputPassword')
+    const password = await this.askForPassword(wallet, title, _t('manageWalletPage.inputPwForMnemonic'))
+    if (password === null) return
+    this.showActivityToast(_t('manageWalletPage.recoverMnemonic'))
+    this.runDelay(() => {
+      const Mnemonic = HDWallet.DecryptMnemonicData(wallet.Mnemonic, password)
+      this.hideActivityToast()
+      if (Mnemonic) this.pushPage('BackupMnemonicPage', { Mnemonic })
+      else this.showAlert(_t('manageWalletPage.recoverFail'), _t('manageWalletPage.recoverFailMsg'))
+    }, 100)
+  }
+
+  // PIN. The switch shows at once what was asked for, and in the end what is stored
+
+  async toEnablePinCode() {
+    this.setState({ hasPinCode: true })
+    const hasPinCode = await this.setPinCode().catch(() => false)
+    this.setState({ hasPinCode })
+  }
+  private async setPinCode(): Promise<boolean> {
+    await this.pad.current?.verifyWalletAccountPassword(this.wallet)
+    const pin = await this.askForPin('settingPage.inputPinCode')
+    if (!pin) return false
+    await new Promise<void>((resolve) => this.runDelay(resolve, 100)) // the last digit is seen
+    const again = await this.askForPin('settingPage.inputConfirmPinCode')
+    this.pad.current?.hideInputPinCodeView()
+    if (!again) return false
+    if (pin === again) {
+      this.wallet.setPinCode(pin)
+      await StoreMgr.flushed()
+    }
+    this.showAlert(_t(pin === again ? 'settingPage.setPinCodeSuccess' : 'settingPage.inputPinCodeConfirmFail'))
+    return pin === again
+  }
+  private askForPin(title: TextKey): Promise<string | undefined> {
+    return new Promise((resolve) =>
+      this.pad.current?.showInputPinCodeView({
+        title: _t(title),
+        callback: (result, pin) => resolve(result === RESULT.PINCODEVIEW_SUCCESS ? pin : undefined),
+      }),
+    )
+  }
+
+  async toDisablePinCode() {
+    this.setState({ hasPinCode: false })
+    try {
+      await this.pad.current?.verifyWalletAccountPassword(this.wallet)
+      this.wallet.removePinCode()
+      await StoreMgr.flushed()
+      this.showAlert(_t('settingPage.removePinCodeSuccess'))
+    } catch {
+      this.setState({ hasPinCode: true })
+    }
+  }
+
+  // Payment by fingerprint or face
+
+  async toEnableBiometrics() {
+    this.setState({ hasBiometricsPay: true })
+    this.showActivityToast(_t('biometricsPage.opening'))
+    await new Promise<void>((resolve) => this.runDelay(resolve, 100))
+    try {
+      await RNBiometricsManager.isBiometricsAvailable()
+      this.changeActivityToastText(_t('manageWalletPage.inputPassword'))
+      const title = _t('manageWalletPage.inputPassword')
+      const password = await this.passwordPrompt(title, _t('biometricsPage.inputMessage'))
+      if (this.wallet.isPasswordCorrect(password)) {
+        this.changeActivityToastText(_t('biometricsPage.opening'))
+        await RNBiometricsManager.openBiometricsAuthenticate(this.wallet.WalletID, password)
+        this.wallet.setBiometricsPay(true)
+      } else {
+        this.setState({ hasBiometricsPay: false })
+        this.showAlert(_t('common.walletAccountPwIncorrect'))
+      }
+    } catch (failure) {
+      this.setState({ hasBiometricsPay: false })
+      this.openErrorTip(failure)
+    } finally {
+      this.hideActivityToast()
+    }
+  }
+  openErrorTip(failure: unknown) {
+    if (failure === 'cancel') return
+    const { Not_Allow, Not_Enrolled } = RNBiometricsManager.BError_Type
+    const type = failure && typeof failure === 'object' && 'type' in failure ? failure.type : null
+    const message = type === Not_Allow ? 'notAllow' : type === Not_Enrolled ? 'notEnrolled' : ('errorMessage' as const)
+    const { openSettings } = platform.permissions
+    this.showAlert(
+      _t('biometricsPage.openFail'),
+      _t(`biometricsPage.${message}`),
+      { text: _t(openSettings ? 'nfcManager.cancel' : 'common.ok'), style: 'cancel' },
+      ...(openSettings ? [{ text: _t('biometricsPage.goSetting'), onPress: () => void openSettings() }] : []),
+    )
+  }
+
+  async toDisableBiometrics() {
+    this.setState({ hasBiometricsPay: false })
+    try {
+      await RNBiometricsManager.closeBiometricsAuthenticate(this.wallet.WalletID)
+      this.wallet.removeBiometricsPay()
+      this.showAlert(RNBiometricsManager.getBiometricsTitle() + _t('biometricsPage.close'))
+    } catch {
+      this.setState({ hasBiometricsPay: true })
+    }
+  }
+}

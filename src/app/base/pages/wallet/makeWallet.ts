@@ -1,0 +1,22 @@
+import { _t } from '@core/globals'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { TextKey } from '../../texts'
+import type { Page } from '../../ui/BasePage'
+import { UIMgr } from '../../ui/navigation'
+
+/** The end of every screen that makes a wallet: it waits, then shows the new one, or says why there is none. */
+export function makeWallet(page: Page, make: () => Promise<WalletAccount>, texts: { busy: TextKey; failure: TextKey }) {
+  const run = async () => {
+    try {
+      const bindWallet = await make()
+      page.runDelay(() => UIMgr.jump('tabAssessmentHome', { bindWallet }), 200)
+    } catch (error) {
+      page.showAlert(_t(texts.failure), error instanceof Error ? error.message : String(error))
+    } finally {
+      page.hideActivityToast()
+    }
+  }
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
+  page.showActivityToast(_t(texts.busy))
+  page.runDelay(() => void run(), 100) // deriving keys stops the drawing: the toast must be there before
+}
