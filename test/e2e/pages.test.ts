@@ -41,6 +41,27 @@ test('a covered page hears events but does not navigate, and gets its result onc
   expect(waited).toBeLessThan(1500)
 })
 
+test('a password prompt hands over what was typed, and back counts as cancel', async () => {
+  const { page } = await openApp({ full: true })
+  const ask = () =>
+    page.evaluate(() =>
+      core.passwordPrompt('Sign').then(
+        (text) => `typed ${text}`,
+        (reason: unknown) => reason,
+      ),
+    )
+  const field = page.getByRole('textbox', { name: 'Password' })
+  const answers = [ask()]
+  await field.fill('secret')
+  await field.press('Enter')
+  await field.waitFor({ state: 'detached' })
+  answers.push(ask())
+  await field.fill('half')
+  await page.goBack()
+  await field.waitFor({ state: 'detached' })
+  expect(await Promise.all(answers)).toEqual(['typed secret', 'cancel'])
+})
+
 test('the system’s back request closes what is on top, one thing at a time', async () => {
   const { page } = await openApp()
   const [more, agreement] = [page.getByRole('tab', { name: 'More' }), page.getByText('User agreement')]
@@ -63,7 +84,8 @@ test('another language redraws every open page, and a setting stays as it was ch
   await app.page.getByRole('switch', { name: 'Add found tokens' }).click()
   await app.page.getByText('Language').click()
   await app.page.getByText('Chinese, simplified').click()
-  await expect.poll(() => app.page.locator('h1').allTextContents()).toEqual(['OKUWallet', '更多', '语言'])
+  await expect.poll(() => app.page.locator('h1').allTextContents()).toEqual(['', '更多', '语言'])
+  expect(await app.page.getByText('Add a wallet').count()).toBe(0) // in the wallet tab, two pages below
   expect(await app.page.locator('html').getAttribute('lang')).toBe('zh-Hans')
 
   await app.restart()
