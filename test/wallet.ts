@@ -1,6 +1,6 @@
 import type { openApp } from './app'
 
-type App = Awaited<ReturnType<typeof openApp>>
+export type App = Awaited<ReturnType<typeof openApp>>
 
 export const PASSWORD = 'Correct horse 7'
 

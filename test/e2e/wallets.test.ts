@@ -3,7 +3,7 @@ import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
-import { createWallet, PASSWORD, recoverWallet } from '../wallet'
+import { type App, createWallet, PASSWORD, recoverWallet } from '../wallet'
 
 const WORDS = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
 
@@ -53,4 +53,74 @@ test('a new wallet is there after a restart, and its secrets are nowhere in clea
     for (const text of [stored, ...lines]) expect(text).not.toContain(secret)
   await app.restart()
   await app.page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
+})
+
+/** A wallet without keys is made at once. */
+const observe = ({ page }: App, name: string, pin = '') =>
+  page.evaluate(
+    async ([Name, PinCode]) => {
+      const tokenList = [
+        { Name: 'Bitcoin BTC', Address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA' },
+        { Name: 'Ethereum ETH', Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94' },
+        { Name: 'Tron TRX', Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' },
+      ]
+      const wallet = await core.RedEvave.WalletMgr.createOBWallet({ name: Name!, tokenList })
+      if (PinCode) wallet.setPinCode(PinCode)
+      await core.StoreMgr.flushed()
+    },
+    [name, pin],
+  )
+
+test('a wallet waits for its PIN after a restart, and when it becomes current again', async () => {
+  const app = await openApp({ full: true })
+  await observe(app, 'Locked', '123456')
+  await app.restart()
+  const { page } = app
+  const pad = page.getByRole('dialog', { name: 'Enter your PIN' })
+  const type = async (pin: string) => {
+    for (const digit of pin) await pad.getByRole('button', { name: digit, exact: true }).click()
+  }
+  const eth = page.locator('.row', { hasText: 'ETH' })
+  await pad.waitFor()
+  expect(await page.locator('.total .amount').textContent()).toBe('----.----')
+  expect(await eth.textContent()).toContain('---.------')
+  await type('123457')
+  await page.getByText('Wrong PIN').waitFor()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await type('123456')
+  await pad.waitFor({ state: 'detached' })
+  expect(await eth.textContent()).toContain('0.00')
+
+  await observe(app, 'Open')
+  await page.getByRole('heading', { name: 'Open' }).waitFor()
+  expect(await pad.count()).toBe(0)
+  await page.getByRole('button', { name: 'Wallets', exact: true }).click()
+  await page.getByRole('button', { name: 'Locked' }).click()
+  await pad.waitFor()
+  expect(await eth.textContent()).toContain('---.------')
+})
+
+test('a coin is moved by a long press, and stays there', async () => {
+  const app = await openApp({ full: true })
+  await observe(app, 'Sorted')
+  const rows = () => app.page.locator('.asset-list .row')
+  const order = async () => (await rows().allTextContents()).map((text) => text.slice(0, 3))
+  await rows().nth(2).waitFor()
+  expect(await order()).toEqual(['BTC', 'ETH', 'TRX'])
+
+  const [first, last] = [(await rows().first().boundingBox())!, (await rows().last().boundingBox())!]
+  const session = await app.page.context().newCDPSession(app.page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints })
+  const x = first.x + 100
+  await touch('touchStart', { x, y: first.y + 20 })
+  await app.page.locator('.moved').waitFor()
+  for (let part = 0; part <= 1; part += 0.125)
+    await touch('touchMove', { x, y: first.y + 20 + part * (last.y - first.y) })
+  expect(await app.page.getByText('Refreshing').count()).toBe(0) // the list isn't pulled
+  await touch('touchEnd')
+  await expect.poll(order).toEqual(['ETH', 'TRX', 'BTC'])
+  expect(await app.page.evaluate(() => core.UIMgr.currentScene)).toBe('tabAssessmentHome')
+  await app.restart()
+  await expect.poll(order).toEqual(['ETH', 'TRX', 'BTC'])
 })

@@ -64,12 +64,11 @@ export async function getBlockchainDef(isSupportChain: (chain: string) => boolea
   install({ BlockchainDef, BlockchainIcon })
   registered.clear()
 
-  for (const key of chainKeys) {
-    const [name, , , load] = chains[key]
-    if (!isSupportChain(name)) continue
-    const module = await load()
-    if ('chain' in module) registerChainDef(key, module.chain, tables, BlockchainIcon)
-  }
+  const supported = chainKeys.filter((key) => isSupportChain(chains[key][0]))
+  const modules = await Promise.all(supported.map((key) => chains[key][3]()))
+  modules.forEach((module, i) => {
+    if ('chain' in module) registerChainDef(supported[i]!, module.chain, tables, BlockchainIcon)
+  })
 }
 
 function registerChainDef(key: ChainKey, chain: Chain, tables: Record<string, object>, icons: object): void {

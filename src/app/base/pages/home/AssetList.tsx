@@ -42,14 +42,7 @@ export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, hea
 
   const coinOf = (id: unknown) => coins.find((coin) => idOf(coin) === id)
   return (
-    <PullToRefresh
-      onRefresh={onRefresh}
-      completeDelay={0}
-      pullingText={_t('common.refreshing')}
-      canReleaseText={_t('common.refreshing')}
-      refreshingText={_t('common.refreshing')}
-      completeText=""
-    >
+    <PullToRefresh onRefresh={onRefresh} completeDelay={0} refreshingText={_t('common.refreshing')}>
       <div ref={list} className="asset-list">
         {header}
         {coins.length === 0 ? (

@@ -1,0 +1,184 @@
+import { BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { openWorld } from '@test/world'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { NorvikQRCoder, type Message, type ParsedMessage } from '../../../../coldwallet/qr/coder'
+import type { Receipt } from '../../../../coldwallet/qr/payment'
+import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '../../../../coldwallet/qr/protocol'
+import type { Page } from '../../ui/BasePage'
+import { UIMgr } from '../../ui/navigation'
+import * as qr from './qrDispatch'
+
+vi.mock('../../ui/PageBoundary', () => ({})) // brings the UI kit, which needs a browser
+
+const ETH = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
+const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
+
+const push = vi.spyOn(UIMgr, 'push').mockReturnValue()
+const alert = vi.fn()
+const home = {
+  waitFor: <T>(promise: Promise<T>) => promise,
+  toastMessage: vi.fn(),
+  showAlert: alert,
+} as Partial<Page> as Page
+let wallets: Record<'HD' | 'Cold' | 'OB', WalletAccount>
+
+beforeAll(async () => {
+  await openWorld()
+  install({ Alert: alert })
+  const { WalletMgr } = RedEvave
+  const Mnemonic = { str: `${'abandon '.repeat(11)}about`, language: 'en' }
+  const PasswordType = HDWallet.tPasswordType.Passphrase
+  const HD = await WalletMgr.createHDWallet({ Name: 'HD', Mnemonic, Password: 'p', PasswordType, isImported: false })
+  const tokenList = [{ Name: 'Ethereum ETH', Address: ETH }]
+  const OB = await WalletMgr.createOBWallet({ name: 'OB', tokenList })
+  const Cold = Object.defineProperty(Object.create(HD) as WalletAccount, 'WalletType', { value: 'Cold' })
+  wallets = { HD, OB, Cold }
+})
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  become('HD')
+})
+afterEach(() => void vi.useRealTimers())
+
+function become(kind: keyof typeof wallets) {
+  vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(wallets[kind])
+}
+const shown = () => push.mock.calls[0] ?? alert.mock.calls[0]?.[0] ?? null
+
+/** Reads a message as if it said this, and waits until something has come of it. */
+async function read(parsed: Partial<ParsedMessage>, scene: 'tabAssessmentHome' | 'HelpPage' = 'tabAssessmentHome') {
+  vi.spyOn(NorvikQRCoder, 'parseData').mockReturnValue({ walletType: 'Cold', version: 2, ...parsed })
+  qr.dealNorvikFormatQRCode({} as Message)
+  // Where the user is counts when the step is taken, not before
+  vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue(scene)
+  await vi.advanceTimersByTimeAsync(199)
+  expect(push).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  return shown()
+}
+
+const data = { of: 'the message' }
+const parsed = expect.objectContaining({ data })
+test.each<[string, Partial<ParsedMessage>, here: unknown, elsewhere: unknown]>([
+  ['a device to bind', { action: ACTION.BindCSWallet }, ['bindWalletHome', { QRCodeScanData: parsed }], 'the same'],
+  ['addresses', { action: ACTION.BindOBWallet }, ['bindWalletHome', { QRCodeScanData: parsed }], 'the same'],
+  ['a signed payment', { action: ACTION.SendRawTx }, 'Signed payment', null],
+  ['firmware', { action: ACTION.CheckCSWalletOta }, ['CSWalletOTAHomePage', { inputQRData: parsed }], 'the same'],
+  ['decoys', { action: ACTION.ReqXmrMixinUtxo }, ['SyncXMRMixinUtxoPage', { inputQRData: parsed }], 'the same'],
+  [
+    'an account',
+    { action: ACTION.BindDAduriMultisigAccount },
+    ['BindDAduriMultisigAccountPage', { accountInfo: data }],
+    null,
+  ],
+  [
+    'a partner’s order',
+    { action: ACTION.RequestSigDAduriMultisigTx },
+    ['SignDAduriMultisigTxHashPage', { requestInfo: data }],
+    null,
+  ],
+  ['an answer that another screen waits for', { action: ACTION.MessageSignHash }, null, null],
+  [
+    'a shared address',
+    { function: MULTISIG_FUNCTION.SHARE },
+    ['AddMultiSigTokenPage', { tokenInfo: data }],
+    'the same',
+  ],
+])('a message with %s', async (_, message, here, elsewhere) => {
+  expect(await read({ ...message, data })).toEqual(here)
+  vi.clearAllMocks()
+  expect(await read({ ...message, data }, 'HelpPage')).toEqual(elsewhere === 'the same' ? here : elsewhere)
+})
+
+test('each kind of wallet signs for partners in its own way', async () => {
+  const request = { function: MULTISIG_FUNCTION.UNSIGNED, data }
+  expect(await read(request)).toEqual(['QRSignMultiSigTransactionPage', { signData: data }])
+  vi.clearAllMocks()
+  become('Cold')
+  expect(await read(request)).toBe('请使用对应冷钱包扫码签名')
+  vi.clearAllMocks()
+  become('OB')
+  expect(await read(request)).toBe('Observed wallet')
+  vi.clearAllMocks()
+  expect(await read({ action: ACTION.BindCSWallet })).toEqual(['bindWalletHome', expect.anything()]) // needs no key
+})
+
+test('firmware codes wait for Android', async () => {
+  install({ Android: false })
+  expect(await read({ action: ACTION.CheckCSWalletOta })).toBe('Not available on iPhone yet')
+  install({ Android: true })
+})
+
+async function pay(tx: Partial<Receipt>, balance: Promise<unknown> = Promise.resolve()) {
+  for (const coin of wallets.HD.HoldingChainCoin) {
+    vi.spyOn(coin, 'getBalance').mockReturnValue(balance)
+    if (coin.updateNonce)
+      vi.spyOn(coin as Required<Pick<BlockChainCoin, 'updateNonce'>>, 'updateNonce').mockResolvedValue(1)
+  }
+  void qr.dealReceiptQRCode(home, { function: 'tx', tx: { BelongToChain: null, ToAddress: '', ...tx } })
+  await vi.advanceTimersByTimeAsync(300)
+  return shown()
+}
+
+test.each<[Partial<Receipt>, string, object?]>([
+  [{ BelongToChain: 'Bitcoin', ToAddress: BTC }, 'PaymentBTCPage'],
+  [{ BelongToChain: 'Bitcoin', ToAddress: BTC, PropertyID: 31 }, 'PaymentBTCPage'],
+  [{ BelongToChain: 'Ethereum', ToAddress: ETH, ContractAddress: USDT, Amount: '5' }, 'PaymentETHPage'],
+  [{ BelongToChain: 'Tron', ToAddress: 'T' }, 'PaymentTRXPage'],
+  [{ BelongToChain: 'ZUL-OKUChain', ToAddress: 'o' }, 'PaymentOKUPage', { canReSelectPaymentToken: true }],
+])('a payment code %j opens %s', async (tx, route, more = {}) => {
+  const [name, params] = (await pay(tx)) as [string, { token: BlockChainCoin }]
+  expect([name, params]).toEqual([route, { token: expect.anything(), txInfo: tx, ...more }])
+  expect(params.token.PropertyID ?? params.token.ContractAddress).toBe(tx.PropertyID ?? tx.ContractAddress ?? null)
+})
+
+test('a payment code that this wallet can’t pay opens no form', async () => {
+  const eth = { BelongToChain: 'Ethereum', ToAddress: ETH } as const
+  expect(await pay({ ...eth, BelongToChain: null })).toBe('Unknown coin')
+  expect(await pay({ ...eth, BelongToChain: 'Dogecoin' })).toBe('Unknown coin')
+  vi.clearAllMocks()
+  expect(await pay({ ...eth, ContractAddress: ETH })).toBe('Coin not in this wallet')
+  vi.clearAllMocks()
+  expect(await pay(eth, Promise.reject(new Error('no network')))).toBe('Balance not updated')
+  vi.clearAllMocks()
+  become('OB')
+  expect(await pay(eth)).toBe('Observed wallet')
+  expect(push).not.toHaveBeenCalled()
+})
+
+test('an order whose fee exceeds the balance is not offered for signing', async () => {
+  const eth = wallets.HD.HoldingChainCoinETH!
+  const order = { GasPrice: '3', GasLimit: '7' }
+  Object.assign(QRScanMgr.PaymentQRManager, { NetworkMgr: { checkoutOrder: async () => ({ ...order }) } })
+  vi.spyOn(eth, 'getBalance').mockResolvedValue('')
+  vi.spyOn(eth, 'updateNonce').mockResolvedValue(1)
+  const sign = async (balance: string) => {
+    vi.clearAllMocks()
+    eth._BalanceCache = balance
+    void qr.dealSignalHashQRCode(home, { function: 'sign_hash', OrderID: '7', BelongToChain: 'Ethereum' })
+    await vi.advanceTimersByTimeAsync(300)
+    return shown()
+  }
+  expect(await sign('20')).toBe('Not enough balance')
+  const asked = { ...order, WalletID: wallets.HD.WalletID }
+  expect(await sign('21')).toEqual(['QRPaymentHashSigOrderSignalPage', { order: asked }])
+})
+
+test('a request of another wallet goes to the account that it names', async () => {
+  const setWallet = vi.spyOn(RedEvave, 'CurrentWallet', 'set')
+  const { Address } = wallets.HD.HoldingChainCoinETH!
+  qr.dealURQRCode({ fromAddress: Address!.toUpperCase().replace('0X', '0x'), chainId: 1 })
+  expect(setWallet).toHaveBeenCalledWith(wallets.HD)
+  await vi.advanceTimersByTimeAsync(300)
+  expect(shown()).toMatchObject([
+    'PaymentURETHPage',
+    { wallet: wallets.HD, token: { Name: BlockchainDef.COIN_NAME.ETH } },
+  ])
+  qr.dealURQRCode({ fromAddress: BTC, chainId: 5, ContractAddress: USDT })
+  expect(alert.mock.calls[0]![1]).toBe(`address:${BTC}\nchainId:5\ncontractAddress:${USDT}`)
+})
