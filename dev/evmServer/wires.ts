@@ -58,7 +58,10 @@ const ethereum: Wire = {
     '/erc20tokens': ['searchToken', { symbol: 'symbol', address: 'address' }],
     '/rpc': ['rpc'],
   },
-  tokens: [{ address: '0xdac17f958d2ee523a2206206994597c13d831ec7', name: 'Tether USD', symbol: 'USDT', decimals: 6 }],
+  tokens: [
+    { address: '0xdac17f958d2ee523a2206206994597c13d831ec7', name: 'Tether USD', symbol: 'USDT', decimals: 6 },
+    { address: '0x4f4b55546f6b656e000000000000000000000000', name: 'Wrapped OKU-ZUL', symbol: 'OKU-ZUL', decimals: 18 },
+  ],
 }
 
 export const wires = { ethereum }
