@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { createContext, useContext, useEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
 import { flushSync } from 'react-dom'
 import { NotLoaded, PageBoundary } from './PageBoundary'
 import type { PageComponent, Pages, RouteName } from '../routes'
@@ -141,7 +141,6 @@ export class UserInterfaceMgr {
   back(): boolean {
     const handler = this.backHandlers.findLast(({ scene }) => scene === null || scene === this.top.id)
     if (handler) handler.close()
-    else if (this.state.drawer) this.drawerClose()
     else if (this.state.scenes.length > 1) this.pop()
     else return false
     return true
@@ -149,7 +148,7 @@ export class UserInterfaceMgr {
 
   /** How many back requests the app can answer. */
   get depth(): number {
-    return this.state.scenes.length - 1 + this.backHandlers.length + Number(this.state.drawer)
+    return this.state.scenes.length - 1 + this.backHandlers.length
   }
 
   subscribe = (listener: () => void): (() => void) => {
@@ -216,7 +215,9 @@ export const SceneContext = createContext<Pick<Scene, 'id' | 'name'> | null>(nul
 /** While `active`, the system's back request calls `close`. */
 export function useBack(active: boolean, close: () => void, of = UIMgr): void {
   const scene = useContext(SceneContext)?.id ?? null
-  useEffect(() => (active ? of.onBack({ scene, close }) : undefined))
+  const latest = useRef(close)
+  useEffect(() => void (latest.current = close))
+  useEffect(() => (active ? of.onBack({ scene, close: () => latest.current() }) : undefined), [active, scene, of])
 }
 
 /** A route's page. Its code is there when the page slides in; tabs load theirs here. */
@@ -234,10 +235,23 @@ export function RoutePage({ scene, of = UIMgr }: { scene: Scene; of?: UserInterf
 /** Draws the open pages. Covered ones stay mounted: their timers run, and events reach them. */
 export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; bottom?: ReactNode }) {
   const { scenes } = useSyncExternalStore(of.subscribe, of.snapshot)
+  const topId = scenes.at(-1)!.id
+  useEffect(() => {
+    // Screen readers go on in the page that came, unless one of its fields took the focus
+    const page = document.getElementById(`page-${topId}`)
+    if (!page?.contains(document.activeElement)) page?.focus({ preventScroll: true })
+  }, [topId])
   return scenes.map((scene, i) => {
-    const covered = i < scenes.length - 1
+    const covered = scene.id !== topId
     return (
-      <div key={scene.id} className="page" inert={covered} style={{ visibility: covered ? 'hidden' : undefined }}>
+      <div
+        key={scene.id}
+        id={`page-${scene.id}`}
+        className="page"
+        tabIndex={-1}
+        inert={covered}
+        style={{ visibility: covered ? 'hidden' : undefined }}
+      >
         <PageBoundary onBack={i > 0 ? () => of.pop() : undefined}>
           {scene.name === 'DrawerHomePage' ? bottom : <RoutePage scene={scene} of={of} />}
         </PageBoundary>
