@@ -273,6 +273,11 @@ export const pages: Pages = {
 
   // Payment, signing
   PaymentETHPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentETHPage),
+  PaymentBTCPage: () => import('./pages/payment/utxoChains').then((m) => m.PaymentBTCPage),
+  PaymentBTC20Page: () => import('./pages/payment/utxoChains').then((m) => m.PaymentBTCPage),
+  PaymentZECPage: () => import('./pages/payment/utxoChains').then((m) => m.PaymentZECPage),
+  PaymentOKUPage: () => import('./pages/payment/utxoChains').then((m) => m.PaymentOKUPage),
+  PaymentTRXPage: () => import('./pages/payment/PaymentTRXPage').then((m) => m.PaymentTRXPage),
   sendTransaction: () => import('./pages/payment/SendTransactionPage').then((m) => m.SendTransactionPage),
 
   // Transactions, orders

@@ -1,11 +1,13 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { BlockchainDef } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '../../../../../test/world'
 import { amountText } from './amount'
 import { PaymentETHPage } from './accountChains'
 import { takeScannedText } from './scannedText'
+import { PaymentBTCPage, PaymentOKUPage } from './utxoChains'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
@@ -21,8 +23,16 @@ function coin(info: object, Balance: string) {
 const eth = () => coin({ Name: BlockchainDef.COIN_NAME.ETH }, '2000000000000000000')
 const usdt = () => coin(BlockchainDef.TOKEN_INFO.ERC20!.USDT!, '5000000')
 
+/** A coin whose balance is one unspent output, of a server that counts more than can be spent. */
+function spending(Name: string | undefined, Satoshis: string) {
+  const made = coin({ Name }, '900000000') as UtxoCoin
+  made.UnspentCrystal = [new made.chain.classes.CrystalUTXO({ Satoshis })]
+  return made
+}
+
 interface Form {
   state: object
+  isValidateAddress(address: string): boolean
   isInputsValid(): boolean
   isAmountBiggerThanBalance(): boolean
 }
@@ -42,6 +52,17 @@ test.each([
   ['1e5', 'old'],
 ])('typing %j into an amount gives %j', (typed, text) => expect(amountText('old', typed, 8)).toBe(text))
 
+const BTC = [
+  ['0.00000545', false, false],
+  ['0.00000546', true, false],
+  ['1.5', false, true], // the whole spendable balance
+] as const
+const OKU = [
+  ['0', false, false],
+  ['0.00000001', true, false],
+  ['3', true, false],
+  ['3.1', false, true],
+] as const
 const ETH = [
   ['0', true, false],
   ['', false, false],
@@ -54,18 +75,27 @@ const USDT = [
   ['5', true, false],
   ['5.000001', false, true],
 ] as const
-test.each([...ETH.map((row) => ['ETH', ...row] as const), ...USDT.map((row) => ['USDT', ...row] as const)])(
+const forms = {
+  ETH: () => new PaymentETHPage({ token: eth() } as never),
+  USDT: () => new PaymentETHPage({ token: usdt() } as never),
+  BTC: () => new PaymentBTCPage({ token: spending(BlockchainDef.COIN_NAME.BTC, '150000000') } as never),
+  OKU: () => new PaymentOKUPage({ token: spending(BlockchainDef.COIN_NAME.OKU, '300000000') } as never),
+}
+const rowsOf = (symbol: keyof typeof forms, rows: readonly (readonly [string, boolean, boolean])[]) =>
+  rows.map((row) => [symbol, ...row] as const)
+test.each([...rowsOf('ETH', ETH), ...rowsOf('USDT', USDT), ...rowsOf('BTC', BTC), ...rowsOf('OKU', OKU)])(
   'sending %s: %j is valid: %s, too much: %s',
   (symbol, inputAmount, isValid, isTooMuch) => {
-    const token = symbol === 'ETH' ? eth() : usdt()
-    const form = filled(new PaymentETHPage({ token } as never), {
-      inputAddress: other,
-      inputAmount,
-      selectGasPrice: '3',
-    })
+    const form = filled(forms[symbol](), { inputAmount, selectGasPrice: '3' })
+    form.isValidateAddress = () => true
     expect([form.isInputsValid(), form.isAmountBiggerThanBalance()]).toEqual([isValid, isTooMuch])
   },
 )
+
+test('what is queued for a payment to several targets can’t be spent again', () => {
+  const form = filled(forms.OKU(), { Targets: [{ address: 'a', amount: '2' }], inputAmount: '1.1' })
+  expect(form.isAmountBiggerThanBalance()).toBe(true)
+})
 
 test('an address with a typing error, no gas price or half a byte of data stop a payment', () => {
   const right = { inputAddress: other, inputAmount: '1', selectGasPrice: '3' }

@@ -209,11 +209,15 @@ export abstract class PaymentPage<
 
   // From the transaction to its signature
 
-  /** Notes on the payment what the user and the request said, then hands it to whoever signs for its wallet. */
-  protected dispatchByWallet(transaction: BlockchainTransaction): void {
+  /** What the user and the request said of the payment. */
+  protected note(transaction: BlockchainTransaction): void {
     const { inputRemark } = this.state
     if (inputRemark) transaction.Remarks = JSON.stringify({ textRemark: inputRemark })
     transaction.SendFeedback = this.props.txInfo?.SendFeedback ?? this.qrCodeTxInfo?.SendFeedback ?? null
+  }
+  /** Hands the payment to whoever signs for its wallet. */
+  protected dispatchByWallet(transaction: BlockchainTransaction): void {
+    this.note(transaction)
     const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })
     signByWalletKind(
       this.PaymentWallet,

@@ -330,7 +330,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     return (
       <div className="card">
         <div className="pair">
-          <span>{_t('sendTxPage.fee')}</span>
+          <span>{_t(payer.isNorvikDAduriToken ? 'sendTxPage.maxFee' : 'sendTxPage.fee')}</span>
           <span>{`${fee} ${payer.Symbol}`}</span>
         </div>
         {payer === coin && (
@@ -406,14 +406,15 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       const sum = own.reduce((all, { Value }) => all.plus(Value.defaultUnit ?? 0), BigNumber(0))
       return (
         <div key={owner}>
-          <Address text={this._showAddressForTxType(transaction.TxType, owner)} />
+          <Address text={this._showAddressForTxType(transaction, owner)} />
           {sum.gt(0) && <small>{`${sum.toFixed()} ${transaction.TokenSymbol}`}</small>}
         </div>
       )
     })
   }
-  _showAddressForTxType(_kind: string, address: string): string {
-    return address
+  _showAddressForTxType({ chain }: BlockchainTransaction, address: string): string {
+    const forms = address ? chain.util?.addressForms?.(address) : undefined
+    return forms ? `${forms.legacy} (${forms.cash})` : address
   }
 
   _renderConfirmAddrButton(transaction: BlockchainTransaction): ReactNode {

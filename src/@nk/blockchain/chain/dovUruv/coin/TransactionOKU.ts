@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { OKUTarget } from '../../../../../platform/okuSignature'
+import type { OKUOutput, OKUTarget } from '../../../../../platform/okuSignature'
 import { OKU_COINBASE_TX_CONFIRMATION_BLOCK } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, type Store, take } from '../../../model'
 import type { KeyNode } from '../../keys'
@@ -11,6 +11,10 @@ import type { DOVUruvNetwork } from '../DOVUruvNetwork'
 import { OKUSignatureLib } from '../okuSignature'
 import { CrystalOKUUTXO, toLibraryInput } from './CrystalOKUUTXO'
 import type { DOVUruvOKU } from './DOVUruvOKU'
+
+/** The library doesn't say which output is the change. */
+const isFor = (target: OKUTarget, { OwnerAddress, Satoshis }: OKUOutput) =>
+  target.address === OwnerAddress && ('isPayAll' in target || target.amount === Satoshis)
 
 type TransactionRecord = NewRecord<'TransactionOKUMgr'>
 
@@ -84,7 +88,12 @@ export class TransactionOKU extends TransactionBTC {
         (spent) => spent.TransactionHash === crystal.TransactionHash && spent.OutIndex === crystal.OutIndex,
       ),
     )
-    this.OutputCrystals = OutputCrystals.map((output) => new CrystalOKUUTXO({ ...output, TransactionHash: Hash }))
+    const unpaid = [...targets]
+    this.OutputCrystals = OutputCrystals.map((output) => {
+      const target = unpaid.findIndex((wanted) => isFor(wanted, output))
+      if (target >= 0) unpaid.splice(target, 1)
+      return new CrystalOKUUTXO({ ...output, TransactionHash: Hash, Change: target < 0 })
+    })
     return this
   }
 

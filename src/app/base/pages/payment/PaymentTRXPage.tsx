@@ -1,0 +1,219 @@
+import { Slider } from 'antd-mobile'
+import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { APP_EVENT } from '@core/events'
+import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
+import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { PaymentETHPage } from './accountChains'
+import type { FeePrices } from './feeScale'
+import { reasonOf, signByWalletKind } from './signing'
+
+type TronToken = (TronTRX | TRC20Token) & {
+  getEstimatedFee?(to: string): Promise<string>
+  /** Only where several keys sign. */
+  createMultiKeyNewTransaction?(to: string, amount: string, feeLimit: string): Promise<BlockchainTransaction | null>
+}
+
+/** Sends TRX and the tokens of TRON. `selectGasLimit` is what the payment may cost, in TRX. */
+export class PaymentTRXPage extends PaymentETHPage<TronToken> {
+  private slider = { min: 50, max: 500 }
+  /** In TRX, for the address in the form. */
+  private estimatedFee = '0'
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.setState({ selectGasLimit: '100' })
+    this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  }
+
+  isTrc20Token(): boolean {
+    return this.Token.Contract === BlockchainDef.COIN_CONTRACT_VERSION.TRC20
+  }
+  isMultiKey(): boolean {
+    const { Token } = this
+    const { MultiKeyTRC20 } = BlockchainDef.COIN_CONTRACT_VERSION
+    return isNamed(Token, 'MultiKeyTRX') || (!!MultiKeyTRC20 && Token.Contract === MultiKeyTRC20)
+  }
+
+  // Fees. The network has no price to choose
+
+  override initGasPriceConverter(): void {}
+  protected override isFeeValid(): boolean {
+    return true
+  }
+  protected override canPayFee(): boolean {
+    return true // asked of the network, for tokens
+  }
+  initFeeRateSliderConverter(prices: FeePrices | null): void {
+    if (!prices) return
+    const { safeLow, standard, fast, fastest } = prices
+    const isUnset = [safeLow, standard, fast, fastest].every((price) => Number(price) === 10)
+    const [min, limit, max] = isUnset ? [50, 100, 500] : [safeLow, standard, fastest].map(Number)
+    this.slider = { min: min!, max: max! }
+    this.setState({ selectGasLimit: String(limit) })
+  }
+  onFeeLimitSliderValueChange(limit: number): void {
+    this.setState({ selectGasLimit: String(limit) })
+  }
+
+  override async autoInitTxParams(): Promise<void> {
+    const { Token } = this
+    this.setState({ hadInitTxParamsFromRemote: false })
+    try {
+      await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(Token.BelongToChain)
+      if (this.didMount) this.initFeeRateSliderConverter(Token.RecommendedGasPrices)
+      await Token.GasToken?.getBalance()
+    } finally {
+      if (this.didMount) this.setState({ hadInitTxParamsFromRemote: true })
+    }
+  }
+
+  /** Each new address also asks what a transfer to it costs. */
+  protected override estimate(address?: string): void {
+    if (address === undefined) return super.estimate()
+    this.estimatedFee = '0'
+    const isStill = () => this.didMount && this.state.inputAddress === address
+    this.Token.getEstimatedFee?.(address).then(
+      (fee) => {
+        if (!isStill()) return
+        this.estimatedFee = fee
+        this.refreshPage()
+      },
+      (error: unknown) => console.log('getEstimatedFee error: ', error),
+    )
+  }
+
+  // Next
+
+  override onNextButtonClicked(): void {
+    if (this.isInputsValid()) void this.onTrxNextButtonClicked()
+  }
+  async onTrxNextButtonClicked(): Promise<void> {
+    if (this.state.inputAddress === this.Token.Address) {
+      const message = _t('paymentXRPPage.canNotPaymentToSelf')
+      return this.showAlert(_t('paymentXRPPage.noEnoughInfo'), message, { text: 'OK' })
+    }
+    if (this.isMultiKey()) return this.onMultiKeyNextButtonClicked()
+    if (!this.Token.isGasToken) {
+      if (!(await this.checkGasFee())) return
+      await new Promise<void>((resolve) => this.runDelay(resolve, 300))
+    }
+    super.onNextButtonClicked()
+  }
+
+  /** A transfer that runs out of TRX fails, and costs them all the same. */
+  async checkGasFee(): Promise<boolean> {
+    const { Token } = this
+    const payer = this.PaymentWallet?.HoldingChainCoinTRX
+    if (!payer || !Token.getEstimatedFee) {
+      this.toastMessage(_t(payer ? 'paymentETHPage.createTxFailMsg' : 'paymentETHPage.createTxFail'))
+      return false
+    }
+    try {
+      const ask = async () => {
+        const estimate = await Token.getEstimatedFee!(this.state.inputAddress)
+        await payer.getBalance()
+        return estimate
+      }
+      const fee = BigNumber(await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') }))
+      if (fee.gt(payer.Balance.defaultUnit)) {
+        this.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'), { text: 'OK' })
+      } else if (fee.gt(this.state.selectGasLimit)) {
+        this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
+      } else return true
+    } catch (error) {
+      this.showAlert(_t('paymentETHPage.createTxFail'), reasonOf(error))
+    }
+    return false
+  }
+
+  /** The order waits on this phone until enough keys have signed. */
+  async onMultiKeyNextButtonClicked(): Promise<void> {
+    const { inputAddress, inputAmount, selectGasLimit } = this.state
+    try {
+      const made = this.Token.createMultiKeyNewTransaction?.(
+        inputAddress,
+        this.toSmallestUnit(inputAmount),
+        selectGasLimit,
+      )
+      const order = await this.waitFor(Promise.resolve(made), { busy: _t('paymentBTCPage.creatingTx') })
+      if (!order) return this.alertNotCreated()
+      this.note(order)
+      signByWalletKind(this.PaymentWallet, { HD: () => this.collectSignatures(order) })
+    } catch (error) {
+      this.alertNotCreated(error)
+    }
+  }
+
+  private collectSignatures(order: BlockchainTransaction): void {
+    this.sendEvent(APP_EVENT.multiKeyTRXUnTransactionChange)
+    this.pushPage('RequestMultiKeyTRXSignPage', { Trans: order })
+  }
+
+  // The screen
+
+  override _renderBalanceTips(): ReactNode {
+    const { freeNetRemaining, freeNetLimit } = this.Token.getTxFeeParams()
+    return (
+      <div>
+        {super._renderBalanceTips()}
+        <small>{`${_t('PaymentTRX.freeNetRemaining')}: ${freeNetRemaining} / ${freeNetLimit}`}</small>
+      </div>
+    )
+  }
+  protected override renderFeeView(): ReactNode {
+    return (
+      <>
+        {this.renderGasPriceExplainView()}
+        {this.isMultiKey() && this.multiKeyFeeTip()}
+        {this.isTrc20Token() && AppConfig.showTrc20FeeSlider && this.renderFeeLimitSettingView()}
+      </>
+    )
+  }
+  renderGasPriceExplainView(): ReactNode {
+    return (
+      <div className="card">
+        {this.renderEstimate()}
+        <small>{`* ${_t('PaymentTRX.activeAccountTips')}`}</small>
+      </div>
+    )
+  }
+  private renderEstimate(): ReactNode {
+    const { netByTRX = 0, energyByTRX = 0 } = this.Token.getTxFeeParams()
+    const isToken = this.isTrc20Token()
+    if (isToken ? this.estimatedFee === '0' : !Number.isFinite(Number.parseFloat(this.state.inputAmount))) return null
+    return (
+      <div className="pair">
+        <span>{_t('PaymentTRX.estimateFee')}</span>
+        <span>{isToken ? `${this.estimatedFee} TRX` : `${10 * netByTRX + 10 * energyByTRX} sun`}</span>
+      </div>
+    )
+  }
+  multiKeyFeeTip(): ReactNode {
+    return (
+      <div className="card info">
+        <p>{_t('MultiKeyTRX.multiTxFeeTip')}</p>
+        <p>{_t('MultiKeyTRX.multiTxTip')}</p>
+      </div>
+    )
+  }
+  renderFeeLimitSettingView(): ReactNode {
+    const { selectGasLimit } = this.state
+    return (
+      <div className="card fee">
+        <div className="pair">
+          <span>Fee Limit</span>
+          <span>{`${selectGasLimit} TRX`}</span>
+        </div>
+        <Slider
+          min={this.slider.min}
+          max={this.slider.max}
+          value={Number(selectGasLimit)}
+          onChange={(value) => this.onFeeLimitSliderValueChange(Array.isArray(value) ? value[0] : value)}
+        />
+      </div>
+    )
+  }
+}

@@ -1,0 +1,426 @@
+import { ChevronDown, X } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { APP_EVENT } from '@core/events'
+import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
+import type { Target } from '@nk/blockchain/chain/utxo/selectCoins'
+import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { IconButton, TextInputA } from '../../ui/controls'
+import { Address, CoinIcon, shortAddress } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { refreshCoin } from '../home/refreshCoin'
+import type { AmountRule } from './amount'
+import { FeeSlider } from './FeeSlider'
+import { type FeePrices, feeScale } from './feeScale'
+import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
+import { reasonOf, signByWalletKind } from './signing'
+import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
+
+/** A coin or token that pays from unspent outputs. */
+interface UtxoPayer extends BlockChainCoin, Partial<Pick<UtxoCoin, 'choose'>> {
+  createNewTransaction(
+    targets: readonly Target[],
+    feeRate: string | number,
+    expiryHeight?: number,
+  ): Promise<BlockchainTransaction>
+}
+
+/** One output of a payment to several targets. The amount is in whole coins. */
+interface BatchTarget {
+  readonly address: string
+  readonly amount: string
+}
+
+interface RateState<T> {
+  /** The coin that pays. */
+  token: T
+  /** In the smallest unit, for each byte. */
+  selectFeeRate: number
+  feeRateSliderSelected: number
+  Targets: readonly BatchTarget[]
+  expiryHeight: string
+}
+
+const LEAST = '0.00000546' // nodes pass on no smaller output
+
+/** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
+export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage<T, RateState<T>> {
+  override state: FormState & RateState<T> = {
+    ...emptyForm,
+    token: this.props.token,
+    selectFeeRate: 0,
+    feeRateSliderSelected: 0,
+    Targets: [],
+    expiryHeight: '0',
+  }
+  protected override readonly texts = 'paymentBTCPage'
+  protected scale = feeScale(null)
+  private hasChosenSpeed = false
+
+  override get Token(): T {
+    return this.state.token
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+    this.autoInitTxParams().catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+  }
+
+  // Amounts. What is queued already can't be paid again
+
+  protected spendable(): string {
+    const queued = this.state.Targets.reduce((sum, { amount }) => sum.plus(amount), BigNumber(0))
+    return BigNumber.max(BigNumber(this.Token.ValidBalance.defaultUnit).minus(queued), 0).toFixed()
+  }
+  protected override amountRule(): AmountRule {
+    const { Token } = this
+    if (!Token.isGasToken) return { balance: this.spendable(), all: true, least: this.toWholeCoins('1') }
+    return { balance: this.spendable(), all: false, least: isNamed(Token, 'DOGE') ? '1' : LEAST }
+  }
+  protected override balanceText(): string {
+    const { Symbol, Balance } = this.Token
+    const valid = this.spendable()
+    if (valid === Balance.defaultUnit) return super.balanceText()
+    return `${super.balanceText()} / ${_t('paymentETHPage.validBalance')} ${valid} ${Symbol}`
+  }
+
+  // The fee rate
+
+  initFeeRateSliderConverter(rates: FeePrices | null): void {
+    if (!rates) return
+    this.scale = feeScale(rates)
+    if (this.hasChosenSpeed) return this.feeSliderToFeeRate(this.state.feeRateSliderSelected)
+    const fast = this.scale.nodes[3]!
+    this.setState({ selectFeeRate: fast, feeRateSliderSelected: this.scale.positionOf(fast) })
+  }
+  feeSliderToFeeRate(position: number): void {
+    this.setState({ selectFeeRate: this.scale.rateAt(position), feeRateSliderSelected: position })
+  }
+  onFeeRateSliderValueChange(position: number): void {
+    this.hasChosenSpeed = true
+    this.feeSliderToFeeRate(position)
+  }
+  async autoInitTxParams(): Promise<void> {
+    await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.Token.BelongToChain)
+    if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  }
+
+  /** What the coin would pay for the outputs in the form; null when it can't pay them, undefined when it can't tell. */
+  protected expectedFee(): string | null | undefined {
+    const outputs = this.outputs()
+    const { Token } = this
+    if (outputs.length === 0 || !Token.isGasToken || !Token.choose) return undefined
+    try {
+      return this.toWholeCoins(Token.choose(outputs, this.state.selectFeeRate).TxFee)
+    } catch {
+      return null
+    }
+  }
+  transactionFeeStr(): string {
+    const rate = `${this.state.selectFeeRate} sat/B`
+    const fee = this.expectedFee()
+    return fee ? `${fee} ${this.Token.Symbol} (${rate})` : rate
+  }
+  protected override renderFeeView(): ReactNode {
+    return this.renderFeeRateSettingView()
+  }
+  renderFeeRateSettingView(): ReactNode {
+    return (
+      <FeeSlider
+        title={_t('paymentBTCPage.txFee')}
+        fee={this.transactionFeeStr()}
+        position={this.state.feeRateSliderSelected}
+        onChange={(position) => this.onFeeRateSliderValueChange(position)}
+      />
+    )
+  }
+
+  // Several targets in one payment
+
+  get _showBatchPayButton(): boolean {
+    if (this.props.txInfo?.noSupportAddMoreTx || this.PaymentWallet?.WalletType !== 'HD') return false
+    return isNamed(this.Token, 'OKU', 'BCH', 'BCHA') && this.isInputsValid()
+  }
+  _inputInfoToTargetInfo(): BatchTarget {
+    const { inputAddress, inputAmount } = this.state
+    const address = this.Token.chain.util?.addressForms?.(inputAddress).legacy ?? inputAddress
+    return { address, amount: inputAmount }
+  }
+  onBatchPayButtonClicked(): void {
+    if (!this.isInputsValid()) return
+    const Targets = [...this.state.Targets, this._inputInfoToTargetInfo()]
+    this.setState({ Targets, inputAddress: '', inputAmount: '' }, () => this.calculatePayAllBalanceValue())
+    void this.checkPasteButton()
+  }
+  _onRemoveTargetButtonClicked(index: number): void {
+    const Targets = this.state.Targets.toSpliced(index, 1)
+    this.setState({ Targets }, () => this.calculatePayAllBalanceValue())
+  }
+  calculatePayAllBalanceValue(): void {}
+
+  private outputs(): Target[] {
+    const typed = this.isInputsValid() ? [this._inputInfoToTargetInfo()] : []
+    const targets = [...this.state.Targets, ...typed]
+    return targets.map(({ address, amount }) => ({ address, value: this.toSmallestUnit(amount) }))
+  }
+
+  /** Newest first. */
+  private renderBatch(): ReactNode {
+    const { Targets } = this.state
+    return (
+      <>
+        {this._showBatchPayButton && (
+          <button type="button" className="link alone" onClick={() => this.onBatchPayButtonClicked()}>
+            {_t('paymentBTCPage.batchPay')}
+          </button>
+        )}
+        {Targets.map((target, index) => (
+          <OutputTargetView
+            key={index}
+            {...target}
+            symbol={this.Token.Symbol}
+            index={index}
+            onRemoveButtonClicked={(at) => this._onRemoveTargetButtonClicked(at)}
+          />
+        )).toReversed()}
+      </>
+    )
+  }
+  override renderPage(): ReactNode {
+    return (
+      <>
+        {super.renderPage()}
+        {this.renderBatch()}
+      </>
+    )
+  }
+
+  // Next
+
+  /** With targets queued, the form may be empty; a half-filled one would be left out unseen. */
+  get _isNextButtonValid(): boolean {
+    const { Targets, inputAddress, inputAmount } = this.state
+    return this.isInputsValid() || (Targets.length > 0 && !inputAddress && !inputAmount)
+  }
+  protected override isNextEnabled(): boolean {
+    return this._isNextButtonValid
+  }
+
+  override onNextButtonClicked(): void {
+    if (this.isNextEnabled()) void this.createTransaction()
+    else this.showAlert(_t('paymentBTCPage.noEnoughInfo'), _t('paymentBTCPage.noEnoughInfoMsg'), { text: 'OK' })
+  }
+  private async createTransaction(): Promise<void> {
+    if (this.expectedFee() === null) return this.showAlert(_t('paymentETHPage.noGas'), _t('paymentBTCPage.noFeeMsg'))
+    try {
+      const { selectFeeRate, expiryHeight } = this.state
+      const created = this.Token.createNewTransaction(this.outputs(), selectFeeRate, Number(expiryHeight))
+      this.dispatchByWallet(await this.waitFor(created, { busy: _t('paymentBTCPage.creatingTx') }))
+    } catch (error) {
+      this.showAlert(_t('paymentBTCPage.createTxFail'), `${_t('paymentBTCPage.signFailMsg')}: ${reasonOf(error)}`)
+    }
+  }
+
+  /** Partners sign one after the other. */
+  protected override dispatchByWallet(transaction: BlockchainTransaction): void {
+    if (transaction.TxType !== BlockchainDef.TX_TYPE.MultiSigBTCTX) return super.dispatchByWallet(transaction)
+    this.note(transaction)
+    const collect = () => this.pushPage('RequestMultiSigBTCSignPage', { Trans: transaction })
+    const tell = () => this.sendEvent(APP_EVENT.multiSigBTCUnTransactionChange)
+    signByWalletKind(this.PaymentWallet, { HD: () => (tell(), collect()), Cold: collect }, this.texts)
+  }
+}
+
+export function OutputTargetView({
+  address,
+  amount,
+  symbol,
+  index,
+  onRemoveButtonClicked,
+}: BatchTarget & { symbol: string; index: number; onRemoveButtonClicked(index: number): void }) {
+  return (
+    <div className="card">
+      <div className="pair target-head">
+        <b>{`${_t('paymentBTCPage.batchPayTarget')} ${index + 1}`}</b>
+        <IconButton icon={X} label={_t('common.delete')} onPress={() => onRemoveButtonClicked(index)} />
+      </div>
+      <small>{_t('paymentBTCPage.receiptAddress')}</small>
+      <Address text={address} />
+      <div className="pair">
+        <span>{_t('paymentBTCPage.paymentAmount')}</span>
+        <b>{`${amount} ${symbol}`}</b>
+      </div>
+    </div>
+  )
+}
+
+/** Zcash: a transaction may expire. */
+export class PaymentZECPage extends PaymentBTCPage {
+  /** A whole number in its plain form. */
+  isExpiryHeightLicit(): boolean {
+    return /^(0|[1-9]\d*)$/.test(this.state.expiryHeight)
+  }
+  override get _isNextButtonValid(): boolean {
+    return this.state.Targets.length > 0 || (this.isExpiryHeightLicit() && this.isInputsValid())
+  }
+  override transactionFeeStr(): string {
+    return `${this.state.selectFeeRate} zatoshi/B`
+  }
+  /** Always by the typed password. */
+  override tryHDSignWithInputPassword(wallet: HDWallet, transaction: BlockchainTransaction): Promise<void> {
+    return this.inputPasswordPrompt(wallet, transaction)
+  }
+  protected override renderOwnFields(): ReactNode {
+    return (
+      <>
+        <TextInputA
+          label={`${_t('paymentZECPage.expiryHeight')}*`}
+          inputMode="numeric"
+          value={this.state.expiryHeight}
+          onChangeText={(expiryHeight) => this.setState({ expiryHeight })}
+          wrong={!this.isExpiryHeightLicit() && _t('paymentZECPage.expiryHeightWrong')}
+        />
+        <div className="card info">{_t('paymentZECPage.expiryHeightTip')}</div>
+      </>
+    )
+  }
+}
+
+interface PayAll {
+  /** In the smallest unit. */
+  readonly payAllBalanceValue: string
+  /** What can't be spent yet. */
+  readonly payAllInvalidValue: string | null
+  /** In whole coins. */
+  readonly EstimatedFee: string
+}
+
+/** The build's own coin: a wallet has one for each key type, and each may give all it has. */
+export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
+  declare props: PaymentProps<DOVUruvOKU> & { canReSelectPaymentToken?: boolean }
+  private payAll: PayAll | null = null
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.calculatePayAllBalanceValue()
+  }
+
+  protected override amountRule(): AmountRule {
+    return { balance: this.spendable(), all: true, least: this.toWholeCoins('1') }
+  }
+
+  // All that the coin has
+
+  override calculatePayAllBalanceValue(feeRate = 0): void {
+    void this.findPayAll(feeRate).then((payAll) => {
+      this.payAll = payAll
+      if (this.didMount) this.refreshPage()
+    })
+  }
+  private async findPayAll(feeRate: number): Promise<PayAll | null> {
+    const { Token } = this
+    if (Token.Balance.minimumUnit === '0') return null
+    const queued = this.state.Targets.map(({ address, amount }) => ({ address, amount: this.toSmallestUnit(amount) }))
+    const all = { address: 'PayAllAddress', isPayAll: true } as const
+    const result = await Token.calPayAllAmount([...queued, all], feeRate).catch(() => null)
+    const rest = result?.OutputCrystals.find(({ OwnerAddress }) => OwnerAddress === all.address)
+    if (!result || !rest || BigNumber(rest.Satoshis).gt(Token.Balance.minimumUnit)) return null
+    return {
+      payAllBalanceValue: rest.Satoshis,
+      payAllInvalidValue: result.invalidAmount ?? null,
+      EstimatedFee: this.toWholeCoins(result.fee),
+    }
+  }
+
+  override _renderPayAllButton(): ReactNode {
+    const { payAll } = this
+    if (!payAll || !this.ifAmountInputCanEdit()) return null
+    return (
+      <button type="button" className="link" onClick={() => this.takeAll(payAll)}>
+        {_t('paymentBTCPage.payAllBalance')}
+      </button>
+    )
+  }
+  private takeAll({ payAllBalanceValue, payAllInvalidValue }: PayAll): void {
+    this.change({ inputAmount: this.toWholeCoins(payAllBalanceValue) })
+    if (!payAllInvalidValue) return
+    const { Symbol } = this.Token
+    const invalid = `${_t('paymentBTCPage.invalidUtxo')}${Symbol}${_t('paymentBTCPage.invalidNumber')}`
+    const message = `${_t('paymentBTCPage.payAllInvalidValueMsg')}\n( ${invalid}: ${this.toWholeCoins(payAllInvalidValue)} )`
+    this.showAlert(_t('paymentBTCPage.payAllInvalidValue'), message)
+  }
+
+  protected override expectedFee(): string | null | undefined {
+    const { inputAmount } = this.state
+    const isTooMuch =
+      inputAmount && this.payAll && BigNumber(this.toSmallestUnit(inputAmount)).gt(this.payAll.payAllBalanceValue)
+    return isTooMuch ? null : this.payAll?.EstimatedFee
+  }
+  /** The signature library settles the fee: there is nothing to choose. */
+  override renderFeeRateSettingView(): ReactNode {
+    const fee = this.payAll?.EstimatedFee
+    if (!fee) return null
+    return (
+      <div className="card">
+        <div className="pair">
+          <span>{_t('paymentBTCPage.txFee')}</span>
+          <span>{`≈ ${fee} ${this.Token.Symbol}`}</span>
+        </div>
+      </div>
+    )
+  }
+
+  // Which coin pays
+
+  override renderPage(): ReactNode {
+    return (
+      <>
+        {this._renderCurrentTokenView()}
+        {super.renderPage()}
+      </>
+    )
+  }
+  _renderCurrentTokenView(): ReactNode {
+    const coins = this.PaymentWallet?.HoldingChainCoinOKU ?? []
+    if (!this.props.canReSelectPaymentToken || coins.length < 2) return null
+    const { ShowIcon, Symbol, ShowName, ShowAddress } = this.Token
+    return (
+      <div className="card">
+        <button type="button" className="row" onClick={() => this.onSelectTokenButtonClicked()}>
+          <CoinIcon image={ShowIcon} symbol={Symbol} />
+          <span className="grow">
+            {ShowName}
+            <small>{shortAddress(ShowAddress ?? '')}</small>
+          </span>
+          <ChevronDown />
+        </button>
+      </div>
+    )
+  }
+  onSelectTokenButtonClicked(): void {
+    this.showPrompt(
+      <TokenListSelectActionSheet
+        tokenList={this.PaymentWallet?.HoldingChainCoinOKU ?? []}
+        currentToken={this.Token}
+        onSelectToken={(token) => void this.onSelectToken(token)}
+      />,
+    )
+  }
+  async onSelectToken(token: DOVUruvOKU): Promise<void> {
+    if (this.PaymentWallet) this.PaymentWallet.LastPaymentOku = token
+    const button = { text: _t('common.cancel'), onPress: () => UIMgr.pop() }
+    try {
+      await refreshCoin(this, token, { button })
+    } catch {
+      return // the user knows why, and the other coin goes on paying
+    }
+    this.payAll = null
+    this.setState({ token }, () => this.calculatePayAllBalanceValue())
+  }
+}
