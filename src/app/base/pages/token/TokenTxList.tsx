@@ -5,9 +5,10 @@ import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { useAppEvent, useDelay } from '../../ui/BasePage'
+import { useAppEvent } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
-import { RefreshListView, RefreshState, type RefreshList } from '../../ui/RefreshListView'
+import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
+import { useListLoad } from '../../ui/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
 
 const LIMIT = 30_000
@@ -48,32 +49,10 @@ function HistoryList(props: ListProps) {
   const { token, requestRefreshTokenInfos, ref, rowsOf, changed = APP_EVENT.hadSendTransaction } = props
   const [rows, setRows] = useState(() => rowsOf(token))
   const list = useRef<RefreshList>(null)
-  const [isLoading, setLoading] = useState(false)
-  const running = useRef<object>(null) // the load
-  const delay = useDelay()
 
   const takeRows = () => setRows([...rowsOf(token)])
   useAppEvent(changed, takeRows)
-
-  const endRefresh = () => list.current?.endRefreshing(RefreshState.Idle)
-
-  /** One load at a time: whoever comes second leaves the end of the spinner to the first. */
-  const run = async (work: () => Promise<unknown>, failure: string) => {
-    if (running.current) return
-    const current = (running.current = {})
-    const end = () => {
-      if (running.current !== current) return
-      running.current = null
-      setLoading(false)
-      endRefresh()
-    }
-    setLoading(true)
-    const stopWatchdog = delay(end, LIMIT)
-    await work().catch((error: unknown) => console.log(failure, error))
-    stopWatchdog()
-    takeRows()
-    end()
-  }
+  const { isLoading, isRunning, run, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
   const getTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
@@ -95,7 +74,7 @@ function HistoryList(props: ListProps) {
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
     if (token.AllTransactions.length < SHORT) return refresh()
-    if (!token.couldGetMoreTransactionList) return running.current ? undefined : endRefresh()
+    if (!token.couldGetMoreTransactionList) return isRunning() ? undefined : endRefresh()
     void run(() => olderPage(token), 'load tx list fail: ')
   }
 
