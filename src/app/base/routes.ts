@@ -217,6 +217,7 @@ export const routeNames = [
   'TransactionDetailPageTRX',
   'transactionDetailPageXMR',
   'transactionDetailXRP',
+  'UserHomeGridPage',
   'UserPrivatePage',
   'UserProtocolPage',
   'VerifySignMessagePage',
@@ -242,6 +243,7 @@ export const pages: Pages = {
   // Settings
   SettingLanguagePage: () => import('./pages/settings/ChoicePage').then((m) => m.SettingLanguagePage),
   SettingShowCoinValuePage: () => import('./pages/settings/ChoicePage').then((m) => m.SettingShowCoinValuePage),
+  UserHomeGridPage: () => import('./pages/settings/UserHomeGridPage').then((m) => m.UserHomeGridPage),
   UserProtocolPage: () => import('./pages/settings/AgreementPage').then((m) => m.UserProtocolPage),
   UserPrivatePage: () => import('./pages/settings/AgreementPage').then((m) => m.UserPrivatePage),
 
