@@ -1,4 +1,5 @@
 import type { WalletAccount } from '../wallet/WalletAccount'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { multisigTxOrder } from './multisigTxOrder'
 
 /** An account of a contract that several partners hold together. */
@@ -8,6 +9,15 @@ export interface MultisigAccount extends WalletAccount {
   readonly Partners: readonly { readonly Address: string }[]
   readonly TransactionOrders: readonly multisigTxOrder[]
   cleanFinishedTxOrder(): Promise<readonly multisigTxOrder[]>
+  readonly ShowName: string
+  /** The chain's main coin, as the account holds it. */
+  readonly ShowToken: BlockChainCoin | null
+  /** The chain knows the account's contract. */
+  readonly isConfirmed: boolean
+  /** Asks the chain, and keeps the answer. */
+  updateConfirmedState(): Promise<boolean>
+  /** Takes partners and threshold over from the contract. */
+  updateMultisigPartnerSetting(): Promise<unknown>
 }
 
 /** The multisig accounts of one chain. */

@@ -9,6 +9,12 @@ export interface NFT extends BlockChainCoin {
   /** Stays when the server's list doesn't have it. */
   readonly isManuallyAdd?: boolean
   readonly CollectTime?: number
+  readonly Description?: string | null
+  /** Where its picture is. */
+  readonly AccessibleImageUrl?: { readonly uri: string } | null
+  readonly AccessibleBackgroundColor?: string
+  /** There may be several of it: `Balance` says how many. */
+  readonly isNorvikDAduriRC1155Token?: boolean
 }
 
 const isSameNFT = (a: BlockChainCoin, b: BlockChainCoin) =>

@@ -70,6 +70,15 @@ export const walletTab = {
     bindDUDWallet: ['Bind a card wallet', '绑定卡片钱包', '綁定卡片錢包', 'カードウォレットを連携'],
     createOBWallet: ['Observe an address', '观察地址', '觀察地址', 'アドレスを閲覧'],
   },
+  NFTPage: {
+    nftToken: ['NFTs', 'NFT', 'NFT', 'NFT'],
+    noNftYet: ['No NFTs yet', '暂无 NFT', '尚無 NFT', 'NFT はまだありません'],
+    addNftButton: ['Add an NFT', '添加 NFT', '新增 NFT', 'NFT を追加'],
+  },
+  MultisigEToken: {
+    noTxOrder: ['Nothing to sign', '暂无待签名的交易', '沒有待簽名的交易', '署名待ちの取引はありません'],
+    tag: ['Note', '备注', '備註', 'メモ'],
+  },
   manageWalletPage: {
     willDeleteWallet: [
       'Delete this wallet from the phone?',

@@ -1,6 +1,18 @@
-import { Checkbox, Popover } from 'antd-mobile'
-import { Coins, Copy, Ellipsis, Eye, EyeOff, Menu, Plus, QrCode, ScanLine, Settings, WalletMinimal } from 'lucide-react'
-import type { Action } from 'antd-mobile/es/components/popover'
+import { Checkbox } from 'antd-mobile'
+import {
+  Coins,
+  Copy,
+  Ellipsis,
+  Eye,
+  EyeOff,
+  type LucideIcon,
+  Menu,
+  Plus,
+  QrCode,
+  ScanLine,
+  Settings,
+  WalletMinimal,
+} from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
@@ -185,9 +197,10 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   onQRReceiptButtonClicked(): void {
     UIMgr.push('QRPaymentReceiptPage', { wallet: this.Account })
   }
+  protected readonly detailPage: RouteName = 'WalletDetailInfoPage'
   onWalletSettingButtonClicked(): void {
     const wallet = this.Account
-    UIMgr.push('WalletDetailInfoPage', { wallet, navTitle: wallet?.NameForTitle })
+    UIMgr.push(this.detailPage, { wallet, navTitle: wallet?.NameForTitle })
   }
   onShowBalanceButtonClicked(): void {
     const ShowBalance = !this.state.showBalance
@@ -241,40 +254,28 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   override navigationRightButton(): ReactNode {
     if (!this.Account)
       return <IconButton icon={ScanLine} label={_t('assetHomePage.scan')} onPress={() => this.onScanButtonClicked()} />
-    const more = (
-      <button type="button" className="icon-button" aria-label={_t('common.more')} disabled={!this.state.unlockPinCode}>
-        <Ellipsis />
-      </button>
-    )
-    if (!this.state.unlockPinCode) return more
     return (
-      <Popover.Menu trigger="click" placement="bottom-end" actions={this._TopRightMenuCells()}>
-        {more}
-      </Popover.Menu>
+      <IconButton
+        icon={Ellipsis}
+        label={_t('common.more')}
+        disabled={!this.state.unlockPinCode}
+        onPress={() => this.showTopRightMenu()}
+      />
     )
   }
-  protected _TopRightMenuCells(): Action[] {
-    const cells: (Action & { route: RouteName })[] = [
-      {
-        route: 'qrCodeScanner',
-        icon: <ScanLine />,
-        text: _t('assetHomePage.scan'),
-        onClick: () => this.onScanButtonClicked(),
-      },
-      {
-        route: 'QRPaymentReceiptPage',
-        icon: <QrCode />,
-        text: _t('assetHomePage.receipt'),
-        onClick: () => this.onQRReceiptButtonClicked(),
-      },
-      {
-        route: 'WalletDetailInfoPage',
-        icon: <Settings />,
-        text: _t('assetHomePage.setting'),
-        onClick: () => this.onWalletSettingButtonClicked(),
-      },
+  protected showTopRightMenu(): void {
+    const rows: [route: RouteName, icon: LucideIcon, text: string, run: () => void][] = [
+      ['qrCodeScanner', ScanLine, _t('assetHomePage.scan'), () => this.onScanButtonClicked()],
+      ['QRPaymentReceiptPage', QrCode, _t('assetHomePage.receipt'), () => this.onQRReceiptButtonClicked()],
+      [this.detailPage, Settings, _t('assetHomePage.setting'), () => this.onWalletSettingButtonClicked()],
     ]
-    return cells.filter(({ route }) => UIMgr.hasPage(route))
+    this.showPrompt(
+      <CustomizeActionSheetPrompt
+        title={this.Account?.Name}
+        data={rows.flatMap(([key, icon, text]) => (UIMgr.hasPage(key) ? { key, icon, text } : []))}
+        onCellClicked={(key) => rows.find(([route]) => route === key)?.[3]()}
+      />,
+    )
   }
 
   override renderHeader(): ReactNode {
@@ -338,7 +339,9 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const wallet = this.Account
     return (
       <>
-        <div inert={!this.state.unlockPinCode}>{wallet ? this._renderBottomView(wallet) : this.renderAddWallet()}</div>
+        <div className="asset-home" inert={!this.state.unlockPinCode}>
+          {wallet ? this._renderBottomView(wallet) : this.renderAddWallet()}
+        </div>
         <PinCodeView ref={this.PinCodeView} />
       </>
     )
@@ -384,12 +387,16 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     )
   }
 
+  protected isCoinDisabled(_coin: BlockChainCoin): boolean {
+    return false
+  }
   protected _renderAssetListItem(wallet: WalletAccount, coin: BlockChainCoin): ReactNode {
     return (
       <AssetListCell
         coin={coin}
         wallet={wallet}
         unlockPinCode={this.state.unlockPinCode}
+        disabled={this.isCoinDisabled(coin)}
         onPress={(owner, token) => this.onTokenCellClicked(owner, token)}
       />
     )

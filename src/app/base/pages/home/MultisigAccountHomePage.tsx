@@ -1,0 +1,91 @@
+import { Copy } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t, AppConfig, RedEvave } from '@core/globals'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import type { RouteName } from '../../routes'
+import { shortAddress } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { TabPager, type TabPage } from '../../ui/TabPager'
+import { TokenNftList } from '../token/TokenNftList'
+import { MultisigTxOrderList } from './MultisigTxOrderList'
+import { WalletAccountHomePage } from './WalletAccountHomePage'
+
+/** The home of an account that several partners hold together. */
+export class MultisigAccountHomePage extends WalletAccountHomePage {
+  override get Account(): MultisigAccount | null {
+    const { WalletID } = RedEvave.CurrentWallet ?? {}
+    return RedEvave.WalletMgr.MultisigAccounts.find((account) => account.WalletID === WalletID) ?? null
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.addEvents([APP_EVENT.MultisigAccountAddTxOrder, APP_EVENT.MultisigAccountRemoveTxOrder], () =>
+      this.refreshPage(),
+    )
+  }
+
+  protected override readonly detailPage: RouteName = 'MultisigAccountInfoPage'
+  override onWalletSettingButtonClicked(): void {
+    UIMgr.push(this.detailPage, { account: this.Account, navTitle: this.Account?.ShowName })
+  }
+
+  override async updateWalletMessage(): Promise<void> {
+    RedEvave.RecommendedGasPricesHelper.updateAllRecommendGasPrices()
+    const account = this.Account
+    if (!account) return
+    try {
+      await account.updateConfirmedState()
+      if (account.isConfirmed) await account.updateMultisigPartnerSetting()
+    } catch (error) {
+      console.log('updateConfirmedState error: ', error)
+    }
+    if (account.isConfirmed) {
+      await this.updateBalances(account)
+      account.addUnbindRC20Token(() => this.refreshPage())
+    }
+    this.refreshPage()
+  }
+
+  protected override total() {
+    const address = this.Account?.ShowToken?.ShowAddress
+    const below = address && (
+      <button type="button" className="chip" onClick={() => void this.copy(address)}>
+        {shortAddress(address)}
+        <Copy aria-label={_t('common.copy')} />
+      </button>
+    )
+    return { ...super.total(), below }
+  }
+
+  isShowNFTListView(): boolean {
+    return !!this.Account && AppConfig.isSupportChainNFT(this.Account.BelongToChain)
+  }
+
+  protected override _renderBottomView(): ReactNode {
+    const account = this.Account
+    if (!account) return null
+    const assets = this._renderAssetList(account)
+    const pages: (TabPage | false)[] = [
+      { key: 'AssetList', title: _t('assetHomePage.asset'), content: assets },
+      this.isShowNFTListView() && {
+        key: 'NFTList',
+        title: _t('NFTPage.nftToken'),
+        content: <TokenNftList wallet={account} chain={account.BelongToChain} />,
+      },
+      account.TransactionOrders.length > 0 && {
+        key: 'TxOrderList',
+        title: _t('MultisigEToken.unfinishedTxOrder'),
+        content: <MultisigTxOrderList listHolder={account} />,
+      },
+    ]
+    const shown = pages.filter((page) => page !== false)
+    return shown.length > 1 ? <TabPager pages={shown} /> : assets
+  }
+
+  /** The coins of an account that the chain doesn't know yet can't be moved. */
+  protected override isCoinDisabled(_coin: BlockChainCoin): boolean {
+    return !this.Account?.isConfirmed
+  }
+}

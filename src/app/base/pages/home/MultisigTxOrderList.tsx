@@ -1,0 +1,105 @@
+import { ChevronRight, PenLine } from 'lucide-react'
+import { useRef, useState } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { multisigTxOrder } from '@nk/blockchain/multisig/multisigTxOrder'
+import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
+import { useAppEvent, useDelay } from '../../ui/BasePage'
+import { EmptyView } from '../../ui/controls'
+import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { RefreshListView, RefreshState, type RefreshList } from '../../ui/RefreshListView'
+import { NFTImageComp } from '../token/NFTImageComp'
+
+const LIMIT = 10_000
+
+interface Props {
+  /** An account that partners hold together, or a coin of one. */
+  listHolder: {
+    readonly TransactionOrders: readonly multisigTxOrder[]
+    cleanFinishedTxOrder(): Promise<readonly multisigTxOrder[]>
+  }
+  /** Instead of the page that gathers the signatures. */
+  onCellClicked?(order: multisigTxOrder): void
+}
+
+/** The payments that partners have still to sign. */
+export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
+  const [orders, setOrders] = useState(listHolder.TransactionOrders)
+  const list = useRef<RefreshList>(null)
+  const delay = useDelay()
+  const takeOrders = () => setOrders(listHolder.TransactionOrders)
+  useAppEvent(APP_EVENT.MultisigAccountAddTxOrder, takeOrders)
+  useAppEvent(APP_EVENT.MultisigAccountRemoveTxOrder, takeOrders)
+
+  const end = () => list.current?.endRefreshing(RefreshState.Idle)
+  const refreshTxOrderList = async () => {
+    if (orders.length === 0) return void delay(end, 1000)
+    const stopWatchdog = delay(end, LIMIT)
+    const open = orders.filter((order) => order.ExecTransaction && !order.isOrderCompleted())
+    const results = await Promise.allSettled(open.map((order) => order.ExecTransaction!.updateTransactionInfo()))
+    const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
+    if (reasons.length > 0) Tools.logJson('refreshTxOrderList error:', reasons)
+    try {
+      setOrders(await listHolder.cleanFinishedTxOrder())
+    } catch (error) {
+      console.log('cleanFinishedTxOrder error: ', error)
+    }
+    stopWatchdog()
+    delay(end, 500)
+  }
+
+  const open = onCellClicked ?? ((txOrder) => UIMgr.push('CollectDAduriMultisigTxSignPage', { txOrder }))
+  return (
+    <RefreshListView
+      ref={list}
+      data={orders}
+      keyOf={({ UID }) => UID ?? ''}
+      renderItem={(order) => <MultisigTxOrderListCell order={order} onPress={() => open(order)} />}
+      empty={<EmptyView icon={PenLine} title={_t('MultisigEToken.noTxOrder')} />}
+      onHeaderRefresh={() => void refreshTxOrderList()}
+    />
+  )
+}
+
+/** An order that was stored without its transaction shows dashes. */
+function describe({ Transaction: transaction, CreateTime }: multisigTxOrder) {
+  const coin: NFT | null = transaction?.Coin ?? null
+  if (!transaction || !coin) return { coin, amount: '--', symbol: '', to: '-'.repeat(28), time: '' }
+  const { isNorvikDAduriNFToken: isNft, isNorvikDAduriRC1155Token: hasCount } = coin
+  return {
+    coin,
+    amount: isNft && !hasCount ? '' : transaction.AmountString().defaultUnit,
+    symbol: isNft ? '' : coin.Symbol,
+    to: shortAddress(transaction.ShowToAddress),
+    time: Tools.formatTimeStamp(CreateTime),
+  }
+}
+
+function MultisigTxOrderListCell({ order, onPress }: { order: multisigTxOrder; onPress(): void }) {
+  const { coin, amount, symbol, to, time } = describe(order)
+  return (
+    <button type="button" className="row" onClick={onPress}>
+      {coin?.isNorvikDAduriNFToken ? (
+        <NFTImageComp nftoken={coin} />
+      ) : (
+        <CoinIcon image={coin?.ShowIcon} symbol={coin?.Symbol ?? ''} />
+      )}
+      <span className="grow">
+        {amount && (
+          <b>
+            {symbol && '−'}
+            <Amount text={amount} /> {symbol}
+          </b>
+        )}
+        <small className="pair">
+          <span>{`${_t('coinPage.to')} ${to}`}</span>
+          <time>{time}</time>
+        </small>
+        {order.Tag && <small>{`${_t('MultisigEToken.tag')}: ${order.Tag}`}</small>}
+      </span>
+      <ChevronRight />
+    </button>
+  )
+}
