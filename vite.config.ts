@@ -2,6 +2,7 @@ import react from '@vitejs/plugin-react'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { allServers } from './dev/index.ts'
+import { languagePacks } from './dev/languagePacks.ts'
 import { localServers } from './dev/servers.ts'
 
 const policy = [
@@ -26,7 +27,7 @@ const contentSecurityPolicy: Plugin = {
 }
 
 export default defineConfig({
-  plugins: [react(), contentSecurityPolicy, localServers(allServers)],
+  plugins: [react(), languagePacks, contentSecurityPolicy, localServers(allServers)],
   resolve: { tsconfigPaths: true },
   test: {
     testTimeout: 60_000,

@@ -3,7 +3,7 @@ import { AppSetting } from './globals'
 import { APP_EVENT, sendAppEvent } from './events'
 
 type Pack = Readonly<Record<TextKey, string>>
-export type Packs = Record<'en' | 'zh_Hans' | 'zh_Hant' | 'ja', Pack>
+export type PackName = 'en' | 'zh_Hans' | 'zh_Hant' | 'ja'
 
 const supportLanguage =
   'zh-Hans zh-Hant en ja ar cs da de el es fi fr ga hu id is it ko lt lv ms nl no pl pt ru sr sv tr uk vi yo'.split(' ')
@@ -19,25 +19,35 @@ function toLanguage(device: string): string {
   return device.split('-')[0] || device
 }
 
+function packOf(code: string): PackName {
+  if (code === 'zh-Hans') return 'zh_Hans'
+  if (code === 'zh-Hant') return 'zh_Hant'
+  return code === 'ja' ? 'ja' : 'en'
+}
+
 export class Language {
   readonly supportLanguage: readonly string[] = supportLanguage
   readonly deviceLocal: string
   CurrentLanguage: string
 
-  private pack: Pack
+  /** Settles once the texts of the current language are there. */
+  ready = Promise.resolve()
+  private pack?: Pack
   private PagesRefreshFunc: { page: unknown; refreshFunc: (code: string) => void }[] = []
 
+  /** @param load brings the packs that are not there yet */
   constructor(
-    private packs: Packs,
+    private packs: Partial<Record<PackName, Pack>>,
     device = globalThis.navigator?.languages?.[0],
+    private load?: (name: PackName) => Promise<Pack>,
   ) {
     this.deviceLocal = withScript(device || 'en')
     this.CurrentLanguage = toLanguage(this.deviceLocal)
-    this.pack = this.packOf(this.CurrentLanguage)
+    this.use(this.CurrentLanguage)
     this.initLanguage()
   }
 
-  translate = (key: TextKey): string => this.pack[key]
+  translate = (key: TextKey): string => this.pack?.[key] ?? key
 
   setLanguage(code: string): void {
     if (this.supportLanguage.includes(code)) this.apply(code)
@@ -71,15 +81,28 @@ export class Language {
     for (const { refreshFunc } of Array.from(this.PagesRefreshFunc)) refreshFunc(code)
   }
 
-  private packOf(code: string): Pack {
-    if (code === 'zh-Hans') return this.packs.zh_Hans
-    if (code === 'zh-Hant') return this.packs.zh_Hant
-    return code === 'ja' ? this.packs.ja : this.packs.en
+  /** So that the user can change the language without a connection. */
+  async loadAll(): Promise<void> {
+    for (const name of ['en', 'zh_Hans', 'zh_Hant', 'ja'] as const) this.packs[name] ??= await this.load?.(name)
   }
 
   private use(code: string): void {
     this.CurrentLanguage = code
-    this.pack = this.packOf(code)
+    const pack = this.packs[packOf(code)]
+    if (pack) this.pack = pack
+    else {
+      this.ready = this.fetch(code)
+      this.ready.catch((error: unknown) => console.error(`texts of ${code} error: `, error))
+    }
+  }
+
+  /** Until the texts arrive, the former language stays. */
+  private async fetch(code: string): Promise<void> {
+    const pack = await this.load?.(packOf(code))
+    this.packs[packOf(code)] = pack
+    if (this.CurrentLanguage !== code) return
+    this.pack = pack
+    this.refreshLoadedPage(code)
   }
 
   private apply(code: string): void {

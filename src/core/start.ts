@@ -1,11 +1,11 @@
 import { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import { images, theme } from '@app/okuwallet/theme'
-import { packs } from '@app/base/texts'
+import { loadPack } from '@app/base/texts/loadPack'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
 import { openStores } from '@store/storeMgr'
 import { APP_EVENT, sendAppEvent } from './events'
-import { AppConfig, AppSetting, install, RedEvave, ThemeMgr } from './globals'
+import { AppConfig, AppLanguage, AppSetting, install, RedEvave, ThemeMgr } from './globals'
 import { Language } from './language'
 import { redEvave } from './redEvave'
 import { appSettingBase } from './settings'
@@ -39,7 +39,8 @@ export async function start(): Promise<void> {
   ThemeMgr.setDarkTheme(theme, images) // this build has one look
   install({ AppConfig: await createConfig(), AppSetting: new appSettingBase() })
 
-  const language = new Language(packs)
+  const language = new Language({}, undefined, loadPack)
+  await language.ready
   install({ AppLanguage: language, _t: language.translate })
 
   await getBlockchainDef((chain) => AppConfig.isSupportChain(chain))
@@ -49,6 +50,7 @@ export async function start(): Promise<void> {
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())
   await attempt('AppSetting.initSetting', () => AppSetting.initSetting())
   await attempt('RedEvave.loading', () => RedEvave.loading())
+  await attempt('AppLanguage.ready', () => AppLanguage.ready)
   await attempt('RedEvave.wakeup', () => RedEvave.wakeup())
   sendAppEvent(APP_EVENT.loadAppDataDone)
 }

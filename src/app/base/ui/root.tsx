@@ -34,6 +34,7 @@ function Root() {
 
 /** So that later pages open at once, and without a connection. */
 async function loadPages() {
+  await AppLanguage.loadAll().catch(() => {})
   for (const name of routeNames) {
     await new Promise((resolve) => setTimeout(resolve, 100))
     await UIMgr.load(name).catch(() => {}) // tried again when it is opened
