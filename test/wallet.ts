@@ -41,3 +41,23 @@ async function setPassword(page: App['page'], password: string, action: string) 
   await page.getByRole('button', { name: action }).click()
   await page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
 }
+
+export interface Payment {
+  /** As the wallet's list begins its row. */
+  coin: string
+  to: string
+  amount: string
+}
+
+/** Goes the user's way from the wallet tab to the signed payment, before "Send now". */
+export async function signPayment({ page }: App, { coin, to, amount }: Payment): Promise<void> {
+  await page.getByRole('tab', { name: 'Wallet' }).waitFor()
+  await page.getByRole('button', { name: coin }).first().click()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
+  await page.getByRole('textbox', { name: 'To', exact: true }).fill(to)
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'Send now' }).waitFor()
+}
