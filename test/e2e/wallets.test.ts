@@ -124,3 +124,65 @@ test('a coin is moved by a long press, and stays there', async () => {
   await app.restart()
   await expect.poll(order).toEqual(['ETH', 'TRX', 'BTC'])
 })
+
+/** The details of a recovered wallet, and how a question there is answered. */
+async function openDetails() {
+  const app = await openApp()
+  await recoverWallet(app, WORDS)
+  const { page } = app
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Wallet details').click()
+  const dialog = (name: string) => page.getByRole('dialog', { name })
+  const answer = async (question: string, text: string, action = 'OK') => {
+    await dialog(question).getByRole('textbox').fill(text)
+    await dialog(question).getByRole('button', { name: action }).click()
+  }
+  const close = (notice: string) => dialog(notice).getByRole('button', { name: 'OK' }).click()
+  return { app, page, dialog, answer, close }
+}
+
+test('a wallet is renamed by anybody, backed up and deleted by whoever has its password', async () => {
+  const { app, page, answer, close } = await openDetails()
+  await page.getByRole('button', { name: 'Name' }).click()
+  await answer('Rename the wallet', 'Savings')
+  await page.getByRole('button', { name: 'Name Savings' }).waitFor()
+
+  const [backup, remove] = [/Backup words/, /Delete the wallet/].map((name) => page.getByRole('button', { name }))
+  await backup!.click()
+  await answer('Wallet password', 'wrong horse 77')
+  await close('Wrong password')
+  await backup!.click()
+  await answer('Wallet password', PASSWORD)
+  await page.getByRole('button', { name: 'Show the words' }).click()
+  expect((await page.locator('.words li').allTextContents()).join(' ')).toBe(WORDS)
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+
+  await remove!.click()
+  await answer('Delete this wallet', 'wrong horse 77', 'Delete')
+  await close('Wrong password')
+  await remove!.click()
+  await answer('Delete this wallet', PASSWORD, 'Delete')
+  await page.getByText('Welcome').waitFor()
+  await app.restart()
+  await app.page.getByText('Welcome').waitFor()
+})
+
+test('a PIN is set only when it was typed twice', async () => {
+  const { page, dialog, answer, close } = await openDetails()
+  const lock = page.getByRole('switch', { name: 'PIN lock' })
+  const type = async (question: string, pin: string) => {
+    await dialog(question).waitFor()
+    for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click()
+  }
+  for (const [again, outcome, isSet] of [
+    ['123457', 'The two PINs differ', false],
+    ['123456', 'The PIN is set', true],
+  ] as const) {
+    await lock.click()
+    await answer('Enter the wallet password', PASSWORD)
+    await type('Enter your PIN', '123456')
+    await type('Enter the PIN again', again)
+    await close(outcome)
+    expect(await lock.isChecked()).toBe(isSet)
+  }
+})

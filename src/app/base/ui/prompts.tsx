@@ -3,7 +3,7 @@ import { _t, type AlertButton } from '@core/globals'
 import { UIMgr } from './navigation'
 
 /** A dialog over the whole app. Back presses its cancel button, or closes a notice. */
-function ask(question: Pick<DialogProps, 'title' | 'content'>, buttons: AlertButton[]): () => void {
+function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, buttons: AlertButton[]): () => void {
   const cancel = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 ? buttons[0] : undefined)
   const press = (button: AlertButton) => {
     dialog.close()
@@ -22,7 +22,10 @@ function ask(question: Pick<DialogProps, 'title' | 'content'>, buttons: AlertBut
 }
 
 export function showAlert(title: string, message?: string, buttons: AlertButton[] = []): void {
-  ask({ title, content: message }, buttons.length > 0 ? buttons : [{ text: _t('common.ok') }])
+  ask(
+    { title, content: message, 'aria-label': title || message },
+    buttons.length > 0 ? buttons : [{ text: _t('common.ok') }],
+  )
 }
 
 interface TextPrompt {
@@ -59,7 +62,7 @@ export function textPrompt({ title, message, value = '', placeholder, isSecret, 
         />
       </>
     )
-    const close = ask({ title, content }, [
+    const close = ask({ title, content, 'aria-label': title || message }, [
       { text: _t('common.cancel'), style: 'cancel', onPress: () => reject('cancel') },
       { text: _t('common.ok'), ...action, onPress: () => resolve(typed) },
     ])
