@@ -45,8 +45,9 @@ test.each<[Push, string[], Fields, object]>([
   ['pushRequest', [], {}, { error: true, msg: 'invalid url' }],
   ['pushRequestSerial', ['broken', 'garbage', 'fast'], {}, { error: false, data: { from: 'fast' } }],
   ['pushRequestSerial', ['never', 'fast'], { timeout: 100 }, { error: false, data: { from: 'fast' } }],
-  ['pushRequestSerial', ['refusing', 'fast'], {}, { error: false, data: { msg: 'busy' } }],
-  ['pushRequestSerial', ['garbage', 'broken'], {}, { error: true, msg: 'request return fail' }],
+  ['pushRequestSerial', ['refusing', 'fast'], {}, { error: false, data: { msg: 'busy' }, isUncertain: false }],
+  ['pushRequestSerial', ['broken', 'refusing'], {}, { error: false, data: { msg: 'busy' }, isUncertain: true }],
+  ['pushRequestSerial', ['garbage', 'broken'], {}, { error: true, msg: 'request return fail', isUncertain: true }],
   ['pushRequestSerial', [], {}, { error: true, msg: 'invalid url' }],
 ])('%s to %j with %j', async (push, bases, data, reply) => {
   expect(await ask(push, bases, data)).toMatchObject(reply)

@@ -326,11 +326,7 @@ export class BlockChainCoin<
   /** What has waited for a block for more than a day has been dropped by the network. */
   deleteExpiredTransaction(now = Date.now()): void {
     const isExpired = ({ isPoolTx, Time }: T) => isPoolTx && now - Time > POOL_TIME
-    const expired = this.Transactions.filter(isExpired)
-    if (expired.length === 0) return
-    for (const transaction of expired) transaction.removeFromDataBase()
-    this.Transactions = this.Transactions.filter((transaction) => !expired.includes(transaction))
-    this.storeTransactionKeys()
+    for (const transaction of this.Transactions.filter(isExpired)) this.takeBackTransaction(transaction)
   }
 
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history. */
@@ -361,7 +357,7 @@ export class BlockChainCoin<
   takeBackTransaction(transaction: T): void {
     this.Transactions = this.Transactions.filter(({ Hash }) => Hash !== transaction.Hash)
     transaction.removeFromDataBase()
-    this.saveToDataBase()
+    this.storeTransactionKeys()
   }
 
   /** Deletes the history and forgets the balance, as after a change of network. */

@@ -46,10 +46,21 @@ describe('Unspent outputs', () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
     const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
     coin.hadSendTransaction(payment)
+    expect(coin.ValidBalance.sat).toBe('10000')
     await refresh('30000', output('a', 10000), output('b', 20000))
     expect(coin.ValidBalance.sat).toBe('10000')
     await refresh('10000', output('a', 10000))
     expect(coin.hadSpentUTXO).toEqual([])
+  })
+
+  it('are offered again after the network has refused their payment', async () => {
+    await refresh('30000', output('a', 10000), output('b', 20000))
+    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
+    payment.Hash = 'c'
+    coin.unshiftIntoTransactions(payment)
+    coin.hadSendTransaction(payment)
+    coin.takeBackTransaction(payment)
+    expect([coin.ValidBalance.sat, coin.Transactions]).toEqual(['30000', []])
   })
 })
 

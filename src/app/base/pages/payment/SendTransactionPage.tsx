@@ -59,6 +59,8 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   sendingStepCode = 0
   waitScanSendToAddress = false
   private watchdog?: number
+  /** Broadcasts of this payment whose outcome isn't a refusal. */
+  private attempts = 0
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -177,6 +179,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       const reason = error ? `(${reasonOf(error)})` : ''
       return done({ error: true, message: _t('sendTxPage.sendFail') + reason, data: null })
     }
+    this.attempts += 1
     const isFirstAttempt = await this.record(transaction)
     this.sendingStepCode = 5
     const reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
@@ -186,7 +189,11 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     } else if (!reply.isUncertain) {
       transaction.feedbackSendResult(false)
       // After an attempt without an answer a refusal may only mean that the network has the payment already
-      if (isFirstAttempt) transaction.Coin?.takeBackTransaction(transaction)
+      if (isFirstAttempt && this.attempts === 1) transaction.Coin?.takeBackTransaction(transaction)
+      this.attempts -= 1
+    } else if (isOfKind(transaction, unspentKinds)) {
+      transaction.isPoolTx = true // a day later its coins are free again, unless a block has it
+      transaction.saveToDataBase()
     }
     this.sendingStepCode = 8
     done(reply)

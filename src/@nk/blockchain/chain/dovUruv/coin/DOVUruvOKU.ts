@@ -170,8 +170,9 @@ export class DOVUruvOKU extends UtxoCoin {
   }
   override forgetSpent({ Hash, InputCrystals }: TransactionOKU): void {
     const others = this.UnspentCrystal.filter(({ TransactionHash }) => TransactionHash !== Hash)
-    const isThere = (crystal: CrystalOKUUTXO) => others.some((other) => other.isSameUtxo(crystal))
-    this.UnspentCrystal = [...others, ...InputCrystals.filter((crystal) => !isThere(crystal))]
+    const isBack = (crystal: CrystalOKUUTXO) =>
+      crystal.OwnerAddress === this.Address && !others.some((other) => other.isSameUtxo(crystal))
+    this.UnspentCrystal = [...others, ...InputCrystals.filter(isBack)]
   }
   /** `UnspentCrystal` itself changes instead. */
   protected override markSpent(): void {}

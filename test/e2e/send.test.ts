@@ -1,0 +1,163 @@
+import { secp256k1 } from '@noble/curves/secp256k1.js'
+import { hex } from '@scure/base'
+import { Address, OutScript, p2pkh, Transaction } from '@scure/btc-signer'
+import { RawOldTx, Script } from '@scure/btc-signer/script.js'
+import { sha256x2 } from '@scure/btc-signer/utils.js'
+import { erc20Abi } from 'viem'
+import { expect, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import type { Server } from '../../dev/servers.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { utxoServer } from '../../dev/utxoServer/index.ts'
+import { okuServer } from '../../dev/utxoServer/oku.ts'
+import { openApp } from '../app'
+import { createWallet, PASSWORD } from '../wallet'
+
+const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
+
+type App = Awaited<ReturnType<typeof openApp>>
+interface Payment {
+  /** The symbol in the wallet's list. */
+  coin: string
+  to: string
+  amount: string
+}
+
+/** Goes the user's way from the wallet tab to the signed payment. */
+async function sign({ page }: App, { coin, to, amount }: Payment): Promise<void> {
+  await page.getByRole('tab', { name: 'Wallet' }).waitFor()
+  await page.getByRole('button', { name: coin }).first().click()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
+  await page.getByRole('textbox', { name: 'To', exact: true }).fill(to)
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'Send now' }).waitFor()
+}
+/** Ends on the coin's home with the payment on top. */
+async function pay(app: App, payment: Payment): Promise<void> {
+  await sign(app, payment)
+  await app.page.getByRole('button', { name: 'Send now' }).click()
+  await app.page.locator('.tx').first().getByText(`−${payment.amount}`).waitFor()
+}
+const goHome = ({ page }: App) => page.getByRole('button', { name: 'Back' }).click()
+
+/** What a data server knows. */
+async function ask<T>(server: Server, path: string, fields: Record<string, string>): Promise<T> {
+  const { data } = (await server(path, fields, { token: 'test' })) as { data: T }
+  return data
+}
+
+test('ETH and a token reach the receiver on a real node', async () => {
+  const evm = evmServer({ faucet: true })
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
+  await createWallet(app)
+  const to = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+  const client = await evm.client()
+
+  await pay(app, { coin: 'ETH Ethereum', to, amount: '1' })
+  await evm.mine(1)
+  expect(await client.getBalance({ address: to })).toBe(10n ** 18n)
+  const { transactions } = await client.getBlock({ includeTransactions: true })
+  expect(transactions).toMatchObject([{ type: 'legacy', chainId: 1, to }])
+
+  await goHome(app)
+  await pay(app, { coin: 'USDT (ERC20)', to, amount: '12.5' })
+  await evm.mine(1)
+  const [address, functionName, args] = [USDT, 'balanceOf', [to]] as const
+  expect(await client.readContract({ address, abi: erc20Abi, functionName, args })).toBe(12_500_000n)
+  await evm.close()
+})
+
+/** Every signature fits the coin that it spends, and everything that the transaction says. */
+function expectSigned(raw: string, owner: string) {
+  const script = OutScript.encode(Address().decode(owner))
+  const tx = RawOldTx.decode(hex.decode(raw))
+  for (const [n, { finalScriptSig }] of tx.inputs.entries()) {
+    const [signature, publicKey] = Script.decode(finalScriptSig) as [Uint8Array, Uint8Array]
+    const inputs = tx.inputs.map((input, i) => ({ ...input, finalScriptSig: i === n ? script : new Uint8Array() }))
+    const digest = sha256x2(RawOldTx.encode({ ...tx, inputs }), Uint8Array.of(1, 0, 0, 0))
+    expect(p2pkh(publicKey).address).toBe(owner)
+    expect(secp256k1.verify(signature.slice(0, -1), digest, publicKey, { prehash: false, format: 'der' })).toBe(true)
+  }
+}
+
+test('BTC and OKU reach the receiver, signed as another library expects', async () => {
+  const bitcoin = utxoServer({ faucet: true })
+  const oku = okuServer({ faucet: true })
+  const [btcServer, sent] = [bitcoin.servers['/api/btc/v2']!, [] as string[]]
+  const servers = {
+    ...bitcoin.servers,
+    '/api/btc/v2': ((path, fields, headers) => {
+      if (path === '/sendRawTransactione') sent.push(fields.signedTransactionData!)
+      return btcServer(path, fields, headers)
+    }) satisfies Server,
+    '/api/oku/v1': oku.handle,
+  }
+  const app = await openApp({ servers })
+  await createWallet(app)
+
+  const to = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+  await pay(app, { coin: 'BTC Bitcoin', to, amount: '0.25' })
+  const tx = Transaction.fromRaw(hex.decode(sent[0]!), { allowUnknownInputs: true })
+  expect(tx.getOutput(0)).toMatchObject({ amount: 25_000_000n })
+  expect(tx.getOutputAddress(0)).toBe(to)
+  expectSigned(sent[0]!, tx.getOutputAddress(1)!)
+
+  await goHome(app)
+  const friend = 'okusim1hgl938st59m62m7k0jdjnssyp9h00ed3a5aqcu'
+  await pay(app, { coin: 'ZUL-OKU', to: friend, amount: '20.5' })
+  // The server gives 500 to whoever asks
+  expect(await ask(oku.handle, '/balance', { okuAddress: friend })).toBe('52050000000')
+})
+
+test('TRX and USDT reach the receiver', async () => {
+  const tron = tronServer({ faucet: true })
+  const app = await openApp({ servers: { '/api/trx/v2': tron.handle } })
+  await createWallet(app)
+  const to = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
+
+  await pay(app, { coin: 'TRX', to, amount: '25' })
+  await tron.mine()
+  await goHome(app)
+  await pay(app, { coin: 'USDT (TRC20)', to, amount: '12.5' })
+  await tron.mine()
+  const chain = await tron.chain()
+  expect(await chain.account(to)).toMatchObject({ balance: '25000000' })
+  expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(12_500_000n)
+  await tron.close()
+})
+
+test('a refused payment leaves no trace; one whose answer is lost stays, and is handed in again only after a question', async () => {
+  const evm = evmServer({ faucet: true })
+  let network: 'refuses' | 'loses the answer' | 'answers' = 'refuses'
+  const handle: Server = async (path, fields, headers) => {
+    if (path !== '/sendRawTransactione' || network === 'answers') return evm.handle(path, fields, headers)
+    if (network === 'refuses') return { code: 500, message: 'underpriced', data: null }
+    await evm.handle(path, fields, headers)
+    return new Response(null, { status: 502 })
+  }
+  const app = await openApp({ servers: { '/api/eth/v2': handle } })
+  await createWallet(app)
+  await sign(app, { coin: 'ETH Ethereum', to: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f', amount: '1' })
+  const { page } = app
+  const send = page.getByRole('button', { name: 'Send now' })
+  const ok = page.getByRole('button', { name: 'OK' })
+
+  await send.click()
+  await page.getByText('(underpriced)').waitFor()
+  await ok.click()
+  network = 'loses the answer'
+  await send.click() // no question: the refused payment is forgotten
+  await page.getByText('The payment may be on its way').waitFor()
+  await ok.click()
+  network = 'answers'
+  await send.click()
+  await page.getByRole('button', { name: 'Hand in again' }).click()
+  await page.getByText('Not sent').waitFor() // the node has it already
+  await app.restart('killed')
+  await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await app.page.locator('.tx').first().getByText('−1').waitFor()
+  await evm.close()
+})
