@@ -1,8 +1,9 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { PullToRefresh, SpinLoading } from 'antd-mobile'
+import { SpinLoading } from 'antd-mobile'
 import { useEffect, useImperativeHandle, useRef, useState, useSyncExternalStore, type ReactNode, type Ref } from 'react'
 import { _t } from '@core/globals'
 import { ListRefresh, RefreshState } from './ListRefresh'
+import { PullRefresh } from './PullRefresh'
 
 export { RefreshState }
 
@@ -100,11 +101,15 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
     })
 
   return (
-    <PullToRefresh disabled={!onHeaderRefresh} onRefresh={pull} completeDelay={0}>
+    <PullRefresh disabled={!onHeaderRefresh} onRefresh={pull}>
       <div ref={(element) => setScroller(element?.closest<HTMLElement>('.body') ?? null)}>
         {header}
         {data.length === 0 ? (
-          !refreshing && empty
+          refreshing ? (
+            <RefreshFooter state={RefreshState.Refreshing} />
+          ) : (
+            empty
+          )
         ) : (
           <div className="card" ref={measureTop} style={{ paddingTop: above, paddingBottom: below }}>
             {inView.map(({ index, key }) => (
@@ -117,11 +122,11 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
         {footer}
         <RefreshFooter state={state} onRetryLoading={() => refresh.beginFooterRefresh()} />
       </div>
-    </PullToRefresh>
+    </PullRefresh>
   )
 }
 
-export function RefreshFooter({ state, onRetryLoading }: { state: RefreshState; onRetryLoading(): void }) {
+export function RefreshFooter({ state, onRetryLoading }: { state: RefreshState; onRetryLoading?(): void }) {
   if (state === RefreshState.Idle) return null
   return (
     <div className="list-foot">

@@ -1,10 +1,11 @@
-import { Button, PullToRefresh } from 'antd-mobile'
+import { Button } from 'antd-mobile'
 import { Link } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { NavBarPage } from '../../ui/BasePage'
+import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { StateIcon } from '../token/TokenTxListCell'
@@ -69,11 +70,7 @@ export class TransactionDetailPage extends NavBarPage<Props> {
     const { from, to } = layout.parties(transaction, { ourAddress, order })
     const rows = layout.rows(transaction).filter((row) => row !== null)
     return (
-      <PullToRefresh
-        onRefresh={() => this._updateTxInfo()}
-        refreshingText={_t('txDetailPage_ETH.updating')}
-        completeDelay={0}
-      >
+      <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <div className="card center">
           <span className="tile big">
             <StateIcon state={stateOf(transaction)} />
@@ -103,7 +100,7 @@ export class TransactionDetailPage extends NavBarPage<Props> {
           <small>{layout.txID?.() ?? _t('txDetailPage_ETH.txID')}</small>
           <Address text={transaction.Hash} />
         </div>
-      </PullToRefresh>
+      </PullRefresh>
     )
   }
 

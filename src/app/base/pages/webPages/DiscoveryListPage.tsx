@@ -1,9 +1,9 @@
-import { PullToRefresh } from 'antd-mobile'
 import { ChevronRight, Compass } from 'lucide-react'
 import { _t, AppConfig, BlockchainIcon, RedEvave } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { CoinIcon } from '../../ui/figures'
+import { PullRefresh } from '../../ui/PullRefresh'
 
 interface Entry {
   id: string
@@ -50,10 +50,10 @@ export class DiscoveryListPage extends NavBarPage {
     if (this.browsers.length + this.dapps.length === 0) return <EmptyView icon={Compass} title="Coming soon" />
     const refresh = () => new Promise<void>((resolve) => this.runDelay(resolve, 2000))
     return (
-      <PullToRefresh onRefresh={refresh} completeDelay={0}>
+      <PullRefresh onRefresh={refresh}>
         {this.renderSection('Block Browser', this.browsers, (entry) => this.onBrowserCellPress(entry))}
         {this.renderSection('最近流行', this.dapps, (entry) => this.onDappCellPress(entry))}
-      </PullToRefresh>
+      </PullRefresh>
     )
   }
 
