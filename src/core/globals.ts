@@ -4,6 +4,7 @@ import type { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import type { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import type { images, theme } from '@app/okuwallet/theme'
 import type { TextKey } from '@app/base/texts'
+import type { CardReader } from '@nk/blockchain/card/reader'
 import type { ChainDefinitions, ChainIcons } from '@nk/blockchain/chain/registry'
 import type { QRScanManager } from '../coldwallet/qr/analysis'
 import type { PushNotifyMgr as PushNotifications } from '../function_module/push/PushNotifyMgr'
@@ -45,6 +46,8 @@ export let PushNotifyMgr: PushNotifications
 export let QRScanMgr: QRScanManager
 export let Authenticator: authenticator
 export let RNBiometricsManager: biometricsManager
+/** Null in a build without key cards. */
+export let DUDWallet: CardReader | null = null
 
 // From the root UI, so that models never import the UI kit
 export let Alert: (title: string, message?: string, buttons?: AlertButton[]) => void
@@ -78,6 +81,7 @@ export function install(services: Partial<Services>): void {
     QRScanMgr = QRScanMgr,
     Authenticator = Authenticator,
     RNBiometricsManager = RNBiometricsManager,
+    DUDWallet = DUDWallet,
     Alert = Alert,
     passwordPrompt = passwordPrompt,
   } = services)

@@ -224,6 +224,7 @@ export abstract class PaymentPage<
       {
         HD: (wallet) => this.tryHDSignWithInputPassword(wallet as HDWallet, transaction),
         Cold: requestDevice,
+        DUD: (wallet) => this.trySignTransactionWithCardWallet(wallet, transaction),
       },
       this.texts,
     )

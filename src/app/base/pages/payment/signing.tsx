@@ -1,9 +1,14 @@
-import { _t, Alert, RNBiometricsManager } from '@core/globals'
+import { _t, Alert, AppConfig, BlockchainDef, DUDWallet, RedEvave, RNBiometricsManager } from '@core/globals'
+import type { CardInfo, CardToken, CardWallet, WalletCardCore } from '@nk/blockchain/card/reader'
+import { Tools } from '@core/tools'
+import { HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { mnemonicToSeed } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage, type Page } from '../../ui/BasePage'
+import { readCard } from './readCard'
 
 /** Forms of one family share the wording of their messages. */
 export type FormTexts = 'paymentETHPage' | 'paymentBTCPage' | 'paymentXRPPage'
@@ -41,10 +46,237 @@ export async function signAndSend(
 
 export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
-/** The base of every page that signs. */
+interface Completion<T> {
+  error: boolean
+  message: string
+  data: T
+}
+type Done<T> = (completion: Completion<T>) => void
+
+/** An order of a payment server that wants a hash signed. */
+interface HashOrder {
+  readonly WalletID: string | null
+  readonly BelongToChain: string
+  readonly RawHash: string | null
+  SignRSV: string | null
+}
+/** An order of an exchange site that wants several messages signed. */
+interface MessagesOrder {
+  readonly WalletID: string | null
+  readonly BelongToChain: string
+  readonly Messages: readonly { readonly RawHash: string; readonly Message: string; readonly Index: number }[]
+}
+type CardText = 'notThisWalletTrans' | 'notThisWalletOrder' | 'notBindThisWalletYet' | 'walletNotSupportToken'
+
+/** On which chains a card signs hashes, and whose coin it must hold for that. */
+const hashChains = { Bitcoin: 'BTC', Ethereum: 'ETH', DARUViduv: 'RUDA', VEZavov: 'JXC', YChain: 'YCoin' } as const
+
+/**
+ * The base of every page that signs: the ways of wallets whose keys are on a card.
+ * Each operation ends without a word to its caller once the user knows why there is no signature.
+ */
 export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> {
+  /** The card's wallet as last read. */
+  protected ZEVaduCore: WalletCardCore | null = null
+
+  override componentWillUnmount(): void {
+    super.componentWillUnmount()
+    DUDWallet?.stopReadingNFCCardWallet()
+  }
   protected pause(ms: number): Promise<void> {
     return new Promise((resolve) => this.runDelay(resolve, ms))
+  }
+
+  // Reading
+
+  async startScanZEVaduWallet(walletID: string): Promise<WalletCardCore | null> {
+    this.ZEVaduCore = null
+    const busy = _t('bindZEVaduWalletPage.scanButton')
+    this.ZEVaduCore = await readCard<WalletCardCore>(this, 'GetCardWalletInfo', busy, (reader, listener) =>
+      reader.startReadNFCCardWallet(walletID, listener),
+    )
+    return this.ZEVaduCore
+  }
+  readCardAgainToConfirm(): Promise<CardInfo | null> {
+    const busy = _t('requestNFCSignPage.scanCardAgain')
+    return readCard<CardInfo>(this, 'GetCardData', busy, (reader, listener) => reader.startReadNFCCardData(listener))
+  }
+
+  /** Looks for the wallet and its card. */
+  private async openCard(walletID: string, work: readonly { readonly BelongToChain: string }[]) {
+    const wallet = RedEvave.walletWithID(walletID) as CardWallet | null
+    if (!wallet) return this.refuse('notBindThisWalletYet')
+    if (!work.every(({ BelongToChain }) => AppConfig.isSupportChain(BelongToChain)))
+      return this.refuse('walletNotSupportToken')
+    const card = await this.startScanZEVaduWallet(walletID)
+    return card && { wallet, card }
+  }
+  private refuse(text: CardText): null {
+    this.hideActivityToast()
+    this.showAlert(_t(`requestNFCSignPage.${text}`), _t(`requestNFCSignPage.${text}Msg`), { text: 'OK' })
+    return null
+  }
+  private async beginSigning(): Promise<void> {
+    this.showActivityToast(_t('requestNFCSignPage.signingTrans'))
+    await this.pause(100)
+  }
+  /** Nothing leaves the phone unless the same card is held to it once more. */
+  private async isCardConfirmed(walletID: string): Promise<boolean> {
+    this.showActivityToast(_t('requestNFCSignPage.scanCardAgain'))
+    await this.pause(200)
+    const card = await this.readCardAgainToConfirm()
+    if (!card) return false
+    this.hideActivityToast()
+    if (card.WalletID !== walletID) this.refuse('notThisWalletTrans')
+    return card.WalletID === walletID
+  }
+
+  // Transactions
+
+  isTokenSignForTrans(transaction: BlockchainTransaction | null, token: CardToken | null | undefined): boolean {
+    return !!transaction && transaction.WalletID === token?.WalletID && transaction.FromAddress === token.Address
+  }
+
+  trySignTransactionWithCardWallet(
+    wallet: WalletAccount,
+    transaction: BlockchainTransaction,
+    done: Done<BlockchainTransaction> = (completion) => this._pushToSendTransactionPage(completion),
+  ): Promise<void> {
+    return this.trySignTransactionWithCardWallet2(wallet, [transaction], (completion) =>
+      done({ ...completion, data: transaction }),
+    )
+  }
+  async trySignTransactionWithCardWallet2(
+    { WalletID }: WalletAccount,
+    transactions: readonly BlockchainTransaction[],
+    done: Done<readonly BlockchainTransaction[]>,
+  ): Promise<void> {
+    const signings = await this.startSignatures(WalletID, transactions)
+    if (!signings) return
+    try {
+      await Promise.all(signings)
+    } catch (error) {
+      this.hideActivityToast()
+      await this.pause(100)
+      const message = `${_t('requestNFCSignPage.signFailMsg')}: ${reasonOf(error)}`
+      return this.showAlert(_t('requestNFCSignPage.singFail'), message)
+    }
+    if (await this.isCardConfirmed(WalletID)) done({ error: false, message: '', data: transactions })
+  }
+  /** The site that gets them waits for the signatures itself, and the card is read once. */
+  async trySignDCTransactionWithCardWallet(
+    { WalletID }: WalletAccount,
+    transactions: readonly BlockchainTransaction[],
+    done: Done<readonly Promise<BlockchainTransaction>[]> = () => {},
+  ): Promise<void> {
+    const signings = await this.startSignatures(WalletID, transactions)
+    this.hideActivityToast()
+    if (signings) done({ error: false, message: '', data: signings })
+  }
+
+  /** All or none: the card must hold the paying address of each transaction. */
+  private async startSignatures(walletID: string, transactions: readonly BlockchainTransaction[]) {
+    const opened = await this.openCard(walletID, transactions)
+    if (!opened) return null
+    const { wallet, card } = opened
+    const chains = [...new Set(transactions.map(({ BelongToChain }) => BelongToChain))]
+    const tokens = await Promise.all(chains.map((chain) => DUDWallet!.mainTokenFromCardCoreData(card, chain)))
+    const tokenFor = ({ BelongToChain }: BlockchainTransaction) => tokens[chains.indexOf(BelongToChain)]
+    if (!transactions.every((transaction) => this.isTokenSignForTrans(transaction, tokenFor(transaction))))
+      return this.refuse('notThisWalletTrans')
+    await this.beginSigning()
+    return transactions.map(async (transaction) => {
+      await wallet.signTransaction(transaction, tokenFor(transaction)!.hdNode)
+      return transaction
+    })
+  }
+
+  _pushToSendTransactionPage({ error, data }: Completion<BlockchainTransaction>): void {
+    if (!error) this.runDelay(() => this.pushPage('sendTransaction', { Transaction: data }), 200)
+  }
+
+  // Hashes
+
+  isOrderBelongToWallet(
+    order: Pick<HashOrder, 'WalletID' | 'BelongToChain'> | null,
+    card: { readonly WalletID: string; readonly TokenList: readonly { readonly Name: string | null }[] } | null,
+  ): boolean {
+    if (!order || order.WalletID !== card?.WalletID) return false
+    const { CHAIN_NAME, COIN_NAME } = BlockchainDef
+    const chain = Object.entries(hashChains).find(
+      ([key]) => CHAIN_NAME[key as keyof typeof hashChains] === order.BelongToChain,
+    )
+    return !!chain && card.TokenList.some(({ Name }) => Name === COIN_NAME[chain[1]])
+  }
+
+  trySignHashSigOrderWithCardWallet(
+    wallet: WalletAccount,
+    order: HashOrder,
+    done: Done<string | null> = () => {},
+  ): Promise<void> {
+    return this.trySignHashSigOrderWithCardWallet2(wallet, [order], (completion) =>
+      done({ ...completion, data: completion.data && order.SignRSV }),
+    )
+  }
+  async trySignHashSigOrderWithCardWallet2(
+    { WalletID }: WalletAccount,
+    orders: readonly HashOrder[],
+    done: Done<readonly HashOrder[] | null> = () => {},
+  ): Promise<void> {
+    const signatures = await this.signHashes(
+      WalletID,
+      orders.map((order) => ({ order, hash: order.RawHash })),
+    )
+    if (!signatures) return
+    if (signatures.includes(null)) return this.alertNoSignature(done)
+    for (const [i, order] of orders.entries()) order.SignRSV = signatures[i]!
+    if (await this.isCardConfirmed(WalletID)) done({ error: false, message: 'signal success', data: orders })
+  }
+  async trySignDCHashSignMessagesWithCardWallet(
+    { WalletID }: WalletAccount,
+    order: MessagesOrder,
+    done: Done<readonly object[] | null> = () => {},
+  ): Promise<void> {
+    const signatures = await this.signHashes(
+      WalletID,
+      order.Messages.map(({ RawHash }) => ({ order, hash: RawHash })),
+    )
+    if (!signatures) return
+    if (signatures.includes(null)) return this.alertNoSignature(done)
+    const rows = order.Messages.map(({ Index: index, Message: message, RawHash }, i) => {
+      const [r, s, v] = [signatures[i]!.slice(0, 64), signatures[i]!.slice(64, 128), signatures[i]!.slice(128)]
+      return { index, message, hash: `0x${RawHash}`, r: `0x${r}`, s: `0x${s}`, v: `0x${v}` }
+    })
+    this.hideActivityToast()
+    done({ error: false, message: 'signal success', data: rows })
+  }
+
+  /** A null stands for a hash that got no signature. */
+  private async signHashes(
+    walletID: string,
+    work: readonly { order: Pick<HashOrder, 'WalletID' | 'BelongToChain'>; hash: string | null }[],
+  ): Promise<(string | null)[] | null> {
+    const opened = await this.openCard(
+      walletID,
+      work.map(({ order }) => order),
+    )
+    if (!opened) return null
+    const { wallet, card } = opened
+    const info = { WalletID: card.WalletID, TokenList: await DUDWallet!.tokenListFromCardCoreData(card) }
+    if (!work.every(({ order }) => this.isOrderBelongToWallet(order, info))) return this.refuse('notThisWalletOrder')
+    await this.beginSigning()
+    if (!card.Mnemonic || !card.Key0) return this.refuse('notThisWalletTrans')
+    const seed = mnemonicToSeed(card.Mnemonic, DUDWallet!.key0ToAccountPassword(card.Key0))
+    return work.map(({ order: { BelongToChain }, hash }) => {
+      const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })
+      return node && hash ? wallet.signMessageHashWithPrivKey(hash, Tools.bytesToHex(node.privateKey)) : null
+    })
+  }
+  private alertNoSignature(done: Done<null>): void {
+    this.hideActivityToast()
+    const text = _t('requestNFCSignPage.singFail')
+    const onPress = () => done({ error: true, message: 'signal error.', data: null })
+    this.runDelay(() => this.showAlert(text, text, { text: _t('common.ok'), onPress }), 100)
   }
 }
 
