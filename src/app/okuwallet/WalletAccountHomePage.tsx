@@ -1,5 +1,6 @@
-import { _t, AppConfig, AppSetting } from '@core/globals'
+import { _t, AppConfig } from '@core/globals'
 import { HIDDEN, totalOkuText, totalValueText } from '../base/pages/home/amounts'
+import { Worth } from '../base/pages/home/Worth'
 import { WalletAccountHomePage as Base } from '../base/pages/home/WalletAccountHomePage'
 
 /** This build counts its own coin first. */
@@ -10,11 +11,11 @@ export class WalletAccountHomePage extends Base {
 
   protected override total() {
     const coins = this.Account?.HoldingChainCoin ?? []
-    const value = this.state.showBalance ? totalValueText(coins) : HIDDEN
+    const worth = this.state.showBalance ? totalValueText(coins) : HIDDEN
     return {
       caption: _t('assetHomePage.totalOkuAsset'),
       amount: totalOkuText(coins),
-      below: AppConfig.isShowCoinPriceInfo && <small>{`≈ ${value} (${AppSetting.ShowCoinValue})`}</small>,
+      below: AppConfig.isShowCoinPriceInfo && <Worth amount={worth} />,
     }
   }
 }

@@ -41,6 +41,12 @@ export const walletTab = {
       '沒有餘額不為零的幣種',
       '残高のあるコインはありません',
     ],
+    offline: [
+      'You are offline. These are the last known amounts.',
+      '当前处于离线状态，显示的是上次更新的金额。',
+      '目前為離線狀態，顯示的是上次更新的金額。',
+      'オフラインです。最後に確認した金額を表示しています。',
+    ],
     zeroCurrencyFilter: ['Hide coins without balance', '隐藏零余额币种', '隱藏零餘額幣種', '残高ゼロのコインを隠す'],
     showBalance: ['Show amounts', '显示金额', '顯示金額', '金額を表示'],
     hideBalance: ['Hide amounts', '隐藏金额', '隱藏金額', '金額を隠す'],

@@ -3,7 +3,8 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { Amount, CoinIcon } from '../../ui/figures'
-import { balanceText, valueText } from './amounts'
+import { balanceText, HIDDEN, valueText } from './amounts'
+import { Worth } from './Worth'
 
 interface Props {
   coin: BlockChainCoin
@@ -27,7 +28,7 @@ export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, on
       </span>
       <span>
         <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>
-        {AppConfig.isShowCoinPriceInfo && <small>{valueText(coin, hidden)}</small>}
+        {AppConfig.isShowCoinPriceInfo && <Worth amount={hidden ? HIDDEN : valueText(coin)} />}
       </span>
     </button>
   )

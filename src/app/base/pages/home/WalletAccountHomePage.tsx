@@ -167,6 +167,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const exchange = RedEvave.AppT2TDExchangeMgr
     if (AppConfig.isSupportT2TDExchange && exchange && !exchange.AppExchangeEnable)
       exchange.updateSupportExchangeList().catch((error: unknown) => console.log('get t2t exchange info fail:', error))
+    if (!navigator.onLine) return this.toastMessage(_t('assetHomePage.offline'))
     await this.waitFor(this.updateWalletMessage(), { limit: REFRESH_LIMIT }).catch(() => {})
   }
 

@@ -13,11 +13,11 @@ export function balanceText({ Balance, Decimal }: BlockChainCoin): string {
 }
 
 /** What the balance is worth in the user's currency. */
-export function valueText(coin: BlockChainCoin, hidden = false): string {
+export function valueText(coin: BlockChainCoin): string {
   const currency = AppSetting.ShowCoinValue
-  if (hidden) return `≈ ${HIDDEN}  (${currency})`
   const value = worth(coin, currency)
-  return `≈ ${value.isZero() ? '0.00' : currency === 'BTC' ? bitcoins(value) : value.toFixed(4)} (${currency})`
+  if (value.isZero()) return '0.00'
+  return currency === 'BTC' ? bitcoins(value) : value.toFixed(4)
 }
 
 function worth(coin: BlockChainCoin, currency: string): BigNumber {
