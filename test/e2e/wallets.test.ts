@@ -82,7 +82,7 @@ test('a wallet waits for its PIN after a restart, and when it becomes current ag
   }
   const eth = page.locator('.row', { hasText: 'ETH' })
   await pad.waitFor()
-  expect(await page.locator('.total .amount').textContent()).toBe('----.----')
+  expect(await page.locator('.total .hero').textContent()).toBe('----.----')
   expect(await eth.textContent()).toContain('---.------')
   await type('123457')
   await page.getByText('Wrong PIN').waitFor()
@@ -105,7 +105,7 @@ test('a coin is moved by a long press, and stays there', async () => {
   await observe(app, 'Sorted')
   const rows = () => app.page.locator('.asset-list .row')
   const order = async () => (await rows().allTextContents()).map((text) => text.slice(0, 3))
-  await rows().nth(2).waitFor()
+  await app.page.locator('.movable').nth(2).waitFor()
   expect(await order()).toEqual(['BTC', 'ETH', 'TRX'])
 
   const [first, last] = [(await rows().first().boundingBox())!, (await rows().last().boundingBox())!]
@@ -117,7 +117,8 @@ test('a coin is moved by a long press, and stays there', async () => {
   await app.page.locator('.moved').waitFor()
   for (let part = 0; part <= 1; part += 0.125)
     await touch('touchMove', { x, y: first.y + 20 + part * (last.y - first.y) })
-  expect(await app.page.getByText('Refreshing').count()).toBe(0) // the list isn't pulled
+  const pulled = app.page.locator('.adm-pull-to-refresh-head').first()
+  expect((await pulled.boundingBox())?.height).toBe(0) // the list stays where it is
   await touch('touchEnd')
   await expect.poll(order).toEqual(['ETH', 'TRX', 'BTC'])
   expect(await app.page.evaluate(() => core.UIMgr.currentScene)).toBe('tabAssessmentHome')

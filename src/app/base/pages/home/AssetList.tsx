@@ -1,8 +1,7 @@
-import { PullToRefresh } from 'antd-mobile'
 import { lazy, Suspense, type ReactNode } from 'react'
-import { _t } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Row } from './MovableRows'
+import { PullRefresh } from '../../ui/PullRefresh'
 import './assetList.css'
 
 interface Props {
@@ -43,7 +42,7 @@ export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, hea
     if (moved && to) onReordered(moved, to)
   }
   return (
-    <PullToRefresh onRefresh={onRefresh} completeDelay={0} refreshingText={_t('common.refreshing')}>
+    <PullRefresh onRefresh={onRefresh}>
       <div className="asset-list">
         {header}
         {rows.length === 0 ? (
@@ -54,6 +53,6 @@ export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, hea
           </Suspense>
         )}
       </div>
-    </PullToRefresh>
+    </PullRefresh>
   )
 }

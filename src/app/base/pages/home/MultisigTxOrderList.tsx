@@ -5,14 +5,18 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { multisigTxOrder } from '@nk/blockchain/multisig/multisigTxOrder'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
-import { useAppEvent, useDelay } from '../../ui/BasePage'
+import { useAppEvent } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
-import { RefreshListView, RefreshState, type RefreshList } from '../../ui/RefreshListView'
+import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
+import { useListLoad } from '../../ui/useListLoad'
 import { NFTImageComp } from '../token/NFTImageComp'
 
 const LIMIT = 10_000
+
+/** Long enough to see that something happened. */
+const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 interface Props {
   /** An account that partners hold together, or a coin of one. */
@@ -28,26 +32,18 @@ interface Props {
 export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
   const [orders, setOrders] = useState(listHolder.TransactionOrders)
   const list = useRef<RefreshList>(null)
-  const delay = useDelay()
   const takeOrders = () => setOrders(listHolder.TransactionOrders)
   useAppEvent(APP_EVENT.MultisigAccountAddTxOrder, takeOrders)
   useAppEvent(APP_EVENT.MultisigAccountRemoveTxOrder, takeOrders)
+  const { run } = useListLoad(list, { limit: LIMIT, takeRows: takeOrders })
 
-  const end = () => list.current?.endRefreshing(RefreshState.Idle)
   const refreshTxOrderList = async () => {
-    if (orders.length === 0) return void delay(end, 1000)
-    const stopWatchdog = delay(end, LIMIT)
-    const open = orders.filter((order) => order.ExecTransaction && !order.isOrderCompleted())
-    const results = await Promise.allSettled(open.map((order) => order.ExecTransaction!.updateTransactionInfo()))
+    if (orders.length === 0) return pause(1000)
+    const waiting = orders.filter((order) => order.ExecTransaction && !order.isOrderCompleted())
+    const results = await Promise.allSettled(waiting.map((order) => order.ExecTransaction!.updateTransactionInfo()))
     const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
     if (reasons.length > 0) Tools.logJson('refreshTxOrderList error:', reasons)
-    try {
-      setOrders(await listHolder.cleanFinishedTxOrder())
-    } catch (error) {
-      console.log('cleanFinishedTxOrder error: ', error)
-    }
-    stopWatchdog()
-    delay(end, 500)
+    await listHolder.cleanFinishedTxOrder()
   }
 
   const open = onCellClicked ?? ((txOrder) => UIMgr.push('CollectDAduriMultisigTxSignPage', { txOrder }))
@@ -58,7 +54,7 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
       keyOf={({ UID }) => UID ?? ''}
       renderItem={(order) => <MultisigTxOrderListCell order={order} onPress={() => open(order)} />}
       empty={<EmptyView icon={PenLine} title={_t('MultisigEToken.noTxOrder')} />}
-      onHeaderRefresh={() => void refreshTxOrderList()}
+      onHeaderRefresh={() => void run(refreshTxOrderList, 'cleanFinishedTxOrder error: ')}
     />
   )
 }

@@ -4,10 +4,10 @@ import { useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { _t, BlockchainDef } from '@core/globals'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { useDelay } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
-import { RefreshListView, RefreshState, type RefreshList } from '../../ui/RefreshListView'
+import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
+import { useListLoad } from '../../ui/useListLoad'
 import { NFTImageComp } from './NFTImageComp'
 
 const LIMIT = 60_000
@@ -32,36 +32,21 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
   const held = () => wallet?.NFTsOfChain(chain) ?? []
   const [nfts, setNfts] = useState(held)
   const list = useRef<RefreshList>(null)
-  const isRunning = useRef(false)
-  const delay = useDelay()
+  const takeRows = () => setNfts(held())
+  const { run, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
-  const end = () => {
-    isRunning.current = false
-    list.current?.endRefreshing(RefreshState.Idle)
-  }
-  const load = async (page: 'first' | 'next') => {
+  const load = (work: (wallet: WalletAccount) => Promise<unknown>) => {
     requestRefreshNftInfos?.()
-    if (!wallet) return end()
-    if (isRunning.current) return
-    isRunning.current = true
-    const stopWatchdog = delay(end, LIMIT)
-    try {
-      if (page === 'first') await wallet.NftUtil.getNftTokenList(chain)
-      else await wallet.NftUtil.getMoreNftTokenList(chain, { lastNft: nfts.at(-1) ?? null })
-    } catch (error) {
-      console.log('update nft list fail: ', error)
-    }
-    stopWatchdog()
-    setNfts(held())
-    end()
+    if (wallet) void run(() => work(wallet), 'update nft list fail: ')
+    else endRefresh()
   }
 
   useImperativeHandle(ref, () => ({
     patch_refreshListView() {
       list.current?.beginHeaderRefresh()
-      delay(() => {
-        list.current?.endRefreshing(RefreshState.Idle)
-        setNfts(held())
+      setTimeout(() => {
+        endRefresh()
+        takeRows()
       }, 500)
     },
     scrollToOffset: (offset) => list.current?.scrollToOffset({ offset, animated: false }),
@@ -85,8 +70,10 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
         </EmptyView>
       }
       footer={nfts.length > 0 && add && <div className="foot">{add}</div>}
-      onHeaderRefresh={() => void load('first')}
-      onFooterRefresh={() => void load('next')}
+      onHeaderRefresh={() => load(({ NftUtil }) => NftUtil.getNftTokenList(chain))}
+      onFooterRefresh={() =>
+        load(({ NftUtil }) => NftUtil.getMoreNftTokenList(chain, { lastNft: nfts.at(-1) ?? null }))
+      }
     />
   )
 }

@@ -19,6 +19,11 @@ export class BitcoinBTC extends UtxoCoin {
     return formatBTCValue(satoshis)
   }
 
+  /** In its own coin it is worth itself, whatever the market says. */
+  override get BalanceValue() {
+    return { ...super.BalanceValue, BTC: this.Balance.defaultUnit }
+  }
+
   /** History and payments go through the app's line; the balance alone through the wallet's. */
   override get RunInNetwork(): UtxoNetwork | null {
     return RedEvave.Blockchain.BtcNetwork
