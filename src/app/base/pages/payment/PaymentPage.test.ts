@@ -51,6 +51,7 @@ test.each([
   ['-1', 'old'],
   ['1e5', 'old'],
 ])('typing %j into an amount gives %j', (typed, text) => expect(amountText('old', typed, 8)).toBe(text))
+test('what has no decimals takes no point', () => expect(amountText('12', '12.', 0)).toBe('12'))
 
 const BTC = [
   ['0.00000545', false, false],

@@ -7,8 +7,9 @@ export const isDecimalText = (text: string): boolean => /^\d*(\.\d*)?$/.test(tex
 export function amountText(old: string, typed: string, decimals: number): string {
   if (typed === '.') return '0.'
   const text = typed.replace(/^0+(?=[^.])/, '')
-  const [, fraction = ''] = text.split('.')
-  return isDecimalText(text) && fraction.length <= decimals ? text : old
+  const [, fraction] = text.split('.')
+  const fits = fraction === undefined || (decimals > 0 && fraction.length <= decimals)
+  return isDecimalText(text) && fits ? text : old
 }
 
 /** What a form accepts as its amount. All amounts are texts in whole coins. */

@@ -7,7 +7,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
-import { receiveCode } from './receipt'
+import { receiptCode } from './receipt'
 
 /** Where a coin can be received. */
 export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
@@ -15,7 +15,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
     return this.props.token.ShowAddress ?? ''
   }
   generateQRCodeText(amount?: string): string {
-    return receiveCode(this.props.token, amount)
+    return receiptCode(this.props.token, amount)
   }
 
   override renderNavigationTitle(): ReactNode {

@@ -1,22 +1,22 @@
 import { Button } from 'antd-mobile'
 import { ArrowDownLeft, ArrowUpRight, Copy, Ellipsis, Info, KeyRound, RefreshCw, type LucideIcon } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { _t, AppConfig, RedEvave } from '@core/globals'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
-import type { BlockChainCoin, FiatValues } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
-import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
 import { type TabPage, TabPager } from '../../ui/TabPager'
+import { balanceText, valueText } from '../home/amounts'
 import { refreshCoin } from '../home/refreshCoin'
 import { paymentRoute } from '../payment/paymentRoute'
+import { NfcSignedBasePage } from '../payment/signing'
 import { TokenTxList, type TxList } from './TokenTxList'
 
 export interface TokenHomeProps {
@@ -33,7 +33,7 @@ export interface MenuRow {
 }
 
 /** The home of one coin or token. The homes of single chains replace single members. */
-export class TokenHomePagePro extends NavBarPage<TokenHomeProps, { balance?: string }> {
+export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balance?: string }> {
   override state: { balance?: string } = {}
   /** Whatever refreshes the balance before it leaves the page runs under it, one at a time. */
   protected readonly updateBalanceLocker = new ActionLocker()
@@ -121,9 +121,9 @@ export class TokenHomePagePro extends NavBarPage<TokenHomeProps, { balance?: str
       <>
         <div className="total">
           <CoinIcon image={ShowIcon} symbol={ShowSymbol} chain={Contract && imageOfChain(BelongToChain)} />
-          <Amount text={this._renderCoinBalance()} size="hero" />
+          <Amount text={balanceText(this.Token)} size="hero" />
           <small>{ShowSymbol}</small>
-          {AppConfig.isShowCoinPriceInfo && <small>{this._renderCoinBalanceValue()}</small>}
+          {AppConfig.isShowCoinPriceInfo && <small>{valueText(this.Token)}</small>}
           {this._renderTokenAddressString()}
         </div>
         <div className="actions">{this._tradingButtonView()}</div>
@@ -131,16 +131,6 @@ export class TokenHomePagePro extends NavBarPage<TokenHomeProps, { balance?: str
     )
   }
 
-  _renderCoinBalance(): string {
-    const { Balance, Decimal } = this.Token
-    const balance = BigNumber(Balance.defaultUnit)
-    return balance.isInteger() && Decimal > 0 ? balance.toFixed(2) : Balance.defaultUnit
-  }
-  _renderCoinBalanceValue(): string {
-    const currency = AppSetting.ShowCoinValue as keyof FiatValues
-    const value = Number(this.Token.BalanceValue[currency]) || 0
-    return `≈ ${value === 0 ? '0.00' : value.toFixed(4)} (${currency})`
-  }
   _renderTokenAddressString(): ReactNode {
     const { ShowAddress } = this.Token
     if (!ShowAddress) return null
@@ -220,7 +210,7 @@ export class TokenHomePagePro extends NavBarPage<TokenHomeProps, { balance?: str
         () => false,
       )
       if (!isNew) return
-      await new Promise<void>((resolve) => this.runDelay(resolve, 100))
+      await this.pause(100)
       await open()
     } finally {
       updateBalanceLocker.unlock()

@@ -48,7 +48,7 @@ export function receiptText(amount: string, coin: BlockChainCoin): string {
 }
 
 /** The text form of a receive code. Without an amount it is the bare address, which every wallet reads. */
-export function receiveCode({ ShowAddress, Symbol }: BlockChainCoin, amount = ''): string {
+export function receiptCode({ ShowAddress, Symbol }: BlockChainCoin, amount = ''): string {
   const address = ShowAddress ?? ''
   if (!Number(amount)) return address
   const [a, b, c] = [address, amount, Symbol].map((text) => JSON.stringify(text))

@@ -130,12 +130,13 @@ const tronRows = (transaction: BlockchainTransaction & { readonly Cost: Cost | n
 function utxoRows(transaction: TransactionBTC & Partial<LayerTransaction>): (Row | null)[] {
   const { isPoolTx, Time, TxFeeString, feeSymbol, TxType, TokenSymbol, BalanceAtThatTime } = transaction
   const { OMNITX, BTC20TX } = BlockchainDef.TX_TYPE
-  const waits = [{ title: _t('txDetailPage_BTC.state'), value: _t('coinPage.unconfirmed') }]
+  const waits = { title: _t('txDetailPage_BTC.state'), value: _t('coinPage.unconfirmed') }
   const noTime = { title: _t('txDetailPage_BTC.time'), value: 'unconfirmed' }
   const balance = () => `${transaction.AmountString(BalanceAtThatTime).defaultUnit} ${TokenSymbol}`
   return [
-    ...(isPoolTx ? waits : [block(transaction), Time ? time(transaction) : noTime]),
+    ...(isPoolTx ? [] : [block(transaction), Time ? time(transaction) : noTime]),
     { title: _t('txDetailPage_BTC.fee'), value: `${TxFeeString.defaultUnit} ${feeSymbol}` },
+    isPoolTx ? waits : null,
     TxType === BTC20TX ? failed(transaction) : null,
     TxType === OMNITX && BalanceAtThatTime !== undefined
       ? { title: _t('txDetailPage_BTC.balanceAtThatTime'), value: balance() }
@@ -186,7 +187,7 @@ function crystalParty(
     ...(forms && !ofExchange && { further: forms.cash }),
     copies: forms ? { 'Copy legacy address': address, 'Copy cash address': forms.cash } : { Copy: address },
     amount: `${Value.defaultUnit} ${TokenSymbol}`,
-    isOwn,
+    isOwn: isOwn && !ofExchange,
   }
 }
 

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { QRScanMgr, RedEvave } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { openWorld } from '@test/world'
+import { convertAmount, receiptCode, receiptText } from './receipt'
+
+const ADDRESS = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
+let eth: BlockChainCoin
+beforeEach(async () => {
+  await openWorld()
+  eth = createCoinWithInfo({ Name: 'Ethereum ETH', Address: ADDRESS, BelongToChain: 'Ethereum' })!
+})
+
+test('a currency becomes coins at the price of the moment, half up to the last decimal', () => {
+  const price = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'checkoutTokenPrice').mockReturnValue(3)
+  const btc = Object.assign(Object.create(eth), { Decimal: 8 }) as BlockChainCoin
+  expect(convertAmount('1', btc, 'USD')).toBe('0.33333333')
+  expect(convertAmount('2', btc, 'USD')).toBe('0.66666667')
+  expect(convertAmount('0.', btc, 'USD')).toBe('0')
+  expect(convertAmount('1.5', btc, 'coin')).toBe('1.5')
+  price.mockReturnValue(0)
+  expect(convertAmount('2', btc, 'JPY')).toBe('0')
+})
+
+test('a receipt asks for smallest units; without an amount it is the address', () => {
+  for (const nothing of ['', '0', '0.000']) expect(receiptText(nothing, eth)).toBe(ADDRESS)
+  const read = (text: string) => QRScanMgr.PaymentQRManager.decodeQRString(text)
+  const tx = { BelongToChain: 'Ethereum', ToAddress: ADDRESS, Amount: '250000000000000000' }
+  expect(read(receiptText('0.25', eth))).toEqual({ function: 'tx', tx })
+  const ContractAddress = '0xdac17f958d2ee523a2206206994597c13d831ec7'
+  const usdt = createCoinWithInfo({ Contract: 'ERC20', BelongToChain: 'Ethereum', Address: ADDRESS, ContractAddress })!
+  usdt.Decimal = 6
+  expect(read(receiptText('1.5', usdt))).toEqual({ function: 'tx', tx: { ...tx, Amount: '1500000', ContractAddress } })
+})
+
+test('the plain code with an amount has one blank after each comma', () => {
+  expect(receiptCode(eth)).toBe(ADDRESS)
+  expect(receiptCode(eth, '1.5')).toBe(`{"address":"${ADDRESS}", "amount":"1.5", "symbol":"ETH"}`)
+})

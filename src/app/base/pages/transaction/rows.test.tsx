@@ -1,0 +1,129 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { beforeAll, expect, test } from 'vitest'
+import { RedEvave } from '@core/globals'
+import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
+import type { TransactionRow } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
+import { TransactionTRC20, TransactionTRX } from '@nk/blockchain/chain/tron/coin/transactions'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { openWorld } from '@test/world'
+import { type ExchangeOrder, OrderStatus } from '../../../../function_module/exchange/order'
+import { layouts } from './rows'
+import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
+
+beforeAll(async () => void (await openWorld()))
+
+// The first payment between two people, and the reward that it spent, as the data server tells them
+const [SATOSHI, FINNEY] = ['12cbQLTFMXRnSzktFkuoG3eHoMeFtpTvS3', '1Q2TWHE3GMdB6BZKafqwxXtWAWgFt5Jvm3']
+const reward: TransactionRow = {
+  hash: '0437cd7f8525ceed2324359c2d0ba26006d92d856a9c20fa0241106ee5a597c9',
+  time: 1231469744,
+  height: 9,
+  confirmed: 900000,
+  isConBase: true,
+  outputs: [{ address: SATOSHI, value: 5000000000, no: 0 }],
+}
+const payment: TransactionRow = {
+  hash: 'f4184fc596403b9d638783cf57adfe4c75c605f6356fbc91338530e9831e9e16',
+  time: 1231731025,
+  height: 170,
+  confirmed: 3,
+  fee: 0,
+  inputs: [{ address: SATOSHI, value: 5000000000, no: 0, inHash: reward.hash }],
+  outputs: [
+    { address: FINNEY, value: 1000000000, no: 0 },
+    { address: SATOSHI, value: 4000000000, no: 1 },
+  ],
+}
+const bitcoin = (row: TransactionRow) =>
+  new TransactionBTC({ ...RedEvave.Blockchain.BtcNetwork!.Network!.TxDataToObject(row) })
+
+/** "title: value", as the page shows them. */
+const linesOf = (route: string, transaction: BlockchainTransaction) =>
+  layouts[route]!.rows(transaction)
+    .filter((row) => row !== null)
+    .map(({ title, value }) => `${title}: ${[value].flat().join(' | ')}`)
+const partiesOf = (transaction: BlockchainTransaction, order: ExchangeOrder | null = null) => {
+  const { from, to } = layouts.transactionDetailBTC!.parties(transaction, { ourAddress: SATOSHI, order })
+  const text = ({ address, amount = '', isOwn }: (typeof from)[number]) => `${address} ${amount}${isOwn ? ' own' : ''}`
+  return { from: from.map(text), to: to.map(text) }
+}
+
+test('a payment shows its block, its fee, and every input and output', () => {
+  const lines = linesOf('transactionDetailBTC', bitcoin(payment))
+  expect(lines[0]).toBe('Block: 170 (3 Confirmed)')
+  expect(lines[1]).toMatch(/^Time: 2009-01-1\d \d\d:\d\d:25$/)
+  expect(lines.slice(2)).toEqual(['Fee: 0 BTC'])
+  expect(partiesOf(bitcoin(payment))).toEqual({
+    from: [`${SATOSHI} 50 BTC own`],
+    to: [`${FINNEY} 10 BTC`, `${SATOSHI} 40 BTC own`],
+  })
+})
+
+test('a reward comes from no address; what waits for a block has none', () => {
+  expect(partiesOf(bitcoin(reward)).from).toEqual(['Coin base '])
+  expect(linesOf('transactionDetailBTC', bitcoin({ ...payment, confirmed: -1, height: 0 }))).toEqual([
+    'Fee: 0 BTC',
+    'State: Unconfirmed',
+  ])
+})
+
+const order = (part: Partial<ExchangeOrder> = {}): ExchangeOrder => ({
+  OrderID: 'order-1',
+  Tag: 'tag',
+  Status: OrderStatus.WaitingForProvideTxHash,
+  Time: 1231731025000,
+  LockAddress: FINNEY,
+  PaymentAddress: SATOSHI,
+  PaymentTxHash: payment.hash,
+  PaymentTxConfirmBlock: 3,
+  PaymentTokenPrice: '1.0',
+  ProvideToAddress: 'okusim1',
+  ProvideTxHash: null,
+  ProvideTxConfirmBlock: -1,
+  ProvideTokenPrice: '0.2',
+  Payment2ProvideRate: '5',
+  Payment2ProvideFeeRate: '0.0005',
+  RecorderCoinPrice: true,
+  paymentTokenSymbol: () => 'BTC',
+  provideToTokenSymbol: () => 'OKU',
+  paymentValueString: () => ({ defaultUnit: '10' }),
+  provideValueString: () => ({ defaultUnit: '50' }),
+  statusToString: () => 'Waiting',
+  updateOrderInfo: async () => {},
+  ...part,
+})
+
+test('an exchange payment names the exchange in place of its address, and keeps our change visible', () => {
+  expect(partiesOf(bitcoin(payment), order()).to).toEqual(['exchange 10 BTC', `${SATOSHI} 40 BTC own`])
+  const payout = order({ PaymentTxHash: null, ProvideTxHash: payment.hash })
+  expect(partiesOf(bitcoin(payment), payout)).toEqual({
+    from: ['exchange 50 BTC'],
+    to: [`${FINNEY} 10 BTC`, `${SATOSHI} 40 BTC own`],
+  })
+})
+
+test('an exchange order shows prices only when it knows them, and its fee in per mille', () => {
+  const draw = (one: ExchangeOrder | null) =>
+    renderToStaticMarkup(<T2TDExchangeOrderDetailView T2TDExchangeOrder={one} />)
+  expect(draw(null)).toBe('')
+  expect(draw(order())).toContain('0.5‰')
+  expect(draw(order()).match(/class="pair"/g)).toHaveLength(14)
+  expect(draw(order({ RecorderCoinPrice: false })).match(/class="pair"/g)).toHaveLength(12)
+  expect(draw(order())).toContain('Unconfirmed')
+  expect(draw(order({ ProvideTxConfirmBlock: 0 }))).not.toContain('Unconfirmed')
+})
+
+const tron = (Kind: typeof TransactionTRX | typeof TransactionTRC20, Cost: TransactionTRX['Cost']) =>
+  linesOf('TransactionDetailPageTRX', Object.assign(new Kind(), { Cost })).slice(1)
+
+test('TRON tells what a transaction cost in one of two forms', () => {
+  expect(tron(TransactionTRX, null)).toEqual([])
+  const sums = { NoInfo: true, NetFee: 280, EnergyUsageTotal: 31895, Fee: 1100000 }
+  expect(tron(TransactionTRX, sums)).toEqual(['Bandwidth: 280', 'Fee: 1.1 TRX'])
+  expect(tron(TransactionTRC20, { ...sums, Fee: 0 })).toEqual(['Bandwidth: 280', 'Energy: 31895'])
+  const parts = { NetUsage: 345, NetFee: 280, EnergyUsage: 5, EnergyFee: 0, OriginEnergyUsage: 7, Fee: 280 }
+  expect(tron(TransactionTRC20, parts)).toEqual([
+    'Bandwidth: Used: 345 | Paid: 28 (0.00028 TRX) | Fee 0.00028 TRX',
+    'Energy: Used: 5 | Paid: 0 | By the contract: 7',
+  ])
+})
