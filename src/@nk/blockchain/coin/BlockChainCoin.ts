@@ -71,6 +71,7 @@ export interface BlockChainCoin extends Kinds {
 }
 
 const POOL_TIME = 86_400_000
+const READ_AT_ONCE = 200
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 
@@ -264,7 +265,7 @@ export class BlockChainCoin<
   // History: built from its stored keys on first use
 
   get Transactions(): T[] {
-    this._Transactions ??= this.initTransactionListWithKeyList(Tools.JSONParse<string[]>(this._TransactionKeys) ?? [])
+    this._Transactions ??= this.initTransactionListWithKeyList(this.historyKeys)
     return this._Transactions
   }
   set Transactions(list: T[]) {
@@ -273,6 +274,26 @@ export class BlockChainCoin<
   get AllTransactions(): BlockchainTransaction[] {
     return this.Transactions
   }
+
+  /** Builds the history bit by bit: a long one at once would stop the screen. */
+  async readHistory(): Promise<void> {
+    const keys = this.historyKeys
+    const list: T[] = []
+    for (let start = 0; start < keys.length && !this._Transactions; start += READ_AT_ONCE) {
+      list.push(...this.initTransactionListWithKeyList(keys.slice(start, start + READ_AT_ONCE)))
+      if (keys.length > READ_AT_ONCE) await new Promise((resolve) => setTimeout(resolve))
+    }
+    this._Transactions ??= list
+  }
+  /** The newest of `AllTransactions`, also before the history is read. */
+  newestTransactions(count: number): BlockchainTransaction[] {
+    if (this._Transactions) return this.AllTransactions
+    return this.initTransactionListWithKeyList(this.historyKeys.slice(0, count))
+  }
+  private get historyKeys(): string[] {
+    return Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
+  }
+
   /** Of an account of several keys: what still waits for signatures. */
   get UnTransactions(): readonly BlockchainTransaction[] {
     return []

@@ -1,6 +1,16 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { SpinLoading } from 'antd-mobile'
-import { useEffect, useImperativeHandle, useRef, useState, useSyncExternalStore, type ReactNode, type Ref } from 'react'
+import {
+  memo,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  type ReactNode,
+  type Ref,
+} from 'react'
 import { _t } from '@core/globals'
 import { ListRefresh, RefreshState } from './ListRefresh'
 import { PullRefresh } from './PullRefresh'
@@ -12,6 +22,9 @@ export type RefreshList = Pick<ListRefresh, 'beginHeaderRefresh' | 'beginFooterR
   footerState(): RefreshState
   scrollToOffset(params: { offset: number; animated?: boolean }): void
 }
+
+const CARD_MARGIN = 12
+const PAGE = 200 // rows
 
 interface Props<T> {
   data: readonly T[]
@@ -30,7 +43,7 @@ interface Props<T> {
 
 /** A card of rows that is pulled down to refresh and loads more at its end. Only the rows in view are drawn. */
 export function RefreshListView<T>({ ref, ...props }: Props<T>) {
-  const { data, renderItem, keyOf, empty, header, footer, onHeaderRefresh } = props
+  const { data, renderItem, empty, header, footer, onHeaderRefresh } = props
   const latest = useRef(props)
   useEffect(() => void (latest.current = props))
   const [refresh] = useState(
@@ -43,14 +56,19 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   )
   const { header: refreshing, footer: state } = useSyncExternalStore(refresh.subscribe, refresh.snapshot)
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
-  const [top, setTop] = useState(0)
+  const [top, setTop] = useState(CARD_MARGIN) // where the rows begin
+  // Rows further down don't count until the user comes near: each new height would move thousands of them
+  const [reach, setReach] = useState(PAGE)
+  const count = Math.min(data.length, reach)
 
   useEffect(() => {
     if (!scroller) return
     const onScroll = () => {
       const { scrollHeight, clientHeight, scrollTop } = scroller
-      const isNearEnd = scrollHeight > clientHeight && clientHeight + scrollTop >= scrollHeight - 40
-      if (isNearEnd && latest.current.onFooterRefresh) refresh.beginFooterRefresh()
+      const below = scrollHeight - clientHeight - scrollTop
+      if (below < 5 * clientHeight) setReach((now) => (now < latest.current.data.length ? now + PAGE : now))
+      const isAtEnd = scrollHeight > clientHeight && below <= 40
+      if (isAtEnd && latest.current.onFooterRefresh) refresh.beginFooterRefresh()
     }
     const onScrollEnd = () => refresh.scrollEnded()
     scroller.addEventListener('scroll', onScroll, { passive: true })
@@ -71,12 +89,14 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
       scroller?.scrollTo({ top: offset, behavior: animated ? 'smooth' : 'instant' }),
   }))
 
+  // A new function would make it go over all rows at every redraw
+  const getItemKey = useCallback((index: number) => latest.current.keyOf(data[index]!, index), [data])
   // oxlint-disable-next-line react/incompatible-library -- it matters to memoized components only
   const rows = useVirtualizer({
-    count: data.length,
+    count,
     getScrollElement: () => scroller,
     estimateSize: () => 64,
-    getItemKey: (index) => keyOf(data[index]!, index),
+    getItemKey,
     overscan: 8,
     scrollMargin: top,
   })
@@ -114,7 +134,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
           <div className="card" ref={measureTop} style={{ paddingTop: above, paddingBottom: below }}>
             {inView.map(({ index, key }) => (
               <div key={key} data-index={index} ref={rows.measureElement}>
-                {renderItem(data[index]!, index)}
+                <Row item={data[index]!} index={index} renderItem={renderItem} />
               </div>
             ))}
           </div>
@@ -125,6 +145,15 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
     </PullRefresh>
   )
 }
+
+interface RowProps<T> extends Pick<Props<T>, 'renderItem'> {
+  item: T
+  index: number
+}
+/** Scrolling draws the rows that come into view; the others only when the page draws the list. */
+const Row = memo(({ item, index, renderItem }: RowProps<unknown>) => renderItem(item, index)) as <T>(
+  props: RowProps<T>,
+) => ReactNode
 
 export function RefreshFooter({ state, onRetryLoading }: { state: RefreshState; onRetryLoading?(): void }) {
   if (state === RefreshState.Idle) return null

@@ -187,6 +187,12 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const all = [...this.Transactions, ...(this.InternalTransactions as unknown[] as NorvikDAduriTransaction[])]
     return all.toSorted(BlockchainTransaction.sortCompare)
   }
+  override newestTransactions(count: number): BlockchainTransaction[] {
+    const newest = super.newestTransactions(count)
+    if (this._Transactions) return newest
+    const all = [...newest, ...(this.InternalTransactions as unknown[] as BlockchainTransaction[])]
+    return all.toSorted(BlockchainTransaction.sortCompare).slice(0, count)
+  }
   private newInternalTransaction(source: Source = {}): Internal | null {
     const Class = this.chain.classes?.InternalTransaction as (new (source: Source) => Internal) | undefined
     return Class ? new Class({ ...source, WalletID: this.WalletID, Coin: this }) : null

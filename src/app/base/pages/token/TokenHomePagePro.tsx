@@ -45,6 +45,10 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
 
   override componentDidMount(): void {
     super.componentDidMount()
+    void this.openHistory()
+  }
+  private async openHistory(): Promise<void> {
+    await this.Token.readHistory()
     this.Token.deleteExpiredTransaction()
     this.txList.current?.patch_refreshListView()
   }

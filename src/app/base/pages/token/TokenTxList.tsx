@@ -12,6 +12,7 @@ import { useListLoad } from '../../ui/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
 
 const LIMIT = 30_000
+const FIRST_ROWS = 30
 /** Shorter histories are loaded anew. */
 const FULL_RELOAD = 20
 /** Below it the end of the list is also its beginning. */
@@ -29,9 +30,11 @@ interface Props {
   ref?: Ref<TxList>
 }
 
+const newest = (token: BlockChainCoin) => token.newestTransactions(FIRST_ROWS)
+
 /** The history of a coin. It starts no load by itself. */
 export function TokenTxList(props: Props) {
-  return <HistoryList {...props} rowsOf={(token) => token.AllTransactions} />
+  return <HistoryList {...props} firstRowsOf={newest} rowsOf={(token) => token.AllTransactions} />
 }
 
 /** What an account of several keys has begun and its partners haven't signed yet. */
@@ -41,17 +44,19 @@ export function UnfinishedTxList({ changed, ...props }: Props & { changed: AppEv
 
 interface ListProps extends Props {
   rowsOf(token: BlockChainCoin): readonly BlockchainTransaction[]
+  /** Enough to fill the screen, until the list is told to refresh. */
+  firstRowsOf?(token: BlockChainCoin): readonly BlockchainTransaction[]
   /** After this event the rows are other ones. */
   changed?: AppEvent
 }
 
 function HistoryList(props: ListProps) {
-  const { token, requestRefreshTokenInfos, ref, rowsOf, changed = APP_EVENT.hadSendTransaction } = props
-  const [rows, setRows] = useState(() => rowsOf(token))
+  const { token, requestRefreshTokenInfos, ref, rowsOf, firstRowsOf = rowsOf } = props
+  const [rows, setRows] = useState(() => firstRowsOf(token))
   const list = useRef<RefreshList>(null)
 
   const takeRows = () => setRows([...rowsOf(token)])
-  useAppEvent(changed, takeRows)
+  useAppEvent(props.changed ?? APP_EVENT.hadSendTransaction, takeRows)
   const { isLoading, isRunning, run, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
   const getTransactionList = () => {
@@ -80,6 +85,7 @@ function HistoryList(props: ListProps) {
 
   useImperativeHandle(ref, () => ({
     patch_refreshListView() {
+      takeRows()
       list.current?.beginHeaderRefresh()
       setTimeout(endRefresh, 500)
     },

@@ -23,9 +23,10 @@ test('a currency becomes coins at the price of the moment, half up to the last d
   expect(convertAmount('2', btc, 'JPY')).toBe('0')
 })
 
+const read = (text: string) => QRScanMgr.PaymentQRManager.decodeQRString(text)
+
 test('a receipt asks for smallest units; without an amount it is the address', () => {
   for (const nothing of ['', '0', '0.000']) expect(receiptText(nothing, eth)).toBe(ADDRESS)
-  const read = (text: string) => QRScanMgr.PaymentQRManager.decodeQRString(text)
   const tx = { BelongToChain: 'Ethereum', ToAddress: ADDRESS, Amount: '250000000000000000' }
   expect(read(receiptText('0.25', eth))).toEqual({ function: 'tx', tx })
   const ContractAddress = '0xdac17f958d2ee523a2206206994597c13d831ec7'

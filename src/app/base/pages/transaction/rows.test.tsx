@@ -102,9 +102,10 @@ test('an exchange payment names the exchange in place of its address, and keeps 
   })
 })
 
+const draw = (one: ExchangeOrder | null) =>
+  renderToStaticMarkup(<T2TDExchangeOrderDetailView T2TDExchangeOrder={one} />)
+
 test('an exchange order shows prices only when it knows them, and its fee in per mille', () => {
-  const draw = (one: ExchangeOrder | null) =>
-    renderToStaticMarkup(<T2TDExchangeOrderDetailView T2TDExchangeOrder={one} />)
   expect(draw(null)).toBe('')
   expect(draw(order())).toContain('0.5‰')
   expect(draw(order()).match(/class="pair"/g)).toHaveLength(14)
