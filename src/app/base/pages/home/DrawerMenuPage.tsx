@@ -1,21 +1,12 @@
 import { Check } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
-import { _t, AppConfig, RedEvave } from '@core/globals'
-import type { WalletType } from '@nk/blockchain/chain/registry'
+import { _t, RedEvave } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import type { TextKey } from '../../texts'
 import type { RouteName } from '../../routes'
 import { BasePage } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
-import { walletEntries } from './walletEntries'
+import { kindOfWallet, walletEntries } from './walletEntries'
 import './drawer.css'
-
-const kinds: Partial<Record<WalletType, TextKey>> = {
-  HD: 'drawerPage.hdWallet',
-  Cold: 'common.csWallet',
-  OB: 'common.obWallet',
-  DUD: 'common.dudWallet',
-}
 
 /** In the drawer over the tabs: another wallet, or a new one. */
 export class DrawerMenuPage extends BasePage {
@@ -51,7 +42,6 @@ export class DrawerMenuPage extends BasePage {
 
   private renderWallet(wallet: WalletAccount) {
     const isCurrent = wallet.UID === RedEvave.CurrentWallet?.UID
-    const kind = kinds[wallet.WalletType]
     return (
       <button
         key={wallet.UID}
@@ -63,7 +53,7 @@ export class DrawerMenuPage extends BasePage {
         <img className="avatar" src={wallet.AvatarImage} alt="" />
         <span className="grow">
           <b>{wallet.Name}</b>
-          <small>{kind ? _t(kind) : AppConfig.AppLocalName()}</small>
+          <small>{kindOfWallet(wallet)}</small>
         </span>
         {isCurrent && <Check />}
       </button>

@@ -32,7 +32,7 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
   }
 
   override async updateWalletMessage(): Promise<void> {
-    RedEvave.RecommendedGasPricesHelper.updateAllRecommendGasPrices()
+    this.updatePrices()
     const account = this.Account
     if (!account) return
     try {

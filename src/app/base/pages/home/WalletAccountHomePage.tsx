@@ -32,7 +32,7 @@ import { AssetListCell } from './AssetListCell'
 import { coinRoute } from './coinRoute'
 import type { PopReturn } from './popReturn'
 import * as qr from './qrDispatch'
-import { walletEntries } from './walletEntries'
+import { kindOfWallet, walletEntries } from './walletEntries'
 
 interface State {
   /** The wallet's PIN was given, or it has none. */
@@ -143,7 +143,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     wallet.removePinCode()
     this.runDelay(() => {
       this.showAlert(_t('settingPage.removePinCodeSuccess'))
-      this._dealReCheckPinCode(wallet)
+      this._dealReCheckPinCode(this.Account)
     }, 200)
   }
 
@@ -171,8 +171,16 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     await this.waitFor(this.updateWalletMessage(), { limit: REFRESH_LIMIT }).catch(() => {})
   }
 
-  async updateWalletMessage(): Promise<void> {
+  /** What coins and fees cost: nobody waits for it. */
+  protected updatePrices(): void {
     RedEvave.RecommendedGasPricesHelper.updateAllRecommendGasPrices()
+    RedEvave.Blockchain.getLastCoinPrice().then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log('getLastCoinPrice error: ', error),
+    )
+  }
+  async updateWalletMessage(): Promise<void> {
+    this.updatePrices()
     const wallet = this.Account
     if (!wallet) return
     await this.updateBalances(wallet)
@@ -246,7 +254,14 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   // Bar and header
 
   override renderNavigationTitle(): ReactNode {
-    return this.Account?.Name
+    const wallet = this.Account
+    if (!wallet || wallet.WalletType === 'HD') return wallet?.Name
+    return (
+      <>
+        {wallet.Name}
+        <small>{kindOfWallet(wallet)}</small>
+      </>
+    )
   }
   override navigationLeftButton(): ReactNode {
     return <IconButton icon={Menu} label={_t('assetHomePage.wallets')} onPress={() => this.onMenuButtonClicked()} />

@@ -1,6 +1,9 @@
 import { CreditCard, Eye, Plus, Snowflake, type LucideIcon } from 'lucide-react'
 import { _t, AppConfig } from '@core/globals'
+import type { WalletType } from '@nk/blockchain/chain/registry'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RouteName } from '../../routes'
+import type { TextKey } from '../../texts'
 import { UIMgr } from '../../ui/navigation'
 
 interface Entry {
@@ -8,6 +11,15 @@ interface Entry {
   readonly text: string
   readonly icon: LucideIcon
 }
+
+const kinds: Record<WalletType, TextKey> = {
+  HD: 'drawerPage.hdWallet',
+  Cold: 'common.csWallet',
+  OB: 'common.obWallet',
+  DUD: 'common.dudWallet',
+  MultisigAccount: 'common.multisigAccount',
+}
+export const kindOfWallet = ({ WalletType }: WalletAccount): string => _t(kinds[WalletType])
 
 /** The ways to another wallet that this build has. */
 export function walletEntries(): Entry[] {
