@@ -274,12 +274,18 @@ export const pages: Pages = {
   QRPaymentReceiptPage: () => import('./pages/token/QRPaymentReceiptPage').then((m) => m.QRPaymentReceiptPage),
 
   // Payment, signing
-  PaymentETHPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentETHPage),
+  PaymentETHPage: () => import('./pages/payment/PaymentETHPage').then((m) => m.PaymentETHPage),
   PaymentBTCPage: () => import('./pages/payment/utxoChains').then((m) => m.PaymentBTCPage),
   PaymentBTC20Page: () => import('./pages/payment/utxoChains').then((m) => m.PaymentBTCPage),
   PaymentZECPage: () => import('./pages/payment/utxoChains').then((m) => m.PaymentZECPage),
   PaymentOKUPage: () => import('./pages/payment/utxoChains').then((m) => m.PaymentOKUPage),
   PaymentTRXPage: () => import('./pages/payment/PaymentTRXPage').then((m) => m.PaymentTRXPage),
+  PaymentAPTPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentAPTPage),
+  PaymentDOTPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentDOTPage),
+  PaymentSOLPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentSOLPage),
+  PaymentXRPPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentXRPPage),
+  PaymentXMRPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentXMRPage),
+  PaymentMoneroPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentXMRPage),
   sendTransaction: () => import('./pages/payment/SendTransactionPage').then((m) => m.SendTransactionPage),
 
   // Transactions, orders

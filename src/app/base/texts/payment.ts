@@ -193,6 +193,12 @@ export const payment = {
     advancedParams: ['Set the fee by hand', '自定义手续费', '自訂手續費', '手数料を詳しく設定'],
     customGasPrice: ['Gas price', 'Gas 价格', 'Gas 價格', 'ガス価格'],
     customGas: ['Gas limit', 'Gas 上限', 'Gas 上限', 'ガス上限'],
+    wipedDOTAccount: [
+      'More than 1.0154 DOT must remain, or the network closes the account.',
+      '账户须保留 1.0154 DOT 以上，否则将被网络注销。',
+      '帳戶須保留 1.0154 DOT 以上，否則將被網路註銷。',
+      'アカウントには 1.0154 DOT を超える残高が必要です。下回るとネットワークに閉鎖されます。',
+    ],
     remark: ['Note for yourself', '备注（仅自己可见）', '備註（僅自己可見）', '自分用のメモ'],
     contractData: ['Contract data', '合约数据', '合約資料', 'コントラクトのデータ'],
     invalidData: [
@@ -356,8 +362,31 @@ export const payment = {
       '* 0 なら期限はありません。ほかの数字では、20 ブロック以内に取り込まれないと無効になります。',
     ],
   },
+  paymentXMR: {
+    prepareTxDataFail: ['The payment could not be prepared', '无法准备付款', '無法準備付款', '送金を準備できません'],
+    prepareTxDataFailMsg: [
+      'The network did not give enough outputs to hide the payment among.',
+      '网络未提供足够的混淆输出。',
+      '網路未提供足夠的混淆輸出。',
+      '送金を隠すための出力が、ネットワークから十分に得られませんでした。',
+    ],
+  },
   paymentXRPPage: {
     ...form,
+    invalidTag: ['A whole number, please.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
+    checkAccountActivity: ['Checking the receiver', '正在检查收款账户', '正在檢查收款帳戶', '送金先を確認しています'],
+    checkAccountActivityTimeOut: [
+      'The network does not answer. Please try again.',
+      '网络无响应，请重试。',
+      '網路沒有回應，請重試。',
+      'ネットワークが応答しません。もう一度お試しください。',
+    ],
+    destinationNotActivityMsg: [
+      'This account is new. Its first payment must bring more than 20 XRP.',
+      '该账户尚未激活，首次付款须超过 20 XRP。',
+      '該帳戶尚未啟用，首次付款須超過 20 XRP。',
+      'このアカウントは未有効化です。最初の送金には 20 XRP を超える額が必要です。',
+    ],
     canNotPaymentToSelf: [
       'This is the address that you are paying from.',
       '该地址就是您的付款地址。',

@@ -1,15 +1,19 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import { BlockchainDef } from '@core/globals'
+import { BigNumber } from '@core/bigNumber'
+import { Alert, BlockchainDef, install } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '../../../../../test/world'
+import type { Callback } from '@nk/blockchain/model'
+import { PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { amountText } from './amount'
-import { PaymentETHPage } from './accountChains'
+import { PaymentETHPage } from './PaymentETHPage'
 import { takeScannedText } from './scannedText'
 import { PaymentBTCPage, PaymentOKUPage } from './utxoChains'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
 
 const other = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 let wallet: WalletAccount
@@ -80,18 +84,61 @@ const forms = {
   ETH: () => new PaymentETHPage({ token: eth() } as never),
   USDT: () => new PaymentETHPage({ token: usdt() } as never),
   BTC: () => new PaymentBTCPage({ token: spending(BlockchainDef.COIN_NAME.BTC, '150000000') } as never),
+  XRP: () => new PaymentXRPPage(plain('50') as never),
+  XMR: () => new PaymentXMRPage(plain('50') as never),
   OKU: () => new PaymentOKUPage({ token: spending(BlockchainDef.COIN_NAME.OKU, '300000000') } as never),
 }
+/** Of a chain that this build leaves out. */
+const plain = (balance: string, rest: object = {}) => ({
+  token: {
+    isGasToken: true,
+    Balance: { defaultUnit: balance },
+    formatValue: (amount: string) => ({ defaultUnit: BigNumber(amount).shiftedBy(-6).toFixed() }),
+    ...rest,
+  },
+})
 const rowsOf = (symbol: keyof typeof forms, rows: readonly (readonly [string, boolean, boolean])[]) =>
   rows.map((row) => [symbol, ...row] as const)
-test.each([...rowsOf('ETH', ETH), ...rowsOf('USDT', USDT), ...rowsOf('BTC', BTC), ...rowsOf('OKU', OKU)])(
-  'sending %s: %j is valid: %s, too much: %s',
-  (symbol, inputAmount, isValid, isTooMuch) => {
-    const form = filled(forms[symbol](), { inputAmount, selectGasPrice: '3' })
-    form.isValidateAddress = () => true
-    expect([form.isInputsValid(), form.isAmountBiggerThanBalance()]).toEqual([isValid, isTooMuch])
-  },
-)
+test.each([
+  ...rowsOf('ETH', ETH),
+  ...rowsOf('USDT', USDT),
+  ...rowsOf('BTC', BTC),
+  ...rowsOf('OKU', OKU),
+  ...rowsOf('XRP', [
+    ['0', true, false],
+    ['50', false, true],
+  ]),
+  ...rowsOf('XMR', [
+    ['0', false, false],
+    ['0.000001', true, false],
+    ['50', false, true],
+  ]),
+])('sending %s: %j is valid: %s, too much: %s', (symbol, inputAmount, isValid, isTooMuch) => {
+  const form = filled(forms[symbol](), { inputAmount, selectFeeRate: 3 })
+  form.isValidateAddress = () => true
+  expect([form.isInputsValid(), form.isAmountBiggerThanBalance()]).toEqual([isValid, isTooMuch])
+})
+
+test.each([
+  ['20', false, 0],
+  ['20.000001', false, 1],
+  ['1', true, 1],
+])('%s XRP to an account that is active: %s', async (inputAmount, isActivity, payments) => {
+  const createNewTransaction = vi.fn(() => null)
+  const Network = {
+    checkActivity: (address: string, answer: Callback<object>) =>
+      answer({ error: false, data: { address, isActivity } }),
+  }
+  const form = filled(new PaymentXRPPage(plain('50', { createNewTransaction, RunInNetwork: { Network } }) as never), {
+    inputAmount,
+    inputAddress: 'r',
+  })
+  form.isValidateAddress = () => true
+  install({ Alert: vi.fn() })
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(Alert).toHaveBeenCalled()) // the refusal, or that nothing was built here
+  expect(createNewTransaction).toHaveBeenCalledTimes(payments)
+})
 
 test('what is queued for a payment to several targets can’t be spent again', () => {
   const form = filled(forms.OKU(), { Targets: [{ address: 'a', amount: '2' }], inputAmount: '1.1' })
@@ -99,13 +146,13 @@ test('what is queued for a payment to several targets can’t be spent again', (
 })
 
 test('an address with a typing error, no gas price or half a byte of data stop a payment', () => {
-  const right = { inputAddress: other, inputAmount: '1', selectGasPrice: '3' }
+  const right = { inputAddress: other, inputAmount: '1', selectFeeRate: 3 }
   const isValid = (state: object) =>
     filled(new PaymentETHPage({ token: eth() } as never), { ...right, ...state }).isInputsValid()
   expect(isValid({})).toBe(true)
   for (const wrong of [
     { inputAddress: '0x4E5b2e1dc63f6b91cb6cd759936495434c7e972f' },
-    { selectGasPrice: '0' },
+    { selectFeeRate: 0 },
     { customContractData: '0xabc' },
   ])
     expect(isValid(wrong), JSON.stringify(wrong)).toBe(false)

@@ -17,6 +17,8 @@ import { Address, CoinIcon } from '../../ui/figures'
 import { ToastPosition } from '../../ui/overlay'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
+import { FeeSlider } from './FeeSlider'
+import { feeScale, type FeePrices } from './feeScale'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, reasonOf, signByWalletKind } from './signing'
 import './payment.css'
@@ -46,6 +48,9 @@ export interface FormState {
   clipboardContentAddress: string | null | undefined
   /** Kept with the payment on this phone. */
   inputRemark: string
+  /** In the unit of the chain's recommended prices. */
+  selectFeeRate: number
+  feeRateSliderSelected: number
 }
 export const emptyForm: FormState = {
   inputAddress: '',
@@ -54,6 +59,8 @@ export const emptyForm: FormState = {
   showAddressTips: false,
   clipboardContentAddress: undefined,
   inputRemark: '',
+  selectFeeRate: 0,
+  feeRateSliderSelected: 0,
 }
 
 /** The form of every payment: target, amount, balance, what the chain wants besides, fee, Next. */
@@ -65,6 +72,12 @@ export abstract class PaymentPage<
   protected waitScanSendToAddress = false
   /** The scanned request that fills the form. */
   protected qrCodeTxInfo: TxInfo | null = null
+
+  /** The node at which the fee slider opens: the fast one. */
+  protected readonly openingNode: number = 3
+  protected scale = feeScale(null)
+  /** The user has moved the slider: new prices leave it where it is. */
+  private hasChosenSpeed = false
 
   /** What the amount may be. */
   protected abstract amountRule(): AmountRule
@@ -87,6 +100,7 @@ export abstract class PaymentPage<
     super.componentDidMount()
     this.addEvent(APP_EVENT.scanQRReceiptCode_CommonPage, (code) => this._dealReceiptQRCode(code))
     if (this.PaymentWallet?.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {})
+    this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
     const { txInfo } = this.props
     if (txInfo?.Amount) this.change({ inputAmount: this.toWholeCoins(txInfo.Amount) })
     if (txInfo) this.setInputAddress(txInfo.ToAddress)
@@ -119,13 +133,15 @@ export abstract class PaymentPage<
   isValidateAddress(address: string): boolean {
     return this.Token.isValidatdAduriAddress(address, this.Token.RunInNetwork?.NetworkName)
   }
-  onInputAddressChanged(text: string): void {
-    this.setInputAddress(text)
-  }
   /** No address has blanks, but texts of other apps break it into lines. */
   setInputAddress(text: string): void {
-    this.change({ inputAddress: text.replace(/\s/g, '') })
+    const inputAddress = text.replace(/\s/g, '')
+    if (inputAddress === this.state.inputAddress) return
+    this.change({ inputAddress })
+    if (this.isValidateAddress(inputAddress)) this.onNewTarget(inputAddress)
   }
+  /** What the network says of the target may decide what the payment costs. */
+  protected onNewTarget(_address: string): void {}
   ifAddressInputCanEdit(): boolean {
     return true
   }
@@ -136,6 +152,31 @@ export abstract class PaymentPage<
   isInputsValid(): boolean {
     const { inputAddress, inputAmount } = this.state
     return this.isValidateAddress(inputAddress) && isValidAmount(inputAmount, this.amountRule())
+  }
+
+  // The fee rate
+
+  initFeeRateSliderConverter(prices: FeePrices | null, decimals = 0): void {
+    if (!prices) return
+    this.scale = feeScale(prices, decimals)
+    if (this.hasChosenSpeed) return this.feeSliderToFeeRate(this.state.feeRateSliderSelected)
+    const selectFeeRate = this.scale.nodes[this.openingNode]!
+    this.change({ selectFeeRate, feeRateSliderSelected: this.scale.positionOf(selectFeeRate) })
+  }
+  feeSliderToFeeRate(position: number): void {
+    this.change({ selectFeeRate: this.scale.rateAt(position), feeRateSliderSelected: position })
+  }
+  onFeeRateSliderValueChange(position: number): void {
+    this.hasChosenSpeed = true
+    this.feeSliderToFeeRate(position)
+  }
+  /** Asks the network for its prices. */
+  async autoInitTxParams(): Promise<void> {
+    await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.Token.BelongToChain)
+    if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  }
+  transactionFeeStr(): string {
+    return String(this.state.selectFeeRate)
   }
 
   // Clipboard
@@ -264,7 +305,18 @@ export abstract class PaymentPage<
     return null
   }
   protected renderFeeView(): ReactNode {
-    return null
+    return this.renderFeeSlider()
+  }
+  protected renderFeeSlider(note?: ReactNode): ReactNode {
+    return (
+      <FeeSlider
+        title={_t(`${this.texts}.txFee`)}
+        fee={this.transactionFeeStr()}
+        note={note}
+        position={this.state.feeRateSliderSelected}
+        onChange={(position) => this.onFeeRateSliderValueChange(position)}
+      />
+    )
   }
   override renderFoot(): ReactNode {
     return (
@@ -355,7 +407,7 @@ export abstract class PaymentPage<
           label={label}
           multiline
           value={inputAddress}
-          onChangeText={(text) => this.onInputAddressChanged(text)}
+          onChangeText={(text) => this.setInputAddress(text)}
           wrong={this.addressProblem()}
           end={this._renderPasteButton()}
         />

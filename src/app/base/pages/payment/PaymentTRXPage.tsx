@@ -6,7 +6,7 @@ import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { PaymentETHPage } from './accountChains'
+import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
 import { reasonOf, signByWalletKind } from './signing'
 
@@ -23,9 +23,8 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   private estimatedFee = '0'
 
   override componentDidMount(): void {
+    this.setState({ selectGasLimit: '100' }) // until the chain's prices say more
     super.componentDidMount()
-    this.setState({ selectGasLimit: '100' })
-    this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
   }
 
   isTrc20Token(): boolean {
@@ -39,14 +38,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
 
   // Fees. The network has no price to choose
 
-  override initGasPriceConverter(): void {}
   protected override isFeeValid(): boolean {
     return true
   }
   protected override canPayFee(): boolean {
     return true // asked of the network, for tokens
   }
-  initFeeRateSliderConverter(prices: FeePrices | null): void {
+  override initFeeRateSliderConverter(prices: FeePrices | null): void {
     if (!prices) return
     const { safeLow, standard, fast, fastest } = prices
     const isUnset = [safeLow, standard, fast, fastest].every((price) => Number(price) === 10)

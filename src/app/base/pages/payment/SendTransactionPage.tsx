@@ -13,7 +13,7 @@ import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/Block
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, CoinIcon } from '../../ui/figures'
-import { UIMgr } from '../../ui/navigation'
+import { UIMgr, useBack } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { reasonOf } from './signing'
 
@@ -48,6 +48,12 @@ const unspentKinds = [
 const isOfKind = (transaction: BlockchainTransaction, kinds: readonly string[]) => {
   const types: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
   return kinds.some((kind) => types[kind] === transaction.TxType)
+}
+
+/** The phone's own way back leads where the button of the bar does. */
+function SystemBack({ to }: { to(): void }) {
+  useBack(true, to)
+  return null
 }
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
@@ -85,6 +91,12 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
   _checkTxDuplicate(transaction: BlockchainTransaction): BlockchainTransaction | null {
     return (this.transactionWallet && this._txToken(transaction)?.transactionInSaveList(transaction)) ?? null
+  }
+
+  /** The form below would pay a second time what may be on its way already. */
+  override pagePopBack(): void {
+    if (this.attempts > 0) UIMgr.popTo('tabAssessmentHome')
+    else super.pagePopBack()
   }
 
   // The steps of a send
@@ -180,6 +192,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       return done({ error: true, message: _t('sendTxPage.sendFail') + reason, data: null })
     }
     this.attempts += 1
+    this.refreshPage()
     const isFirstAttempt = await this.record(transaction)
     this.sendingStepCode = 5
     const reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
@@ -288,7 +301,12 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   override renderPage(): ReactNode {
     const transaction = this.state.WillSendTransaction
     if (!transaction) return null
-    return transaction.isNFTTransaction ? this._renderSendNFTView(transaction) : this._renderCommonTxView(transaction)
+    return (
+      <>
+        {this.attempts > 0 && <SystemBack to={() => this.pagePopBack()} />}
+        {transaction.isNFTTransaction ? this._renderSendNFTView(transaction) : this._renderCommonTxView(transaction)}
+      </>
+    )
   }
   override renderFoot(): ReactNode {
     if (!this.state.WillSendTransaction) return null

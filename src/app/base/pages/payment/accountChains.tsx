@@ -1,306 +1,273 @@
-import { SlidersHorizontal } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
-import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
-import { SwitcherListCell, TextInputA } from '../../ui/controls'
-import { type AmountRule, amountText } from './amount'
-import { FeeSlider } from './FeeSlider'
-import { feeScale, type FeePrices } from './feeScale'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { ask, type Callback } from '@nk/blockchain/model'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { TextInputA } from '../../ui/controls'
+import { type AmountRule, isAboveBalance } from './amount'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
-import { reasonOf } from './signing'
+import { PaymentETHPage } from './PaymentETHPage'
+import { type FormTexts, reasonOf } from './signing'
 
-/** Contracts of stable tokens, version 2, can stop what an address receives. */
-interface Freezing {
-  checkFrozenStatue(address: string): Promise<unknown>
-  isFrozenIn(state: unknown): boolean
-}
-const isFreezing = (token: object): token is Freezing => 'checkFrozenStatue' in token && 'isFrozenIn' in token
+type Made<T = BlockchainTransaction> = Promise<T | null> | T | null
 
-interface GasState {
-  /** In gwei, as the slider gives it or the user typed it. */
-  selectGasPrice: string
-  selectGasLimit: string
-  /** As typed; no number means the coin's own count. */
-  selectNonce: string
-  customContractData: string
-  moreOptionSwitchOn: boolean
-  gasSliderSelected: number
-  /** False while prices and gas are being asked for. */
-  hadInitTxParamsFromRemote: boolean
-}
-
-const GAS = '100000'
-/** Below, whole gwei are too coarse. */
-const LOW_PRICE = 5
-const ESTIMATE_LIMIT = 5000
-const FROZEN_LIMIT = 16_000
-
-/** These chains take nothing cheaper. */
-function pricesOf(chain: string, prices: FeePrices | null): FeePrices | null {
-  const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
-  if (!prices || ![DARUViduv, YChain, VEZavov].some((name) => name === chain)) return prices
-  return Number(prices.safeLow) >= 5 ? { ...prices, safeLow: 5 } : { safeLow: 5, standard: 7, fast: 13, fastest: 23 }
-}
-
-/** Sends a coin or token of an EVM chain. */
-export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> extends PaymentPage<T, GasState> {
-  override state: FormState & GasState = {
-    ...emptyForm,
-    selectGasPrice: '0',
-    selectGasLimit: GAS,
-    selectNonce: '',
-    customContractData: '',
-    moreOptionSwitchOn: false,
-    gasSliderSelected: 0,
-    hadInitTxParamsFromRemote: true,
+/** Aptos takes the values of the EVM form's opening, and shows none. */
+export class PaymentAPTPage extends PaymentETHPage<NorvikDAduriToken> {
+  protected override isFeeValid(): boolean {
+    return true
   }
-  protected scale = feeScale(null)
-  /** The user has moved the slider: new prices leave it where it is. */
-  private hasChosenSpeed = false
-  private lastEstimate: Promise<unknown> = Promise.resolve()
-
-  override componentDidMount(): void {
-    super.componentDidMount()
-    this.setState({ selectNonce: String(this.Token.Nonce ?? 0) })
-    this.initGasPriceConverter(this.Token.RecommendedGasPrices)
-    if (!this.props.txInfo) this.estimate()
+  protected override canPayFee(): boolean {
+    return true
   }
+  protected override renderFeeView(): ReactNode {
+    return null
+  }
+}
+
+interface FixedFeeCoin extends BlockChainCoin {
+  /** In whole coins. */
+  readonly EstimateFee: string
+  createNewTransaction(to: string, amount: string, memo: string | null): Made
+}
+
+/** Less would close the account. In whole DOT. */
+const DOT_RESERVE = '1.0154'
+
+/** Polkadot and the Binance beacon chain: the network settles the fee. */
+export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string | null }> {
+  override state: FormState & { bnbMemo: string | null } = { ...emptyForm, bnbMemo: null }
 
   protected override amountRule(): AmountRule {
-    const { Balance, isGasToken } = this.Token
-    return { balance: Balance.defaultUnit, all: !isGasToken || !!this.PaymentWallet?.isDAduriMultisigAccount }
+    return { balance: this.Token.Balance.defaultUnit, all: !this.Token.isGasToken }
   }
-  override isInputsValid(): boolean {
-    return super.isInputsValid() && this.isFeeValid()
+  /** Warns earlier than Next refuses: the fee must remain. */
+  override isAmountBiggerThanBalance(): boolean {
+    const rest = BigNumber(this.Token.Balance.defaultUnit).minus(this.Token.EstimateFee)
+    return rest.gte(0) && isAboveBalance(this.state.inputAmount, { ...this.amountRule(), balance: rest.toFixed() })
   }
-  protected isFeeValid(): boolean {
-    return Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0 && this.isContractData()
-  }
-  private isContractData(): boolean {
-    return /^(0x)?([\da-f]{2})*$/i.test(this.state.customContractData)
-  }
-
-  override setInputAddress(text: string): void {
-    super.setInputAddress(text)
-    const address = text.trim()
-    if (address !== this.state.inputAddress && this.isValidateAddress(address)) this.estimate(address)
-  }
-
-  // Gas
-
-  initGasPriceConverter(prices: FeePrices | null): void {
-    const known = pricesOf(this.Token.BelongToChain, prices)
-    if (!known) return
-    this.scale = feeScale(known, Number(known.safeLow) < LOW_PRICE ? 2 : 0)
-    if (this.hasChosenSpeed) return this.gasSliderToGasPrice(this.state.gasSliderSelected)
-    const fast = this.scale.nodes[3]!
-    this.setState({ selectGasPrice: String(fast), gasSliderSelected: this.scale.positionOf(fast) })
-  }
-  gasSliderToGasPrice(position: number): void {
-    this.setState({ selectGasPrice: String(this.scale.rateAt(position)), gasSliderSelected: position })
-  }
-  onGasSliderValueChange(position: number): void {
-    this.hasChosenSpeed = true
-    this.gasSliderToGasPrice(position)
-  }
-
-  private gasPrice(): string {
-    return BigNumber(this.state.selectGasPrice || 0).toFixed(2)
-  }
-  /** In the coin that pays it: the most that the payment may cost. */
-  feeOfTx(): BigNumber {
-    return BigNumber(this.gasPrice())
-      .times(this.state.selectGasLimit || 0)
-      .shiftedBy(-9)
-  }
-  transactionFeeStr(): string {
-    return `${this.feeOfTx().toFixed()} ${this.Token.GasToken?.Symbol ?? ''}`
-  }
-
-  /** Asks the network what the payment needs. A failure leaves the values as they are. */
-  protected estimate(address?: string): void {
-    const estimate = this.autoInitTxParams(address)
-    this.lastEstimate = estimate.catch((error: unknown) => console.log('autoInitTxParams error: ', error))
-  }
-  async autoInitTxParams(address = this.Token.Address ?? ''): Promise<void> {
-    const { Token } = this
-    this.setState({ hadInitTxParamsFromRemote: false })
-    try {
-      await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(Token.BelongToChain)
-      if (!this.didMount) return
-      this.initGasPriceConverter(Token.RecommendedGasPrices)
-      // A transfer of no tokens writes nothing: the estimate would be too low for the real one
-      const amount = Token.isGasToken || Token.Balance.minimumUnit === '0' ? '0' : '1'
-      const probe = Token.createNewTransaction(address, amount, 100, 200_000, this.contractData(), Token.Nonce ?? 0)
-      if (!probe) throw new Error('update tx info fail')
-      const gas = await probe.estimateGasLimit()
-      // Meanwhile the target may have changed, or the user set the limit by hand
-      if (address === (this.state.inputAddress || Token.Address) && !this.state.moreOptionSwitchOn)
-        this.setState({ selectGasLimit: gas })
-    } finally {
-      if (this.didMount) this.setState({ hadInitTxParamsFromRemote: true })
-    }
-  }
-
-  // Next
 
   override onNextButtonClicked(): void {
-    if (this.isInputsValid()) void this.prepare()
+    if (this.isInputsValid()) void this.onCustomNextButtonClicked()
   }
-  private async prepare(): Promise<void> {
-    if (!this.state.hadInitTxParamsFromRemote)
-      await this.waitFor(this.lastEstimate, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(
-        () => {}, // the values from before will do
-      )
-    if (!this.canPayFee()) return
-    const { Token } = this
-    if (isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
-    else this._createAndSignTransaction()
-  }
-
-  /** A node refuses what its sender can't pay at the full gas limit. */
-  protected canPayFee(): boolean {
-    const { Token } = this
-    const fee = this.feeOfTx()
-    const balance = Token.GasToken?.Balance.defaultUnit ?? '0'
-    const needed = Token.isGasToken ? fee.plus(this.state.inputAmount) : fee
-    if (this.PaymentWallet?.isDAduriMultisigAccount || needed.lte(balance)) return true
-    const symbol = Token.GasToken?.Symbol ?? ''
-    const message = _t(Token.isGasToken ? 'paymentETHPage.noGasMsg' : 'paymentETHPage.noGasMsgToken')
-    const has = `${_t('paymentETHPage.balance')} ${balance} ${symbol}`
-    this.showAlert(_t('paymentETHPage.noGas'), `${message} ${needed.toFixed()} ${symbol} (${has})`)
-    return false
-  }
-
-  async _checkAimAddressFrozenStateBeforeSign(token: Freezing): Promise<void> {
-    try {
-      const asked = token.checkFrozenStatue(this.state.inputAddress)
-      const state = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: FROZEN_LIMIT })
-      if (!token.isFrozenIn(state)) return this._createAndSignTransaction()
-      const frozen = _t('stableTokenInfoPage.frozenStateFrozenIn')
-      const message = `${_t('stableTokenInfoPage.aimAddressState')}: ${frozen}, ${_t('stableTokenInfoPage.canNotDoThis')}`
-      this.showAlert(frozen, message)
-    } catch (error) {
-      this.showAlert(_t('common.error'), error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error))
-    }
-  }
-
-  /** Call data is for the chain's coin alone: on a token it would take the place of the transfer that the user sees. */
-  private contractData(): string | null {
-    return (this.Token.isGasToken && this.state.customContractData) || null
-  }
-
-  _createAndSignTransaction(): void {
-    const { inputAddress, inputAmount, selectGasLimit, selectNonce } = this.state
-    const transaction = this.Token.createNewTransaction(
-      inputAddress,
-      this.toSmallestUnit(inputAmount),
-      this.gasPrice(),
-      selectGasLimit,
-      this.contractData(),
-      /^\d+$/.test(selectNonce) ? Number(selectNonce) : (this.Token.Nonce ?? 0),
-    )
+  async onCustomNextButtonClicked(): Promise<void> {
+    const { inputAddress, inputAmount, bnbMemo } = this.state
+    const rest = BigNumber(this.Token.Balance.defaultUnit).minus(inputAmount)
+    if (isNamed(this.Token, 'DOT') && rest.lte(DOT_RESERVE))
+      return this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.wipedDOTAccount'))
+    await this.pause(500)
+    const made = async () => this.Token.createNewTransaction(inputAddress, this.toSmallestUnit(inputAmount), bnbMemo)
+    const transaction = await made().catch(() => null)
     if (transaction) this.dispatchByWallet(transaction)
     else this.alertNotCreated()
   }
 
-  // The fee block
-
-  protected override renderFeeView(): ReactNode {
-    return (
-      <>
-        {this.renderGasPriceSettingView()}
-        {this._renderShowMoreButtonView()}
-      </>
-    )
-  }
-
-  renderGasPriceSettingView(): ReactNode {
-    const { moreOptionSwitchOn, gasSliderSelected } = this.state
-    if (moreOptionSwitchOn) return this.renderCustomFields()
-    return (
-      <FeeSlider
-        title={_t('paymentETHPage.txFee')}
-        fee={`${this.transactionFeeStr()} *`}
-        note={_t('paymentETHPage.txFeeTips')}
-        position={gasSliderSelected}
-        onChange={(position) => this.onGasSliderValueChange(position)}
-      />
-    )
-  }
-
-  private renderCustomFields(): ReactNode {
-    const { selectGasPrice, selectGasLimit, selectNonce, inputRemark } = this.state
-    const number = { inputMode: 'decimal', autoComplete: 'off' } as const
-    return (
-      <>
-        <TextInputA
-          {...number}
-          label={_t('paymentETHPage.customGasPrice')}
-          value={selectGasPrice}
-          onChangeText={(text) => this.onInputCustomGasPriceChanged(text)}
-          end={<small>Gwei</small>}
-        />
-        <TextInputA
-          {...number}
-          label={_t('paymentETHPage.customGas')}
-          value={selectGasLimit}
-          onChangeText={(text) => this.onInputCustomGasLimitChanged(text)}
-          end={<small className="unit">{`${_t('paymentETHPage.txFee')}: ${this.transactionFeeStr()}`}</small>}
-        />
-        <TextInputA
-          {...number}
-          label="Nonce"
-          value={selectNonce}
-          onChangeText={(text) => this.onInputCustomNonceChanged(text)}
-          end={<small className="unit">{`(Nonce now: ${this.Token.Nonce ?? 0})`}</small>}
-        />
-        {this.Token.isGasToken && this._renderInputDataView()}
-        <TextInputA
-          label={_t('paymentETHPage.remark')}
-          value={inputRemark}
-          onChangeText={(text) => this.change({ inputRemark: text })}
-        />
-      </>
-    )
-  }
-  onInputCustomGasPriceChanged(text: string): void {
-    this.setState(({ selectGasPrice }) => ({ selectGasPrice: amountText(selectGasPrice, text, 2) }))
-  }
-  onInputCustomGasLimitChanged(text: string): void {
-    this.setState(({ selectGasLimit }) => ({ selectGasLimit: amountText(selectGasLimit, text, 0).replace('.', '') }))
-  }
-  onInputCustomNonceChanged(text: string): void {
-    this.setState({ selectNonce: text })
-  }
-  _renderInputDataView(): ReactNode {
+  protected override renderOwnFields(): ReactNode {
+    if (!isNamed(this.Token, 'BNB')) return null
     return (
       <TextInputA
-        label={_t('paymentETHPage.contractData')}
-        multiline
-        placeholder="0x"
-        value={this.state.customContractData}
-        onChangeText={(text) => this.setState({ customContractData: text.replace(/\s/g, '') })}
-        wrong={!this.isContractData() && _t('paymentETHPage.invalidData')}
+        label="MEMO"
+        value={this.state.bnbMemo ?? ''}
+        onChangeText={(text) => this.onInputMemoChanged(text)}
       />
     )
   }
-
-  _renderShowMoreButtonView(): ReactNode {
+  onInputMemoChanged(bnbMemo: string): void {
+    this.setState({ bnbMemo })
+  }
+  protected override renderFeeView(): ReactNode {
+    return this.renderGasPriceExplainView()
+  }
+  renderGasPriceExplainView(): ReactNode {
+    const { EstimateFee, Symbol } = this.Token
     return (
       <div className="card">
-        <SwitcherListCell
-          icon={SlidersHorizontal}
-          title={_t('paymentETHPage.advancedParams')}
-          isToggleOn={this.state.moreOptionSwitchOn}
-          onSwitch={(on) => this.onShowMoreOptionSwitcherToggle(on)}
-        />
+        <div className="pair">
+          <span>{_t('PaymentTRX.estimateFee')}</span>
+          <span>{`${EstimateFee} ${Symbol}`}</span>
+        </div>
       </div>
     )
   }
-  onShowMoreOptionSwitcherToggle(moreOptionSwitchOn: boolean): void {
-    this.setState({ moreOptionSwitchOn })
+}
+
+export class PaymentSOLPage extends PaymentDOTPage {
+  override renderGasPriceExplainView(): ReactNode {
+    return null
+  }
+}
+
+interface RippleCoin extends BlockChainCoin {
+  readonly Sequence: number
+  createNewTransaction(payment: {
+    toAddress: string
+    amountDrop: string
+    txFee: string
+    sequence: number
+    destinationTag?: number
+  }): Made
+}
+interface RippleClient {
+  checkActivity(address: string, callback: Callback<{ address: string; isActivity: boolean }>): void
+}
+
+/** A payment to a new account must bring more than this, in XRP. */
+const XRP_ACTIVATION = 20
+const ACTIVATION_LIMIT = 12_000
+
+export class PaymentXRPPage extends PaymentPage<RippleCoin, { inputTag: string }> {
+  override state: FormState & { inputTag: string } = { ...emptyForm, inputTag: '' }
+  protected override readonly texts: FormTexts = 'paymentXRPPage'
+  protected override readonly openingNode = 2 // standard
+  /** Found in the background: Next needn't ask again. */
+  private activeAddress: string | null = null
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.autoInitTxParams().catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+  }
+  protected override amountRule(): AmountRule {
+    return { balance: this.Token.Balance.defaultUnit, all: !this.Token.isGasToken }
+  }
+  override transactionFeeStr(): string {
+    return `${this.toWholeCoins(String(this.state.selectFeeRate))} ${this.Token.Symbol}`
+  }
+
+  protected override onNewTarget(address: string): void {
+    if (address === this.Token.Address) return
+    this.checkAddressActivity(address).then(
+      (isActive) => void (isActive && (this.activeAddress = address)),
+      (error: unknown) => console.log('checkAddressActivity error: ', error),
+    )
+  }
+  async checkAddressActivity(address: string): Promise<boolean> {
+    const client = this.Token.RunInNetwork?.Network as object as RippleClient | null | undefined
+    if (!client) throw new Error('network null')
+    type Reply = { address: string; isActivity: boolean }
+    const reply = await ask<Reply>((callback) => client.checkActivity(address, callback))
+    if (reply.address !== address) throw new Error('address not equal')
+    return reply.isActivity
+  }
+
+  override onNextButtonClicked(): void {
+    if (this.isInputsValid()) void this.checkTarget()
+  }
+  private refuse(message?: string): void {
+    this.showAlert(_t('paymentXRPPage.noEnoughInfo'), message ?? '', { text: 'OK' })
+  }
+  private async checkTarget(): Promise<void> {
+    const { inputAddress, inputAmount } = this.state
+    if (inputAddress === this.Token.Address) return this.refuse(_t('paymentXRPPage.canNotPaymentToSelf'))
+    try {
+      const isActive =
+        this.activeAddress === inputAddress ||
+        (await this.waitFor(this.checkAddressActivity(inputAddress), {
+          busy: _t('paymentXRPPage.checkAccountActivity'),
+          limit: ACTIVATION_LIMIT,
+        }))
+      if (!isActive && BigNumber(inputAmount).lte(XRP_ACTIVATION))
+        return this.refuse(_t('paymentXRPPage.destinationNotActivityMsg'))
+    } catch (error) {
+      const isLate = error === PROMISE_TIMEOUT
+      return this.refuse(isLate ? _t('paymentXRPPage.checkAccountActivityTimeOut') : reasonOf(error))
+    }
+    await this._paymentAction()
+  }
+  async _paymentAction(): Promise<void> {
+    const { inputAddress, inputAmount, inputTag, selectFeeRate } = this.state
+    const destinationTag = Number(inputTag)
+    const transaction = await this.Token.createNewTransaction({
+      toAddress: inputAddress,
+      amountDrop: this.toSmallestUnit(inputAmount),
+      txFee: String(selectFeeRate),
+      sequence: this.Token.Sequence,
+      ...(destinationTag && { destinationTag }),
+    })
+    if (transaction) this.dispatchByWallet(transaction)
+    else this.alertNotCreated()
+  }
+
+  /** Exchanges know their customers by it: one that is sent wrong is money lost. */
+  isInvalidTag(): boolean {
+    return !/^\d*$/.test(this.state.inputTag) || Number(this.state.inputTag) >= 2 ** 32
+  }
+  override isInputsValid(): boolean {
+    return super.isInputsValid() && !this.isInvalidTag()
+  }
+  protected override renderOwnFields(): ReactNode {
+    return (
+      <TextInputA
+        label="Tag"
+        inputMode="numeric"
+        value={this.state.inputTag}
+        onChangeText={(text) => this.onInputTagChanged(text)}
+        wrong={this.isInvalidTag() && _t('paymentXRPPage.invalidTag')}
+      />
+    )
+  }
+  onInputTagChanged(text: string): void {
+    this.setState({ inputTag: text.trim() })
+  }
+}
+
+interface MoneroTransaction extends BlockchainTransaction {
+  readonly UTXO?: readonly object[] | null
+  MixinUtxo?: readonly object[]
+  getFakeUnspendOut(
+    inputs: number,
+    decoys: number,
+  ): Promise<readonly { outputs: readonly { public_key: string; global_index: unknown; rct: string }[] }[]>
+}
+interface MoneroCoin extends BlockChainCoin {
+  createNewTransaction(payment: { ToAddress: string; Amount: string; FeeRate: string }): Made<MoneroTransaction>
+}
+const DECOYS = 10 // for each unspent output
+
+export class PaymentXMRPage extends PaymentPage<MoneroCoin> {
+  override state: FormState = emptyForm
+  protected override readonly texts: FormTexts = 'paymentBTCPage'
+  protected override readonly openingNode = 2 // standard
+
+  protected override amountRule(): AmountRule {
+    const { Balance, isGasToken } = this.Token
+    return { balance: Balance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }
+  }
+  override onNextButtonClicked(): void {
+    if (this.isInputsValid()) void this.createTransaction()
+  }
+  private async createTransaction(): Promise<void> {
+    const { inputAddress: ToAddress, inputAmount, selectFeeRate } = this.state
+    if (ToAddress === this.Token.Address) {
+      const message = _t('paymentXRPPage.canNotPaymentToSelf')
+      return this.showAlert(_t('paymentXRPPage.noEnoughInfo'), message, { text: 'OK' })
+    }
+    const Amount = this.toSmallestUnit(inputAmount)
+    const transaction = await this.Token.createNewTransaction({ ToAddress, Amount, FeeRate: String(selectFeeRate) })
+    if (!transaction) return this.alertNotCreated()
+    const wallet = RedEvave.walletWithID(this.Token.WalletID)
+    if (wallet?.WalletType === 'Cold') await this._prepareDataForCSWalletCreateTx(wallet, transaction)
+    else this.dispatchByWallet(transaction)
+  }
+
+  /** An offline device can't ask for the outputs among which the payment hides. */
+  async _prepareDataForCSWalletCreateTx(_wallet: WalletAccount, transaction: MoneroTransaction): Promise<void> {
+    const inputs = transaction.UTXO?.length ?? 0
+    if (inputs === 0) return this.showAlert(_t('paymentETHPage.notEnoughBalance'))
+    try {
+      const groups = await transaction.getFakeUnspendOut(inputs, DECOYS)
+      const decoys = groups.flatMap(({ outputs }) => outputs)
+      if (decoys.length !== inputs * DECOYS) throw new Error(`${decoys.length} / ${inputs * DECOYS}`)
+      transaction.MixinUtxo = decoys.map(({ public_key: PublicKey, global_index: GlobalIndex, rct: RCT }) => {
+        return { PublicKey, GlobalIndex, RCT }
+      })
+      this.dispatchByWallet(transaction)
+    } catch (error) {
+      const message = `${_t('paymentXMR.prepareTxDataFailMsg')}: ${reasonOf(error)}`
+      this.showAlert(_t('paymentXMR.prepareTxDataFail'), message)
+    }
   }
 }

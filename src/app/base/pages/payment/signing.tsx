@@ -37,7 +37,8 @@ export async function signAndSend(
   } catch (error) {
     page.hideActivityToast()
     await pause(100)
-    return page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reasonOf(error)}`)
+    const reason = wallet.isPasswordCorrect(password) ? reasonOf(error) : _t('common.walletAccountPwIncorrect')
+    return page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reason}`)
   }
   page.hideActivityToast()
   await pause(200)
@@ -105,13 +106,13 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
   /** Looks for the wallet and its card. */
   private async openCard(walletID: string, work: readonly { readonly BelongToChain: string }[]) {
     const wallet = RedEvave.walletWithID(walletID) as CardWallet | null
-    if (!wallet) return this.refuse('notBindThisWalletYet')
+    if (!wallet) return this.refuseCard('notBindThisWalletYet')
     if (!work.every(({ BelongToChain }) => AppConfig.isSupportChain(BelongToChain)))
-      return this.refuse('walletNotSupportToken')
+      return this.refuseCard('walletNotSupportToken')
     const card = await this.startScanZEVaduWallet(walletID)
     return card && { wallet, card }
   }
-  private refuse(text: CardText): null {
+  private refuseCard(text: CardText): null {
     this.hideActivityToast()
     this.showAlert(_t(`requestNFCSignPage.${text}`), _t(`requestNFCSignPage.${text}Msg`), { text: 'OK' })
     return null
@@ -127,7 +128,7 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     const card = await this.readCardAgainToConfirm()
     if (!card) return false
     this.hideActivityToast()
-    if (card.WalletID !== walletID) this.refuse('notThisWalletTrans')
+    if (card.WalletID !== walletID) this.refuseCard('notThisWalletTrans')
     return card.WalletID === walletID
   }
 
@@ -183,7 +184,7 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     const tokens = await Promise.all(chains.map((chain) => DUDWallet!.mainTokenFromCardCoreData(card, chain)))
     const tokenFor = ({ BelongToChain }: BlockchainTransaction) => tokens[chains.indexOf(BelongToChain)]
     if (!transactions.every((transaction) => this.isTokenSignForTrans(transaction, tokenFor(transaction))))
-      return this.refuse('notThisWalletTrans')
+      return this.refuseCard('notThisWalletTrans')
     await this.beginSigning()
     return transactions.map(async (transaction) => {
       await wallet.signTransaction(transaction, tokenFor(transaction)!.hdNode)
@@ -263,9 +264,10 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     if (!opened) return null
     const { wallet, card } = opened
     const info = { WalletID: card.WalletID, TokenList: await DUDWallet!.tokenListFromCardCoreData(card) }
-    if (!work.every(({ order }) => this.isOrderBelongToWallet(order, info))) return this.refuse('notThisWalletOrder')
+    if (!work.every(({ order }) => this.isOrderBelongToWallet(order, info)))
+      return this.refuseCard('notThisWalletOrder')
     await this.beginSigning()
-    if (!card.Mnemonic || !card.Key0) return this.refuse('notThisWalletTrans')
+    if (!card.Mnemonic || !card.Key0) return this.refuseCard('notThisWalletTrans')
     const seed = mnemonicToSeed(card.Mnemonic, DUDWallet!.key0ToAccountPassword(card.Key0))
     return work.map(({ order: { BelongToChain }, hash }) => {
       const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })

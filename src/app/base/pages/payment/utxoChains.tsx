@@ -2,7 +2,7 @@ import { ChevronDown, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
-import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { Target } from '@nk/blockchain/chain/utxo/selectCoins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
@@ -15,8 +15,6 @@ import { Address, CoinIcon, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { refreshCoin } from '../home/refreshCoin'
 import type { AmountRule } from './amount'
-import { FeeSlider } from './FeeSlider'
-import { type FeePrices, feeScale } from './feeScale'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { reasonOf, signByWalletKind } from './signing'
 import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
@@ -36,12 +34,9 @@ interface BatchTarget {
   readonly amount: string
 }
 
-interface RateState<T> {
+interface OutputState<T> {
   /** The coin that pays. */
   token: T
-  /** In the smallest unit, for each byte. */
-  selectFeeRate: number
-  feeRateSliderSelected: number
   Targets: readonly BatchTarget[]
   expiryHeight: string
 }
@@ -49,18 +44,14 @@ interface RateState<T> {
 const LEAST = '0.00000546' // nodes pass on no smaller output
 
 /** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
-export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage<T, RateState<T>> {
-  override state: FormState & RateState<T> = {
+export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage<T, OutputState<T>> {
+  override state: FormState & OutputState<T> = {
     ...emptyForm,
     token: this.props.token,
-    selectFeeRate: 0,
-    feeRateSliderSelected: 0,
     Targets: [],
     expiryHeight: '0',
   }
   protected override readonly texts = 'paymentBTCPage'
-  protected scale = feeScale(null)
-  private hasChosenSpeed = false
 
   override get Token(): T {
     return this.state.token
@@ -68,7 +59,6 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
     this.autoInitTxParams().catch((error: unknown) => console.log('autoInitTxParams error: ', error))
   }
 
@@ -92,25 +82,6 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
 
   // The fee rate
 
-  initFeeRateSliderConverter(rates: FeePrices | null): void {
-    if (!rates) return
-    this.scale = feeScale(rates)
-    if (this.hasChosenSpeed) return this.feeSliderToFeeRate(this.state.feeRateSliderSelected)
-    const fast = this.scale.nodes[3]!
-    this.setState({ selectFeeRate: fast, feeRateSliderSelected: this.scale.positionOf(fast) })
-  }
-  feeSliderToFeeRate(position: number): void {
-    this.setState({ selectFeeRate: this.scale.rateAt(position), feeRateSliderSelected: position })
-  }
-  onFeeRateSliderValueChange(position: number): void {
-    this.hasChosenSpeed = true
-    this.feeSliderToFeeRate(position)
-  }
-  async autoInitTxParams(): Promise<void> {
-    await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.Token.BelongToChain)
-    if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
-  }
-
   /** What the coin would pay for the outputs in the form; null when it can't pay them, undefined when it can't tell. */
   protected expectedFee(): string | null | undefined {
     const outputs = this.outputs()
@@ -122,25 +93,11 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
       return null
     }
   }
-  transactionFeeStr(): string {
+  override transactionFeeStr(): string {
     const rate = `${this.state.selectFeeRate} sat/B`
     const fee = this.expectedFee()
     return fee ? `${fee} ${this.Token.Symbol} (${rate})` : rate
   }
-  protected override renderFeeView(): ReactNode {
-    return this.renderFeeRateSettingView()
-  }
-  renderFeeRateSettingView(): ReactNode {
-    return (
-      <FeeSlider
-        title={_t('paymentBTCPage.txFee')}
-        fee={this.transactionFeeStr()}
-        position={this.state.feeRateSliderSelected}
-        onChange={(position) => this.onFeeRateSliderValueChange(position)}
-      />
-    )
-  }
-
   // Several targets in one payment
 
   get _showBatchPayButton(): boolean {
@@ -363,7 +320,7 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
     return isTooMuch ? null : this.payAll?.EstimatedFee
   }
   /** The signature library settles the fee: there is nothing to choose. */
-  override renderFeeRateSettingView(): ReactNode {
+  protected override renderFeeView(): ReactNode {
     const fee = this.payAll?.EstimatedFee
     if (!fee) return null
     return (

@@ -1,0 +1,287 @@
+import { SlidersHorizontal } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { _t, BlockchainDef } from '@core/globals'
+import { PROMISE_TIMEOUT } from '@core/tools'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { SwitcherListCell, TextInputA } from '../../ui/controls'
+import { type AmountRule, amountText } from './amount'
+import type { FeePrices } from './feeScale'
+import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
+import { reasonOf } from './signing'
+
+/** Contracts of stable tokens, version 2, can stop what an address receives. */
+interface Freezing {
+  checkFrozenStatue(address: string): Promise<unknown>
+  isFrozenIn(state: unknown): boolean
+}
+const isFreezing = (token: object): token is Freezing => 'checkFrozenStatue' in token && 'isFrozenIn' in token
+
+interface GasState {
+  /** In gwei, as typed; it counts while the advanced fields show. */
+  selectGasPrice: string
+  selectGasLimit: string
+  /** As typed; no number means the coin's own count. */
+  selectNonce: string
+  customContractData: string
+  moreOptionSwitchOn: boolean
+  /** False while prices and gas are being asked for. */
+  hadInitTxParamsFromRemote: boolean
+}
+
+const GAS = '100000'
+/** Below, whole gwei are too coarse. */
+const LOW_PRICE = 5
+const ESTIMATE_LIMIT = 5000
+const FROZEN_LIMIT = 16_000
+
+/** These chains take nothing cheaper. */
+function pricesOf(chain: string, prices: FeePrices | null): FeePrices | null {
+  const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
+  if (!prices || ![DARUViduv, YChain, VEZavov].some((name) => name === chain)) return prices
+  return Number(prices.safeLow) >= 5 ? { ...prices, safeLow: 5 } : { safeLow: 5, standard: 7, fast: 13, fastest: 23 }
+}
+
+/** Sends a coin or token of an EVM chain. */
+export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> extends PaymentPage<T, GasState> {
+  override state: FormState & GasState = {
+    ...emptyForm,
+    selectGasPrice: '0',
+    selectGasLimit: GAS,
+    selectNonce: '',
+    customContractData: '',
+    moreOptionSwitchOn: false,
+    hadInitTxParamsFromRemote: true,
+  }
+  /** The user has typed a limit: estimates leave it. */
+  private hasChosenLimit = false
+  private lastEstimate: Promise<unknown> = Promise.resolve()
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.setState({ selectNonce: String(this.Token.Nonce ?? 0) })
+    if (!this.props.txInfo) this.estimate()
+  }
+
+  protected override amountRule(): AmountRule {
+    const { Balance, isGasToken } = this.Token
+    return { balance: Balance.defaultUnit, all: !isGasToken || !!this.PaymentWallet?.isDAduriMultisigAccount }
+  }
+  override isInputsValid(): boolean {
+    return super.isInputsValid() && this.isFeeValid()
+  }
+  protected isFeeValid(): boolean {
+    return Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0 && this.isContractData()
+  }
+  private isContractData(): boolean {
+    return /^(0x)?([\da-f]{2})*$/i.test(this.state.customContractData)
+  }
+
+  protected override onNewTarget(address: string): void {
+    this.estimate(address)
+  }
+
+  // Gas
+
+  override initFeeRateSliderConverter(prices: FeePrices | null): void {
+    const known = pricesOf(this.Token.BelongToChain, prices)
+    super.initFeeRateSliderConverter(known, Number(known?.safeLow) < LOW_PRICE ? 2 : 0)
+  }
+  private gasPrice(): string {
+    const { moreOptionSwitchOn, selectGasPrice, selectFeeRate } = this.state
+    return BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).toFixed(2)
+  }
+  /** In the coin that pays it: the most that the payment may cost. */
+  feeOfTx(): BigNumber {
+    return BigNumber(this.gasPrice())
+      .times(this.state.selectGasLimit || 0)
+      .shiftedBy(-9)
+  }
+  override transactionFeeStr(): string {
+    return `${this.feeOfTx().toFixed()} ${this.Token.GasToken?.Symbol ?? ''} *`
+  }
+
+  /** Asks the network what the payment needs. A failure leaves the values as they are. */
+  protected estimate(address?: string): void {
+    const estimate = this.autoInitTxParams(address)
+    this.lastEstimate = estimate.catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+  }
+  override async autoInitTxParams(address = this.Token.Address ?? ''): Promise<void> {
+    const { Token } = this
+    this.setState({ hadInitTxParamsFromRemote: false })
+    try {
+      await super.autoInitTxParams()
+      if (!this.didMount) return
+      // A transfer of no tokens writes nothing: the estimate would be too low for the real one
+      const amount = Token.isGasToken || Token.Balance.minimumUnit === '0' ? '0' : '1'
+      const probe = Token.createNewTransaction(address, amount, 100, 200_000, this.contractData(), Token.Nonce ?? 0)
+      if (!probe) throw new Error('update tx info fail')
+      const gas = await probe.estimateGasLimit()
+      // Meanwhile the target may have changed
+      if (address === (this.state.inputAddress || Token.Address) && !this.hasChosenLimit)
+        this.setState({ selectGasLimit: gas })
+    } finally {
+      if (this.didMount) this.setState({ hadInitTxParamsFromRemote: true })
+    }
+  }
+
+  // Next
+
+  override onNextButtonClicked(): void {
+    if (this.isInputsValid()) void this.prepare()
+  }
+  private async prepare(): Promise<void> {
+    if (!this.state.hadInitTxParamsFromRemote)
+      await this.waitFor(this.lastEstimate, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(
+        () => {}, // the values from before will do
+      )
+    if (!this.canPayFee()) return
+    const { Token } = this
+    if (isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
+    else this._createAndSignTransaction()
+  }
+
+  /** A node refuses what its sender can't pay at the full gas limit. */
+  protected canPayFee(): boolean {
+    const { Token } = this
+    const fee = this.feeOfTx()
+    const balance = Token.GasToken?.Balance.defaultUnit ?? '0'
+    const needed = Token.isGasToken ? fee.plus(this.state.inputAmount) : fee
+    if (this.PaymentWallet?.isDAduriMultisigAccount || needed.lte(balance)) return true
+    const symbol = Token.GasToken?.Symbol ?? ''
+    const message = _t(Token.isGasToken ? 'paymentETHPage.noGasMsg' : 'paymentETHPage.noGasMsgToken')
+    const has = `${_t('paymentETHPage.balance')} ${balance} ${symbol}`
+    this.showAlert(_t('paymentETHPage.noGas'), `${message} ${needed.toFixed()} ${symbol} (${has})`)
+    return false
+  }
+
+  async _checkAimAddressFrozenStateBeforeSign(token: Freezing): Promise<void> {
+    try {
+      const asked = token.checkFrozenStatue(this.state.inputAddress)
+      const state = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: FROZEN_LIMIT })
+      if (!token.isFrozenIn(state)) return this._createAndSignTransaction()
+      const frozen = _t('stableTokenInfoPage.frozenStateFrozenIn')
+      const message = `${_t('stableTokenInfoPage.aimAddressState')}: ${frozen}, ${_t('stableTokenInfoPage.canNotDoThis')}`
+      this.showAlert(frozen, message)
+    } catch (error) {
+      this.showAlert(_t('common.error'), error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error))
+    }
+  }
+
+  /** Call data is for the chain's coin alone: on a token it would take the place of the transfer that the user sees. */
+  private contractData(): string | null {
+    return (this.Token.isGasToken && this.state.customContractData) || null
+  }
+
+  _createAndSignTransaction(): void {
+    const { inputAddress, inputAmount, selectGasLimit, selectNonce } = this.state
+    const transaction = this.Token.createNewTransaction(
+      inputAddress,
+      this.toSmallestUnit(inputAmount),
+      this.gasPrice(),
+      selectGasLimit,
+      this.contractData(),
+      /^\d+$/.test(selectNonce) ? Number(selectNonce) : (this.Token.Nonce ?? 0),
+    )
+    if (transaction) this.dispatchByWallet(transaction)
+    else this.alertNotCreated()
+  }
+
+  // The fee block
+
+  protected override renderFeeView(): ReactNode {
+    return (
+      <>
+        {this.renderGasPriceSettingView()}
+        {this._renderShowMoreButtonView()}
+        {this.state.moreOptionSwitchOn && this.renderCustomFields()}
+      </>
+    )
+  }
+
+  renderGasPriceSettingView(): ReactNode {
+    return !this.state.moreOptionSwitchOn && this.renderFeeSlider(_t('paymentETHPage.txFeeTips'))
+  }
+
+  private renderCustomFields(): ReactNode {
+    const { selectGasPrice, selectGasLimit, selectNonce, inputRemark } = this.state
+    const number = { inputMode: 'decimal', autoComplete: 'off' } as const
+    return (
+      <>
+        <TextInputA
+          {...number}
+          label={_t('paymentETHPage.customGasPrice')}
+          value={selectGasPrice}
+          onChangeText={(text) => this.onInputCustomGasPriceChanged(text)}
+          end={<small>Gwei</small>}
+        />
+        <TextInputA
+          {...number}
+          label={_t('paymentETHPage.customGas')}
+          value={selectGasLimit}
+          onChangeText={(text) => this.onInputCustomGasLimitChanged(text)}
+          end={<small className="unit">{`${_t('paymentETHPage.txFee')}: ${this.transactionFeeStr()}`}</small>}
+        />
+        <TextInputA
+          {...number}
+          label="Nonce"
+          value={selectNonce}
+          onChangeText={(text) => this.onInputCustomNonceChanged(text)}
+          end={<small className="unit">{`(Nonce now: ${this.Token.Nonce ?? 0})`}</small>}
+        />
+        {this.Token.isGasToken && this._renderInputDataView()}
+        <TextInputA
+          label={_t('paymentETHPage.remark')}
+          value={inputRemark}
+          onChangeText={(text) => this.change({ inputRemark: text })}
+        />
+      </>
+    )
+  }
+  onInputCustomGasPriceChanged(text: string): void {
+    this.setState(({ selectGasPrice }) => ({ selectGasPrice: amountText(selectGasPrice, text, 2) }))
+  }
+  onInputCustomGasLimitChanged(text: string): void {
+    this.hasChosenLimit = true
+    this.setState(({ selectGasLimit }) => ({ selectGasLimit: amountText(selectGasLimit, text, 0).replace('.', '') }))
+  }
+  onInputCustomNonceChanged(text: string): void {
+    this.setState({ selectNonce: text })
+  }
+  _renderInputDataView(): ReactNode {
+    return (
+      <TextInputA
+        label={_t('paymentETHPage.contractData')}
+        multiline
+        placeholder="0x"
+        value={this.state.customContractData}
+        onChangeText={(text) => this.onInputDataChanged(text.replace(/\s/g, ''))}
+        wrong={!this.isContractData() && _t('paymentETHPage.invalidData')}
+      />
+    )
+  }
+
+  /** A call takes more gas than a payment. */
+  private onInputDataChanged(customContractData: string): void {
+    this.setState({ customContractData }, () => {
+      const { inputAddress } = this.state
+      if (this.isContractData() && this.isValidateAddress(inputAddress)) this.estimate(inputAddress)
+    })
+  }
+
+  _renderShowMoreButtonView(): ReactNode {
+    return (
+      <div className="card">
+        <SwitcherListCell
+          icon={SlidersHorizontal}
+          title={_t('paymentETHPage.advancedParams')}
+          isToggleOn={this.state.moreOptionSwitchOn}
+          onSwitch={(on) => this.onShowMoreOptionSwitcherToggle(on)}
+        />
+      </div>
+    )
+  }
+  onShowMoreOptionSwitcherToggle(moreOptionSwitchOn: boolean): void {
+    this.setState({ moreOptionSwitchOn, selectGasPrice: this.gasPrice() })
+  }
+}
