@@ -6,7 +6,7 @@ export type HttpReply<T = unknown> = (
   | { readonly error: false; readonly msg: string; readonly data: T }
   | { readonly error: true; readonly msg: string; readonly data: null }
 ) & {
-  /** An address that was asked in turn gave no answer: what was sent may have arrived there. */
+  /** Some address gave no clear answer: what was sent may have arrived there. */
   readonly isUncertain?: boolean
 }
 
@@ -31,6 +31,9 @@ const FORM = 'application/x-www-form-urlencoded'
 const failure = (msg: string) => ({ error: true, msg, data: null }) as const
 const success = (msg: string, data: unknown): HttpReply => ({ error: false, msg, data })
 const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** The server was not reached, or what it said was no answer. */
+class NoAnswer extends Error {}
 
 /** One request at a time, with a pause between them, whatever their callbacks do. */
 class Queue<Q> {
@@ -199,7 +202,8 @@ export class MultilineHttpRequest extends HttpClient {
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
       if (open === 0) resolve(failure('invalid url'))
-      abort.signal.addEventListener('abort', () => resolve(failure(textOf(abort.signal.reason))))
+      const giveUp = () => resolve({ ...failure(textOf(abort.signal.reason)), isUncertain: true })
+      abort.signal.addEventListener('abort', giveUp)
       for (const url of urls)
         this.raceLine({ model, headers, data: fields }, url, abort).then(
           (value) => resolve(success('success', value)),
@@ -209,7 +213,7 @@ export class MultilineHttpRequest extends HttpClient {
             console.log(
               open > 0 ? `${textOf(error)}, wait other network line` : `all network line fetch error: ${textOf(error)}`,
             )
-            if (open === 0) resolve(failure(textOf(error)))
+            if (open === 0) resolve({ ...failure(textOf(error)), isUncertain: error instanceof NoAnswer })
           },
         )
     })
@@ -228,9 +232,9 @@ export class MultilineHttpRequest extends HttpClient {
       else reply = await response.json()
     } catch (error) {
       // Without the query: it may hold access ids
-      throw new Error(`${url.split('?')[0]} fetch error: ${textOf(error)}`, { cause: error })
+      throw new NoAnswer(`${url.split('?')[0]} fetch error: ${textOf(error)}`, { cause: error })
     }
-    if (status) throw new Error(status)
+    if (status) throw new NoAnswer(status)
     const { error, msg, message } = Object(reply) as { error?: unknown; msg?: string; message?: string }
     if (error && error !== 'NO') throw new Error(msg || message || 'error')
     return reply

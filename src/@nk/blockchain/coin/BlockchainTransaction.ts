@@ -185,18 +185,22 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       callback({ error: true, message: _t('sendTxPage.sendFail'), data: _t('sendTxPage.noNetworkConfig') })
       return
     }
-    ask<string | { transactionHash?: string }>((answer) => network.sendRawTx(RawTxData, answer)).then(
-      (data) => {
-        const hash = typeof data === 'string' ? data : data?.transactionHash
-        // Some servers accept without an answer: the hash is known from signing
-        callback({ error: false, message: '', data: hash || this.Hash })
-      },
-      (error: Error) => {
-        const isUncertain = error instanceof UncertainError
-        const message = isUncertain ? _t('sendTxPage.noAnswer') : _t('sendTxPage.sendFail')
-        callback({ error: true, message, data: error.message, isUncertain })
-      },
-    )
+    ask<string | { transactionHash?: string }>((answer) => network.sendRawTx(RawTxData, answer))
+      .then((data) => this.acceptedAs(typeof data === 'string' ? data : data?.transactionHash))
+      .then(
+        (data) => callback({ error: false, message: '', data }),
+        (error: Error) => {
+          const isUncertain = error instanceof UncertainError
+          const message = isUncertain ? _t('sendTxPage.noAnswer') : _t('sendTxPage.sendFail')
+          callback({ error: true, message, data: error.message, isUncertain })
+        },
+      )
+  }
+  /** Some servers accept without an answer: the hash is known from signing. Another one is that of somebody else's payment. */
+  private acceptedAs(hash: string | undefined): string {
+    if (!hash || !this.Hash || this.isUnFinish) return hash || this.Hash
+    if (Tools.isSameAddress(hash, this.Hash)) return hash
+    throw new UncertainError(_t('common.unclearAnswer'))
   }
 
   protected get updateInterval(): number {

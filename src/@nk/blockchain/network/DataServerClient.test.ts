@@ -1,8 +1,8 @@
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { listen } from '../../../../dev/servers'
 import { openWorld } from '@test/world'
-import { ask, type Callback } from '../model'
-import { DataServerClient } from './DataServerClient'
+import { ask, type Callback, UncertainError } from '../model'
+import { DataServerClient, transactionId, wholeNumber } from './DataServerClient'
 
 class Client extends DataServerClient {
   double = (given: string, callback: Callback<number>) =>
@@ -36,4 +36,37 @@ it('reads the envelope of the data servers', async () => {
   await expect(ask<number>((callback) => client.strict(callback))).rejects.toThrow('no rows')
   await expect(ask<string>((callback) => client.broken(callback))).rejects.toThrow('unexpected answer')
   expect(await ask<number>((callback) => client.wide(['a', 'b'], callback))).toBe(2)
+})
+
+const id = 'ab'.repeat(32)
+it.each<[string, unknown, 'taken' | 'refused' | 'unclear']>([
+  ['an id', { code: 200, message: '', data: id }, 'taken'],
+  ['no word', { code: 200, message: '', data: null }, 'taken'],
+  ['a refusal', { code: 500, message: 'underpriced', data: null }, 'refused'],
+  ['no answer', new Response(null, { status: 502 }), 'unclear'],
+  ['a page', new Response('<html>'), 'unclear'],
+  ['null', null, 'unclear'],
+  ['another form', { ok: true }, 'unclear'],
+  ['something else than an id', { code: 200, message: '', data: { height: 7 } }, 'unclear'],
+])('what was sent counts as refused only after a clear word: %s', async (_, answer, outcome) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { url, close } = await listen({ '/api': () => answer })
+  onTestFinished(close)
+  await openWorld()
+  class Sender extends DataServerClient {
+    hand = (callback: Callback<string>) => this.send('/send', {}, callback, transactionId)
+  }
+  const spec = { list: 'BTC', names: { Mainnet: 1 }, keys: [], sources: {} } as const
+  const client = new Sender({ NetworkName: 'Mainnet', ChainID: 1, ApiUrl: url + '/api', BrowserUrl: undefined, spec })
+  const said = await ask<string>((callback) => client.hand(callback)).then(
+    () => 'taken',
+    (error: unknown) => (error instanceof UncertainError ? 'unclear' : 'refused'),
+  )
+  expect(said).toBe(outcome)
+})
+
+it('takes nothing for an amount but a whole number', () => {
+  for (const good of ['0', '100000000000000000000', 7]) expect(wholeNumber(good)).toBe(String(good))
+  for (const bad of [null, undefined, '', '-1', '1.5', '1e18', 'abc', {}, [], NaN, 1e21])
+    expect(() => wholeNumber(bad)).toThrow()
 })

@@ -1,6 +1,6 @@
-import { AppConfig } from '@core/globals'
+import { _t, AppConfig } from '@core/globals'
 import { type Fields, type HttpReply, MultilineHttpRequest } from '@core/httpRequest'
-import type { Callback } from '../model'
+import type { Callback, Reply } from '../model'
 import type { ChainNetworkDescriptor } from './ChainNetworkDescriptor'
 
 interface Envelope<D> {
@@ -18,9 +18,24 @@ interface Options<T> {
   readonly json?: boolean
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
+/** Milliseconds for whatever only asks: a silent server must not keep the questions after it from being asked. */
+const READ_LIMIT = 20_000
 
 const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })
+
+/** A count, a height or an amount of smallest units. Anything else would end up in balances and payments. */
+export function wholeNumber(value: unknown): string {
+  if (typeof value === 'number' ? Number.isSafeInteger(value) && value >= 0 : /^\d{1,78}$/.test(String(value)))
+    return BigInt(value as string | number).toString()
+  throw new TypeError('no whole number where one belongs')
+}
+/** The id of a transaction; empty where a server takes one without a word. */
+export function transactionId(value: unknown): string {
+  if (!value) return ''
+  if (/^(0x)?[\da-f]{64}$/i.test(String(value))) return String(value)
+  throw new TypeError('no transaction id where one belongs')
+}
 
 /** What a client needs of its descriptor. */
 export type ServerLine = Pick<ChainNetworkDescriptor, 'NetworkName' | 'ChainID' | 'ApiUrl' | 'BrowserUrl' | 'spec'>
@@ -57,10 +72,10 @@ export class DataServerClient extends MultilineHttpRequest {
 
   /** Asks all bases at once. `read` turns the reply's data into the result; whatever it throws is the failure. */
   protected get<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
-    this.pushRequest(this.request('GET', path, data, callback, read, options))
+    this.pushRequest(this.request('GET', path, { timeout: READ_LIMIT, ...data }, callback, read, options))
   }
   protected post<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
-    this.pushRequest(this.request('POST', path, data, callback, read, options))
+    this.pushRequest(this.request('POST', path, { timeout: READ_LIMIT, ...data }, callback, read, options))
   }
   /** Tries one base after the other: for what must not be done twice. */
   protected send<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
@@ -80,22 +95,25 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(json && JSON_BODY) },
       data,
-      callback: (reply: HttpReply<Envelope<D>>) =>
-        answer({ ...this.open(reply, read, nothing, otherwise), isUncertain: reply.isUncertain }),
+      callback: (reply: HttpReply<Envelope<D>>) => {
+        const opened = this.open(reply, read, nothing, otherwise)
+        answer({ ...opened, isUncertain: reply.isUncertain || opened.isUncertain })
+      },
     }
   }
 
-  private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, nothing?: T, otherwise?: T) {
-    if (reply.error) return failure(reply.msg)
+  private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, nothing?: T, otherwise?: T): Reply<T> {
+    if (reply.error) return failure(reply.isUncertain ? _t('common.noAnswer') : reply.msg)
     try {
       const { code, message, msg, data } = reply.data
+      if (typeof code !== 'number') throw new TypeError('no code')
       if (code === 1000 && nothing !== undefined) return success(nothing)
       if (code === this.successCode) return success(read(data))
       return otherwise === undefined ? failure(message || msg || `error ${code}`) : success(otherwise)
     } catch (error) {
       if (error instanceof Error && !(error instanceof TypeError)) return failure(error.message)
       console.error('a data server answered in an unknown form: ', error)
-      return failure('The server gave an unexpected answer.')
+      return { ...failure(_t('common.unclearAnswer')), isUncertain: true }
     }
   }
 }

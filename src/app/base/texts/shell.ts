@@ -35,6 +35,14 @@ export const shell = {
       '等待逾時，請重試',
       '時間内に応答がありません。もう一度お試しください',
     ],
+    /** These two follow "Reason: ". */
+    noAnswer: ['No answer from the network', '网络无响应', '網路沒有回應', 'ネットワークから応答がありません'],
+    unclearAnswer: [
+      'The server gave an unexpected answer',
+      '服务器返回了异常数据',
+      '伺服器傳回了異常資料',
+      'サーバーから予期しない応答がありました',
+    ],
     updateTimeOut: [
       'The update took too long. Please try again',
       '更新超时，请重试',

@@ -3,7 +3,7 @@ import { Tools } from '@core/tools'
 import type { Callback, Source } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor, type NetworkConfig, type NetworkSpec } from '../../network/ChainNetworkDescriptor'
-import { DataServerClient, type ServerLine } from '../../network/DataServerClient'
+import { DataServerClient, type ServerLine, transactionId, wholeNumber } from '../../network/DataServerClient'
 import { type NodeConfig, NodeRpcClient } from '../utxo/NodeRpcClient'
 import { type Listed, pageFields } from '../utxo/NorvikUtxoClient'
 
@@ -79,7 +79,11 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
   getBalance(owner: string, propertyId: number, callback: Callback<TokenBalance>): void {
     const address = Tools.removeHexHeader(owner)
     const fields = { propertyid: propertyId, usdtAddress: address }
-    this.post('/balance', fields, callback, (balance: string) => ({ address, propertyId, balance }))
+    this.post('/balance', fields, callback, (balance: string) => ({
+      address,
+      propertyId,
+      balance: wholeNumber(balance),
+    }))
   }
   getTransactionList(question: ListQuestion, callback: Callback<TokenHistory>): void {
     this.page(question, 'newer', callback)
@@ -103,7 +107,7 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
   }
   sendRawTx(rawTx: string, callback: Callback<string>): void {
     const fields = { signedTransactionData: Tools.removeHexHeader(rawTx) }
-    this.send('/sendRawTransactione', fields, callback, (hash: string) => hash)
+    this.send('/sendRawTransactione', fields, callback, transactionId)
   }
   urlToBrowserTransaction(hash: string): string | null {
     return this.BROWSER_URL && `${this.BROWSER_URL}/tx/${Tools.removeHexHeader(hash)}`

@@ -4,7 +4,7 @@ import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import type { Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { DataServerClient } from '../../network/DataServerClient'
+import { DataServerClient, transactionId, wholeNumber } from '../../network/DataServerClient'
 import type { EvmChain } from './EvmChain'
 import type { EvmNetwork } from './network'
 import { nftHistoryInfo, nftInfo, readRows, type Row, tokenInfo, type TransactionInfo, transactionInfo } from './rows'
@@ -54,11 +54,11 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   // Addresses
 
   getCurrentBlock(callback: Callback<number>): void {
-    this.get('/latestblocknum', {}, callback, Number)
+    this.get('/latestblocknum', {}, callback, (height) => Number(wholeNumber(height)))
   }
 
   getBalance(address: string, callback: Parameters<EvmDataSource['getBalance']>[1]): void {
-    const reply = (balance: unknown) => ({ address, balance: String(balance) })
+    const reply = (balance: unknown) => ({ address, balance: wholeNumber(balance) })
     this.post('/balance', { [this.wire.address]: address }, callback, reply, { nothing: reply(0) })
   }
 
@@ -73,7 +73,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     ispending: boolean,
     callback: Parameters<EvmDataSource['getTransactionCount']>[1],
   ): void {
-    const reply = (nonce: unknown) => ({ address, nonce: Number(nonce) })
+    const reply = (nonce: unknown) => ({ address, nonce: Number(wholeNumber(nonce)) })
     this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, { nothing: reply(0) })
   }
 
@@ -82,7 +82,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     contractAddress: string,
     callback: Parameters<EvmDataSource['getContractTokenBalance']>[2],
   ): void {
-    const reply = (balance: unknown) => ({ address, contractAddress, balance: String(balance) })
+    const reply = (balance: unknown) => ({ address, contractAddress, balance: wholeNumber(balance) })
     const fields = { [this.wire.address]: address, [this.wire.token]: contractAddress }
     this.post(this.wire.tokenBalance, fields, callback, reply, { nothing: reply(0) })
   }
@@ -143,8 +143,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
 
   sendRawTx(rawTx: string, callback: Callback<string>): void {
     const [path, key] = this.wire.send
-    // Some servers accept without an answer
-    this.send(path, { [key]: Tools.addHexHeader(rawTx) }, callback, (hash: string | null) => hash || '')
+    this.send(path, { [key]: Tools.addHexHeader(rawTx) }, callback, transactionId)
   }
 
   callRpc(request: RpcRequest, callback: Callback<unknown>): void {

@@ -3,7 +3,7 @@ import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { DataServerClient, type ServerLine } from '../../network/DataServerClient'
+import { DataServerClient, type ServerLine, transactionId, wholeNumber } from '../../network/DataServerClient'
 import { names } from './names'
 
 export interface TronBlock {
@@ -175,7 +175,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   getBalance(address: string, callback: Callback<TronBalance>): void {
     const read = (data: { balance: Text; freeNetLimit: number; freeNetUsed?: number }) => {
       const { freeNetLimit, freeNetUsed = 0 } = data
-      const balance = String(data.balance)
+      const balance = wholeNumber(data.balance)
       return { address, balance, accountInfo: { balance, freeNetLimit, freeNetRemaining: freeNetLimit - freeNetUsed } }
     }
     const nothing = { address, balance: '0', accountInfo: noAccount }
@@ -199,7 +199,7 @@ export class NorvikTRXNetwork extends DataServerClient {
           callback({ ...token, data: reply(token.data!.balance, account.data?.accountInfo) }),
         )
       },
-      (balance) => reply(String(balance)),
+      (balance) => reply(wholeNumber(balance)),
       { nothing: reply('0') },
     )
   }
@@ -261,7 +261,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   sendRawTx(rawTx: string, callback: Callback<string>): void {
     const fields = { signedTransactionData: Tools.addHexHeader(rawTx) }
     // Spelt as the server spells it
-    this.send('/sendRawTransactione', fields, callback, (id: string) => id)
+    this.send('/sendRawTransactione', fields, callback, transactionId)
   }
 
   /** The energy that a contract call needs. */

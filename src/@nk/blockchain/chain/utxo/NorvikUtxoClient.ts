@@ -3,7 +3,7 @@ import { Tools } from '@core/tools'
 import { ask, type Callback, type Source } from '../../model'
 import type { ChainDataSource, GasPrices } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
-import { DataServerClient } from '../../network/DataServerClient'
+import { DataServerClient, transactionId, wholeNumber } from '../../network/DataServerClient'
 
 /** The names by which one chain's server differs from the others. */
 export interface UtxoServer {
@@ -97,7 +97,10 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
   }
   getBalance(owner: string, callback: Callback<AddressBalance>): void {
     const address = Tools.removeHexHeader(owner)
-    const read = (balance: string | number) => ({ address, balance })
+    const read = (balance: string | number) => {
+      wholeNumber(balance)
+      return { address, balance }
+    }
     this.post('/balance', { [this.server.address]: address }, callback, read)
   }
   getUnspentList(owner: string, callback: Callback<AddressUnspent>): void {
@@ -134,7 +137,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
   }
   sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
     const fields = { signedTransactionData: Tools.removeHexHeader(rawTx) }
-    this.send('/sendRawTransactione', fields, callback, (transactionHash: string) => ({ transactionHash }))
+    this.send('/sendRawTransactione', fields, callback, (id) => ({ transactionHash: transactionId(id) }))
   }
 
   async getRecommendedGasPrices(): Promise<GasPrices> {
@@ -159,13 +162,12 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
   // The server's rows in the models' names
 
   protected readUnspent({ txHash, index, script, value, height }: UnspentRow, OwnerAddress: string): Source {
-    const Satoshis = String(value)
     return {
       OwnerAddress,
       TransactionHash: txHash,
-      OutIndex: index,
+      OutIndex: Number(wholeNumber(index)),
       Script: script,
-      Satoshis,
+      Satoshis: wholeNumber(value),
       BlockNumber: Number(height),
     }
   }
