@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
+import type { Receipt } from '../../../../coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
 import { Alert, BlockchainDef, install } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
@@ -156,6 +157,32 @@ test('an address with a typing error, no gas price or half a byte of data stop a
     { customContractData: '0xabc' },
   ])
     expect(isValid(wrong), JSON.stringify(wrong)).toBe(false)
+})
+
+test('a scanned request fills only the form of its own coin, and only when it was asked for', () => {
+  const SendFeedback = { OrderID: '1', Url: 'https://shop.example' }
+  const request = { BelongToChain: 'Ethereum', ToAddress: other, Amount: '2500000', SendFeedback } as const
+  const { ContractAddress } = BlockchainDef.TOKEN_INFO.ERC20!.USDT!
+  const scan = (tx: object, waitScanSendToAddress = true) => {
+    const form = Object.assign(forms.USDT(), { waitScanSendToAddress, qrCodeTxInfo: null })
+    install({ Alert: vi.fn() })
+    Object.assign(form, {
+      setState: (part: object) => Object.assign(form.state, part),
+      toastMessage() {},
+      estimate() {},
+    })
+    form._dealReceiptQRCode({ function: 'tx', tx: { ...request, ...tx } as Receipt })
+    return [
+      form.state.inputAmount,
+      form.state.inputAddress,
+      form.qrCodeTxInfo && 'kept',
+      vi.mocked(Alert).mock.calls.length,
+    ]
+  }
+  expect(scan({ ContractAddress })).toEqual(['2.5', other, 'kept', 0])
+  expect(scan({ ContractAddress }, false)).toEqual(['', '', null, 0])
+  expect(scan({})).toEqual(['', '', null, 1]) // ETH
+  expect(scan({ ContractAddress, BelongToChain: 'Tron' })).toEqual(['', '', null, 1])
 })
 
 const json = (fields: object) => JSON.stringify({ address: other, amount: '1.5', symbol: 'ETH', ...fields })

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { biometricsManager } from '@core/biometricsManager'
 import { BlockchainDef, install, RedEvave } from '@core/globals'
 import type { CardReader, CardToken } from '@nk/blockchain/card/reader'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
@@ -6,7 +7,7 @@ import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openWorld } from '@test/world'
-import { NfcSignedBasePage } from './signing'
+import { NfcSignedBasePage, PaymentBiometricsPage } from './signing'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
@@ -63,6 +64,21 @@ test('a card signs a payment, which leaves only when the same card is held to th
   expect(second.Hash).toBe(first.Hash)
   expect(done).toHaveBeenCalledTimes(1)
   expect(alert.mock.calls.map(([title]) => title)).toEqual(['Another card'])
+})
+
+test('a wallet that pays by biometrics asks for its password only when the check fails', async () => {
+  const form = new PaymentBiometricsPage({})
+  const sign = vi.spyOn(form, 'trySignTransaction').mockResolvedValue()
+  const decryptWithBiometrics = vi.fn().mockResolvedValueOnce({ password: 'stored' }).mockRejectedValueOnce(false)
+  install({
+    RNBiometricsManager: { decryptWithBiometrics } as object as biometricsManager,
+    passwordPrompt: async () => 'typed',
+  })
+  const transaction = payment()
+  Object.assign(wallet, { BiometricsPay: true })
+  await form.tryHDSignWithInputPassword(wallet, transaction)
+  await form.tryHDSignWithInputPassword(wallet, transaction)
+  expect(sign.mock.calls.map(([, , password]) => password)).toEqual(['stored', 'typed'])
 })
 
 test('an exchange site gets signatures that are under way, after one read', async () => {

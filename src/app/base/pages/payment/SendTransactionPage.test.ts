@@ -1,0 +1,96 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { Alert, BlockchainDef, install, RedEvave } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { openWorld } from '@test/world'
+import { SendTransactionPage } from './SendTransactionPage'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
+
+const own = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
+let wallet: WalletAccount
+let coin: NorvikDAduriMainToken
+const broadcast = vi.fn<(reply: (answer: SendReply) => void) => void>()
+
+beforeEach(async () => {
+  ;({ wallet } = await openWorld())
+  const info = { Name: BlockchainDef.COIN_NAME.ETH, WalletID: wallet.WalletID, Address: own, Balance: '9' }
+  coin = createCoinWithInfo(info) as NorvikDAduriMainToken
+  wallet.HoldingChainCoin = [coin as BlockChainCoin]
+  broadcast.mockReset().mockImplementation((answer) => answer({ error: false, message: '', data: 'hash' }))
+  install({ Alert: vi.fn() })
+})
+
+/** The page of a signed payment, as if it were open. */
+function open(changes: object = {}) {
+  const transaction = Object.assign(coin.createNewTransaction(own, '1', 1, 21000)!, {
+    Hash: 'hash',
+    RawTxData: '0x',
+    checkNonceForSending: async () => ({ txNonce: 7, chainNonce: 7, pendingNonce: 7 }),
+    sendTransaction: (_: object, answer: (reply: SendReply) => void) => broadcast(answer),
+    ...changes,
+  }) as BlockchainTransaction
+  const page = new SendTransactionPage({ PopBackFunc: vi.fn() })
+  page.refreshPage = () => {}
+  page.state = { WillSendTransaction: transaction }
+  page.transactionWallet = wallet
+  return { page, transaction }
+}
+const shown = () => vi.mocked(Alert).mock.calls.map(([title, message]) => `${title}: ${message}`)
+
+test.each([
+  { nonces: [7, 7, 7], sends: true, says: [] },
+  { nonces: [7, 7, 9], sends: false, says: [expect.stringContaining('still waits')] },
+  { nonces: [6, 7, 7], sends: false, says: [expect.stringMatching(/\(6vs7\)$/)] },
+])('nonces of payment, chain and pool $nonces: sends $sends', async ({ nonces, sends, says }) => {
+  const [txNonce, chainNonce, pendingNonce] = nonces
+  const { page } = open({ checkNonceForSending: async () => ({ txNonce, chainNonce, pendingNonce }) })
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(broadcast).toHaveBeenCalledTimes(Number(sends))
+  expect(shown()).toEqual(says)
+})
+
+test('a payment is in the history before the network has it, and stays there once', async () => {
+  const { page, transaction } = open()
+  broadcast.mockImplementation((answer) => {
+    expect(coin.Transactions).toEqual([transaction])
+    answer({ error: false, message: '', data: 'hash' })
+  })
+  await page._sendCoinTransaction(transaction)
+  expect(coin.Transactions).toEqual([transaction])
+  expect(RedEvave.CurrentWallet).toBe(wallet)
+  transaction.ConfirmBlock = 3
+  page._onSendTransactionButtonClicked()
+  expect(shown()).toEqual([expect.stringContaining('made already')])
+  expect(broadcast).toHaveBeenCalledTimes(1)
+})
+
+test.each([
+  [
+    'the order server says no',
+    { confirmFeedbackBeforeSend: () => Promise.reject(new Error('sold out')) },
+    '(sold out)',
+  ],
+  ['an exchange payment has no order', { Remarks: 'T2TExchangeOrder' }, 'Miss t2t order in transaction.'],
+])('nothing goes out when %s', async (_, changes, reason) => {
+  const { page } = open(changes)
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining(reason)]))
+  expect(broadcast).not.toHaveBeenCalled()
+  expect(coin.Transactions).toEqual([])
+})
+
+test('the refusal of a second attempt takes nothing back: the first may have arrived', async () => {
+  const { page, transaction } = open()
+  const refused: SendReply = { error: true, message: 'refused', data: null }
+  broadcast.mockImplementationOnce((answer) => answer({ ...refused, isUncertain: true }))
+  broadcast.mockImplementation((answer) => answer(refused))
+  await page._sendCoinTransaction(transaction)
+  await page._sendCoinTransaction(transaction)
+  expect(coin.Transactions).toEqual([transaction])
+})
