@@ -26,8 +26,32 @@ const contentSecurityPolicy: Plugin = {
   ],
 }
 
+const firstScreen =
+  /\/(core\/start|base\/ui\/root|okuwallet\/AssetHomePage|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
+
+/** Has the browser fetch the scripts of the first screen at once: it would find them one after the other. */
+const preload: Plugin = {
+  name: 'preload',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(_, { bundle = {} }) {
+      const files = new Set<string>()
+      const add = (file: string) => {
+        const chunk = bundle[file]
+        if (chunk?.type !== 'chunk' || files.has(file)) return
+        files.add(file)
+        chunk.imports.forEach(add)
+      }
+      for (const [file, chunk] of Object.entries(bundle))
+        if (chunk.type === 'chunk' && firstScreen.test(chunk.facadeModuleId ?? '')) add(file)
+      return Array.from(files, (file) => ({ tag: 'link', attrs: { rel: 'modulepreload', href: `/${file}` } }))
+    },
+  },
+}
+
 export default defineConfig({
-  plugins: [react(), languagePacks, contentSecurityPolicy, localServers(allServers)],
+  plugins: [react(), languagePacks, contentSecurityPolicy, preload, localServers(allServers)],
   resolve: { tsconfigPaths: true },
   test: {
     testTimeout: 60_000,

@@ -40,11 +40,11 @@ export async function start(): Promise<void> {
   install({ AppConfig: await createConfig(), AppSetting: new appSettingBase() })
 
   const language = new Language({}, undefined, loadPack)
-  await language.ready
   install({ AppLanguage: language, _t: language.translate })
 
-  await getBlockchainDef((chain) => AppConfig.isSupportChain(chain))
-  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: await openStores() })
+  const chains = getBlockchainDef((chain) => AppConfig.isSupportChain(chain))
+  const [StoreMgr] = await Promise.all([openStores(), chains, language.ready]) // the disk reads while scripts load
+  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr })
   install({ RedEvave: new redEvave() })
 
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())

@@ -1,12 +1,16 @@
-import { openDB, type IDBPDatabase } from 'idb'
+import { openDB, unwrap, type IDBPDatabase } from 'idb'
 
 export type Plain = Readonly<Record<string, unknown>>
 /** `order` counts records as they are created. The disk has it as `#`, for it answers in the order of the keys. */
 interface Row {
   readonly order: number
-  readonly record: Plain
+  record: Plain
+  /** As it came from the disk. */
+  isStored?: boolean
 }
-type Rows = Map<string, Row>
+class Rows extends Map<string, Row> {
+  count = 0
+}
 interface Step {
   rows: Rows
   key: string
@@ -32,7 +36,8 @@ function sort(rows: Rows) {
  */
 export class ObjectDatabase {
   private readonly memory = new Map<string, Rows>()
-  private count = 0
+  /** Taking a long answer apart costs more than reading it, and the first screen needs few tables: it waits until then. */
+  private readonly answers = new Map<string, IDBRequest<Plain[]>>()
   private undo: Step[] | null = null
   private unsaved = new Map<Rows, Set<string>>()
   private flushing: Promise<void> | null = null
@@ -56,36 +61,46 @@ export class ObjectDatabase {
       })
     const disk = await connect()
     const file = new ObjectDatabase(connect, disk, tables, isNew)
-    const names = Object.keys(tables)
-    const stored = disk.transaction(names)
-    await Promise.all(names.map(async (table) => file.load(table, await stored.objectStore(table).getAll())))
+    const stored = disk.transaction(Object.keys(tables))
+    for (const table of Object.keys(tables)) file.answers.set(table, unwrap(stored).objectStore(table).getAll())
+    await stored.done
     return file
   }
 
-  private load(name: string, stored: Plain[]) {
-    const { key, adopt } = this.tables[name]!
-    const rows: Rows = new Map()
-    for (const { '#': order, ...record } of stored) {
-      const row = { order: Number(order), record }
-      try {
-        row.record = adopt(record)
-      } catch (error) {
-        console.error(`load${name} error: ${error instanceof Error ? error.message : error}`)
-      }
-      rows.set(String(record[key]), row)
-      this.count = Math.max(this.count, row.order)
-    }
-    sort(rows)
+  private rowsOf(name: string): Rows {
+    const known = this.memory.get(name)
+    if (known) return known
+    const { key } = this.tables[name]!
+    const rows = new Rows()
+    const stored = this.answers.get(name)!.result.toSorted((one, other) => Number(one['#']) - Number(other['#']))
+    for (const record of stored) rows.set(String(record[key]), { order: Number(record['#']), record, isStored: true })
+    rows.count = Number(stored.at(-1)?.['#'] ?? 0)
     this.memory.set(name, rows)
+    this.answers.delete(name)
+    return rows
+  }
+
+  private recordOf(name: string, row: Row): Plain {
+    if (!row.isStored) return row.record
+    row.isStored = false
+    try {
+      row.record = this.tables[name]!.adopt(row.record)
+    } catch (error) {
+      console.error(`load${name} error: ${error instanceof Error ? error.message : error}`)
+      const { '#': _, ...record } = row.record
+      row.record = record
+    }
+    return row.record
   }
 
   get(table: string, key: string): Plain | undefined {
-    return this.memory.get(table)!.get(key)?.record
+    const row = this.rowsOf(table).get(key)
+    return row && this.recordOf(table, row)
   }
 
   /** In the order of creation. */
   all(table: string): Plain[] {
-    return Array.from(this.memory.get(table)!.values(), ({ record }) => record)
+    return Array.from(this.rowsOf(table).values(), (row) => this.recordOf(table, row))
   }
 
   get isWriting(): boolean {
@@ -116,7 +131,7 @@ export class ObjectDatabase {
   put(table: string, record: Plain) {
     const key = String(record[this.tables[table]!.key])
     const { rows, before } = this.touch(table, key)
-    rows.set(key, { order: before?.order ?? ++this.count, record })
+    rows.set(key, { order: before?.order ?? ++rows.count, record })
   }
 
   /** Inside a write. */
@@ -125,7 +140,7 @@ export class ObjectDatabase {
   }
 
   private touch(table: string, key: string): Step {
-    const rows = this.memory.get(table)!
+    const rows = this.rowsOf(table)
     const step = { rows, key, before: rows.get(key) }
     this.undo!.push(step)
     return step

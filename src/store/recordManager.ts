@@ -43,7 +43,9 @@ export type New<F extends Fields> = Pick<Stored<F>, RequiredIn<F>> & Partial<Sto
 /** The declared fields of `given`, with their defaults. An error names field and form, never the value: it may be secret. */
 export function conform(fields: Fields, given: Plain): Plain {
   const record: Record<string, unknown> = {}
-  for (const [name, { kind, nullable, initial }] of Object.entries(fields)) {
+  // The plainest loop: a long history has ten thousand records
+  for (const name in fields) {
+    const { kind, nullable, initial } = fields[name]!
     const value = given[name] === undefined ? initial : given[name]
     if (!(value === null ? nullable : fits[kind](value)))
       throw new TypeError(`${name} is ${value === undefined ? 'missing' : `no ${kind}`}`)

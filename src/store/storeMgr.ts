@@ -50,14 +50,15 @@ export type NewRecord<Member extends keyof StoreManager> =
 /** Rejects with the reason when the phone gives no storage: without it a wallet must not be made. */
 export async function openStores(): Promise<StoreManager> {
   if (!(await claimStorage())) throw new Error(_t('common.openInAnotherTab'))
-  await platform.keyValueStore.open()
-  const opened = await Promise.all(
-    Object.entries(files).map(async ([name, [version, types]]) => {
-      const file = await ObjectDatabase.open(name, version, tables(types))
-      return { file, managers: managers(file, types) }
-    }),
-  )
-  const businessFile = await ObjectDatabase.open('business', 18, tables(business))
+  const opening = Object.entries(files).map(async ([name, [version, types]]) => {
+    const file = await ObjectDatabase.open(name, version, tables(types))
+    return { file, managers: managers(file, types) }
+  })
+  const [businessFile, , ...opened] = await Promise.all([
+    ObjectDatabase.open('business', 18, tables(business)),
+    platform.keyValueStore.open(),
+    ...opening,
+  ])
   const BizDBStore = businessStore(businessFile)
   const { QRPaymentHashSigORderMgr, PushDeFiMessageMgr } = BizDBStore
 
