@@ -1,5 +1,5 @@
 import { Tabs } from 'antd-mobile'
-import { useRef, useState, type ReactNode } from 'react'
+import { useImperativeHandle, useRef, useState, type ReactNode, type Ref } from 'react'
 
 export interface TabPage {
   key: string
@@ -7,14 +7,27 @@ export interface TabPage {
   content: ReactNode
 }
 
+/** What a page calls on its tabs. */
+export interface Pager {
+  show(key: string): void
+}
+
+interface Props {
+  pages: readonly TabPage[]
+  onChange?(key: string): void
+  ref?: Ref<Pager>
+}
+
 /** Pages side by side under a strip of tabs; a tap or a swipe leads from one to the next. Each scrolls by itself. */
-export function TabPager({ pages, onChange }: { pages: readonly TabPage[]; onChange?(key: string): void }) {
-  const [active, setActive] = useState(pages[0]?.key)
+export function TabPager({ pages, onChange, ref }: Props) {
+  const [chosen, setActive] = useState(pages[0]?.key)
+  const active = pages.some(({ key }) => key === chosen) ? chosen : pages[0]?.key
   const strip = useRef<HTMLDivElement>(null)
   const show = (key: string) => {
     const { clientWidth = 0 } = strip.current ?? {}
     strip.current?.scrollTo({ left: clientWidth * pages.findIndex((page) => page.key === key), behavior: 'smooth' })
   }
+  useImperativeHandle(ref, () => ({ show }))
   const onScroll = () => {
     const { scrollLeft = 0, clientWidth = 1 } = strip.current ?? {}
     const key = pages[Math.round(scrollLeft / clientWidth)]?.key

@@ -1,7 +1,8 @@
 import { Button } from 'antd-mobile'
 import { ArrowDownLeft, ArrowUpRight, Copy, Ellipsis, Info, KeyRound, RefreshCw, type LucideIcon } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import { _t, AppConfig, RedEvave } from '@core/globals'
+import { APP_EVENT } from '@core/events'
+import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
@@ -12,11 +13,13 @@ import { IconButton } from '../../ui/controls'
 import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
-import { type TabPage, TabPager } from '../../ui/TabPager'
+import { type Pager, type TabPage, TabPager } from '../../ui/TabPager'
 import { balanceText, valueText } from '../home/amounts'
+import { MultisigTxOrderList } from '../home/MultisigTxOrderList'
 import { refreshCoin } from '../home/refreshCoin'
 import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
+import { type NftList, TokenNftList } from './TokenNftList'
 import { TokenTxList, type TxList } from './TokenTxList'
 
 export interface TokenHomeProps {
@@ -37,7 +40,9 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   override state: { balance?: string } = {}
   /** Whatever refreshes the balance before it leaves the page runs under it, one at a time. */
   protected readonly updateBalanceLocker = new ActionLocker()
-  protected readonly txList = createRef<TxList>()
+  private readonly txList = createRef<TxList>()
+  private readonly nftList = createRef<NftList>()
+  private readonly pager = createRef<Pager>()
 
   get Token(): BlockChainCoin {
     return this.props.token
@@ -46,6 +51,14 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   override componentDidMount(): void {
     super.componentDidMount()
     void this.openHistory()
+    this.addEvents([APP_EVENT.hadAddNftToken, APP_EVENT.hadRemoveNftToken], () =>
+      this.nftList.current?.patch_refreshListView(),
+    )
+    this.addEvents([APP_EVENT.MultisigAccountAddTxOrder, APP_EVENT.MultisigAccountRemoveTxOrder], () =>
+      this.showOrders(),
+    )
+    this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, () => this.refreshPage())
+    if (this.props.scrollToNftList) this.runDelay(() => this.pager.current?.show('nfts'), 500)
   }
   private async openHistory(): Promise<void> {
     await this.Token.readHistory()
@@ -127,7 +140,13 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
           <CoinIcon image={ShowIcon} symbol={ShowSymbol} chain={Contract && imageOfChain(BelongToChain)} />
           <Amount text={balanceText(this.Token)} size="hero" />
           <small>{ShowSymbol}</small>
-          {AppConfig.isShowCoinPriceInfo && <small>{valueText(this.Token)}</small>}
+          {AppConfig.isShowCoinPriceInfo && (
+            <small>
+              <span>
+                ≈ <Amount text={valueText(this.Token)} /> ({AppSetting.ShowCoinValue})
+              </span>
+            </small>
+          )}
           {this._renderTokenAddressString()}
         </div>
         <div className="actions">{this._tradingButtonView()}</div>
@@ -254,10 +273,38 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
   renderListView(): ReactNode {
     const lists = this.lists()
-    return lists.length > 1 ? <TabPager pages={lists} /> : lists[0]?.content
+    return lists.length > 1 ? <TabPager ref={this.pager} pages={lists} /> : lists[0]?.content
   }
   protected lists(): TabPage[] {
-    return [{ key: 'history', title: _t('coinPage.txList'), content: this._renderTransactionList() }]
+    const { Token: token } = this
+    const history = { key: 'history', title: _t('coinPage.txList'), content: this._renderTransactionList() }
+    const nfts = { key: 'nfts', title: _t('NFTPage.nftToken'), content: this._renderNftList() }
+    const orders = {
+      key: 'orders',
+      title: _t('MultisigEToken.unfinishedTxOrder'),
+      content: <MultisigTxOrderList listHolder={token} />,
+    }
+    const hasOrders = token.TransactionOrders.length > 0
+    return [history, ...(this.isShowNFTListView() ? [nfts] : []), ...(hasOrders ? [orders] : [])]
+  }
+  private _renderNftList(): ReactNode {
+    return (
+      <TokenNftList
+        ref={this.nftList}
+        wallet={this.props.wallet}
+        chain={this.Token.BelongToChain}
+        requestRefreshNftInfos={() => void this._refreshTokenInfos()}
+      />
+    )
+  }
+  /** The home of a chain's coin also shows the wallet's NFTs there. */
+  isShowNFTListView(): boolean {
+    return this.Token.isGasToken && AppConfig.isSupportChainNFT(this.Token.BelongToChain)
+  }
+  /** An order of a shared account came or went. */
+  private showOrders(): void {
+    const key = this.Token.TransactionOrders.length > 0 ? 'orders' : 'history'
+    this.forceUpdate(() => this.pager.current?.show(key))
   }
   _renderTransactionList(): ReactNode {
     return (

@@ -30,7 +30,6 @@ abstract class SharedAccountHome extends TokenHomePagePro {
     return ['HD', 'OB'].includes(this.props.wallet.WalletType) && this.Token.UnTransactions.length > 0
   }
   protected override lists() {
-    const [history] = super.lists()
     const unfinished = {
       key: 'unfinished',
       title: _t('MultisigEToken.unfinishedTxOrder'),
@@ -42,7 +41,7 @@ abstract class SharedAccountHome extends TokenHomePagePro {
         />
       ),
     }
-    return this.isShowUnTxListView() ? [history!, unfinished] : [history!]
+    return this.isShowUnTxListView() ? [...super.lists(), unfinished] : super.lists()
   }
 }
 
