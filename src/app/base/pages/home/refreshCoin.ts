@@ -12,6 +12,9 @@ interface Options {
   button?: AlertButton
 }
 
+/** While the user reads that it takes too long, in ms: an answer that comes now still counts. */
+const LAST_CHANCE = 1800
+
 /**
  * Refreshes what a payment with the coin rests on, under a busy toast.
  * Rejects when it fails or takes too long; the user has been told then.
@@ -26,15 +29,14 @@ export async function refreshCoin(
     RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(coin.BelongToChain).catch((error: unknown) =>
       console.log('updateRecommendGasPricesOfChain error: ', error),
     )
+  const notice = setTimeout(() => page.toastMessage(_t('coinPage.updateTimeOut'), 1500), limit)
   try {
-    await page.waitFor(refresh(coin, full), { busy: _t('coinPage.updateInfo'), limit })
+    await page.waitFor(refresh(coin, full), { busy: _t('coinPage.updateInfo'), limit: limit + LAST_CHANCE })
   } catch (error) {
-    if (error === PROMISE_TIMEOUT) {
-      page.toastMessage(_t('coinPage.updateTimeOut'), 1500)
-      throw error
-    }
-    alertFailedRefresh(page, error, button)
+    if (error !== PROMISE_TIMEOUT) alertFailedRefresh(page, error, button)
     throw error
+  } finally {
+    clearTimeout(notice)
   }
 }
 

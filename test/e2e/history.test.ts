@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { openApp } from '../app'
+import { createWallet } from '../wallet'
+
+type Page = Awaited<ReturnType<typeof openApp>>['page']
+
+const openCoin = (page: Page, coin: string) => page.getByRole('button', { name: coin }).first().click()
+const back = (page: Page) => page.getByRole('button', { name: 'Back' }).click()
+
+/** From a token's home: the coin's own history then is asked for the first time when it is looked at. */
+async function addressAt(page: Page, token: string): Promise<string> {
+  await openCoin(page, token)
+  const copy = page.getByRole('button', { name: 'Copy the address' })
+  const address = (await copy.getAttribute('aria-label'))!.split(' ').at(-1)!
+  await back(page)
+  await copy.waitFor({ state: 'detached' })
+  return address
+}
+
+/** More than the servers give at once. */
+const PAYMENTS = 35
+
+/** Scrolls as a thumb does, until the oldest payment has come. */
+async function scrollToOldest(page: Page, amount: string) {
+  const oldest = page.locator('.tx', { hasText: amount }).last()
+  const scroll = async () => {
+    await page.locator('.tx').last().hover()
+    await page.mouse.wheel(0, 2000)
+    return oldest.isVisible()
+  }
+  await expect.poll(scroll, { timeout: 30_000, interval: 300 }).toBe(true)
+  return oldest
+}
+
+test('the ETH history pages back to the first payment and shows its details', async () => {
+  const evm = evmServer()
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
+  const { page } = app
+  await createWallet(app)
+  const address = await addressAt(page, 'USDT (ERC20)')
+  for (let n = 1; n <= PAYMENTS; n++) await evm.pay(address, { coin: `${n}.5`, token: '0' })
+
+  await openCoin(page, 'ETH Ethereum')
+  await page.getByText(`+${PAYMENTS}.5`).waitFor()
+  const first = await scrollToOldest(page, '+1.5')
+  await first.click()
+  await page.getByRole('heading', { name: 'Transaction' }).waitFor()
+  const client = await evm.client()
+  const [hash] = (await client.getBlock({ blockNumber: (await client.getBlockNumber()) - BigInt(PAYMENTS - 1) }))
+    .transactions
+  const details = (await page.locator('.page').last().textContent())!
+  expect(details).toContain(hash)
+  expect(details).toContain(address)
+  expect(details).toContain('Gas used21000')
+  await evm.close()
+})
+
+test('the TRX history pages back to the first payment and shows what it cost', async () => {
+  const tron = tronServer()
+  const app = await openApp({ servers: { '/api/trx/v2': tron.handle } })
+  const { page } = app
+  await createWallet(app)
+  const address = await addressAt(page, 'USDT (TRC20)')
+  for (let n = 1; n <= PAYMENTS; n++) await tron.pay(address, { coin: `${n}.5`, token: '0' })
+
+  await openCoin(page, 'TRX')
+  await page.getByText(`+${PAYMENTS}.5`).waitFor()
+  const first = await scrollToOldest(page, '+1.5')
+  await first.click()
+  await page.getByRole('heading', { name: 'Transaction' }).waitFor()
+  const details = await page.locator('.page').last().textContent()
+  expect(details).toContain(address)
+  expect(details).toContain('Bandwidth')
+  await tron.close()
+})

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { QRScanMgr } from '@core/globals'
+import { openApp } from '../app'
+import { readCode } from '../peers/readCode'
+import { createWallet } from '../wallet'
+import { openWorld } from '../world'
+
+test('another reader gets the address, and what is asked for, from the codes on the screen', async () => {
+  const app = await openApp()
+  const { page } = app
+  await createWallet(app)
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  const label = await page.getByRole('button', { name: 'Copy the address' }).getAttribute('aria-label')
+  const address = label!.split(' ').at(-1)!
+  await page.getByRole('button', { name: 'Receive' }).click()
+  const code = page.locator('.page').last().locator('.qr')
+  await page.getByRole('heading', { name: 'My ETH address' }).waitFor()
+  expect(await readCode(await code.screenshot())).toBe(address)
+
+  await page.getByRole('button', { name: 'Set amount' }).click()
+  await page.getByRole('textbox', { name: 'Amount' }).fill('0.25')
+  await openWorld()
+  const read = async () => QRScanMgr.PaymentQRManager.decodeQRString(await readCode(await code.screenshot()))
+  const tx = { BelongToChain: 'Ethereum', ToAddress: address, Amount: '250000000000000000' }
+  await expect.poll(read).toEqual({ function: 'tx', tx })
+})
