@@ -60,7 +60,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
   override componentDidMount(): void {
     super.componentDidMount()
     this.setState({ selectNonce: String(this.Token.Nonce ?? 0) })
-    if (!this.props.txInfo) this.estimate()
+    if (!this.isValidateAddress(this.props.txInfo?.ToAddress ?? '')) this.estimate()
   }
 
   protected override amountRule(): AmountRule {

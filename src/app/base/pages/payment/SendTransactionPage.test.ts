@@ -36,6 +36,7 @@ function open(changes: object = {}) {
   }) as BlockchainTransaction
   const page = new SendTransactionPage({ PopBackFunc: vi.fn() })
   page.refreshPage = () => {}
+  page.didMount = true
   page.state = { WillSendTransaction: transaction }
   page.transactionWallet = wallet
   return { page, transaction }
@@ -90,7 +91,9 @@ test('the refusal of a second attempt takes nothing back: the first may have arr
   const refused: SendReply = { error: true, message: 'refused', data: null }
   broadcast.mockImplementationOnce((answer) => answer({ ...refused, isUncertain: true }))
   broadcast.mockImplementation((answer) => answer(refused))
-  await page._sendCoinTransaction(transaction)
-  await page._sendCoinTransaction(transaction)
+  const done = vi.fn()
+  await page._sendCoinTransaction(transaction, done)
+  await page._sendCoinTransaction(transaction, done)
   expect(coin.Transactions).toEqual([transaction])
+  for (const [reply] of done.mock.calls) expect(reply).toMatchObject({ error: true, isUncertain: true })
 })

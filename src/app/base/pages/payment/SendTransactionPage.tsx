@@ -107,7 +107,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     this.cleanDelayTimer(this.watchdog)
     this.watchdog = this.runDelay(() => {
       if (!this.endSending()) return
-      this.toastMessage(`${_t('sendTxPage.sendTimeout')}(sc${this.sendingStepCode})`, 1000)
+      this.toastMessage(`${_t('sendTxPage.sendTimeout')}(sc${this.sendingStepCode})`, 3000)
     }, SEND_LIMIT)
   }
   /** False when somebody else has ended it before. */
@@ -167,9 +167,10 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
 
   _tryToSendTransaction(transaction: BlockchainTransaction): void {
     const send = (showData: boolean) =>
-      void this._sendCoinTransaction(transaction, ({ error, message, data }) => {
-        if (!error) this._sendTxSuccessAlert(transaction)
-        else this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message)
+      void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
+        if (!error) return this._sendTxSuccessAlert(transaction)
+        const title = isUncertain ? _t('sendTxPage.warning') : undefined
+        this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message, title)
       })
     if (transaction.Remarks !== EXCHANGE) return send(true)
     if (!transaction.T2TExchangeOrder) return this._sendTxErrorAlert('Miss t2t order in transaction.')
@@ -209,7 +210,8 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       transaction.saveToDataBase()
     }
     this.sendingStepCode = 8
-    done(reply)
+    const mayBeOut = reply.isUncertain || !!this._checkTxDuplicate(transaction)
+    done(reply.error && mayBeOut ? { ...reply, message: _t('sendTxPage.noAnswer'), isUncertain: true } : reply)
   }
 
   /** Payments of several keys keep their order until the network has taken them. */
@@ -248,7 +250,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     transaction.feedbackSendResult(true)
     this.sendingStepCode = 7
     if (!coin) return
-    RedEvave.CurrentWallet = this.transactionWallet
+    if (this.didMount) RedEvave.CurrentWallet = this.transactionWallet
     let sent = transaction
     if (this.isShared(coin) && coin.sendTxSucces) {
       sent = coin.sendTxSucces(transaction, id)
@@ -262,6 +264,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
 
   _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
+    if (!this.didMount) return // the user has gone on to something else: the payment is in its coin's history
     this.endSending()
     this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
     const { PopBackFunc } = this.props
@@ -272,9 +275,9 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       setTimeout(() => sendAppEvent(APP_EVENT.hadSendTransaction, transaction), 300)
     }, 1100)
   }
-  _sendTxErrorAlert(text: string): void {
+  _sendTxErrorAlert(text: string, title = _t('sendTxPage.notSent')): void {
     this.endSending()
-    this.showAlert(_t('sendTxPage.notSent'), text)
+    this.showAlert(title, text)
   }
 
   // The receiver's address once more, from another source
