@@ -33,6 +33,7 @@ export class WalletDetailInfoPage extends Base {
         <div className="card">
           {this.renderPinCodeCell()}
           {this.renderBackupCell()}
+          {this.renderCardPasswordCell()}
         </div>
         <div className="card destroys">
           <ListCell

@@ -51,6 +51,8 @@ export interface CardWallet extends WalletAccount {
 export interface CardReader {
   /** Ends with `GetCardWalletInfo`. */
   startReadNFCCardWallet(walletID: string | null, listener: Listener): void
+  /** Only asks whether the user knows the card's password. Ends with `CardWalletPwCorrect`. */
+  startVerifyNFCCardPassword(walletID: string, listener: Listener): void
   /** The card alone, without password and server. Ends with `GetCardData`. */
   startReadNFCCardData(listener: Listener): void
   stopReadingNFCCardWallet(): void

@@ -97,6 +97,7 @@ export const wallets = {
       '至少 10 個字元，包含三種類型',
       '10 文字以上、3 種類以上',
     ],
+    passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [
       'The password locks this phone’s copy and is part of your keys. Nobody can reset it: keep it with the twelve words.',
       '密码用于锁住这部手机上的数据，也是密钥的一部分。没有人能重置它：请与十二个助记词一起保管。',
@@ -300,5 +301,8 @@ export const wallets = {
       '您可以隨時重新觀察該地址。',
       'このアドレスはいつでもまた閲覧できます。',
     ],
+  },
+  settingPage: {
+    changeDUDWalletPw: ['Change the card password', '修改卡片密码', '修改卡片密碼', 'カードのパスワードを変更'],
   },
 } as const satisfies Texts

@@ -329,6 +329,7 @@ export class NavBarPage<P = object, S = object> extends BasePage<P & NavBarProps
 
   protected override frame(): ReactNode {
     const { showNavBar = true } = this.props
+    const title = this.renderNavigationTitle()
     const below = this.renderHeader()
     const foot = this.renderFoot()
     return (
@@ -337,7 +338,7 @@ export class NavBarPage<P = object, S = object> extends BasePage<P & NavBarProps
           <header className={below ? 'header deep' : 'header'}>
             <div className="bar">
               {this.navigationLeftButton()}
-              <h1>{this.renderNavigationTitle()}</h1>
+              <h1 hidden={!title}>{title}</h1>
               {this.navigationRightButton()}
             </div>
             {below}

@@ -2,7 +2,9 @@ import { Delete } from 'lucide-react'
 import { useImperativeHandle, useState, type Ref } from 'react'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { _t } from '@core/globals'
+import { usePage } from './BasePage'
 import { useBack } from './navigation'
+import { readCard } from './readCard'
 
 export const RESULT = { PINCODEVIEW_SUCCESS: 0, PINCODEVIEW_CANCEL: 1, PINCODEVIEW_FORGET: 2 } as const
 type Result = (typeof RESULT)[keyof typeof RESULT]
@@ -28,6 +30,7 @@ const LENGTH = 6
 
 /** Takes a PIN of six digits and hands it over: whoever opens the pad knows whether it is right. */
 export function PinCodeView({ ref, full }: { ref: Ref<PinCodePad>; full?: boolean }) {
+  const page = usePage()
   const [options, setOptions] = useState<Options | null>(null)
   const [typed, setTyped] = useState('')
   const open = (next: Options | null) => {
@@ -38,8 +41,13 @@ export function PinCodeView({ ref, full }: { ref: Ref<PinCodePad>; full?: boolea
     showInputPinCodeView: (next = {}) => open(next),
     hideInputPinCodeView: () => open(null),
     async verifyWalletAccountPassword(wallet) {
-      if (wallet.WalletType === 'DUD') return Promise.reject() // the card must be read for it
-      await wallet.verifyWalletAccountPassword()
+      if (wallet.WalletType !== 'DUD') return void (await wallet.verifyWalletAccountPassword())
+      const busy = _t('bindZEVaduWalletPage.scanButton')
+      const isOwner = await readCard(page, 'CardWalletPwCorrect', busy, (reader, listener) =>
+        reader.startVerifyNFCCardPassword(wallet.WalletID, listener),
+      )
+      page.hideActivityToast()
+      if (!isOwner) return Promise.reject()
     },
   }))
 

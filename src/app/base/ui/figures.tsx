@@ -37,6 +37,13 @@ export function Address({ text }: { text: string }) {
   )
 }
 
+/** The number that is printed on a key card. */
+export const cardNumber = (id: string): string =>
+  id
+    .slice(0, 16)
+    .match(/.{1,4}/g)
+    ?.join(' ') ?? ''
+
 /** For lists alone: whoever pays must see the whole address. */
 export const shortAddress = (address: string): string => Tools.ellipsizeStrMiddle(address, 6, 4, '…')
 

@@ -22,7 +22,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RouteName } from '../../routes'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
-import { Amount } from '../../ui/figures'
+import { Amount, cardNumber } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { PinCodeView, RESULT, type PinCodePad } from '../../ui/PinCodeView'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
@@ -330,9 +330,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
         {below}
         {CardID && (
           <button type="button" className="chip" onClick={() => void this.copy(CardID)}>
-            {CardID.slice(0, 16)
-              .match(/.{1,4}/g)
-              ?.join(' ')}
+            {cardNumber(CardID)}
             <Copy />
           </button>
         )}

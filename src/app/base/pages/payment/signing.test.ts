@@ -29,6 +29,7 @@ beforeEach(async () => {
   const reader: CardReader = {
     startReadNFCCardWallet: (_, listener) => listener({ error: false, message: 'GetCardWalletInfo', data: card() }),
     startReadNFCCardData: (listener) => listener({ error: false, message: 'GetCardData', data: card() }),
+    startVerifyNFCCardPassword() {},
     stopReadingNFCCardWallet() {},
     mainTokenFromCardCoreData: async () => held as object as CardToken,
     tokenListFromCardCoreData: async () => [held as object as CardToken],

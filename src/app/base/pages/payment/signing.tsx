@@ -8,7 +8,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { mnemonicToSeed } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage, type Page } from '../../ui/BasePage'
-import { readCard } from './readCard'
+import { readCard } from '../../ui/readCard'
 
 /** Forms of one family share the wording of their messages. */
 export type FormTexts = 'paymentETHPage' | 'paymentBTCPage' | 'paymentXRPPage'

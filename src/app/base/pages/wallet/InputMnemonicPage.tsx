@@ -4,6 +4,7 @@ import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type MnemonicLanguage, normalizeMnemonic } from '@nk/blockchain/wallet/mnemonic'
+import { platform } from '@platform'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
@@ -117,7 +118,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   async firstPasteMnemonic() {
     if (!this.isFirstFocus) return
     this.isFirstFocus = false
-    const text = await navigator.clipboard?.readText().catch(() => '') // not allowed: then the user pastes
+    const text = await platform.clipboard.peek()
     if (text && this.didMount) this.take(text)
   }
 

@@ -5,7 +5,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
-import { isPasswordValid } from './passwordRule'
+import { isPasswordValid, LONGEST } from './passwordRule'
 
 const creation = {
   texts: 'createWalletPage',
@@ -49,6 +49,11 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   isPasswordValid(password: string): boolean {
     return isPasswordValid(password, this.variant.symbols)
   }
+  /** A field that cut a pasted password would make a wallet that its owner can't open. */
+  private whyWrong(password: string): string | false {
+    if (password === '' || this.isPasswordValid(password)) return false
+    return _t(password.length > LONGEST ? 'createWalletPage.passwordTooLong' : 'createWalletPage.passwordRule')
+  }
   isPasswordConfirmed(): boolean {
     const { inputPassword, inputConfirmPassword } = this.state
     return inputPassword === inputConfirmPassword && this.isPasswordValid(inputPassword)
@@ -57,7 +62,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   override renderPage() {
     const { texts } = this.variant
     const { inputName, inputPassword, inputConfirmPassword } = this.state
-    const secret = { type: 'password', autoComplete: 'new-password', maxLength: 30 } as const
+    const secret = { type: 'password', autoComplete: 'new-password' } as const
     return (
       <>
         <TextInputA
@@ -75,7 +80,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
           label={_t(`${texts}.passwordTips`)}
           placeholder={_t(`${texts}.passwordInputTips`)}
           value={inputPassword}
-          wrong={inputPassword !== '' && !this.isPasswordValid(inputPassword) && _t('createWalletPage.passwordRule')}
+          wrong={this.whyWrong(inputPassword)}
           onChangeText={(text) => this.setState({ inputPassword: text })}
         />
         <TextInputA

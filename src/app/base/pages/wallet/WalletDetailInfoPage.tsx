@@ -1,17 +1,20 @@
 import { Button } from 'antd-mobile'
-import { Fingerprint, KeyRound, Lock, PenLine, QrCode } from 'lucide-react'
+import { Fingerprint, KeyRound, Lock, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, AppConfig, RedEvave, RNBiometricsManager, StoreMgr } from '@core/globals'
+import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { platform } from '@platform'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, ListCell, SwitcherListCell } from '../../ui/controls'
+import { cardNumber } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { type PinCodePad, PinCodeView, RESULT } from '../../ui/PinCodeView'
 import { textPrompt } from '../../ui/prompts'
 import { QRCode } from '../../ui/qr'
+import { readCard } from '../../ui/readCard'
 import { Sheet } from '../../ui/sheets'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { accountCodeOf } from './accountCode'
@@ -40,8 +43,16 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   override state = { hasPinCode: !!this.wallet.PinCode, hasBiometricsPay: this.wallet.BiometricsPay }
   private readonly pad = createRef<PinCodePad>()
 
+  override componentDidMount() {
+    super.componentDidMount()
+    if (this.isOnCard) this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+  }
+
   protected get wallet(): WalletAccount {
     return this.props.wallet
+  }
+  private get isOnCard(): boolean {
+    return this.wallet.WalletType === 'DUD'
   }
   override renderNavigationTitle() {
     return _t('assetHomePage.setting')
@@ -77,6 +88,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
         <div className="card">
           {this.renderQRCodeCell()}
           {this.renderBackupCell()}
+          {this.renderCardPasswordCell()}
           {this.renderPinCodeCell()}
           {AppConfig.isSupportBiometricsPay && this.wallet instanceof HDWallet && (
             <SwitcherListCell
@@ -100,9 +112,11 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     )
   }
 
-  /** How the device names the wallet, where the keys are on one. */
+  /** How the device or the card names the wallet whose keys it keeps. */
   protected walletID(): string | null {
-    return this.wallet.WalletType === 'Cold' ? this.wallet.WalletID : null
+    const { WalletType, WalletID, CardID } = this.wallet
+    if (WalletType === 'DUD') return cardNumber(CardID ?? '')
+    return WalletType === 'Cold' ? WalletID : null
   }
   private renderQRCodeCell() {
     const show = () =>
@@ -117,9 +131,14 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     return <ListCell icon={QrCode} title={_t('manageWalletPage.showAccountCode')} onPress={show} />
   }
   protected renderBackupCell() {
-    if (!(this.wallet instanceof HDWallet)) return null
-    const backUp = () => void this.prepareHDWalletMnemonic()
+    if (!(this.isOnCard || this.wallet instanceof HDWallet)) return null
+    const backUp = () => void (this.isOnCard ? this.prepareCardWalletMnemonic() : this.prepareHDWalletMnemonic())
     return <ListCell icon={KeyRound} title={_t('manageWalletPage.backupMnemonic')} onPress={backUp} />
+  }
+  protected renderCardPasswordCell() {
+    if (!this.isOnCard || !UIMgr.hasPage('ChangeDUDWalletPwPage')) return null
+    const change = () => void this.onChangeDUDWalletPwButtonClicked()
+    return <ListCell icon={RectangleEllipsis} title={_t('settingPage.changeDUDWalletPw')} onPress={change} />
   }
   protected renderPinCodeCell() {
     if (!AppConfig.isSupportPincode) return null
@@ -213,6 +232,25 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
       if (Mnemonic) this.pushPage('BackupMnemonicPage', { Mnemonic })
       else this.showAlert(_t('manageWalletPage.recoverFail'), _t('manageWalletPage.recoverFailMsg'))
     }, 100)
+  }
+
+  async prepareCardWalletMnemonic() {
+    const card = await this.readCard()
+    if (card?.Mnemonic) this.pushPage('BackupMnemonicPage', { Mnemonic: card.Mnemonic })
+    else if (card) this.showAlert(_t('requestNFCSignPage.scanInvalidData'), _t('requestNFCSignPage.scanInvalidDataMsg'))
+  }
+  async onChangeDUDWalletPwButtonClicked() {
+    const cardCore = await this.readCard()
+    if (cardCore) this.pushPage('ChangeDUDWalletPwPage', { cardCore })
+  }
+  /** With the card's password. Null after a failure, of which the user knows. */
+  private async readCard(): Promise<WalletCardCore | null> {
+    const busy = _t('bindZEVaduWalletPage.scanButton')
+    const card = await readCard<WalletCardCore>(this, 'GetCardWalletInfo', busy, (reader, listener) =>
+      reader.startReadNFCCardWallet(this.wallet.WalletID, listener),
+    )
+    this.hideActivityToast()
+    return card
   }
 
   // PIN. The switch shows at once what was asked for, and in the end what is stored

@@ -8,12 +8,11 @@ import { UIMgr } from '../../ui/navigation'
 export function makeWallet(page: Page, make: () => Promise<WalletAccount>, texts: { busy: TextKey; failure: TextKey }) {
   const run = async () => {
     try {
-      const bindWallet = await make()
+      const bindWallet = await make() // the busy toast stays: another tap would make another wallet
       page.runDelay(() => UIMgr.jump('tabAssessmentHome', { bindWallet }), 200)
     } catch (error) {
-      page.showAlert(_t(texts.failure), error instanceof Error ? error.message : String(error))
-    } finally {
       page.hideActivityToast()
+      page.showAlert(_t(texts.failure), error instanceof Error ? error.message : String(error))
     }
   }
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard

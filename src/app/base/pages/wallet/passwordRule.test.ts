@@ -10,6 +10,8 @@ test.each([
   ['aaaaaaaaa-', true],
   ['11111 1111', true],
   ['aaaaaaaaa?', false],
+  ['Aaaaaaaaa1'.repeat(3), true],
+  ['Aaaaaaaaa1'.repeat(3) + 'a', false],
 ])('%s: %s', (password, valid) => {
   expect(isPasswordValid(password, '!@#$%^&*?')).toBe(valid)
 })

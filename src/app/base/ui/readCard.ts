@@ -1,6 +1,6 @@
 import { _t, Android, DUDWallet } from '@core/globals'
 import type { CardReader, CardReport } from '@nk/blockchain/card/reader'
-import type { Page } from '../../ui/BasePage'
+import type { Page } from './BasePage'
 
 /** Alerts after a failed read, by report. Each text has a second one with "Msg" behind it. */
 const alerts = {
@@ -18,7 +18,7 @@ const isAlert = (message: string): message is keyof typeof alerts => Object.hasO
  */
 export function readCard<T>(
   page: Page,
-  result: 'GetCardWalletInfo' | 'GetCardData',
+  result: 'GetCardWalletInfo' | 'GetCardData' | 'CardWalletPwCorrect',
   busy: string,
   start: (reader: CardReader, listener: (report: CardReport) => void) => void,
 ): Promise<T | null> {
