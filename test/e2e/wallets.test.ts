@@ -117,7 +117,7 @@ test('a coin is moved by a long press, and stays there', async () => {
   await app.page.locator('.moved').waitFor()
   for (let part = 0; part <= 1; part += 0.125)
     await touch('touchMove', { x, y: first.y + 20 + part * (last.y - first.y) })
-  const pulled = app.page.locator('.adm-pull-to-refresh-head').first()
+  const pulled = app.page.locator('.pull-head').first()
   expect((await pulled.boundingBox())?.height).toBe(0) // the list stays where it is
   await touch('touchEnd')
   await expect.poll(order).toEqual(['ETH', 'TRX', 'BTC'])

@@ -1,10 +1,88 @@
-import { PullToRefresh, SpinLoading, type PullToRefreshProps } from 'antd-mobile'
+import { useEffect, useRef, type ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { Spinner } from './Spinner'
 
-type Props = Pick<PullToRefreshProps, 'onRefresh' | 'disabled' | 'children'> & { refreshingText?: string }
+interface Props {
+  /** The spinner stays until the promise settles. */
+  onRefresh(): Promise<unknown>
+  disabled?: boolean
+  refreshingText?: string
+  children: ReactNode
+}
 
-/** What is pulled down shows a spinner until the promise settles. */
-export function PullRefresh({ refreshingText = _t('common.refreshing'), ...rest }: Props) {
-  const spinner = <SpinLoading style={{ '--size': '20px' }} aria-label={refreshingText} />
-  return <PullToRefresh {...rest} completeDelay={0} renderText={(status) => status !== 'complete' && spinner} />
+const HEAD = 44
+const ENOUGH = 56 // pulled this far, it refreshes
+
+/** What stands at its top is pulled down by a finger or the mouse to refresh. */
+export function PullRefresh({ onRefresh, disabled, refreshingText = _t('common.refreshing'), children }: Props) {
+  const box = useRef<HTMLDivElement>(null)
+  const head = useRef<HTMLDivElement>(null)
+  const latest = useRef(onRefresh)
+  useEffect(() => void (latest.current = onRefresh))
+  useEffect(() => {
+    if (disabled || !box.current || !head.current) return
+    return followPull(box.current, head.current, () => latest.current())
+  }, [disabled])
+  return (
+    <div ref={box} className="pull">
+      <div ref={head} className="pull-head" role="status" aria-label={refreshingText}>
+        <Spinner />
+      </div>
+      {children}
+    </div>
+  )
+}
+
+type Pull = TouchEvent | MouseEvent
+const pointOf = (event: Pull) => ('touches' in event ? event.touches[0] : event)
+const isLongPress = (start: Pull, now: Pull) => now.type === 'mousemove' && now.timeStamp - start.timeStamp > 250
+
+function followPull(box: HTMLElement, head: HTMLElement, refresh: () => Promise<unknown>): () => void {
+  let isRefreshing = false
+  const show = (height: number) => head.style.setProperty('height', `${height}px`)
+
+  const onStart = (start: Pull) => {
+    const from = pointOf(start)
+    const isAtTop = (box.closest('.body')?.scrollTop ?? 0) <= 0
+    if (isRefreshing || !isAtTop || !from) return
+    const [move, end] = 'touches' in start ? (['touchmove', 'touchend'] as const) : (['mousemove', 'mouseup'] as const)
+    const listening = new AbortController()
+    const { signal } = listening
+    let pulled = 0
+
+    const onMove = (event: Pull) => {
+      const point = pointOf(event)
+      if (!point) return
+      const [x, y] = [point.clientX - from.clientX, point.clientY - from.clientY]
+      if (pulled === 0 && (y < Math.abs(x) || isLongPress(start, event))) return listening.abort() // scrolls, swipes, moves a row
+      if (event.cancelable) event.preventDefault()
+      pulled = Math.max(y / 2, 1)
+      box.classList.add('held')
+      show(pulled)
+    }
+    const onEnd = async () => {
+      listening.abort()
+      setTimeout(() => box.classList.remove('held')) // after the mouse's click
+      if (pulled < ENOUGH) return show(0)
+      isRefreshing = true
+      show(HEAD)
+      await refresh().catch(() => {}) // whoever refreshes tells the user
+      isRefreshing = false
+      show(0)
+    }
+    box.addEventListener(move, onMove, { passive: false, signal })
+    addEventListener(end, onEnd, { signal })
+    addEventListener('touchcancel', onEnd, { signal })
+  }
+
+  const listening = new AbortController()
+  const { signal } = listening
+  box.addEventListener('touchstart', onStart, { passive: true, signal })
+  box.addEventListener('mousedown', onStart, { signal })
+  // A pull by mouse ends with a click, which must press nothing
+  box.addEventListener('click', (event) => box.classList.contains('held') && event.stopPropagation(), {
+    capture: true,
+    signal,
+  })
+  return () => listening.abort()
 }

@@ -1,5 +1,4 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { SpinLoading } from 'antd-mobile'
 import {
   memo,
   useCallback,
@@ -14,6 +13,7 @@ import {
 import { _t } from '@core/globals'
 import { ListRefresh, RefreshState } from './ListRefresh'
 import { PullRefresh } from './PullRefresh'
+import { Spinner } from './Spinner'
 
 export { RefreshState }
 
@@ -159,7 +159,7 @@ export function RefreshFooter({ state, onRetryLoading }: { state: RefreshState; 
   if (state === RefreshState.Idle) return null
   return (
     <div className="list-foot">
-      {state === RefreshState.Refreshing && <SpinLoading style={{ '--size': '20px' }} />}
+      {state === RefreshState.Refreshing && <Spinner />}
       {state === RefreshState.CanLoadMore && <small>{_t('refreshList.canLoadMore')}</small>}
       {state === RefreshState.NoMoreData && <small>{_t('refreshList.noMoreData')}</small>}
       {state === RefreshState.Failure && (

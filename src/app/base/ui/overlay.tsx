@@ -1,6 +1,7 @@
-import { Mask, Popup, ProgressCircle, SpinLoading } from 'antd-mobile'
 import { useSyncExternalStore, type ReactNode } from 'react'
 import { useBack } from './navigation'
+import { Popup } from './Popup'
+import { Spinner } from './Spinner'
 
 export const ToastPosition = { TOP: 0, CENTER: 1, BOTTOM: 2 } as const
 export type ToastPosition = (typeof ToastPosition)[keyof typeof ToastPosition]
@@ -44,32 +45,28 @@ export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void
         <div className="toast-layer" role="status" onClick={onTouch}>
           {busy && (
             <div className="toast busy">
-              <SpinLoading color="currentColor" />
+              <Spinner />
               {busy.text}
             </div>
           )}
           {messageVisible && message && <div className={`toast ${places[message.position]}`}>{message.text}</div>}
         </div>
       )}
-      <Mask visible={progress !== null} getContainer={null}>
-        <div className="progress">
-          {typeof progress === 'number' ? (
-            <ProgressCircle percent={progress * 100}>{Math.round(progress * 100)}%</ProgressCircle>
-          ) : (
-            <SpinLoading color="currentColor" />
-          )}
+      {progress !== null && (
+        <div className="mask progress" role="status">
+          {typeof progress === 'number' ? <progress value={progress} /> : <Spinner />}
+          {typeof progress === 'number' && `${Math.round(progress * 100)}%`}
         </div>
-      </Mask>
+      )}
       <Popup
         visible={sheetOpen}
-        getContainer={null}
         onMaskClick={closeSheet}
         afterClose={() => {
           const { afterSheet } = of.shown
           of.set({ sheet: null, afterSheet: undefined })
           afterSheet?.()
         }}
-        bodyStyle={{ height: sheet?.height }}
+        height={sheet?.height}
       >
         {sheet?.content}
       </Popup>

@@ -1,6 +1,8 @@
-import { Dialog, Input, type DialogProps } from 'antd-mobile'
+import { Dialog, Input, reduceMotion, type DialogProps } from 'antd-mobile'
 import { _t, type AlertButton } from '@core/globals'
 import { UIMgr } from './navigation'
+
+if (globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) reduceMotion()
 
 /** A dialog over the whole app. Back presses its cancel button, or closes a notice. */
 function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, buttons: AlertButton[]): () => void {

@@ -1,4 +1,4 @@
-import { ConfigProvider, reduceMotion, unstableSetRender } from 'antd-mobile'
+import { ConfigProvider, unstableSetRender } from 'antd-mobile'
 import enUS from 'antd-mobile/es/locales/en-US'
 import jaJP from 'antd-mobile/es/locales/ja-JP'
 import zhCN from 'antd-mobile/es/locales/zh-CN'
@@ -9,7 +9,6 @@ import { AppLanguage, install } from '@core/globals'
 import { pages, routeNames } from '../routes'
 import { answerSystemBack } from './back'
 import { PageStack, UIMgr } from './navigation'
-import { passwordPrompt, showAlert } from './prompts'
 import { DrawerHomePage } from './tabs'
 import './look.css'
 import './kit.css'
@@ -32,8 +31,12 @@ function Root() {
   )
 }
 
+/** The kit's dialogs come after the first screen. */
+const loadPrompts = () => import('./prompts')
+
 /** So that later pages open at once, and without a connection. */
 async function loadPages() {
+  await loadPrompts().catch(() => {})
   await AppLanguage.loadAll().catch(() => {})
   for (const name of routeNames) {
     await new Promise((resolve) => setTimeout(resolve, 100))
@@ -51,16 +54,18 @@ function blurField({ target }: Event) {
 /** Draws the app. The services must be there. */
 export function drawRoot(element: HTMLElement): void {
   UIMgr.pages = pages
-  install({ Alert: showAlert, passwordPrompt })
+  install({
+    Alert: async (...question) => (await loadPrompts()).showAlert(...question),
+    passwordPrompt: async (...question) => (await loadPrompts()).passwordPrompt(...question),
+  })
   // Without it the kit's dialogs stay invisible under React 19
   unstableSetRender((node, container) => {
     const root = createRoot(container)
     root.render(node)
     return async () => root.unmount()
   })
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) reduceMotion()
   answerSystemBack()
   addEventListener('pointerdown', blurField, { passive: true })
   createRoot(element).render(<Root />)
-  setTimeout(loadPages, 3000)
+  setTimeout(loadPages, 2000)
 }

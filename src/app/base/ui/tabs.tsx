@@ -1,10 +1,10 @@
-import { Popup } from 'antd-mobile'
 import { ArrowLeftRight, Compass, LayoutGrid, MessageCircle, Wallet, type LucideIcon } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import type { TextKey } from '../texts'
 import { PageBoundary } from './PageBoundary'
+import { Popup } from './Popup'
 import { useAppEvent } from './BasePage'
 import { isTab, RoutePage, UIMgr, useBack, type Tab } from './navigation'
 
@@ -71,7 +71,7 @@ export function DrawerHomePage() {
           })}
         </div>
       </nav>
-      <Popup position="left" visible={drawer} onMaskClick={UIMgr.drawerClose} bodyClassName="drawer">
+      <Popup position="left" visible={drawer} onMaskClick={UIMgr.drawerClose}>
         <RoutePage scene={{ id, name: 'DrawerMenuPage', params: {} }} />
       </Popup>
     </>

@@ -1,4 +1,3 @@
-import { SpinLoading } from 'antd-mobile'
 import { ReceiptText } from 'lucide-react'
 import { useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
@@ -10,6 +9,7 @@ import { EmptyView } from '../../ui/controls'
 import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
 import { useListLoad } from '../../ui/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
+import { Spinner } from '../../ui/Spinner'
 
 const LIMIT = 30_000
 const FIRST_ROWS = 30
@@ -116,7 +116,7 @@ async function olderPage(token: BlockChainCoin): Promise<void> {
 
 const Loading = () => (
   <div className="empty">
-    <SpinLoading color="primary" />
+    <Spinner />
   </div>
 )
 const NoTransactions = () => (

@@ -1,4 +1,3 @@
-import { Popup } from 'antd-mobile'
 import { ArrowLeft, ArrowRight, ChevronLeft, CircleStop, Ellipsis, RotateCw, X } from 'lucide-react'
 import { createRef, type CSSProperties, type ReactNode } from 'react'
 import { _t, AppConfig, iOS } from '@core/globals'
@@ -7,6 +6,7 @@ import type { WebView } from '../../../../platform/webView'
 import { BasePage, type NavBarProps } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
+import { Popup } from '../../ui/Popup'
 import './webPage.css'
 
 export interface WebPageProps extends NavBarProps {
@@ -169,7 +169,6 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <div ref={this.place} className="web-view" />
         <Popup
           visible={showPopOutView}
-          getContainer={null}
           onMaskClick={() => this.onPopViewCancelButtonClicked()}
           afterClose={() => (this.PopViewPage = null)}
         >

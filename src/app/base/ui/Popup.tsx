@@ -1,0 +1,39 @@
+import { useEffect, useRef, useState, type ReactNode } from 'react'
+
+interface Props {
+  visible: boolean
+  /** A sheet at the foot, or a drawer from the left. */
+  position?: 'bottom' | 'left'
+  height?: number
+  onMaskClick(): void
+  /** Once it has slid away. */
+  afterClose?(): void
+  children: ReactNode
+}
+
+const SLIDE = 260 // ms, as in look.css
+
+/** Slides in over what is below it. The first screen needs it, so it does without the kit's animation library. */
+export function Popup({ visible, position = 'bottom', height, onMaskClick, afterClose, children }: Props) {
+  const [present, setPresent] = useState(visible)
+  if (visible && !present) setPresent(true)
+  const latest = useRef(afterClose)
+  useEffect(() => void (latest.current = afterClose))
+  useEffect(() => {
+    if (visible || !present) return
+    const timer = setTimeout(() => {
+      setPresent(false)
+      latest.current?.()
+    }, SLIDE)
+    return () => clearTimeout(timer)
+  }, [visible, present])
+  if (!present) return null
+  return (
+    <div className={visible ? `popup ${position}` : `popup ${position} leaving`}>
+      <div className="mask" onClick={onMaskClick} />
+      <div className="popup-body" style={{ height }}>
+        {children}
+      </div>
+    </div>
+  )
+}
