@@ -11,33 +11,14 @@ import { tronServer } from '../../dev/tronServer/index.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { okuServer } from '../../dev/utxoServer/oku.ts'
 import { openApp } from '../app'
-import { createWallet, PASSWORD } from '../wallet'
+import { createWallet, type Payment, signPayment } from '../wallet'
 
 const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
 
 type App = Awaited<ReturnType<typeof openApp>>
-interface Payment {
-  /** The symbol in the wallet's list. */
-  coin: string
-  to: string
-  amount: string
-}
-
-/** Goes the user's way from the wallet tab to the signed payment. */
-async function sign({ page }: App, { coin, to, amount }: Payment): Promise<void> {
-  await page.getByRole('tab', { name: 'Wallet' }).waitFor()
-  await page.getByRole('button', { name: coin }).first().click()
-  await page.getByRole('button', { name: 'Send' }).click()
-  await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
-  await page.getByRole('textbox', { name: 'To', exact: true }).fill(to)
-  await page.getByRole('button', { name: 'Next' }).click()
-  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
-  await page.getByRole('button', { name: 'OK' }).click()
-  await page.getByRole('button', { name: 'Send now' }).waitFor()
-}
 /** Ends on the coin's home with the payment on top. */
 async function pay(app: App, payment: Payment): Promise<void> {
-  await sign(app, payment)
+  await signPayment(app, payment)
   await app.page.getByRole('button', { name: 'Send now' }).click()
   await app.page.locator('.tx').first().getByText(`−${payment.amount}`).waitFor()
 }
@@ -140,7 +121,7 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
   }
   const app = await openApp({ servers: { '/api/eth/v2': handle } })
   await createWallet(app)
-  await sign(app, { coin: 'ETH Ethereum', to: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f', amount: '1' })
+  await signPayment(app, { coin: 'ETH Ethereum', to: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f', amount: '1' })
   const { page } = app
   const send = page.getByRole('button', { name: 'Send now' })
   const ok = page.getByRole('button', { name: 'OK' })
