@@ -3,6 +3,7 @@ import type { Receipt } from '../../../../coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
 import { Alert, BlockchainDef, install } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '../../../../../test/world'
@@ -25,7 +26,7 @@ function coin(info: object, Balance: string) {
   const made = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address: other, Balance })
   return made!
 }
-const eth = () => coin({ Name: BlockchainDef.COIN_NAME.ETH }, '2000000000000000000')
+const eth = () => coin({ Name: BlockchainDef.COIN_NAME.ETH }, '2000000000000000000') as NorvikDAduriMainToken
 const usdt = () => coin(BlockchainDef.TOKEN_INFO.ERC20!.USDT!, '5000000')
 
 /** A coin whose balance is one unspent output, of a server that counts more than can be spent. */
@@ -183,6 +184,17 @@ test('a scanned request fills only the form of its own coin, and only when it wa
   expect(scan({ ContractAddress }, false)).toEqual(['', '', null, 0])
   expect(scan({})).toEqual(['', '', null, 1]) // ETH
   expect(scan({ ContractAddress, BelongToChain: 'Tron' })).toEqual(['', '', null, 1])
+})
+
+test('whoever asked for a payment hears of it, but not of one to somebody else', () => {
+  const SendFeedback = { OrderID: '1', Url: 'https://shop.example' }
+  const form = new PaymentETHPage({ token: eth(), txInfo: { ToAddress: other, SendFeedback } } as never)
+  const feedbackOf = (inputAddress: string) => {
+    const transaction = eth().createNewTransaction(other, '1')!
+    filled(form, { inputAddress })['note'](transaction)
+    return transaction.SendFeedback
+  }
+  expect([feedbackOf(other), feedbackOf('0x52908400098527886e0f7030069857d2e4169ee7')]).toEqual([SendFeedback, null])
 })
 
 const json = (fields: object) => JSON.stringify({ address: other, amount: '1.5', symbol: 'ETH', ...fields })

@@ -10,7 +10,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import type { ReceiptCode } from '../../../../coldwallet/qr/payment'
+import type { Receipt, ReceiptCode } from '../../../../coldwallet/qr/payment'
 import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, CoinIcon } from '../../ui/figures'
@@ -62,6 +62,14 @@ export const emptyForm: FormState = {
   selectFeeRate: 0,
   feeRateSliderSelected: 0,
 }
+
+/** What tells a token from others of its chain; empty for the chain's coin. */
+const tokenId = ({
+  InscriptionId,
+  PropertyID,
+  ContractAddress,
+}: Partial<Omit<Receipt, 'BelongToChain'>> | BlockChainCoin) =>
+  String(InscriptionId || PropertyID || ContractAddress || '').toLowerCase()
 
 /** The form of every payment: target, amount, balance, what the chain wants besides, fee, Next. */
 export abstract class PaymentPage<
@@ -231,11 +239,7 @@ export abstract class PaymentPage<
   _dealReceiptQRCode({ tx }: ReceiptCode): void {
     if (!this.takesScan()) return
     const { Token } = this
-    const isForToken =
-      tx.BelongToChain === Token.BelongToChain &&
-      Token.isSameAddress(tx.ContractAddress ?? 'none', Token.ContractAddress ?? 'none') &&
-      (tx.PropertyID ?? null) === Token.PropertyID &&
-      (tx.InscriptionId ?? null) === Token.InscriptionId
+    const isForToken = tx.BelongToChain === Token.BelongToChain && tokenId(tx) === tokenId(Token)
     if (!isForToken || !tx.Amount || !this.isValidateAddress(tx.ToAddress))
       return this.showAlert(_t(`${this.texts}.incorrectCoinType`), _t(`${this.texts}.incorrectCoinTypeMsg`))
     this.qrCodeTxInfo = tx
@@ -252,9 +256,12 @@ export abstract class PaymentPage<
 
   /** What the user and the request said of the payment. */
   protected note(transaction: BlockchainTransaction): void {
-    const { inputRemark } = this.state
+    const { inputRemark, inputAddress } = this.state
     if (inputRemark) transaction.Remarks = JSON.stringify({ textRemark: inputRemark })
-    transaction.SendFeedback = this.props.txInfo?.SendFeedback ?? this.qrCodeTxInfo?.SendFeedback ?? null
+    // Whoever asked for a payment must not hear of one to somebody else
+    const isPaid = (request: TxInfo | null | undefined) =>
+      !!request?.SendFeedback && request.ToAddress === (inputAddress || transaction.ToAddress)
+    transaction.SendFeedback = [this.props.txInfo, this.qrCodeTxInfo].find(isPaid)?.SendFeedback ?? null
   }
   /** Hands the payment to whoever signs for its wallet. */
   protected dispatchByWallet(transaction: BlockchainTransaction): void {
