@@ -3,6 +3,7 @@ import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
+import { fakeCamera } from '../peers/fakeCamera'
 import { type App, createWallet, PASSWORD, recoverWallet } from '../wallet'
 
 const WORDS = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
@@ -186,4 +187,23 @@ test('a PIN is set only when it was typed twice', async () => {
     await close(outcome)
     expect(await lock.isChecked()).toBe(isSet)
   }
+})
+
+test('an address that another phone shows is observed, and cannot pay', async () => {
+  const eth = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
+  const camera = fakeCamera()
+  const { page } = await openApp({ browser: camera.browser })
+  await page.getByRole('button', { name: 'Wallets' }).click()
+  await page.getByRole('button', { name: 'Observe an address' }).click()
+  await page.getByRole('button', { name: /^Coin/ }).click()
+  await page.locator('.adm-picker').getByText('ETH', { exact: true }).tap()
+  await page.locator('.adm-picker').getByText('Choose', { exact: true }).tap()
+
+  camera.see(JSON.stringify({ walletType: 'OBWallet', customName: 'Till', coinList: { btc: 'no address', eth } }))
+  await page.getByRole('button', { name: 'Scan' }).click()
+  await page.getByRole('button', { name: 'Observe it' }).click()
+  await page.getByRole('heading', { name: 'Till' }).waitFor()
+  await page.getByText('Ethereum ETH').click()
+  await page.getByText('0x9858…da94').waitFor()
+  expect(await page.getByRole('button', { name: 'Send' }).count()).toBe(0)
 })
