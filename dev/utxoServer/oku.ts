@@ -132,5 +132,7 @@ export function okuServer({ faucet = false, blockTime, height = 300_000 }: Optio
   const handle = serve(answers, () => {
     if (blockTime) clock ??= setInterval(mine, blockTime, 1).unref()
   })
-  return { handle, pay, reward, mine, close: () => clearInterval(clock) }
+  /** For the explorer. */
+  const newest = () => [...ledger.transactions.values()].toReversed()
+  return { handle, pay, reward, mine, newest, close: () => clearInterval(clock) }
 }
