@@ -70,6 +70,31 @@ test('clearing a coin deletes its history', () => {
   expect(coin).toMatchObject({ _BalanceCache: '0', Transactions: [], AddressIndex: 0 })
 })
 
+test('what has waited for a block for more than a day goes, neighbours included', () => {
+  const now = 1e12
+  const waiting = (Hash: string, age: number) => ({ ...row(Hash, now - 86_400_000 - age), isPoolTx: true })
+  coin.merge([waiting('0x01', 0), waiting('0x02', 1), waiting('0x03', 2), row('0x04', now - 9e7)])
+  coin.deleteExpiredTransaction(now)
+  expect(coin.Transactions.map(({ Hash }) => Hash)).toEqual(['0x01', '0x04', '0xbb', '0xaa'])
+  expect(rows.has('0x03')).toBe(false)
+})
+
+const hashes = (list: readonly BlockchainTransaction[]) => list.map(({ Hash }) => Hash)
+
+test('a long history is the same whether it is read bit by bit or at once', async () => {
+  coin.merge(Array.from({ length: 450 }, (_, n) => row(`0x1${n}`, n + 10)))
+  const again = () => new Coin({ Address: 'a', WalletID: coin.WalletID!, Transaction: coin._TransactionKeys })
+  const slowly = again()
+  expect(hashes(slowly.newestTransactions(3))).toEqual(['0x1449', '0x1448', '0x1447'])
+  const reading = slowly.readHistory()
+  slowly.merge([row('0xff', 1e6)]) // a reply overtakes it
+  await reading
+  const atOnce = again()
+  atOnce.merge([row('0xff', 1e6)])
+  expect(hashes(slowly.Transactions)).toEqual(hashes(atOnce.Transactions))
+  expect(slowly.Transactions).toHaveLength(453)
+})
+
 test('a failed refresh is repeated at once, a successful one answers from memory', async () => {
   const load = vi.fn(async () => 'loaded').mockRejectedValueOnce(new Error('no network'))
   const refresh = () => fresh(coin, 'BalanceUpdateTime', 1000, 5, () => 'remembered', load)

@@ -1,4 +1,4 @@
-import { ReceiptText } from 'lucide-react'
+import { ReceiptText, WifiOff } from 'lucide-react'
 import { useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
@@ -53,6 +53,7 @@ interface ListProps extends Props {
 function HistoryList(props: ListProps) {
   const { token, requestRefreshTokenInfos, ref, rowsOf, firstRowsOf = rowsOf } = props
   const [rows, setRows] = useState(() => firstRowsOf(token))
+  const [hasFailed, setFailed] = useState(false)
   const list = useRef<RefreshList>(null)
 
   const takeRows = () => setRows([...rowsOf(token)])
@@ -64,7 +65,11 @@ function HistoryList(props: ListProps) {
     token
       .updateStableTokenAdminActionTransactionInfo?.()
       .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
-    const load = () => token.getTransactionList(token.Transactions.length < FULL_RELOAD)
+    const load = async () => {
+      setFailed(true)
+      await token.getTransactionList(token.Transactions.length < FULL_RELOAD)
+      setFailed(false)
+    }
     void run(load, 'update tx list fail: ').then(askForPending)
   }
   /** The list gives only newer rows: what became of those that still wait must be asked. */
@@ -98,7 +103,7 @@ function HistoryList(props: ListProps) {
       data={rows}
       keyOf={({ DBKey, TxType }) => `${DBKey}-${TxType}`}
       renderItem={(transaction) => <TokenTxListCell coin={token} transaction={transaction} />}
-      empty={isLoading ? <Loading /> : <NoTransactions />}
+      empty={isLoading ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
       onHeaderRefresh={refresh}
       onFooterRefresh={getMoreTransactionList}
     />
@@ -119,6 +124,7 @@ const Loading = () => (
     <Spinner />
   </div>
 )
+const NotLoaded = () => <EmptyView icon={WifiOff} title={_t('coinPage.notLoaded')} text={_t('coinPage.notLoadedMsg')} />
 const NoTransactions = () => (
   <EmptyView icon={ReceiptText} title={_t('coinPage.noTransactions')} text={_t('coinPage.pullDownRefresh')} />
 )

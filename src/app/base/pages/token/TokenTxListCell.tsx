@@ -60,7 +60,7 @@ export function TokenTxListCell({ coin, transaction }: Props) {
         <span className="pair">
           <span className={tone}>
             <b>
-              {signs[tone]}
+              {amount !== '0' && signs[tone]}
               <Amount text={amount} />
             </b>{' '}
             <span className="symbol">{coin.ShowSymbol}</span>

@@ -41,11 +41,15 @@ function isContractCall({ TxType }: BlockchainTransaction, amount: string): bool
 }
 
 function feeOf(coin: BlockChainCoin, transaction: BlockchainTransaction, amount: string): string[] {
+  const symbol = coin.GasToken?.Symbol ?? ''
   const fee = transaction.TxFeeString.defaultUnit
   // The network says what it took once the transaction is in a block
-  if (fee === '0' && stateOf(transaction) === 'pending') return []
+  if (fee === '0' && stateOf(transaction) === 'pending') {
+    const most = transaction.MaxFeeString?.defaultUnit
+    return most ? [`${_t('coinPage.maxFee')} ${most} ${symbol}`] : []
+  }
   const title = isContractCall(transaction, amount) ? _t('coinPage.contractTxFee') : _t('coinPage.feeStr')
-  return [`${title} ${fee} ${coin.GasToken?.Symbol ?? ''}`.trimEnd()]
+  return [`${title} ${fee} ${symbol}`]
 }
 
 const isCrossChain = ({ TxType, TxSubtype }: BlockchainTransaction) => {

@@ -1,0 +1,68 @@
+import { beforeAll, expect, test } from 'vitest'
+import { BlockchainDef } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { Source } from '@nk/blockchain/model'
+import { openWorld } from '@test/world'
+import { txRoute, txRow } from './txRow'
+
+const [A, B] = ['0x9858effd232b4033e47d90003d41ec34ecaeda94', '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f']
+let eth: BlockChainCoin
+beforeAll(async () => {
+  const { wallet } = await openWorld()
+  eth = createCoinWithInfo({ Name: 'Ethereum ETH', Address: A, WalletID: wallet.WalletID })!
+  wallet.HoldingChainCoin.push(eth)
+})
+
+const made = (source: Source): BlockchainTransaction => {
+  const Transaction = eth.chain.transactions![BlockchainDef.TX_TYPE.ETHTX!]![1]!
+  const fee = { GasPrice: '1000000000', GasUsed: '21000' }
+  return new Transaction({ Coin: eth, ReceiptStatus: 1, Amount: '1500000000000000000', ...fee, ...source })
+}
+
+test.each([
+  [{ FromAddress: A, ToAddress: B }, 'send 1.5 accepted', 'To 0x4e5b…972f', 'Fee 0.000021 ETH'],
+  [{ FromAddress: B, ToAddress: A }, 'receipt 1.5 accepted', 'From 0x4e5b…972f'],
+  [{ FromAddress: A, ToAddress: A }, 'self 1.5 accepted', 'To yourself', 'Fee 0.000021 ETH'],
+  [{ FromAddress: A, ToAddress: B, ReceiptStatus: 2 }, 'send 1.5 failed', 'To 0x4e5b…972f', 'Fee 0.000021 ETH'],
+  [
+    { FromAddress: A, ToAddress: B, ReceiptStatus: 0, GasUsed: '0' },
+    'send 1.5 pending',
+    'To 0x4e5b…972f',
+    'Fee up to 0.000021 ETH',
+  ],
+  [
+    { FromAddress: A, ToAddress: B, Amount: '0' },
+    'send 0 accepted',
+    'To 0x4e5b…972f',
+    'Contract call, fee 0.000021 ETH',
+  ],
+  [
+    { FromAddress: A, ToAddress: 'a62142888aba8370742be823c1782d17a0389da1' },
+    'send 1.5 accepted',
+    'To Fomo3D',
+    'Fee 0.000021 ETH',
+  ],
+  [{ FromAddress: A, ToAddress: B, isPoolTx: true }, 'send 1.5 unconfirmed', undefined],
+] satisfies [Source, string, string | undefined, string?][])('%j reads %s', (source, head, party, ...notes) => {
+  const row = txRow(eth, made(source))
+  expect(`${row.tone} ${row.amount} ${row.state}`).toBe(head)
+  expect(row.party).toBe(party)
+  expect(row.notes ?? []).toEqual(notes)
+})
+
+const route = (coin: object, transaction: object = {}) =>
+  txRoute(coin as BlockChainCoin, transaction as BlockchainTransaction)?.[0]
+
+test('a tap leads to the page of the coin’s chain, and to its signing what is unfinished', () => {
+  expect(route(eth)).toBe('transactionDetailETH')
+  expect(route(eth, { isInternalTransaction: true })).toBe('InternalTransactionDetailPage')
+  expect(route({ isNorvikDAduriToken: true, isAPTChainToken: true })).toBe('TransactionDetailPageAPT')
+  expect(route({ isBTCChainToken: true })).toBe('transactionDetailBTC')
+  expect(route({ isBTCChainToken: true }, { isUnFinish: true })).toBe('RequestMultiSigBTCSignPage')
+  expect(route({ isTronChainToken: true }, { isUnFinish: true })).toBe('RequestMultiKeyTRXSignPage')
+  expect(route({ isTronChainToken: true })).toBe('TransactionDetailPageTRX')
+  expect(route({ isSOLChainToken: true })).toBe('TransactionDetailPageDOT')
+  expect(route({})).toBeUndefined()
+})
