@@ -55,21 +55,26 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
   }
   const started = () => (chain ??= open())
 
-  /** Pays by real transactions and mines them: whole coins, and units of the first token. */
-  async function pay(to: string, { coin = '10', token = '1000' }: Amounts = {}): Promise<void> {
+  /** Pays by real transactions and mines them: whole coins, and units of the tokens. */
+  async function pay(
+    to: string,
+    { coin = '10', token = '1000' }: Amounts = {},
+    tokens = wire.tokens.slice(0, 1),
+  ): Promise<void> {
     const { client, bank, write } = await started()
     const address = to as Address
     const value = parseUnits(coin, 18)
     if (value > 0n) await client.sendTransaction({ account: bank, chain: null, to: address, value })
-    const [first] = wire.tokens
-    const units = parseUnits(token, first?.decimals ?? 0)
-    if (first && units > 0n) await write(first.address, 'transfer', address, units)
+    for (const { address: contractAddress, decimals } of tokens) {
+      const units = parseUnits(token, decimals)
+      if (units > 0n) await write(contractAddress, 'transfer', address, units)
+    }
     await client.mine({ blocks: 1 })
   }
 
   function welcome(address: string): Promise<void> | undefined {
     const key = address.toLowerCase()
-    if (faucet && !welcomes.has(key)) welcomes.set(key, pay(address))
+    if (faucet && !welcomes.has(key)) welcomes.set(key, pay(address, {}, wire.tokens))
     return welcomes.get(key)
   }
 

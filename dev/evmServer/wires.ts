@@ -16,7 +16,7 @@ export interface Wire {
   transfers: { list: string; index: string; topIndex: string }
   /** Path → operation and its fields by the names that the path gives them. */
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
-  /** Test tokens, put at the addresses that the build's tables name. The faucet pays the first. */
+  /** Test tokens, put at the addresses that the build's tables name. */
   tokens: { address: Address; name: string; symbol: string; decimals: number }[]
 }
 

@@ -85,17 +85,18 @@ export const wallets = {
     setWallet: ['New wallet', '新钱包', '新錢包', '新しいウォレット'],
     defaultWalletNamePre: ['My ', '我的', '我的', 'マイ'],
     ...passwordForm,
-    passwordInputTips: [
-      'At least 10 characters of three kinds',
-      '至少 10 个字符，包含三种类型',
-      '至少 10 個字元，包含三種類型',
-      '10 文字以上、3 種類以上',
-    ],
+    passwordInputTips: ['10 characters or more', '至少 10 个字符', '至少 10 個字元', '10 文字以上'],
     passwordRule: [
-      'At least 10 characters of three kinds',
-      '至少 10 个字符，包含三种类型',
-      '至少 10 個字元，包含三種類型',
-      '10 文字以上、3 種類以上',
+      'At least 10 characters, with capitals, small letters and digits',
+      '至少 10 个字符，包含大写字母、小写字母和数字',
+      '至少 10 個字元，包含大寫字母、小寫字母和數字',
+      '10 文字以上で、大文字・小文字・数字を入れてください',
+    ],
+    passwordsDiffer: [
+      'The two passwords differ',
+      '两次输入的密码不一致',
+      '兩次輸入的密碼不一致',
+      '2 つのパスワードが一致しません',
     ],
     passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [

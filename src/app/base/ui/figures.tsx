@@ -23,6 +23,17 @@ export function Amount({ text, size }: { text: string; size?: 'title' | 'hero' }
   )
 }
 
+/** A coin's name in one line. What stands in brackets tells coins of one name apart: that is shortened last. */
+export function CoinName({ text }: { text: string }) {
+  const [, name = text, variant] = /^(.+?) (\(.+\))$/.exec(text) ?? []
+  return (
+    <span className="coin-name">
+      <span>{name}</span>
+      {variant && <span>{variant}</span>}
+    </span>
+  )
+}
+
 /** A whole address, in groups of four. */
 export function Address({ text }: { text: string }) {
   const groups = text.match(/^0x|.{1,4}/g) ?? []

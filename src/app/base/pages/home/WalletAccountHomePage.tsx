@@ -49,6 +49,9 @@ const managePages: Record<WalletAccount['WalletType'], RouteName> = {
 }
 const REFRESH_LIMIT = 17_800
 
+/** The usual kind needs no word. */
+const titleOf = ({ WalletType, Name, NameForTitle }: WalletAccount) => (WalletType === 'HD' ? Name : NameForTitle)
+
 /** The current wallet: what it holds, behind its PIN; and where scanned codes lead on. */
 export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State> {
   override state: State = this.stateFor(this.Account)
@@ -209,7 +212,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   protected readonly detailPage: RouteName = 'WalletDetailInfoPage'
   onWalletSettingButtonClicked(): void {
     const wallet = this.Account
-    UIMgr.push(this.detailPage, { wallet, navTitle: wallet?.NameForTitle })
+    UIMgr.push(this.detailPage, { wallet, navTitle: wallet && titleOf(wallet) })
   }
   onShowBalanceButtonClicked(): void {
     const ShowBalance = !this.state.showBalance
@@ -224,7 +227,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   private openCoin(wallet: WalletAccount, coin: BlockChainCoin) {
     const scrollToNftList = coin.isNorvikDAduriNFToken
     const token = scrollToNftList ? coin.GasToken : coin
-    UIMgr.push(coinRoute(wallet, coin), { token, wallet, navTitle: wallet.NameForTitle, scrollToNftList })
+    UIMgr.push(coinRoute(wallet, coin), { token, wallet, navTitle: titleOf(wallet), scrollToNftList })
   }
 
   _dealHadSendTransaction(transaction: BlockchainTransaction): void {

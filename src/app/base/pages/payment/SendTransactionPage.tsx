@@ -435,7 +435,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       return (
         <div key={owner}>
           <Address text={this._showAddressForTxType(transaction, owner)} />
-          {sum.gt(0) && <small>{`${sum.toFixed()} ${transaction.TokenSymbol}`}</small>}
+          {owners.length > 1 && sum.gt(0) && <small>{`${sum.toFixed()} ${transaction.TokenSymbol}`}</small>}
         </div>
       )
     })

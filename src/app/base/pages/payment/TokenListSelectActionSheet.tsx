@@ -3,7 +3,7 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { usePage } from '../../ui/BasePage'
-import { CoinIcon } from '../../ui/figures'
+import { CoinIcon, CoinName } from '../../ui/figures'
 import { Sheet } from '../../ui/sheets'
 
 /** One coin of a list is chosen. */
@@ -46,7 +46,7 @@ export function TokenListCell({
     <button type="button" className="row account" aria-current={isCurrentToken} onClick={onCellClicked}>
       <CoinIcon image={ShowIcon} symbol={Symbol} />
       <span className="grow">
-        {ShowName}
+        <CoinName text={ShowName} />
         <small>{Tools.ellipsizeStrMiddle(ShowAddress ?? '', 12, 12)}</small>
       </span>
       {isCurrentToken && <Check />}

@@ -11,7 +11,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { IconButton, TextInputA } from '../../ui/controls'
-import { Address, CoinIcon, shortAddress } from '../../ui/figures'
+import { Address, CoinIcon, CoinName, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { refreshCoin } from '../home/refreshCoin'
 import type { AmountRule } from './amount'
@@ -352,7 +352,7 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
         <button type="button" className="row" onClick={() => this.onSelectTokenButtonClicked()}>
           <CoinIcon image={ShowIcon} symbol={Symbol} />
           <span className="grow">
-            {ShowName}
+            <CoinName text={ShowName} />
             <small>{shortAddress(ShowAddress ?? '')}</small>
           </span>
           <ChevronDown />

@@ -7,7 +7,7 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
-import { Amount, CoinIcon } from '../../ui/figures'
+import { Amount, CoinIcon, CoinName } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
@@ -52,7 +52,9 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             {iconOf(token)}
             <span className="grow">
               <b>{token.Symbol}</b>
-              <small>{token.ShowName}</small>
+              <small>
+                <CoinName text={token.ShowName} />
+              </small>
             </span>
             <ChevronDown aria-label={_t('qrPaymentReceiptPage.receiptToken')} />
           </button>

@@ -1,14 +1,15 @@
 import { ReceiptText, WifiOff } from 'lucide-react'
-import { useImperativeHandle, useRef, useState, type Ref } from 'react'
+import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { useAppEvent } from '../../ui/BasePage'
+import { useAppEvent, useDelay } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
 import { useListLoad } from '../../ui/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
+import { stateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
 
 const LIMIT = 30_000
@@ -17,6 +18,8 @@ const FIRST_ROWS = 30
 const FULL_RELOAD = 20
 /** Below it the end of the list is also its beginning. */
 const SHORT = 7
+/** When a new payment is asked for: most chains have it in a block by then, and its row asks only each minute. */
+const SOON = [8_000, 20_000, 40_000]
 
 export interface TxList {
   patch_refreshListView(): void
@@ -81,6 +84,14 @@ function HistoryList(props: ListProps) {
     requestRefreshTokenInfos?.()
     getTransactionList()
   }
+  const delay = useDelay()
+  const latest = useRef(refresh)
+  useEffect(() => void (latest.current = refresh))
+  useEffect(() => {
+    const askAgain = () => rowsOf(token).some((transaction) => stateOf(transaction) === 'pending') && latest.current()
+    for (const ms of SOON) delay(askAgain, ms)
+  }, [delay, rowsOf, token])
+
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
     if (token.AllTransactions.length < SHORT) return refresh()
@@ -102,7 +113,9 @@ function HistoryList(props: ListProps) {
       ref={list}
       data={rows}
       keyOf={({ DBKey, TxType }) => `${DBKey}-${TxType}`}
-      renderItem={(transaction) => <TokenTxListCell coin={token} transaction={transaction} />}
+      renderItem={(transaction) => (
+        <TokenTxListCell coin={token} transaction={transaction} onSettled={requestRefreshTokenInfos} />
+      )}
       empty={isLoading ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
       onHeaderRefresh={refresh}
       onFooterRefresh={getMoreTransactionList}

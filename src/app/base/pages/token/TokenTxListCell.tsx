@@ -1,5 +1,5 @@
 import { CircleCheck, CircleX, Clock3 } from 'lucide-react'
-import { useEffect, useReducer } from 'react'
+import { useEffect, useReducer, useRef } from 'react'
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -15,17 +15,25 @@ const POLL = 60_000
 interface Props {
   coin: BlockChainCoin
   transaction: BlockchainTransaction
+  /** The network has decided: the balance is another one. */
+  onSettled?(): void
 }
 
 /** While the row shows, a transaction that waits is asked for again each minute. */
-function usePendingPoll(transaction: BlockchainTransaction, redraw: () => void) {
+function usePendingPoll(transaction: BlockchainTransaction, redraw: () => void, onSettled?: () => void) {
   const isPending = transaction.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
+  const settled = useRef(onSettled)
+  useEffect(() => void (settled.current = onSettled))
   useEffect(() => {
     if (!isPending) return
     const ask = () =>
-      transaction
-        .updateTransactionInfo()
-        .then(redraw, (error: unknown) => console.log('updateInfoForPendingTx error: ', error))
+      transaction.updateTransactionInfo().then(
+        () => {
+          redraw()
+          if (transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING) settled.current?.()
+        },
+        (error: unknown) => console.log('updateInfoForPendingTx error: ', error),
+      )
     const timer = setInterval(ask, POLL)
     return () => clearInterval(timer)
   }, [isPending, transaction, redraw])
@@ -44,9 +52,9 @@ export function StateIcon({ state }: { state: keyof typeof marks }) {
 
 const signs: Record<TxRow['tone'], string> = { send: '−', receipt: '+', self: '' }
 
-export function TokenTxListCell({ coin, transaction }: Props) {
+export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
   const [, redraw] = useReducer((n: number) => n + 1, 0)
-  usePendingPoll(transaction, redraw)
+  usePendingPoll(transaction, redraw, onSettled)
   useEffect(() => void findExchangeOrder(transaction, redraw), [transaction])
 
   const { tone, amount, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)

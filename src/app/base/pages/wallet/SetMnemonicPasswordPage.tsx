@@ -88,6 +88,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
           label={_t(`${texts}.passwordConfirmTips`)}
           placeholder={_t(`${texts}.passwordConfirmInputTips`)}
           value={inputConfirmPassword}
+          wrong={!inputPassword.startsWith(inputConfirmPassword) && _t('createWalletPage.passwordsDiffer')}
           onChangeText={(text) => this.setState({ inputConfirmPassword: text })}
           onEnterPress={() => this.submit()}
         />
