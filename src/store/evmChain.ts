@@ -1,30 +1,13 @@
-import { bool, int, opt, text, type Fields } from './recordManager'
+import type { Fields } from './recordManager'
 import { catalogue, supported } from './layouts/catalogue'
 import { coins, evmHolding, internalTransfers, sourceAddress, token, tokenHolding } from './layouts/holding'
 import { nft1155, nft721, nftTransfer } from './layouts/nft'
 import { adminAction, layers, stableTokenHolding } from './layouts/stableToken'
-import { evmTokenTx, evmTx, transaction, transfer } from './layouts/transaction'
+import { evmTokenTx, evmTx, internalTx, transaction, transfer } from './layouts/transaction'
 
 const named = <Name extends string, Type>(name: Name, type: Type) => ({ [name]: type }) as Record<Name, Type>
 
-/** What a contract moves while a transaction runs. */
-const internalTransfer = transfer({
-  CompositeKey: text,
-  InnerIndex: int(0),
-  Hash: text,
-  WalletID: text,
-  Time: int,
-  FromAddress: text(''),
-  ToAddress: text(''),
-  Amount: text('0'),
-  ReceiptStatus: opt(int(0)),
-  BlockNumber: opt(int(0)),
-  BlockHash: opt(text('')),
-  ConfirmBlock: opt(int(0)),
-  isPoolTx: bool(false),
-  isLocalSendTx: bool(false),
-  isUpdateFromListApi: bool(false),
-})
+const internalTransfer = transfer(internalTx)
 
 /** `source` is `sourceAddress`, or nothing on chains whose addresses have one form. */
 export const evmCoins = <Coin extends string, Token extends string, Source extends Fields, Suffix extends string>(

@@ -1,11 +1,10 @@
 import { bool, int, opt, text, type Fields, type RecordType } from '../recordManager'
 
-/** Of every chain. */
-export const tx = {
+/** Of everything that moves coins. */
+const moved = {
   Hash: text,
   WalletID: text,
   Time: int,
-  RawTxData: opt(text),
   FromAddress: text(''),
   ToAddress: text(''),
   Amount: text('0'),
@@ -16,11 +15,14 @@ export const tx = {
   isLocalSendTx: bool(false),
   isUpdateFromListApi: bool(false),
   isPoolTx: bool(false),
-  Remarks: opt(text),
 }
+/** Of every chain. */
+export const tx = { ...moved, RawTxData: opt(text), Remarks: opt(text) }
 
 /** One of several transfers inside a transaction. */
 const inner = { CompositeKey: text, InnerIndex: int(0) }
+/** What a contract moves while a transaction runs. */
+export const internalTx = { ...moved, ...inner }
 const transferredToken = {
   ContractAddress: text,
   TokenName: opt(text),
