@@ -157,14 +157,15 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   _renderTokenAddressString(): ReactNode {
     const { ShowAddress } = this.Token
     if (!ShowAddress) return null
+    const short = shortAddress(ShowAddress)
     return (
       <button
         type="button"
         className="chip"
-        aria-label={`${_t('coinPage.copyAddress')} ${ShowAddress}`}
+        aria-label={`${short}, ${_t('coinPage.copyAddress')} ${ShowAddress}`}
         onClick={() => void this.copy(ShowAddress, _t('receiptPage.copyAddressSuccess'))}
       >
-        {shortAddress(ShowAddress)}
+        {short}
         <Copy />
       </button>
     )
