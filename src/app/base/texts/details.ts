@@ -1,20 +1,16 @@
 import type { Texts } from './languages'
 
-const shared = {
-  txDetail: ['Transaction', '交易详情', '交易詳情', '取引の詳細'],
-  txID: ['Transaction ID', '交易哈希', '交易雜湊', '取引 ID'],
-  block: ['Block', '区块', '區塊', 'ブロック'],
-  time: ['Time', '时间', '時間', '日時'],
-  from: ['From', '付款方', '付款方', '送金元'],
-  to: ['To', '收款方', '收款方', '宛先'],
-  updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
-  openInBrowser: ['Open in explorer', '在浏览器中查看', '在瀏覽器中查看', 'エクスプローラーで開く'],
-} as const
-
 /** Details of transactions. */
 export const details = {
   txDetailPage_ETH: {
-    ...shared,
+    txDetail: ['Transaction', '交易详情', '交易詳情', '取引の詳細'],
+    txID: ['Transaction ID', '交易哈希', '交易雜湊', '取引 ID'],
+    block: ['Block', '区块', '區塊', 'ブロック'],
+    time: ['Time', '时间', '時間', '日時'],
+    from: ['From', '付款方', '付款方', '送金元'],
+    to: ['To', '收款方', '收款方', '宛先'],
+    updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
+    openInBrowser: ['Open in explorer', '在浏览器中查看', '在瀏覽器中查看', 'エクスプローラーで開く'],
     gasPrice: ['Gas price', 'Gas 价格', 'Gas 價格', 'ガス価格'],
     gasLimit: ['Gas limit', 'Gas 上限', 'Gas 上限', 'ガス上限'],
     gasUsed: ['Gas used', '已用 Gas', '已用 Gas', '使用ガス'],
@@ -24,7 +20,6 @@ export const details = {
     toYourself: ['to yourself', '转给自己', '轉給自己', '自分宛て'],
   },
   txDetailPage_BTC: {
-    ...shared,
     fee: ['Fee', '手续费', '手續費', '手数料'],
     state: ['State', '状态', '狀態', '状態'],
     balanceAtThatTime: ['Balance after it', '当时余额', '當時餘額', 'この取引後の残高'],
@@ -41,7 +36,6 @@ export const details = {
   },
   txDetailPage_Internal: {
     txID: ['Made by transaction', '来自交易', '來自交易', '元の取引'],
-    openInBrowser: shared.openInBrowser,
     internalTx: ['Paid by a contract', '合约内部转账', '合約內部轉帳', 'コントラクトからの送金'],
   },
 } as const satisfies Texts

@@ -131,7 +131,7 @@ function utxoRows(transaction: TransactionBTC & Partial<LayerTransaction>): (Row
   const { isPoolTx, Time, TxFeeString, feeSymbol, TxType, TokenSymbol, BalanceAtThatTime } = transaction
   const { OMNITX, BTC20TX } = BlockchainDef.TX_TYPE
   const waits = { title: _t('txDetailPage_BTC.state'), value: _t('coinPage.unconfirmed') }
-  const noTime = { title: _t('txDetailPage_BTC.time'), value: 'unconfirmed' }
+  const noTime = { title: _t('txDetailPage_ETH.time'), value: 'unconfirmed' }
   const balance = () => `${transaction.AmountString(BalanceAtThatTime).defaultUnit} ${TokenSymbol}`
   return [
     ...(isPoolTx ? [] : [block(transaction), Time ? time(transaction) : noTime]),
