@@ -15,7 +15,7 @@ test('another reader gets the address, and what is asked for, from the codes on 
   await page.getByRole('button', { name: 'Receive' }).click()
   const code = page.locator('.page').last().locator('.qr')
   await page.getByRole('heading', { name: 'My ETH address' }).waitFor()
-  expect(await readCode(await code.screenshot())).toBe(address)
+  await expect.poll(async () => readCode(await code.screenshot())).toBe(address)
 
   await page.getByRole('button', { name: 'Set amount' }).click()
   await page.getByRole('textbox', { name: 'Amount' }).fill('0.25')
