@@ -85,8 +85,8 @@ export class CSWallet extends WatchedWallet<ColdRecord> {
     const record: Source = { Name, UID, QRCodeVersion, HardwareSN, HardwareModel, BleConnectToken, ...software }
     const wallet = known ?? new CSWallet(record as Source<ColdRecord>)
     if (known) known.updateWalletInfo(record)
-    if (!wallet.saveToDataBase()) throw new Error('The wallet could not be saved')
     await wallet.importCoinToColdStorageWallet(tokenList)
+    if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
     return wallet
   }
   static walletFromInfo(info: Source | null | undefined): CSWallet | null {

@@ -172,11 +172,12 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const seed = this._getSeed(password)
     const coins: BlockChainCoin[] = []
     for (const chain of seed ? registered.keys() : []) coins.push(...(await this.defaultCoins(chain, seed!)))
-    StoreMgr.HDWalletMgr.write(() => {
-      for (const coin of coins) coin.saveToDataBase()
-      this.HoldingChainCoin = coins
-      this.saveHoldingKeys()
+    const isSaved = StoreMgr.HDWalletMgr.write(() => {
+      for (const coin of coins) if (!coin.saveToDataBase()) throw new Error(`${coin.ShowName} could not be saved`)
     })
+    if (!isSaved) throw new Error('The coins could not be saved')
+    this.HoldingChainCoin = coins
+    this.saveHoldingKeys()
     return coins
   }
 

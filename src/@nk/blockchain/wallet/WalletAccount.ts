@@ -1,5 +1,5 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig, BlockchainDef, Images, RedEvave } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, Images, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
@@ -137,6 +137,13 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (this.Name && this.WalletID) return super.saveToDataBase()
     console.log('save wallet error: not enough message')
     return false
+  }
+  /** After its coins, of which some have files of their own: a crash leaves a new wallet whole or not at all. */
+  async saveWhole(): Promise<boolean> {
+    await StoreMgr.flushed()
+    const isSaved = this.saveToDataBase()
+    await StoreMgr.flushed()
+    return isSaved
   }
   /** With everything that it holds. */
   override removeFromDataBase(): boolean {

@@ -81,8 +81,8 @@ export class OBWallet extends WatchedWallet {
 
   static async create({ name, testID, tokenList }: OBWalletInfo): Promise<OBWallet> {
     const wallet = new OBWallet({ Name: name, UID: `${testID ? 1 : 0}${Tools.genUUID(23)}` })
-    if (!wallet.saveToDataBase()) throw new Error('The wallet could not be saved')
     await wallet.importCoinToObserverWallet(tokenList)
+    if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
     return wallet
   }
   static walletFromInfo(info: Source | null | undefined): OBWallet | null {

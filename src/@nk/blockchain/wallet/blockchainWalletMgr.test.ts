@@ -2,6 +2,7 @@ import { APP_EVENT, addAppEventListener } from '@core/events'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { platform } from '@platform'
 import { openWorld } from '@test/world'
+import { openDB } from 'idb'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { HDWallet } from './HDWallet'
@@ -90,4 +91,29 @@ test('a creation that fails leaves no wallet for the next start', async () => {
   const typo = { str: words.replace('about', 'abandon'), language: 'en' }
   await expect(RedEvave.WalletMgr.createHDWallet({ ...info, Mnemonic: typo })).rejects.toThrow(/invalid$/)
   expect(StoreMgr.HDWalletMgr.getAllWallet()).toHaveLength(before)
+})
+
+test('a crash right after the creation leaves no wallet that lacks coins', async () => {
+  const disks = { main: await openDB('main'), oku: await openDB('okuChainDB') }
+  const wallets = () => disks.main.getAllKeys('HDWallet')
+  const before = await wallets()
+  const coins = StoreMgr.CoinETHMgr.list().length
+  // While the file of the OKU coins is busy, the other one could be quicker
+  const busy = disks.oku.transaction('CoinOKU', 'readwrite')
+  const release = new AbortController()
+  const hold = async () => {
+    while (!release.signal.aborted) await busy.store.count()
+  }
+  const held = hold()
+  const creation = RedEvave.WalletMgr.createHDWallet(info)
+  await vi.waitFor(() => expect(StoreMgr.CoinETHMgr.list()).toHaveLength(coins + 1))
+  for (let turn = 0; turn < 20; turn += 1) expect(await wallets()).toEqual(before)
+  release.abort()
+  await held
+  const { WalletID, HoldingChainCoinOKU } = await creation
+  expect(await wallets()).toContain(WalletID)
+  expect(await disks.oku.getAllKeys('CoinOKU')).toEqual(
+    expect.arrayContaining(HoldingChainCoinOKU.map(({ DBKey }) => DBKey)),
+  )
+  for (const disk of Object.values(disks)) disk.close()
 })

@@ -210,19 +210,19 @@ export class blockchainWalletMgr {
   async importWalletAccountsInfos(text: string): Promise<WalletAccount> {
     const infos = Tools.JSONParse<Source[]>(text)
     if (!Array.isArray(infos)) throw new Error('error, invalid input infos')
-    const wallets = infos.flatMap(
-      (info) => this.walletWithID(info?.WalletID as string) ?? this._walletFromInfo(info) ?? [],
-    )
-    const [first] = wallets
+    let first: WalletAccount | null = null
+    for (const info of infos) {
+      const wallet = this.walletWithID(info?.WalletID as string) ?? (await this._walletFromInfo(info))
+      first ??= wallet
+    }
     if (!first) throw new Error('error, import no wallet')
     this.CurrentWallet = first
-    await StoreMgr.flushed()
     return first
   }
-  private _walletFromInfo(info: Source | null): WalletAccount | null {
+  private async _walletFromInfo(info: Source | null): Promise<WalletAccount | null> {
     const kind = kinds.find(({ type }) => type === info?.WalletType)
     const wallet = info && kind?.import(info)
-    if (!wallet?.saveToDataBase()) return null
+    if (!wallet || !(await wallet.saveWhole())) return null
     this.WalletAccounts.push(wallet)
     AppSetting.saveCurrentAppSetting()
     return wallet

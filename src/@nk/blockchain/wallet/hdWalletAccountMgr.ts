@@ -1,4 +1,3 @@
-import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { HDWallet } from './HDWallet'
 
@@ -36,12 +35,11 @@ export class hdWalletAccountMgr {
       Remarks,
     })
     try {
-      if (!wallet.saveToDataBase()) throw new Error('The wallet could not be saved')
       if (!info.isNotCreateDefaultCoin) await wallet.createDefaultCoinToHDWallet(Password)
-      await StoreMgr.flushed()
+      if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
       return wallet
     } catch (error) {
-      wallet.removeFromDataBase() // else the next start shows an empty wallet
+      wallet.removeFromDataBase() // what there is of it
       throw error
     }
   }
