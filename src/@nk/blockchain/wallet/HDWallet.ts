@@ -144,10 +144,13 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const words = secrets.DecryptMnemonicData(this.Mnemonic, oldPassword)
     const passphrase = this.Passphrase && secrets.DecryptPassphraseData(this.Passphrase, oldPassword)
     if (!words || passphrase === '') throw new Error('The stored words are damaged')
-    this.Mnemonic = secrets.EncryptMnemonicData(words, newPassword)
-    this.Passphrase = passphrase && secrets.EncryptPassphraseData(passphrase, newPassword)
-    this.PasswordHash = secrets.EncryptPasswordHash(newPassword)
-    this.saveToDataBase()
+    const changed = {
+      Mnemonic: secrets.EncryptMnemonicData(words, newPassword),
+      Passphrase: passphrase && secrets.EncryptPassphraseData(passphrase, newPassword),
+      PasswordHash: secrets.EncryptPasswordHash(newPassword),
+    }
+    if (!this.updatePureProperty({ ...changed })) throw new Error('The new password could not be saved')
+    Object.assign(this, changed)
     await StoreMgr.flushed()
     return newPassword
   }

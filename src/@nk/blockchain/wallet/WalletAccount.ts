@@ -287,7 +287,9 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       const token = group.find(({ Contract }) => tokenKind(Contract)?.build)
       if (!token || group.some(({ isGasToken }) => isGasToken)) return []
       const { Address, AddressIndex } = token
-      return mainCoinsOfChain(chain, { WalletID: this.WalletID, Address, AddressIndex }).filter(({ DBKey }) => DBKey)
+      return mainCoinsOfChain(chain, { WalletID: this.WalletID, Address, AddressIndex }).filter(
+        (coin) => coin.DBKey && (coin.loadFromDataBase(coin.DBKey) || coin.saveToDataBase()),
+      )
     })
     if (missing.length > 0) this.HoldingChainCoin = [...held, ...missing]
   }
@@ -314,8 +316,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   removeCoinFromWallet(coin: BlockChainCoin): void {
     const leaving = leavesWith(coin, this.HoldingChainCoin)
     if (leaving.length === 0) return
-    const takesAll = leaving.length > 1 && coin.BelongToChain !== chains.Bitcoin[0]
-    this.dropCoins([...leaving, ...(takesAll ? this.NFTsOfChain(coin.BelongToChain) : [])])
+    this.dropCoins([...leaving, ...(coin.isGasToken ? this.NFTsOfChain(coin.BelongToChain) : [])])
     sendAppEvent(APP_EVENT.hadRemoveTokenFromWallet, coin)
   }
   private dropCoins(leaving: readonly BlockChainCoin[]): void {
