@@ -208,7 +208,7 @@ export async function startChain(blockTime: number) {
       from: toTron(from),
       to: toTron(to!),
       value: String(value),
-      blockNum: String(blockNumber),
+      blockNumber: String(blockNumber),
       blockHash: hashOf({ number: blockNumber, hash: transaction.blockHash }),
       confirmed: String(ledger.height - blockNumber + 1n),
       status: succeeded ? '1' : '0',

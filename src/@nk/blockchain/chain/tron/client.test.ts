@@ -58,7 +58,7 @@ const row = {
   hash: 'h',
   time: '1700000000',
   from: address,
-  blockNum: '7',
+  blockNumber: '7',
   blockHash: 'b',
   confirmed: '2',
   tokenName: '',

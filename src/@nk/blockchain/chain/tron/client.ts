@@ -90,7 +90,7 @@ interface Row {
   from: string
   to?: string
   value?: Text
-  blockNum: Text
+  blockNumber: Text
   blockHash: string
   confirmed: Text
   status?: Text
@@ -126,7 +126,7 @@ export function decodeNorvikTRXTxData(row: Row): TronTxInfo | null {
       FromAddress: row.from,
       ToAddress: row.to ?? '0x0',
       Amount: String(row.value ?? '0'),
-      BlockNumber: Number(row.blockNum),
+      BlockNumber: Number(row.blockNumber),
       BlockHash: row.blockHash,
       ConfirmBlock: Number(row.confirmed),
       ContractStatus: status,
