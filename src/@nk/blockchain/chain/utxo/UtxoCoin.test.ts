@@ -3,6 +3,7 @@ import { listen, type Server } from '../../../../../dev/servers'
 import { AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { openWorld } from '@test/world'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
+import { OmniToken } from '../bitcoin/coin/OmniToken'
 import { TransactionBTC } from './TransactionBTC'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
@@ -52,6 +53,32 @@ describe('Unspent outputs', () => {
     await refresh('10000', output('a', 10000))
     expect(coin.hadSpentUTXO).toEqual([])
   })
+
+  it.each(['the coin itself', 'a token'])(
+    'are not offered after a restart either, when %s spent them',
+    async (payer) => {
+      await refresh('30000', output('a', 10000), output('b', 20000))
+      const wallet = coin.BelongToWallet!
+      const token = new OmniToken({ Address: home, WalletID: wallet.WalletID, Name: 'TetherUS', PropertyID: 31 })
+      const spender = payer === 'a token' ? token : coin
+      token._BalanceCache = '15000'
+      wallet.HoldingChainCoin = [coin, token]
+      const payment = await spender.createNewTransaction([{ address: friend, value: 15000 }], 1)
+      payment.Hash = 'c'
+      payment.saveToDataBase()
+      spender.Transactions = [payment as never]
+      for (const one of [coin, token]) one.saveToDataBase()
+
+      const spent = payment.InputCrystals[0]!.Satoshis
+      coin = new BitcoinBTC()
+      coin.loadFromDataBase(`${home}@${wallet.WalletID}`)
+      const again = new OmniToken()
+      again.loadFromDataBase(token.DBKey!)
+      wallet.HoldingChainCoin = [coin, again]
+      await refresh('30000', output('a', 10000), output('b', 20000))
+      expect(coin.ValidBalance.sat).toBe(String(30000 - Number(spent)))
+    },
+  )
 
   it('are offered again after the network has refused their payment', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))

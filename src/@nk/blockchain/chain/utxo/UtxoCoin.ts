@@ -15,6 +15,9 @@ import type { UtxoChain } from './UtxoChain'
 
 type CoinRecord = NewRecord<'CoinBTCMgr'>
 
+/** So many transactions are looked through for payments that wait for their block. */
+const NEWEST = 30
+
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
 
@@ -25,11 +28,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare UnspentCrystal: CrystalUTXO[]
   /** Outputs that this wallet has spent while the server still lists them. */
   declare hadSpentUTXO: CrystalUTXO[]
+  declare private hasRecalledPayments: boolean
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.UnspentCrystal = []
     this.hadSpentUTXO = []
+    this.hasRecalledPayments = false
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
@@ -104,9 +109,20 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
 
   addUtxoListFromDataList(list: readonly Source[]): CrystalUTXO[] {
+    this.recallPayments()
     this.UnspentCrystal = list.map((row) => new this.chain.classes.CrystalUTXO(row))
     this.renewHadSpentUtxoList()
     return this.UnspentCrystal
+  }
+  /**
+   * Spent marks are not stored: payments that wait for their block set them when they are read. Nobody may have opened
+   * the history since the app started, nor that of a token that spends from here.
+   */
+  private recallPayments(): void {
+    if (this.hasRecalledPayments) return
+    this.hasRecalledPayments = true
+    const tokens = this.BelongToWallet?.HoldingChainCoin.filter(({ BelongBTC }) => BelongBTC === this) ?? []
+    for (const coin of [this, ...tokens]) coin.newestTransactions(NEWEST)
   }
 
   // Spent marks: an output that a payment has spent isn't offered to the next one

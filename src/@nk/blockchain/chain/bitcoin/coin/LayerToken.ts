@@ -7,9 +7,6 @@ import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescri
 import type { BitcoinBTC } from './BitcoinBTC'
 import type { LayerTransaction } from './LayerTransaction'
 
-/** Milliseconds after its construction when a token may count on the wallet's other coins. */
-const WALLET_LOADED = 6000
-
 /** From what is known, or the newest page whatever is known. */
 export type Way = 'newer' | 'older' | 'newest'
 
@@ -30,7 +27,6 @@ export interface History {
 export abstract class LayerToken<R extends object, T extends LayerTransaction> extends BlockChainCoin<R, T> {
   declare _ReservedBalanceCache: string
   declare _FrozenBalanceCache: string
-  declare private made: number
 
   protected abstract get id(): unknown
   protected abstract askForBalance(address: string): Promise<Held>
@@ -42,7 +38,6 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     this.Decimal = 8
     this._ReservedBalanceCache = '0'
     this._FrozenBalanceCache = '0'
-    this.made = Date.now()
   }
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)
@@ -172,9 +167,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   }
   override initTransactionListWithKeyList(keys: readonly string[]): T[] {
     const list = super.initTransactionListWithKeyList(keys)
-    const unconfirmed = list.filter(({ ConfirmBlock }) => ConfirmBlock < 2)
-    const handOver = () => unconfirmed.forEach((transaction) => this.hadSendTransaction(transaction))
-    if (unconfirmed.length > 0) setTimeout(handOver, this.made + WALLET_LOADED - Date.now())
+    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.hadSendTransaction(transaction)
     return list
   }
 
