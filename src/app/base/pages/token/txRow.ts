@@ -46,7 +46,7 @@ function feeOf(coin: BlockChainCoin, transaction: BlockchainTransaction, amount:
   // The network says what it took once the transaction is in a block
   if (fee === '0' && stateOf(transaction) === 'pending') {
     const most = transaction.MaxFeeString?.defaultUnit
-    return most ? [`${_t('coinPage.maxFee')} ${most} ${symbol}`] : []
+    return most && most !== '0' ? [`${_t('coinPage.maxFee')} ${most} ${symbol}`] : []
   }
   const title = isContractCall(transaction, amount) ? _t('coinPage.contractTxFee') : _t('coinPage.feeStr')
   return [`${title} ${fee} ${symbol}`]
