@@ -136,7 +136,7 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
   network = 'answers'
   await send.click()
   await page.getByRole('button', { name: 'Hand in again' }).click()
-  await page.getByText('The payment may be on its way').waitFor() // the node refuses what it has already
+  await page.locator('.tx:visible').first().getByText('−1').waitFor() // the node refuses what it has, and says so when asked
   await app.restart('killed')
   await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
   await app.page.locator('.tx').first().getByText('−1').waitFor()

@@ -339,6 +339,16 @@ export class BlockChainCoin<
   transactionInSaveList(info: { readonly Hash?: unknown }): T | null {
     return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
   }
+  /** Another payment of that amount to that receiver, sent from here, which still waits for a block. */
+  waitingTwin({ Hash, ToAddress, Amount }: BlockchainTransaction): T | null {
+    const isTwin = (one: T) =>
+      one.isWaiting &&
+      one.Hash !== Hash &&
+      one.Amount === Amount &&
+      Amount !== '0' && // a call of a contract
+      Tools.isSameAddress(one.ToAddress, ToAddress)
+    return this.Transactions.find(isTwin) ?? null
+  }
   /** Forgets what was last seen in the pool, unless it was sent from here. */
   _cleanPoolTx(): void {
     this.Transactions = this.Transactions.filter(({ isPoolTx, isLocalSendTx }) => !isPoolTx || isLocalSendTx)

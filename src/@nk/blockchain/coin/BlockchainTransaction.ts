@@ -252,6 +252,11 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return pick(info, fields) as Source<R>
   }
 
+  /** Sent from here and in no block yet. */
+  get isWaiting(): boolean {
+    const isOpen = this.ConfirmBlock === 0 && this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
+    return isOpen && this.isLocalSendTx && !this.isUnFinish
+  }
   get isAccepted(): boolean {
     return this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.ACCEPT
   }

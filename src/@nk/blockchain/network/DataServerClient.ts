@@ -18,8 +18,8 @@ interface Options<T> {
   readonly json?: boolean
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
-/** Milliseconds for whatever only asks: a silent server must not keep the questions after it from being asked. */
-const READ_LIMIT = 20_000
+/** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
+const LIMIT = 20_000
 
 const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })
@@ -72,10 +72,10 @@ export class DataServerClient extends MultilineHttpRequest {
 
   /** Asks all bases at once. `read` turns the reply's data into the result; whatever it throws is the failure. */
   protected get<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
-    this.pushRequest(this.request('GET', path, { timeout: READ_LIMIT, ...data }, callback, read, options))
+    this.pushRequest(this.request('GET', path, data, callback, read, options))
   }
   protected post<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
-    this.pushRequest(this.request('POST', path, { timeout: READ_LIMIT, ...data }, callback, read, options))
+    this.pushRequest(this.request('POST', path, data, callback, read, options))
   }
   /** Tries one base after the other: for what must not be done twice. */
   protected send<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
@@ -94,7 +94,7 @@ export class DataServerClient extends MultilineHttpRequest {
       model,
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(json && JSON_BODY) },
-      data,
+      data: { timeout: LIMIT, ...data },
       callback: (reply: HttpReply<Envelope<D>>) => {
         const opened = this.open(reply, read, nothing, otherwise)
         answer({ ...opened, isUncertain: reply.isUncertain || opened.isUncertain })

@@ -75,6 +75,19 @@ export const payment = {
     sendingTx: ['Sending', '正在发送', '正在發送', '送信しています'],
     sendSuccess: ['Sent', '已发送', '已發送', '送信しました'],
     notSent: ['Not sent', '未能发送', '未能發送', '送信できませんでした'],
+    unclear: ['No clear answer', '未收到明确答复', '未收到明確答覆', '明確な応答がありません'],
+    samePayment: [
+      'A payment of the same amount to the same address still waits for its confirmation. Pay once more?',
+      '有一笔金额和地址都相同的付款正在等待确认。要再付一次吗？',
+      '有一筆金額和地址都相同的付款正在等待確認。要再付一次嗎？',
+      '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
+    ],
+    notRecorded: [
+      'Nothing was sent: this phone has no room left to note the payment. Free some space, then try again.',
+      '未发送任何款项：手机存储空间不足，无法记录付款。请释放空间后重试。',
+      '未發送任何款項：手機儲存空間不足，無法記錄付款。請釋放空間後重試。',
+      '送金していません。端末の空き容量が足りず、記録できませんでした。空き容量を増やしてから再試行してください。',
+    ],
     noAnswer: [
       'The network gave no clear answer. The payment may be on its way: look at your transactions before you pay again.',
       '网络未给出明确答复，付款可能已经发出。再次付款前，请先查看交易记录。',
@@ -82,10 +95,10 @@ export const payment = {
       'ネットワークから明確な応答がありません。送金済みの可能性があります。もう一度送金する前に、取引履歴を確認してください。',
     ],
     sendTimeout: [
-      'No answer yet. The payment may still go out ',
-      '暂无答复，付款仍可能发出 ',
-      '暫無答覆，付款仍可能發出 ',
-      'まだ応答がありません。送金される可能性があります ',
+      'The payment may still go out: look at your transactions before you pay again ',
+      '付款仍可能发出，再次付款前请先查看交易记录 ',
+      '付款仍可能發出，再次付款前請先查看交易紀錄 ',
+      '送金される可能性があります。もう一度送金する前に取引履歴を確認してください ',
     ],
     warning: ['Please check', '请注意', '請注意', 'ご確認ください'],
     duplicateSendTx: [
@@ -146,7 +159,7 @@ export const payment = {
       '交易發送失敗。',
       '取引を送信できませんでした。',
     ],
-    verifyFail: ['The check failed', '验证失败', '驗證失敗', '確認に失敗しました'],
+    verifyFail: ['Nothing was sent', '未发送任何款项', '未發送任何款項', '送金していません'],
     cannotGetNonce: [
       'The number of past transactions could not be read.',
       '无法获取交易序号。',

@@ -67,6 +67,9 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   private watchdog?: number
   /** Broadcasts of this payment whose outcome isn't a refusal. */
   private attempts = 0
+  /** Counts the sends: one that was given up may not go on when its answer comes at last. */
+  private run = 0
+  private isDone = false
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -79,6 +82,11 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
     if (forceUpdateNumber !== before.forceUpdateNumber) this._dealTheQRCodeReturn(text ?? null)
+  }
+
+  override componentWillUnmount(): void {
+    super.componentWillUnmount()
+    this.run = 0 // whoever leaves before the broadcast has not paid
   }
 
   _ourWallet(id: string | null): WalletAccount | null {
@@ -105,10 +113,15 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     this.isSendingTransaction = true
     this.showActivityToast(_t('sendTxPage.sendingTx'))
     this.cleanDelayTimer(this.watchdog)
-    this.watchdog = this.runDelay(() => {
-      if (!this.endSending()) return
-      this.toastMessage(`${_t('sendTxPage.sendTimeout')}(sc${this.sendingStepCode})`, 3000)
-    }, SEND_LIMIT)
+    this.watchdog = this.runDelay(() => this.giveUp(), SEND_LIMIT)
+  }
+  /** What is on its way can't be called back; all before it can. */
+  private giveUp(): void {
+    if (!this.endSending()) return
+    const code = `(sc${this.sendingStepCode})`
+    if (this.attempts > 0) return this.showAlert(_t('sendTxPage.unclear'), _t('sendTxPage.sendTimeout') + code)
+    this.run += 1
+    this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')} ${code}`)
   }
   /** False when somebody else has ended it before. */
   private endSending(): boolean {
@@ -121,42 +134,50 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
 
   _onSendTransactionButtonClicked(): void {
     const transaction = this.state.WillSendTransaction
-    if (!transaction || this.isSendingTransaction) return
+    if (!transaction || this.isSendingTransaction || this.isDone) return
     this.sendingStepCode = 0
+    this.run += 1
     this.beginSending()
     const known = this._checkTxDuplicate(transaction)
+    const coin = this.transactionWallet && this._txToken(transaction)
+    const send = () => this._tryToSendTransaction(transaction)
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
     else if (known)
-      this.askToGoOn(transaction, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
-    else if (transaction.SendParams.checkNonce) void this.checkNonce(transaction)
+      this.askToGoOn(send, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
+    else if (coin?.waitingTwin(transaction))
+      this.askToGoOn(() => this.checkAndSend(transaction), _t('sendTxPage.samePayment'))
+    else this.checkAndSend(transaction)
+  }
+  private checkAndSend(transaction: BlockchainTransaction): void {
+    if (transaction.SendParams.checkNonce) void this.checkNonce(transaction)
     else this._tryToSendTransaction(transaction)
   }
 
-  private askToGoOn(transaction: BlockchainTransaction, question: string, goOn: string, cancel: string): void {
-    const send = () => {
-      if (!this.isSendingTransaction) this.beginSending()
-      this._tryToSendTransaction(transaction)
-    }
-    const leave = () => {
-      this.endSending()
-      UIMgr.pop()
-    }
+  private askToGoOn(
+    send: () => void,
+    question: string,
+    goOn = _t('sendTxPage.sendContinue'),
+    cancel = _t('sendTxPage.cancelSend'),
+  ): void {
+    this.endSending() // no limit runs while the user thinks
     const buttons: AlertButton[] = [
-      { text: cancel, style: 'cancel', onPress: leave },
-      { text: goOn, onPress: send },
+      { text: cancel, style: 'cancel', onPress: () => this.pagePopBack() },
+      { text: goOn, onPress: () => (this.beginSending(), send()) },
     ]
     this.showAlert(_t('sendTxPage.warning'), question, ...buttons)
   }
 
   private async checkNonce(transaction: BlockchainTransaction): Promise<void> {
+    const { run } = this
     this.sendingStepCode = 1
     const nonces = await transaction.checkNonceForSending?.().catch(() => null)
-    if (!nonces) return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: check nonce fail`)
+    if (run !== this.run) return
+    if (!nonces) return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`)
     this.sendingStepCode = 2
     const { txNonce, chainNonce, pendingNonce } = nonces
     if (chainNonce !== pendingNonce) {
       const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
-      this.askToGoOn(transaction, question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
+      this.askToGoOn(() => this._tryToSendTransaction(transaction), question)
     } else if (txNonce === chainNonce) {
       this._tryToSendTransaction(transaction)
     } else {
@@ -168,9 +189,9 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   _tryToSendTransaction(transaction: BlockchainTransaction): void {
     const send = (showData: boolean) =>
       void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
-        if (!error) return this._sendTxSuccessAlert(transaction)
-        const title = isUncertain ? _t('sendTxPage.warning') : undefined
-        this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message, title)
+        if (!error) this._sendTxSuccessAlert(transaction)
+        else if (isUncertain) this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
+        else this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message)
       })
     if (transaction.Remarks !== EXCHANGE) return send(true)
     if (!transaction.T2TExchangeOrder) return this._sendTxErrorAlert('Miss t2t order in transaction.')
@@ -185,6 +206,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
 
   async _sendCoinTransaction(transaction: BlockchainTransaction, done: Done = () => {}): Promise<void> {
+    const { run } = this
     this.sendingStepCode = 4
     try {
       await transaction.confirmFeedbackBeforeSend()
@@ -192,26 +214,50 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       const reason = error ? `(${reasonOf(error)})` : ''
       return done({ error: true, message: _t('sendTxPage.sendFail') + reason, data: null })
     }
+    const refuse = (message: string) => done({ error: true, message, data: null })
+    if (run !== this.run) return
+    const isFirstAttempt = this.record(transaction)
+    if (!(await this.isOnDisk())) {
+      if (isFirstAttempt) transaction.Coin?.takeBackTransaction(transaction)
+      return refuse(_t('sendTxPage.notRecorded'))
+    }
     this.attempts += 1
     this.refreshPage()
-    const isFirstAttempt = await this.record(transaction)
     this.sendingStepCode = 5
     const reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
     this.sendingStepCode = 6
     if (!reply.error) {
       this.keepSent(transaction, reply.data ?? transaction.Hash)
     } else if (!reply.isUncertain) {
-      transaction.feedbackSendResult(false)
+      const isFirst = isFirstAttempt && this.attempts === 1
       // After an attempt without an answer a refusal may only mean that the network has the payment already
-      if (isFirstAttempt && this.attempts === 1) transaction.Coin?.takeBackTransaction(transaction)
+      if (!isFirst && (await this.hasArrived(transaction))) {
+        this.keepSent(transaction, transaction.Hash)
+        return done({ error: false, message: '', data: transaction.Hash })
+      }
+      transaction.feedbackSendResult(false)
+      if (isFirst) transaction.Coin?.takeBackTransaction(transaction)
       this.attempts -= 1
-    } else if (isOfKind(transaction, unspentKinds)) {
-      transaction.isPoolTx = true // a day later its coins are free again, unless a block has it
-      transaction.saveToDataBase()
     }
     this.sendingStepCode = 8
     const mayBeOut = reply.isUncertain || !!this._checkTxDuplicate(transaction)
     done(reply.error && mayBeOut ? { ...reply, message: _t('sendTxPage.noAnswer'), isUncertain: true } : reply)
+  }
+  private async hasArrived(transaction: BlockchainTransaction): Promise<boolean> {
+    if (transaction.isUnFinish) return false
+    return transaction.updateTransactionInfo().then(
+      () => true,
+      () => false,
+    )
+  }
+  private async isOnDisk(): Promise<boolean> {
+    try {
+      await StoreMgr.flushed()
+      return true
+    } catch (error) {
+      console.error('the payment is not on disk: ', error)
+      return false
+    }
   }
 
   /** Payments of several keys keep their order until the network has taken them. */
@@ -225,14 +271,15 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
    * Notes the payment before it goes out: when the answer is lost, or the app ends, it may be on its way all the same.
    * True when this is the first attempt to send it.
    */
-  private async record(transaction: BlockchainTransaction): Promise<boolean> {
+  private record(transaction: BlockchainTransaction): boolean {
     const coin = this.transactionWallet && this._txToken(transaction)
     if (!coin || this.isShared(coin) || coin.transactionInSaveList(transaction)) return false
     transaction.Coin = coin
     transaction.isLocalSendTx = true
+    // Unless the network takes it, its coins are free again a day later
+    transaction.isPoolTx = isOfKind(transaction, unspentKinds)
     transaction.saveToDataBase()
     this.addToHistory(coin, transaction)
-    await StoreMgr.flushed().catch((error: unknown) => console.error('the payment is not on disk yet: ', error))
     return true
   }
   private addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
@@ -257,6 +304,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       sent.feedbackSendResult(true)
     } else {
       transaction.isLocalSendTx = true
+      transaction.isPoolTx = false
       transaction.saveToDataBase()
     }
     sent.Coin = coin
@@ -264,14 +312,16 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
 
   _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
-    if (!this.didMount) return // the user has gone on to something else: the payment is in its coin's history
+    // After a late answer the user has gone on to something else
+    if (!this.didMount) return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
     this.endSending()
+    this.isDone = true
     this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
     const { PopBackFunc } = this.props
     // Not the page's own timers: it is gone before the second one
     setTimeout(() => {
       if (PopBackFunc) return PopBackFunc({ error: false, message: 'send success', data: transaction })
-      UIMgr.popTo('tabAssessmentHome')
+      if (this.didMount) this.popToPage('tabAssessmentHome')
       setTimeout(() => sendAppEvent(APP_EVENT.hadSendTransaction, transaction), 300)
     }, 1100)
   }

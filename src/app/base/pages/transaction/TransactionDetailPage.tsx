@@ -2,8 +2,9 @@ import { Button } from 'antd-mobile'
 import { Link } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
+import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { UncertainError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
@@ -29,12 +30,15 @@ const directions = {
 } as const
 
 /** The details of a transaction. What they are depends on the route. */
-export class TransactionDetailPage extends NavBarPage<Props> {
+export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }> {
+  /** The network doesn't know a payment that was sent from here. */
+  override state = { isLost: false }
+
   override componentDidMount(): void {
     super.componentDidMount()
     const { transaction } = this.props
     void findExchangeOrder(transaction, () => this.refreshPage())
-    if (this.layout?.isIncomplete?.(transaction)) void this._updateTxInfo()
+    if (transaction.isWaiting || this.layout?.isIncomplete?.(transaction)) void this._updateTxInfo()
   }
   private get layout() {
     return layouts[this._pageSceneKey]
@@ -56,8 +60,11 @@ export class TransactionDetailPage extends NavBarPage<Props> {
     const refresh = Promise.all([transaction.updateTransactionInfo(), order && refreshExchangeOrder(order)])
     try {
       await this.waitFor(refresh, { limit: LIMIT, late: () => this.refreshPage() })
+      this.setState({ isLost: false })
     } catch (error) {
       console.log('update tx info fail: ', error)
+      const isUnknown = error !== PROMISE_TIMEOUT && !(error instanceof UncertainError)
+      this.setState({ isLost: isUnknown && transaction.isWaiting && !!transaction.RawTxData })
     }
     this.refreshPage()
   }
@@ -105,7 +112,14 @@ export class TransactionDetailPage extends NavBarPage<Props> {
   }
 
   override renderFoot(): ReactNode {
-    const { RunInNetwork, Hash } = this.props.transaction
+    const { transaction } = this.props
+    const { RunInNetwork, Hash } = transaction
+    if (this.state.isLost)
+      return (
+        <Button block color="primary" onClick={() => this.pushPage('sendTransaction', { Transaction: transaction })}>
+          {_t('sendTxPage.sendRemain')}
+        </Button>
+      )
     const url = RunInNetwork?.Network?.urlToBrowserTransaction?.(Hash)
     if (!url) return null
     return (

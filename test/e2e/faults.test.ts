@@ -1,0 +1,175 @@
+import { expect, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import type { Server } from '../../dev/servers.ts'
+import { openApp } from '../app'
+import { type App, createWallet, signPayment } from '../wallet'
+
+type Answer = (real: () => Promise<unknown>) => unknown
+const never: Answer = () => new Promise(() => {})
+const rubbish: Answer = () => new Response('<html>Welcome to our hotspot')
+const reply = (data: unknown) => ({ code: 200, message: '', data })
+const NONCE = '/nonce'
+const BROADCAST = '/sendRawTransactione'
+
+/** A phone with a wallet and money on a real node, and what is wrong with the way there. */
+async function openPhone() {
+  const evm = evmServer({ faucet: true })
+  const faults = new Map<string, Answer>()
+  /** The paths that were asked. */
+  const asked: string[] = []
+  const handle: Server = async (path, fields, headers) => {
+    asked.push(path)
+    const real = async () => evm.handle(path, fields, headers)
+    return (faults.get(path) ?? faults.get('*'))?.(real) ?? real()
+  }
+  const app = await openApp({ servers: { '/api/eth/v2': handle } })
+  await createWallet(app)
+  let receivers = 0
+  return {
+    app,
+    faults,
+    evm,
+    async wasAsked(path: string) {
+      const before = asked.length
+      await expect.poll(() => asked.slice(before).includes(path), { timeout: 20_000 }).toBe(true)
+    },
+    /** Signs a payment to somebody new. Gives what they have got in the end, in ETH. */
+    async sign() {
+      const to = `0x${String(++receivers).padStart(40, '7')}`
+      await signPayment(app, { coin: 'ETH Ethereum', to, amount: '0.5' })
+      return async () => {
+        await evm.mine()
+        const client = await evm.client()
+        return Number(await client.getBalance({ address: to as `0x${string}` })) / 1e18
+      }
+    },
+  }
+}
+type Phone = Awaited<ReturnType<typeof openPhone>>
+
+const send = ({ page }: App) => page.getByRole('button', { name: 'Send now' }).click()
+/** Presses "Send now" and whatever asks to go on, until the payment is on top of the history. */
+async function finish({ page }: App) {
+  const done = page.locator('.tx:visible').first().getByText('−0.5')
+  const again = page.getByRole('button', { name: 'Hand in again' })
+  await page.getByRole('button', { name: 'Send now' }).click()
+  await expect.poll(async () => (await again.isVisible()) || (await done.isVisible()), { timeout: 30_000 }).toBe(true)
+  if (await again.isVisible()) await again.click()
+  await done.waitFor()
+  await page.getByRole('button', { name: 'Back' }).click()
+}
+
+const network = (path: string, answer: Answer) => ({
+  strike: ({ faults }: Phone) => void faults.set(path, answer),
+  mend: ({ faults }: Phone) => faults.clear(),
+})
+/** As the browser tells it: the transaction fails. */
+const fillDisk = () => {
+  const { put } = IDBObjectStore.prototype
+  const fail = function (this: IDBObjectStore, ...record: Parameters<typeof put>) {
+    const request = put.apply(this, record)
+    this.transaction.abort()
+    return request
+  }
+  IDBObjectStore.prototype.put = fail
+  Object.assign(globalThis, { freeDisk: () => void (IDBObjectStore.prototype.put = put) })
+}
+const wait = (phone: Phone) => phone.app.page.clock.fastForward(21_000)
+
+interface Fault {
+  strike(phone: Phone): unknown
+  mend(phone: Phone): unknown
+  /** After "Send now". */
+  then?(phone: Phone): unknown
+  reads: string
+}
+const faults: Record<string, Fault> = {
+  'no network': {
+    strike: ({ app }) => app.page.context().setOffline(true),
+    mend: ({ app }) => app.page.context().setOffline(false),
+    reads: 'Nothing was sent: No answer from the network',
+  },
+  'rubbish before the payment goes out': { ...network(NONCE, rubbish), reads: 'Nothing was sent' },
+  'silence before the payment goes out': { ...network(NONCE, never), then: wait, reads: 'Nothing was sent' },
+  'silence after it': { ...network(BROADCAST, never), then: wait, reads: 'The payment may be on its way' },
+  'a lost answer': {
+    ...network(BROADCAST, async (real) => (await real(), new Response(null, { status: 502 }))),
+    reads: 'The payment may be on its way',
+  },
+  'rubbish for an answer': { ...network(BROADCAST, rubbish), reads: 'The payment may be on its way' },
+  'an answer for somebody else': {
+    ...network(BROADCAST, () => reply(`0x${'5'.repeat(64)}`)),
+    reads: 'The payment may be on its way',
+  },
+  'a full disk': {
+    strike: ({ app }) => app.page.evaluate(fillDisk),
+    mend: ({ app }) => app.page.evaluate('freeDisk()'),
+    reads: 'Nothing was sent: this phone has no room left',
+  },
+}
+
+test('whatever fails, the user reads why, goes on, and pays once', async () => {
+  const phone = await openPhone()
+  const { app } = phone
+  await app.page.clock.install()
+  for (const [name, { strike, mend, then, reads }] of Object.entries(faults)) {
+    const received = await phone.sign()
+    await strike(phone)
+    await send(app)
+    if (then) await app.page.waitForTimeout(1000)
+    await then?.(phone)
+    const alert = app.page.getByRole('dialog')
+    await alert.waitFor()
+    expect(await alert.textContent(), name).toContain(reads)
+    await alert.getByRole('button', { name: 'OK' }).click()
+    await mend(phone)
+    await finish(app)
+    expect(await received(), name).toBe(0.5)
+  }
+  await phone.evm.close()
+}, 240_000)
+
+test('a payment outlives the app, whenever that is killed', async () => {
+  const phone = await openPhone()
+  const { app, faults } = phone
+  const moments: [path: string, answer: Answer, isNoted: boolean, arrived: number][] = [
+    [NONCE, never, false, 0], // before it goes out
+    [BROADCAST, async (real) => (await real(), never(real)), true, 0.5],
+    [BROADCAST, never, true, 0],
+  ]
+  for (const [path, answer, isNoted, arrived] of moments) {
+    const received = await phone.sign()
+    faults.set(path, answer)
+    const asked = phone.wasAsked(path)
+    await send(app)
+    await asked
+    await app.restart('killed')
+    faults.clear()
+
+    const { page } = app
+    await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+    const payment = page.locator('.tx').getByText('−0.5').first()
+    await page.locator('.tx').getByText('+10').waitFor()
+    expect(await payment.isVisible()).toBe(isNoted)
+    expect(await received()).toBe(arrived)
+    if (isNoted && !arrived) {
+      await payment.click()
+      await page.getByRole('button', { name: 'Hand in again' }).click()
+      await finish(app)
+      expect(await received()).toBe(0.5)
+    } else await page.getByRole('button', { name: 'Back' }).click()
+  }
+  await phone.evm.close()
+}, 180_000)
+
+test('a second tab stays closed and says why; the first one pays', async () => {
+  const phone = await openPhone()
+  const { app, evm } = phone
+  const received = await phone.sign()
+  const second = await app.page.context().newPage()
+  await second.goto(app.page.url())
+  await second.getByText('open in another tab').waitFor()
+  await finish(app)
+  expect(await received()).toBe(0.5)
+  await evm.close()
+})
