@@ -6,6 +6,10 @@ import { type App, createWallet, signPayment } from '../wallet'
 
 type Answer = (real: () => Promise<unknown>) => unknown
 const never: Answer = () => new Promise(() => {})
+const slowly: Answer = async (real) => {
+  await new Promise((done) => setTimeout(done, 3000))
+  return real()
+}
 const rubbish: Answer = () => new Response('<html>Welcome to our hotspot')
 const reply = (data: unknown) => ({ code: 200, message: '', data })
 const NONCE = '/nonce'
@@ -14,20 +18,21 @@ const BROADCAST = '/sendRawTransactione'
 /** A phone with a wallet and money on a real node, and what is wrong with the way there. */
 async function openPhone() {
   const evm = evmServer({ faucet: true })
-  const faults = new Map<string, Answer>()
+  const answers = new Map<string, Answer>()
   /** The paths that were asked. */
   const asked: string[] = []
   const handle: Server = async (path, fields, headers) => {
     asked.push(path)
     const real = async () => evm.handle(path, fields, headers)
-    return (faults.get(path) ?? faults.get('*'))?.(real) ?? real()
+    return answers.get(path)?.(real) ?? real()
   }
   const app = await openApp({ servers: { '/api/eth/v2': handle } })
   await createWallet(app)
   let receivers = 0
   return {
     app,
-    faults,
+    /** What a path answers in place of the real server. */
+    answers,
     evm,
     async wasAsked(path: string) {
       const before = asked.length
@@ -60,8 +65,8 @@ async function finish({ page }: App) {
 }
 
 const network = (path: string, answer: Answer) => ({
-  strike: ({ faults }: Phone) => void faults.set(path, answer),
-  mend: ({ faults }: Phone) => faults.clear(),
+  strike: ({ answers }: Phone) => void answers.set(path, answer),
+  mend: ({ answers }: Phone) => answers.clear(),
 })
 /** As the browser tells it: the transaction fails. */
 const fillDisk = () => {
@@ -80,7 +85,7 @@ interface Fault {
   strike(phone: Phone): unknown
   mend(phone: Phone): unknown
   /** After "Send now". */
-  then?(phone: Phone): unknown
+  meanwhile?(phone: Phone): unknown
   reads: string
 }
 const faults: Record<string, Fault> = {
@@ -90,8 +95,8 @@ const faults: Record<string, Fault> = {
     reads: 'Nothing was sent: No answer from the network',
   },
   'rubbish before the payment goes out': { ...network(NONCE, rubbish), reads: 'Nothing was sent' },
-  'silence before the payment goes out': { ...network(NONCE, never), then: wait, reads: 'Nothing was sent' },
-  'silence after it': { ...network(BROADCAST, never), then: wait, reads: 'The payment may be on its way' },
+  'silence before the payment goes out': { ...network(NONCE, never), meanwhile: wait, reads: 'Nothing was sent' },
+  'silence after it': { ...network(BROADCAST, never), meanwhile: wait, reads: 'The payment may be on its way' },
   'a lost answer': {
     ...network(BROADCAST, async (real) => (await real(), new Response(null, { status: 502 }))),
     reads: 'The payment may be on its way',
@@ -112,12 +117,12 @@ test('whatever fails, the user reads why, goes on, and pays once', async () => {
   const phone = await openPhone()
   const { app } = phone
   await app.page.clock.install()
-  for (const [name, { strike, mend, then, reads }] of Object.entries(faults)) {
+  for (const [name, { strike, mend, meanwhile, reads }] of Object.entries(faults)) {
     const received = await phone.sign()
     await strike(phone)
     await send(app)
-    if (then) await app.page.waitForTimeout(1000)
-    await then?.(phone)
+    if (meanwhile) await app.page.waitForTimeout(1000)
+    await meanwhile?.(phone)
     const alert = app.page.getByRole('dialog')
     await alert.waitFor()
     expect(await alert.textContent(), name).toContain(reads)
@@ -131,7 +136,7 @@ test('whatever fails, the user reads why, goes on, and pays once', async () => {
 
 test('a payment outlives the app, whenever that is killed', async () => {
   const phone = await openPhone()
-  const { app, faults } = phone
+  const { app, answers } = phone
   const moments: [path: string, answer: Answer, isNoted: boolean, arrived: number][] = [
     [NONCE, never, false, 0], // before it goes out
     [BROADCAST, async (real) => (await real(), never(real)), true, 0.5],
@@ -139,12 +144,12 @@ test('a payment outlives the app, whenever that is killed', async () => {
   ]
   for (const [path, answer, isNoted, arrived] of moments) {
     const received = await phone.sign()
-    faults.set(path, answer)
+    answers.set(path, answer)
     const asked = phone.wasAsked(path)
     await send(app)
     await asked
     await app.restart('killed')
-    faults.clear()
+    answers.clear()
 
     const { page } = app
     await page.getByRole('button', { name: 'ETH Ethereum' }).click()
@@ -162,14 +167,18 @@ test('a payment outlives the app, whenever that is killed', async () => {
   await phone.evm.close()
 }, 180_000)
 
-test('a second tab stays closed and says why; the first one pays', async () => {
+test('a slow network gets one payment from an impatient user; a second tab stays closed and says why', async () => {
   const phone = await openPhone()
-  const { app, evm } = phone
+  const { app, answers, evm } = phone
   const received = await phone.sign()
   const second = await app.page.context().newPage()
   await second.goto(app.page.url())
   await second.getByText('open in another tab').waitFor()
-  await finish(app)
+
+  for (const path of [NONCE, BROADCAST]) answers.set(path, slowly)
+  await app.page.getByRole('button', { name: 'Send now' }).dblclick()
+  await app.page.getByText('Sending').waitFor()
+  await app.page.locator('.tx:visible').first().getByText('−0.5').waitFor()
   expect(await received()).toBe(0.5)
   await evm.close()
 })
