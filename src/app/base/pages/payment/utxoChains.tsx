@@ -42,6 +42,7 @@ interface OutputState<T> {
 }
 
 const LEAST = '0.00000546' // nodes pass on no smaller output
+const RATES_LIMIT = 15_000
 
 /** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
 export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage<T, OutputState<T>> {
@@ -173,9 +174,16 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     if (this.isNextEnabled()) void this.createTransaction()
     else this.showAlert(_t('paymentBTCPage.noEnoughInfo'), _t('paymentBTCPage.noEnoughInfoMsg'), { text: 'OK' })
   }
+  /** Without a fee the payment would wait for a block for ever. */
+  protected async needFeeRate(): Promise<void> {
+    if (this.state.selectFeeRate > 0) return
+    await this.waitFor(this.autoInitTxParams(), { busy: _t('paymentBTCPage.creatingTx'), limit: RATES_LIMIT })
+    await new Promise<void>((resolve) => this.setState(null, resolve)) // the rate is in the form then
+  }
   private async createTransaction(): Promise<void> {
-    if (this.expectedFee() === null) return this.showAlert(_t('paymentETHPage.noGas'), _t('paymentBTCPage.noFeeMsg'))
     try {
+      await this.needFeeRate()
+      if (this.expectedFee() === null) return this.showAlert(_t('paymentETHPage.noGas'), _t('paymentBTCPage.noFeeMsg'))
       const { selectFeeRate, expiryHeight } = this.state
       const created = this.Token.createNewTransaction(this.outputs(), selectFeeRate, Number(expiryHeight))
       this.dispatchByWallet(await this.waitFor(created, { busy: _t('paymentBTCPage.creatingTx') }))
@@ -275,7 +283,9 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
   // All that the coin has
 
   override calculatePayAllBalanceValue(feeRate = 0): void {
+    const { token, Targets } = this.state
     void this.findPayAll(feeRate).then((payAll) => {
+      if (token !== this.state.token || Targets !== this.state.Targets) return // a newer search is under way
       this.payAll = payAll
       if (this.didMount) this.refreshPage()
     })
@@ -319,6 +329,7 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
       inputAmount && this.payAll && BigNumber(this.toSmallestUnit(inputAmount)).gt(this.payAll.payAllBalanceValue)
     return isTooMuch ? null : this.payAll?.EstimatedFee
   }
+  protected override async needFeeRate(): Promise<void> {}
   /** The signature library settles the fee: there is nothing to choose. */
   protected override renderFeeView(): ReactNode {
     const fee = this.payAll?.EstimatedFee
