@@ -71,7 +71,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     return super.isInputsValid() && this.isFeeValid()
   }
   protected isFeeValid(): boolean {
-    return Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0 && this.isContractData()
+    const { moreOptionSwitchOn, selectGasLimit } = this.state
+    return Number(this.gasPrice()) > 0 && Number(selectGasLimit) > 0 && (!moreOptionSwitchOn || this.isContractData())
   }
   private isContractData(): boolean {
     return /^(0x)?([\da-f]{2})*$/i.test(this.state.customContractData)
@@ -114,12 +115,13 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
       if (!this.didMount) return
       // A transfer of no tokens writes nothing: the estimate would be too low for the real one
       const amount = Token.isGasToken || Token.Balance.minimumUnit === '0' ? '0' : '1'
-      const probe = Token.createNewTransaction(address, amount, 100, 200_000, this.contractData(), Token.Nonce ?? 0)
+      const data = this.contractData()
+      const probe = Token.createNewTransaction(address, amount, 100, 200_000, data, Token.Nonce ?? 0)
       if (!probe) throw new Error('update tx info fail')
       const gas = await probe.estimateGasLimit()
-      // Meanwhile the target may have changed
-      if (address === (this.state.inputAddress || Token.Address) && !this.hasChosenLimit)
-        this.setState({ selectGasLimit: gas })
+      // Meanwhile the target or the call may have changed
+      const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
+      if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })
     } finally {
       if (this.didMount) this.setState({ hadInitTxParamsFromRemote: true })
     }
@@ -135,19 +137,29 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
       await this.waitFor(this.lastEstimate, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(
         () => {}, // the values from before will do
       )
-    if (!this.canPayFee()) return
+    if (!(await this.canPayFee())) return
     const { Token } = this
     if (isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
   }
 
   /** A node refuses what its sender can't pay at the full gas limit. */
-  protected canPayFee(): boolean {
+  protected canPayFee(): boolean | Promise<boolean> {
     const { Token } = this
     const fee = this.feeOfTx()
-    const balance = Token.GasToken?.Balance.defaultUnit ?? '0'
     const needed = Token.isGasToken ? fee.plus(this.state.inputAmount) : fee
-    if (this.PaymentWallet?.isDAduriMultisigAccount || needed.lte(balance)) return true
+    return !!this.PaymentWallet?.isDAduriMultisigAccount || this.isAffordable(needed)
+  }
+  private async isAffordable(needed: BigNumber): Promise<boolean> {
+    const { Token } = this
+    const balanceNow = () => Token.GasToken?.Balance.defaultUnit ?? '0'
+    // Sending a token refreshes its own balance only: the coin for the fee may have come since
+    if (needed.gt(balanceNow()) && Token.GasToken && !Token.isGasToken) {
+      const asked = Token.GasToken.getBalance()
+      await this.waitFor(asked, { busy: _t('common.refreshing'), limit: ESTIMATE_LIMIT }).catch(() => {})
+    }
+    const balance = balanceNow()
+    if (needed.lte(balance)) return true
     const symbol = Token.GasToken?.Symbol ?? ''
     const message = _t(Token.isGasToken ? 'paymentETHPage.noGasMsg' : 'paymentETHPage.noGasMsgToken')
     const has = `${_t('paymentETHPage.balance')} ${balance} ${symbol}`
@@ -168,20 +180,28 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     }
   }
 
-  /** Call data is for the chain's coin alone: on a token it would take the place of the transfer that the user sees. */
+  /**
+   * Only what the user sees: not once its field is hidden, and never on a token, where it would take the place of the
+   * transfer.
+   */
   private contractData(): string | null {
-    return (this.Token.isGasToken && this.state.customContractData) || null
+    const { moreOptionSwitchOn, customContractData } = this.state
+    return (this.Token.isGasToken && moreOptionSwitchOn && customContractData) || null
+  }
+  private nonce(): number {
+    const { moreOptionSwitchOn, selectNonce } = this.state
+    return moreOptionSwitchOn && /^\d+$/.test(selectNonce) ? Number(selectNonce) : (this.Token.Nonce ?? 0)
   }
 
   _createAndSignTransaction(): void {
-    const { inputAddress, inputAmount, selectGasLimit, selectNonce } = this.state
+    const { inputAddress, inputAmount, selectGasLimit } = this.state
     const transaction = this.Token.createNewTransaction(
       inputAddress,
       this.toSmallestUnit(inputAmount),
       this.gasPrice(),
       selectGasLimit,
       this.contractData(),
-      /^\d+$/.test(selectNonce) ? Number(selectNonce) : (this.Token.Nonce ?? 0),
+      this.nonce(),
     )
     if (transaction) this.dispatchByWallet(transaction)
     else this.alertNotCreated()
@@ -263,10 +283,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
 
   /** A call takes more gas than a payment. */
   private onInputDataChanged(customContractData: string): void {
-    this.setState({ customContractData }, () => {
-      const { inputAddress } = this.state
-      if (this.isContractData() && this.isValidateAddress(inputAddress)) this.estimate(inputAddress)
-    })
+    this.setState({ customContractData }, () => this.estimateCall())
+  }
+  private estimateCall(): void {
+    const { inputAddress } = this.state
+    if (this.isContractData() && this.isValidateAddress(inputAddress)) this.estimate(inputAddress)
   }
 
   _renderShowMoreButtonView(): ReactNode {
@@ -282,6 +303,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     )
   }
   onShowMoreOptionSwitcherToggle(moreOptionSwitchOn: boolean): void {
-    this.setState({ moreOptionSwitchOn, selectGasPrice: this.gasPrice() })
+    const hasData = !!this.state.customContractData
+    this.setState({ moreOptionSwitchOn, selectGasPrice: this.gasPrice() }, () => hasData && this.estimateCall())
   }
 }

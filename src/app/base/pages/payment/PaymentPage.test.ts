@@ -155,9 +155,55 @@ test('an address with a typing error, no gas price or half a byte of data stop a
   for (const wrong of [
     { inputAddress: '0x4E5b2e1dc63f6b91cb6cd759936495434c7e972f' },
     { selectFeeRate: 0 },
-    { customContractData: '0xabc' },
+    { moreOptionSwitchOn: true, selectGasPrice: '3', customContractData: '0xabc' },
   ])
     expect(isValid(wrong), JSON.stringify(wrong)).toBe(false)
+})
+
+test('call data and a nonce count only while the user sees them', async () => {
+  const token = eth()
+  const made = vi.fn((..._: unknown[]) => null)
+  Object.assign(token, { createNewTransaction: made })
+  install({ Alert: vi.fn() })
+  const typed = { inputAddress: other, inputAmount: '1', selectGasPrice: '3', selectFeeRate: 3, selectNonce: '7' }
+  for (const moreOptionSwitchOn of [true, false]) {
+    const form = new PaymentETHPage({ token } as never)
+    filled(form, { ...typed, moreOptionSwitchOn, customContractData: '0xab' })._createAndSignTransaction()
+  }
+  expect(made.mock.calls.map(([, , , , data, nonce]) => [data, nonce])).toEqual([
+    ['0xab', 7],
+    [null, 0],
+  ])
+})
+
+test('a token goes out once the coin for its fee has come, also when the phone did not know yet', async () => {
+  const token = usdt()
+  const GasToken = eth()
+  GasToken._BalanceCache = '0'
+  vi.spyOn(token, 'GasToken', 'get').mockReturnValue(GasToken)
+  vi.spyOn(GasToken, 'getBalance').mockImplementation(async () => (GasToken._BalanceCache = '1000000000000000000'))
+  const made = vi.fn((..._: unknown[]) => null)
+  Object.assign(token, { createNewTransaction: made })
+  install({ Alert: vi.fn() })
+  const form = filled(new PaymentETHPage({ token } as never), {
+    inputAddress: other,
+    inputAmount: '1',
+    selectFeeRate: 3,
+  })
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(made).toHaveBeenCalled())
+})
+
+test('Bitcoin without a fee rate stays here', async () => {
+  const token = spending(BlockchainDef.COIN_NAME.BTC, '150000000')
+  const made = vi.spyOn(token, 'createNewTransaction')
+  const form = filled(new PaymentBTCPage({ token } as never), { inputAmount: '1', selectFeeRate: 0 })
+  form.isValidateAddress = () => true
+  form.autoInitTxParams = () => Promise.reject(new Error('no answer'))
+  install({ Alert: vi.fn() })
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(Alert).toHaveBeenCalled())
+  expect(made).not.toHaveBeenCalled()
 })
 
 test('a scanned request fills only the form of its own coin, and only when it was asked for', () => {
