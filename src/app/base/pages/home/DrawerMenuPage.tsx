@@ -8,6 +8,8 @@ import { UIMgr } from '../../ui/navigation'
 import { kindOfWallet, walletEntries } from './walletEntries'
 import './drawer.css'
 
+const CLOSED = 300 // ms
+
 /** In the drawer over the tabs: another wallet, or a new one. */
 export class DrawerMenuPage extends BasePage {
   onWalletCellClicked(wallet: WalletAccount): void {
@@ -17,10 +19,10 @@ export class DrawerMenuPage extends BasePage {
     UIMgr.drawerClose()
   }
 
-  /** The drawer has closed by the time the page slides in. */
+  /** The page slides in once the drawer has closed. Not a delay of this page: it is gone by then. */
   onEntryClicked(route: RouteName): void {
     UIMgr.drawerClose()
-    this.runDelay(() => UIMgr.push(route), 700)
+    setTimeout(() => UIMgr.push(route), CLOSED)
   }
 
   override renderPage() {
