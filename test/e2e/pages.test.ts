@@ -64,7 +64,10 @@ test('a password prompt hands over what was typed, and back counts as cancel', a
 
 test('the system’s back request closes what is on top, one thing at a time', async () => {
   const { page } = await openApp()
-  const [more, agreement] = [page.getByRole('tab', { name: 'More' }), page.getByText('User agreement')]
+  const [more, agreement] = [
+    page.getByRole('tab', { name: 'More' }),
+    page.getByRole('button', { name: 'User agreement' }),
+  ]
   await more.click()
   await agreement.click()
   await page.getByRole('button', { name: 'Back' }).click()
@@ -76,6 +79,29 @@ test('the system’s back request closes what is on top, one thing at a time', a
   await page.goBack()
   await page.getByText('Version').waitFor()
   expect(await page.locator('.page .page').count()).toBe(2)
+})
+
+test('nobody leaves a busy page by the system’s back request', async () => {
+  const { page } = await openApp({ full: true })
+  await page.evaluate(() => {
+    class Busy extends core.BasePage {
+      override componentDidMount() {
+        super.componentDidMount()
+        this.showActivityToast('Asking')
+        addEventListener('popstate', () => this.runDelay(() => this.hideActivityToast(), 100), { once: true })
+      }
+    }
+    Object.assign(core.UIMgr.pages, { HelpPage: async () => Busy })
+    core.UIMgr.push('HelpPage')
+  })
+  const scene = () => page.evaluate(() => core.UIMgr.currentScene)
+  const busy = page.getByText('Asking')
+  await busy.waitFor()
+  await page.goBack()
+  await busy.waitFor({ state: 'detached' })
+  expect(await scene()).toBe('HelpPage')
+  await page.goBack()
+  await expect.poll(scene).toBe('tabAssessmentHome')
 })
 
 test('another language redraws every open page, and a setting stays as it was chosen', async () => {

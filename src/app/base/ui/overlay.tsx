@@ -39,6 +39,7 @@ export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void
   const { message, messageVisible, busy, progress, sheet, sheetOpen } = useSyncExternalStore(of.subscribe, of.snapshot)
   const closeSheet = () => of.set({ sheetOpen: false })
   useBack(sheetOpen, closeSheet)
+  useBack(busy !== null, onTouch) // the bar's button is out of reach, too: whoever left would think he had cancelled
   return (
     <>
       {(busy || messageVisible) && (
