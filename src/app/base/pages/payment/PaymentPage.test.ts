@@ -162,7 +162,7 @@ test('an address with a typing error, no gas price or half a byte of data stop a
 
 test('call data and a nonce count only while the user sees them', async () => {
   const token = eth()
-  const made = vi.fn((..._: unknown[]) => null)
+  const made = vi.fn<(...given: unknown[]) => null>(() => null)
   Object.assign(token, { createNewTransaction: made })
   install({ Alert: vi.fn() })
   const typed = { inputAddress: other, inputAmount: '1', selectGasPrice: '3', selectFeeRate: 3, selectNonce: '7' }
@@ -182,7 +182,7 @@ test('a token goes out once the coin for its fee has come, also when the phone d
   GasToken._BalanceCache = '0'
   vi.spyOn(token, 'GasToken', 'get').mockReturnValue(GasToken)
   vi.spyOn(GasToken, 'getBalance').mockImplementation(async () => (GasToken._BalanceCache = '1000000000000000000'))
-  const made = vi.fn((..._: unknown[]) => null)
+  const made = vi.fn<(...given: unknown[]) => null>(() => null)
   Object.assign(token, { createNewTransaction: made })
   install({ Alert: vi.fn() })
   const form = filled(new PaymentETHPage({ token } as never), {
