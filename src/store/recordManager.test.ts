@@ -121,11 +121,12 @@ test('the first criterion that is given decides alone', () => {
   expect(CrystalBTCMgr.getCrystal({ TransactionHash: 'h', OutIndex: 0 })).toMatchObject({ CompositeKey: 'h-0' })
 })
 
-test('a transfer between two wallets of the phone stays as its sender has written it', () => {
+test('a payment stays as its sender has written it, whatever servers tell of it', () => {
   const { TransactionBTCMgr } = stores
   const known = { WalletID: '1', isLocalSendTx: true, RawTxData: 'raw', Remarks: 'rent' }
   TransactionBTCMgr.push({ ...sent, ...known })
   TransactionBTCMgr.push({ ...sent, WalletID: '2', ConfirmBlock: 3 })
+  TransactionBTCMgr.push({ ...sent, ConfirmBlock: 3 }) // its own history, read anew
   TransactionBTCMgr.update('h', { WalletID: '2', isLocalSendTx: false, Remarks: null, BlockNumber: 7 })
   expect(TransactionBTCMgr.get('h')).toMatchObject({ ...known, ConfirmBlock: 3, BlockNumber: 7 })
   TransactionBTCMgr.delete({ Hash: 'h', WalletID: '2' })

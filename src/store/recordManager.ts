@@ -73,8 +73,8 @@ type Target = string | object
 const isPresent = (value: unknown) => value !== undefined && value !== null && value !== ''
 
 /**
- * A transfer between two wallets of this phone is one record, and the receiver's data server knows nothing of these: they
- * stay as the sender's wallet has written them.
+ * Data servers know nothing of these. They stay as the sender's wallet has written them, also when its history is read
+ * anew, and when the receiver is another wallet of this phone: the transfer is one record.
  */
 const knownToSender = ['WalletID', 'isLocalSendTx', 'RawTxData', 'Remarks']
 
@@ -169,8 +169,8 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
 
   private put(given: Plain, before: Plain | undefined) {
     const wallet = given.WalletID
-    const isReceiver = before?.isLocalSendTx && wallet && wallet !== before.WalletID
-    const kept = isReceiver ? Object.fromEntries(knownToSender.map((field) => [field, before[field]])) : {}
+    const isFromServer = before?.isLocalSendTx && wallet && (wallet !== before.WalletID || !given.isLocalSendTx)
+    const kept = isFromServer ? Object.fromEntries(knownToSender.map((field) => [field, before[field]])) : {}
     this.file.put(this.SchemaName, conform(this.type.fields, { ...given, ...kept }))
   }
 
