@@ -24,6 +24,14 @@ const networks = {
   DOVUruvNetwork: opt(text),
   HuobiTokenHTNetwork: opt(text),
   SolanaNetwork: opt(text),
+  TronNetwork: opt(text),
+  EthTestNetwork: opt(text),
+  EthWNetwork: opt(text),
+  EtfNetwork: opt(text),
+  TavNetwork: opt(text),
+  TavTestNetwork: opt(text),
+  AptNetwork: opt(text),
+  MaticNetwork: opt(text),
 }
 
 /** `UID` is what models call `WalletID`. */
