@@ -1,12 +1,14 @@
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import { createCoinWithInfo } from '../chain/supportedCoins'
+import { createCoinWithInfo, isSameToken } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import { isHeldAs } from './holding'
 import { WalletAccount } from './WalletAccount'
 
-const isSameCoin = (a: BlockChainCoin, b: BlockChainCoin) => a.Name === b.Name && a.Address === b.Address
+/** Tokens of different contracts, and those of different chains, may have one name. */
+const isSameCoin = (a: BlockChainCoin, b: BlockChainCoin) =>
+  a.Address === b.Address && (a.Contract ? isSameToken(a, b) : !b.Contract && a.Name === b.Name)
 
 /** What becomes of a wallet's coins when their list is told again: a coin that is still there keeps its history. */
 export function rebind<C extends BlockChainCoin>(held: readonly C[], told: readonly C[]) {

@@ -19,6 +19,7 @@ const usdt = {
   Address: eth.Address,
 }
 const shouted = { ...usdt, ContractAddress: usdt.ContractAddress.toUpperCase().replace('0X', '0x') }
+const namesake = { ...usdt, ContractAddress: '0x4fabb145d64652a948d72533023f6e7a623c7c53' }
 const unknown = { Name: 'Litecoin LTC', BelongToChain: 'Litecoin', Address: 'LUWPbpM43E2p7ZSh8cyTBEkvpHmr3cB8Ez' }
 
 beforeEach(async () => {
@@ -33,6 +34,7 @@ const device = (tokenList: object[]) => ({ walletID: 'device-1', walletName: 'Va
 test.each([
   ['the same coins', [eth, btc, usdt], [eth, btc, usdt], ['stays', 'stays', 'stays']],
   ['a token in capitals', [eth, usdt], [eth, shouted], ['stays', 'stays']],
+  ['another token of the same name', [eth, usdt], [eth, namesake, usdt], ['stays', 'stays', 'joins']],
   ['another address', [eth, btc], [eth, moved], ['stays', 'joins']],
   ['one coin less', [eth, btc], [eth], ['stays']],
   ['a coin that the build lacks', [eth], [unknown, eth, btc], ['stays', 'joins']],
