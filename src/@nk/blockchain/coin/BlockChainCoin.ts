@@ -311,16 +311,14 @@ export class BlockChainCoin<
   }
 
   initTransactionListWithKeyList(keys: readonly string[]): T[] {
-    const list: T[] = []
-    try {
-      for (const key of keys) {
-        const transaction = this.initTransactionWithKey(key)
-        if (transaction) list.push(transaction)
+    return keys.flatMap((key) => {
+      try {
+        return this.initTransactionWithKey(key) ?? []
+      } catch (error) {
+        console.error('initTransactionListWithKeyList error: ', error) // the others must not vanish with it
+        return []
       }
-    } catch (error) {
-      console.error('initTransactionListWithKeyList error: ', error)
-    }
-    return list
+    })
   }
 
   transactionKeyListString(list: readonly T[] = this.Transactions): string {
@@ -404,8 +402,21 @@ export class BlockChainCoin<
     return super.removeFromDataBase()
   }
   protected removeTransactions(): void {
-    for (const transaction of this.Transactions) transaction.removeFromDataBase()
+    const heirs = this.heirs()
+    for (const transaction of this.Transactions) {
+      transaction.removeFromDataBase()
+      const heir = heirs.get(transaction.DBKey)
+      if (heir) transaction.handOver(heir)
+    }
     this.Transactions = []
+  }
+  /** A transfer between coins of this phone is one record in two histories, as is any of an address that is held twice. */
+  private heirs(): Map<string | null, BlockChainCoin> {
+    const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
+    const held: BlockChainCoin[] = [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) => wallet.HoldingChainCoin)
+    const others = held.filter((coin) => coin.DBKey !== this.DBKey && coin.constructor === this.constructor)
+    const keys = (coin: BlockChainCoin) => coin._Transactions?.map(({ DBKey }) => DBKey) ?? coin.historyKeys
+    return new Map(others.flatMap((coin) => keys(coin).map((key) => [key, coin] as const)))
   }
 
   /** The common fields of every coin's record; null while it has no owner. */

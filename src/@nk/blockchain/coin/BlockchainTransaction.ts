@@ -229,6 +229,13 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return ask((callback) => network.getTransaction(this.Hash, callback as never))
   }
 
+  /** Its coin leaves the phone: the record goes to another coin whose history has it. */
+  handOver({ WalletID, Address }: BlockChainCoin): void {
+    const isSender = Tools.isSameAddress(this.FromAddress, Address)
+    Object.assign(this, { WalletID }, !isSender && { isLocalSendTx: false, RawTxData: null, Remarks: null })
+    this.saveToDataBase()
+  }
+
   /** Takes what may change after the broadcast from a server's row, and stores it. 0, or what is wrong with the row. */
   updateTransactionByInfo(info: Source<R>): 0 | Error {
     if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')

@@ -5,6 +5,9 @@ import { openWorld } from '@test/world'
 import { openDB } from 'idb'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
+import type { TransactionETH } from '../chain/ethereum/index'
+import { createCoinTransactionForType } from '../chain/blockchainTools'
+import { networkMembers } from '../network/chainNetworkSet'
 import { HDWallet } from './HDWallet'
 
 const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
@@ -57,6 +60,32 @@ test('a backup brings a deleted wallet back, with the same password and addresse
   expect(back.addressOfWalletCoin(back.HoldingChainCoinETH!, 'correct horse')).toBe(back.HoldingChainCoinETH!.Address)
   await expect(WalletMgr.importWalletAccountsInfos('[{"WalletType":"MultisigAccount"}]')).rejects.toThrow('no wallet')
   await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')
+})
+
+test('a wallet that shares its words with a deleted one keeps its history', async () => {
+  const { WalletMgr } = RedEvave
+  const payment = { Hash: '0xaa', Time: 5, FromAddress: '0x1', ToAddress: '0x2', Amount: '1' }
+  const [kept, twin] = [await WalletMgr.createHDWallet(info), await WalletMgr.createHDWallet(info)]
+  for (const { HoldingChainCoinETH: coin, WalletID } of [kept, twin]) {
+    const transaction = createCoinTransactionForType(coin!.TxType!)!
+    transaction.initWithSourceData({ ...payment, WalletID, Coin: coin })
+    transaction.saveToDataBase()
+    coin!.unshiftIntoTransactions(transaction as TransactionETH)
+    coin!.saveToDataBase()
+  }
+  await WalletMgr.deleteWalletAccount(twin)
+  const [record] = StoreMgr.HDWalletMgr.list({ UID: kept.WalletID })
+  expect(new HDWallet(record).HoldingChainCoinETH!.Transactions.map(({ Hash }) => Hash)).toEqual(['0xaa'])
+  await WalletMgr.deleteWalletAccount(kept)
+  expect(StoreMgr.TransactionETHMgr.list()).toEqual([])
+})
+
+test('a wallet keeps its own line to each chain', async () => {
+  const wallet = await RedEvave.WalletMgr.createHDWallet(info)
+  const members = networkMembers.filter((member) => RedEvave.Blockchain.Network.descriptor(member))
+  for (const member of members) wallet.setNetwork(member, RedEvave.Blockchain.Network.descriptor(member))
+  const record: object = StoreMgr.HDWalletMgr.get(wallet.WalletID)!
+  expect(members.filter((member) => !Reflect.get(record, member))).toEqual([])
 })
 
 test('with a wallet its password leaves the biometric keychain, too', async () => {
