@@ -303,7 +303,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     const held = this.HoldingChainCoin.find((other) => isHeldAs(coin, other))
     if (held) return held
     if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
-    coin.saveToDataBase()
+    if (!coin.saveToDataBase()) return { error: true, message: 'The coin could not be saved' }
     this.pushHoldingChainCoin(coin, byUser)
     sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
     return coin
