@@ -80,8 +80,9 @@ export const chainAddressToHumanAddress = (chain: string, address: string): stri
 export function coinImageForCoinName(name: string, symbol?: string | null, contractAddress?: string | null): string {
   const chain = tokenNameToChainName(name) || chainOfMainTokenSymbol(name) || ''
   const infos = Object.values(registered.get(chain)?.tokens ?? {}).flatMap((kind) => Object.values(kind.infos))
-  const token = infos.find(
-    (info) => Tools.isSameAddress(info.ContractAddress, contractAddress) || (!!symbol && info.Symbol === symbol),
+  // Anybody may give a contract the symbol of a known token
+  const token = infos.find((info) =>
+    contractAddress ? Tools.isSameAddress(info.ContractAddress, contractAddress) : !!symbol && info.Symbol === symbol,
   )
   return token?.Icon ?? imageOfChain(chain)
 }
