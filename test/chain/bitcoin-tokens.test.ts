@@ -43,6 +43,7 @@ it('sends a BRC-20 token by commit, reveal and transfer', async () => {
   const ordi = new BTC20Token({ ...tokenInfos.BTC20.ordi, Address: home, WalletID: wallet.WalletID })
   const transfer = await ordi.createNewTransaction([{ address: friend, value: '1500000000000000000' }], 3)
   await send(await transfer.constructTransaction(keyOf(ordi)), ordi)
+  const held = BigInt(btc.Balance.sat)
 
   const [, reveal, last] = transfer.RawTxDataList
   type Decoded = {
@@ -65,4 +66,6 @@ it('sends a BRC-20 token by commit, reveal and transfer', async () => {
   await server.mine()
   await btc.getBalance()
   expect(btc.UnspentCrystal.map(({ Satoshis }) => Satoshis)).toContain('546')
+  // The sender has paid the fees of all three, and 546 to the receiver
+  expect(held - BigInt(btc.Balance.sat)).toBe(BigInt(transfer.TxFee) + 546n)
 })

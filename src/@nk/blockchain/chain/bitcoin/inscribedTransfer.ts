@@ -24,10 +24,10 @@ interface Coin extends Candidate {
 const POSTAGE = 546
 const dust = 546
 
-/** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount, and tells what of the pool they spend. */
+/** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the pool they spend, and their fees. */
 export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transfer, node: KeyNode) {
   const home = { script: addressToScript(from, mainNet), amount: BigInt(POSTAGE) }
-  const sign = ({ inputs, outputs }: Selection<Coin>) => {
+  const sign = ({ inputs, outputs, fee }: Selection<Coin>) => {
     if (!inputs || !outputs) throw new Error('utxo selection fail')
     const unsigned = {
       version: 2,
@@ -39,7 +39,7 @@ export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transf
     }
     const { hash: txId, rawTx } = signTransaction(unsigned, node, 'legacy')
     const change: Coin[] = outputs.flatMap(({ address, value }, vout) => (address ? [] : [{ txId, vout, value }]))
-    return { signed: { txId, rawTx }, inputs, change }
+    return { signed: { txId, rawTx }, inputs, change, fee }
   }
 
   const commitment = createCommitTxData(node.publicKey, createTextInscription(transferText(ticker, amount)))
@@ -61,5 +61,6 @@ export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transf
   const transfer = sign(selectCoins(rest, [{ address: to, value: POSTAGE }], feeRate, { dust, must: inscribed }))
 
   const spent = [...commit.inputs, ...transfer.inputs].flatMap(({ crystal }) => crystal ?? [])
-  return { spent, transactions: [commit.signed, reveal, transfer.signed] as const }
+  const fee = commit.fee + BigInt(committed - POSTAGE) + transfer.fee
+  return { spent, fee, transactions: [commit.signed, reveal, transfer.signed] as const }
 }

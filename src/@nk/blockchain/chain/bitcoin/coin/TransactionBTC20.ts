@@ -47,7 +47,7 @@ export class TransactionBTC20 extends LayerTransaction {
   override async constructTransaction(node: KeyNode): Promise<this> {
     const { signTransfer } = await import('../inscribedTransfer')
     this.pool ??= this.InputCrystals
-    const { spent, transactions } = signTransfer(
+    const { spent, fee, transactions } = signTransfer(
       {
         pool: this.pool,
         from: this.FromAddress,
@@ -59,6 +59,7 @@ export class TransactionBTC20 extends LayerTransaction {
       node,
     )
     this.InputCrystals = spent
+    this.TxFee = String(fee)
     this.RawTxDataList = transactions
     this.accepted = 0
     const { txId, rawTx } = transactions[2]
