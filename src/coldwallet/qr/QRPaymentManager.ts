@@ -53,13 +53,13 @@ export class QRPaymentManager {
   /** The same for coins that several keys hold together: all that can pay, or null when there is no such kind. */
   paymentMultiKeyTokenForReceiptCode(wallet: WalletAccount | null, receipt: Receipt | null): BlockChainCoin[] | null {
     if (!wallet || !receipt) return null
-    const { BelongToChain, ContractAddress, PropertyID } = receipt
+    const { BelongToChain, ContractAddress, PropertyID, InscriptionId } = receipt
     const { CHAIN_NAME, COIN_NAME } = BlockchainDef
     const named = (name?: string): BlockChainCoin[] =>
       wallet.HoldingChainCoin.filter((coin) => name && coin.Name === name)
     if (BelongToChain === CHAIN_NAME.Tron && ContractAddress)
       return named(COIN_NAME.MultiKeyTRC20TOKEN).filter((coin) => coin.ContractAddress === ContractAddress)
-    if (ContractAddress || PropertyID) return null
+    if (ContractAddress || PropertyID || InscriptionId) return null
     if (BelongToChain === CHAIN_NAME.Bitcoin) return named(COIN_NAME.MultiSigBTC)
     return BelongToChain === CHAIN_NAME.Tron ? named(COIN_NAME.MultiKeyTRX) : null
   }

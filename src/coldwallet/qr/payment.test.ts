@@ -72,6 +72,17 @@ const held = [
   coin('ZUL-OKUChain ZUL-OKUCoin', 'ZUL-OKUChain', { isOKUChainToken: true, KeyType: 274 }),
 ]
 
+test('bitcoins of several keys pay no request for a token', () => {
+  const wallet = new HDWallet()
+  const shared = coin('MultiSigBTC', 'Bitcoin') as unknown as BlockChainCoin
+  wallet.HoldingChainCoin = [shared]
+  const receipt: Receipt = { BelongToChain: 'Bitcoin', ToAddress: 'x' }
+  const payers = (token: Partial<Receipt>) =>
+    manager.paymentMultiKeyTokenForReceiptCode(wallet, { ...receipt, ...token })
+  expect(payers({})).toEqual([shared])
+  expect([payers({ PropertyID: 31 }), payers({ InscriptionId: 'b61b0172' })]).toEqual([null, null])
+})
+
 test.each<[Partial<Receipt>, number | null]>([
   [{ BelongToChain: 'Bitcoin' }, 0],
   [{ BelongToChain: 'Bitcoin', PropertyID: 31 }, 1],
