@@ -111,16 +111,20 @@ export function createTransactionFromQRCodeTxObj(info: SignedTxInfo): Blockchain
   const transaction = createCoinTransactionForType(info.txType)
   if (!transaction) return null
   const { token } = info
-  const address = (one: string | readonly string[]) =>
-    chainAddressToMachineAddress(transaction.BelongToChain, typeof one === 'string' ? one : (one[0] ?? ''))
+  const addresses = (given: string | readonly string[]) =>
+    [given].flat().map((one) => chainAddressToMachineAddress(transaction.BelongToChain, one))
+  const crystals = (given: string | readonly string[]) => addresses(given).map((OwnerAddress) => ({ OwnerAddress }))
   transaction.initWithSourceData({
     WalletID: info.walletID,
     Hash: info.txHash,
     RawTxData: info.txHex,
     NetworkID: info.networkID ?? 0,
     Time: Date.now(),
-    FromAddress: address(info.from),
-    ToAddress: address(info.to),
+    FromAddress: addresses(info.from)[0],
+    ToAddress: addresses(info.to)[0],
+    // Screens name senders and receivers by these, where outputs are spent
+    InputCrystals: crystals(info.from),
+    OutputCrystals: crystals(info.to),
     Amount: info.amount,
     Nonce: info.nonce,
     ...(token && {

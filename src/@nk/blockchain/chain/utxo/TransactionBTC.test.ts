@@ -1,6 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { openWorld } from '@test/world'
 import type { Source } from '../../model'
+import { createTransactionFromQRCodeTxObj } from '../blockchainTools'
 import { TransactionBTC } from './TransactionBTC'
 
 beforeAll(async () => void (await openWorld()))
@@ -90,4 +91,12 @@ describe('News from the server', () => {
       expect(one.InputCrystals[0]).toMatchObject({ Satoshis: '9', Script: '76a9' })
     }
   })
+})
+
+it('names all senders and receivers of what an offline device signed', () => {
+  const signed = { txType: 'Bitcoin Tx', walletID: '0test', txHash: 'h', txHex: '00', amount: '7' }
+  const payment = createTransactionFromQRCodeTxObj({ ...signed, from: ['A'], to: ['B', 'C'] }) as TransactionBTC
+  expect(payment).toMatchObject({ FromAddress: 'A', ToAddress: 'B', Hash: 'h' })
+  expect(payment.OutputCrystals.map(({ OwnerAddress }) => OwnerAddress)).toEqual(['B', 'C'])
+  expect([payment.TxDirection('A'), payment.AmountForOwner('A')]).toEqual(['SEND', '7'])
 })
