@@ -35,11 +35,11 @@ export interface OmniSource extends ChainDataSource {
 interface Row {
   readonly txId: string
   readonly confirmed: string | number
-  readonly fee: string
+  readonly fee: string | number
   readonly sendingAddress: string
   readonly referenceAddress: string
   readonly propertyId: string | number
-  readonly amount: string
+  readonly amount: string | number
   /** Seconds. */
   readonly txTime?: number
   readonly blockNumber?: string | number
@@ -52,11 +52,11 @@ export function decodeOmniTxData(row: Row) {
   return {
     Hash: row.txId,
     ReceiptStatus: confirmed > BlockchainDef.TX_CONFIRMATION_BLOCK ? ACCEPT : PENDING,
-    TxFee: row.fee,
+    TxFee: String(row.fee),
     FromAddress: row.sendingAddress,
     ToAddress: row.referenceAddress,
     PropertyID: Number(row.propertyId),
-    OmniTokenAmount: row.amount,
+    OmniTokenAmount: String(row.amount),
     Time: row.txTime ? row.txTime * 1000 : Date.now(),
     BlockNumber: Number(row.blockNumber ?? 0),
     BlockHash: row.blockHash ?? null,

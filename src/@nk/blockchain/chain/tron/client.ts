@@ -90,9 +90,9 @@ interface Row {
   from: string
   to?: string
   value?: Text
-  blockNumber: Text
+  blockNumber?: Text
   blockHash: string
-  confirmed: Text
+  confirmed?: Text
   status?: Text
   netfee?: number
   energyusagetotal?: number
@@ -126,9 +126,9 @@ export function decodeNorvikTRXTxData(row: Row): TronTxInfo | null {
       FromAddress: row.from,
       ToAddress: row.to ?? '0x0',
       Amount: String(row.value ?? '0'),
-      BlockNumber: Number(row.blockNumber),
+      BlockNumber: Number(row.blockNumber ?? 0),
       BlockHash: row.blockHash,
-      ConfirmBlock: Number(row.confirmed),
+      ConfirmBlock: Number(row.confirmed ?? 0),
       ContractStatus: status,
       ReceiptStatus: status === '0x1' ? ACCEPT : ['0x0', '0x2'].includes(status) ? FAIL : PENDING,
       Cost: { NoInfo: true, NetFee: row.netfee, EnergyUsageTotal: row.energyusagetotal, Fee: row.fee },

@@ -21,7 +21,7 @@ interface Side {
   readonly address?: string
   readonly value: string | number
   /** Index of the output. */
-  readonly no: number
+  readonly no: string | number
   /** The transaction that made the output which an input spends. */
   readonly inHash?: string
 }
@@ -52,7 +52,11 @@ export interface UnspentRow {
   readonly coinBase?: boolean
 }
 
-const side = ({ address, value, no }: Side) => ({ OwnerAddress: address, Satoshis: String(value), OutIndex: no })
+const side = ({ address, value, no }: Side) => ({
+  OwnerAddress: address,
+  Satoshis: String(value),
+  OutIndex: Number(no),
+})
 
 /** What pages go by: the rows that came from earlier lists. */
 export interface PageOptions {
