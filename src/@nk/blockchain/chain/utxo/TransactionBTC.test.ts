@@ -95,8 +95,8 @@ describe('News from the server', () => {
 
 it('names all senders and receivers of what an offline device signed', () => {
   const signed = { txType: 'Bitcoin Tx', walletID: '0test', txHash: 'h', txHex: '00', amount: '7' }
-  const payment = createTransactionFromQRCodeTxObj({ ...signed, from: ['A'], to: ['B', 'C'] }) as TransactionBTC
-  expect(payment).toMatchObject({ FromAddress: 'A', ToAddress: 'B', Hash: 'h' })
-  expect(payment.OutputCrystals.map(({ OwnerAddress }) => OwnerAddress)).toEqual(['B', 'C'])
-  expect([payment.TxDirection('A'), payment.AmountForOwner('A')]).toEqual(['SEND', '7'])
+  const record = createTransactionFromQRCodeTxObj({ ...signed, from: ['A'], to: ['B', 'C'] }) as TransactionBTC
+  expect(record).toMatchObject({ FromAddress: 'A', ToAddress: 'B', Hash: 'h' })
+  expect(record.OutputCrystals.map(({ OwnerAddress }) => OwnerAddress)).toEqual(['B', 'C'])
+  expect([record.TxDirection('A'), record.AmountForOwner('A')]).toEqual(['SEND', '7'])
 })
