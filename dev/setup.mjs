@@ -7,6 +7,7 @@ const run = (command, ...args) => execFileSync(command, args, { stdio: 'inherit'
 const changed = (file) => (existsSync(file) ? statSync(file).mtimeMs : 0)
 
 if (changed('node_modules/.package-lock.json') < changed('package-lock.json')) {
+  console.log('Installing packages: this takes a minute or two, and only once.')
   run('npm', 'ci', '--no-audit', '--no-fund')
 }
 

@@ -344,7 +344,10 @@ export class NavBarPage<P = object, S = object> extends BasePage<P & NavBarProps
             {below}
           </header>
         )}
-        <main className="body">{this.renderPage()}</main>
+        {/* Keys scroll what holds no control */}
+        <main className="body" tabIndex={0}>
+          {this.renderPage()}
+        </main>
         {foot && <footer className="foot">{foot}</footer>}
       </>
     )

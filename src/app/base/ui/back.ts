@@ -18,4 +18,7 @@ export function answerSystemBack(): void {
     entries = entriesOf(state)
     if (isBack && !UIMgr.back()) history.back()
   })
+  addEventListener('keydown', ({ key, isComposing }) => {
+    if (key === 'Escape' && !isComposing) UIMgr.closeOverlay()
+  })
 }

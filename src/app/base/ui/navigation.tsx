@@ -139,11 +139,17 @@ export class UserInterfaceMgr {
 
   /** The system's back request. False when nothing was left to close. */
   back(): boolean {
-    const handler = this.backHandlers.findLast(({ scene }) => scene === null || scene === this.top.id)
-    if (handler) handler.close()
-    else if (this.state.scenes.length > 1) this.pop()
-    else return false
+    if (this.closeOverlay()) return true
+    if (this.state.scenes.length < 2) return false
+    this.pop()
     return true
+  }
+
+  /** Closes what lies over the page on top, never the page. False when nothing does. */
+  closeOverlay(): boolean {
+    const handler = this.backHandlers.findLast(({ scene }) => scene === null || scene === this.top.id)
+    handler?.close()
+    return handler !== undefined
   }
 
   /** How many back requests the app can answer. */

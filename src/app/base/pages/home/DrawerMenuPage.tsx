@@ -27,8 +27,8 @@ export class DrawerMenuPage extends BasePage {
 
   override renderPage() {
     return (
-      <>
-        <div className="sheet-head">{_t('assetHomePage.wallets')}</div>
+      <nav className="drawer" aria-label={_t('assetHomePage.wallets')}>
+        <h2 className="sheet-head">{_t('assetHomePage.wallets')}</h2>
         <div className="sheet-body">
           {RedEvave.WalletMgr.WalletAccounts.map((wallet) => this.renderWallet(wallet))}
           {walletEntries().map(({ key, text, icon: Icon }) => (
@@ -38,7 +38,7 @@ export class DrawerMenuPage extends BasePage {
             </button>
           ))}
         </div>
-      </>
+      </nav>
     )
   }
 
