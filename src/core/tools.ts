@@ -135,9 +135,6 @@ export const Tools = {
     return rounded.toFixed(Math.max(least, rounded.decimalPlaces() ?? 0))
   },
 
-  realmObjectAssign: <T extends object>(record: T): T => ({ ...record }),
-  realmListAssign: <T extends object>(records: Iterable<T>): T[] => Array.from(records, (record) => ({ ...record })),
-
   isJsonString,
   JSONParse,
   JSONStringify: (value: unknown): string => JSON.stringify(value),
