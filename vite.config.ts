@@ -53,12 +53,42 @@ const preload: Plugin = {
 export default defineConfig({
   plugins: [react(), languagePacks, contentSecurityPolicy, preload, localServers(allServers)],
   resolve: { tsconfigPaths: true },
+  build: {
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          groups: [
+            { name: 'globals', test: /\/src\/core\/globals\.ts$/, priority: 2 },
+            {
+              name: 'kit', // what screens are made of; each page has its own choice of it
+              test: /\/node_modules\/(?!@noble|@scure|viem|abitype|ox|bignumber|idb|qr\/)/,
+              entriesAware: true,
+              includeDependenciesRecursively: false,
+              priority: 1,
+            },
+            {
+              name: 'core',
+              test: /\/src\/(core\/start|@nk\/blockchain\/chain\/(bitcoin|ethereum|tron|dovUruv)\/index)\.ts$/,
+            },
+            { name: 'screens', test: /\/src\/app\/(base\/ui\/root|okuwallet\/AssetHomePage)\.tsx$/ },
+          ],
+        },
+      },
+    },
+  },
   test: {
     testTimeout: 60_000,
     hookTimeout: 60_000,
     reporters: ['default', './test/summary.ts'],
     projects: [
-      { extends: true, test: { name: 'node', include: ['src/**/*.test.{ts,tsx}', 'test/chain/**/*.test.ts'] } },
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          setupFiles: './test/setup.ts',
+          include: ['src/**/*.test.{ts,tsx}', 'test/chain/**/*.test.ts'],
+        },
+      },
       { extends: true, test: { name: 'browser', include: ['test/e2e/**/*.test.ts'], globalSetup: './test/build.ts' } },
     ],
   },

@@ -1,3 +1,5 @@
+import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
+
 export * from '@core/globals'
 export * from '@core/events'
 export { UIMgr } from '@app/base/ui/navigation'
@@ -6,3 +8,5 @@ export { QRCode } from '@app/base/ui/qr'
 export { createElement } from 'react'
 export { BaseQRCodePage } from '@app/base/pages/qr/BaseQRCodePage'
 export { families, writeFrames } from '../src/coldwallet/qr/frame'
+
+await loadKeyCode() // scripts make wallets and sign without opening a page

@@ -42,9 +42,15 @@ export async function start(): Promise<void> {
   const language = new Language({}, undefined, loadPack)
   install({ AppLanguage: language, _t: language.translate })
 
-  const chains = getBlockchainDef((chain) => AppConfig.isSupportChain(chain))
-  const [StoreMgr] = await Promise.all([openStores(), chains, language.ready]) // the disk reads while scripts load
-  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr })
+  // The disk reads while scripts load. Whatever fails is told in the user's language
+  const [stores, ...scripts] = [
+    openStores(),
+    getBlockchainDef((chain) => AppConfig.isSupportChain(chain)),
+    language.ready,
+  ]
+  await Promise.allSettled([stores, ...scripts])
+  await Promise.all(scripts)
+  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: await stores })
   install({ RedEvave: new redEvave() })
 
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())

@@ -31,7 +31,7 @@ const mail = {
 }
 
 test('typed data gives the hash and the signature of the standard', async () => {
-  const hash = typedDataHash(mail)
+  const hash = await typedDataHash(mail)
   expect(hash).toBe('be609aee343fb3c4b28e1df9e632fca64fcfaede20f02e86244efddf30957bd2')
   expect(signHash(hash, cow)).toBe(
     '4355c47d63924e8a72e509b65029052eb6c299d53a04e167c5775fd466751c9d' +

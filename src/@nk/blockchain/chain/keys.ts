@@ -1,11 +1,10 @@
 import { ctr } from '@noble/ciphers/aes.js'
-import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { pbkdf2Async } from '@noble/hashes/pbkdf2.js'
 import { scryptAsync } from '@noble/hashes/scrypt.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
-import { HDKey } from '@scure/bip32'
+import { HDKey, secp256k1 } from './keyCode'
 import { registered } from './registry'
 import { encodeWif, publicKeyToAddress } from './utxo/address'
 

@@ -294,7 +294,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
     if (!data?.Domain || !data.Types || !data.Value) throw new Error('Insufficient parameter to sign')
     const { privateKey } = this.nodeToSign(coin, password, 'sign typed data')
-    return `0x${signHash(typedDataHash(data), privateKey)}`
+    return `0x${signHash(await typedDataHash(data), privateKey)}`
   }
 
   /** A partner's part of a payment from a Bitcoin account of several keys. */

@@ -1,8 +1,7 @@
-import { secp256k1 } from '@noble/curves/secp256k1.js'
-import { bytesToHex } from '@noble/hashes/utils.js'
+import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { Tools } from '@core/tools'
 import type { TypedDataDefinition } from 'viem'
-import { hashMessage, hashTypedData } from 'viem/utils'
+import { secp256k1 } from '../chain/keyCode'
 import { signDigest } from '../chain/utxo/signature'
 
 type Fields = readonly { readonly name: string; readonly type: string }[]
@@ -14,8 +13,11 @@ export interface TypedData {
 }
 
 /** What is signed of a message: its EIP-191 hash, or the bare Keccak-256. Hexadecimal without "0x". */
-export const messageHashForSign = (message: string, personal = true): string =>
-  personal ? Tools.removeHexHeader(hashMessage(message)) : Tools.toHash(message)
+export function messageHashForSign(message: string, personal = true): string {
+  if (!personal) return Tools.toHash(message)
+  const text = utf8ToBytes(message)
+  return Tools.toHash(concatBytes(utf8ToBytes(`\x19Ethereum Signed Message:\n${text.length}`), text))
+}
 
 /** The type that no other type contains. */
 function primaryType(types: Readonly<Record<string, Fields>>): string {
@@ -27,7 +29,8 @@ function primaryType(types: Readonly<Record<string, Fields>>): string {
   return outer[0]!
 }
 
-export function typedDataHash({ Domain, Types, Value }: TypedData): string {
+export async function typedDataHash({ Domain, Types, Value }: TypedData): Promise<string> {
+  const { hashTypedData } = await import('./typedData') // only DApps ask for it
   const data = { domain: Domain, types: Types, primaryType: primaryType(Types!), message: Value }
   return Tools.removeHexHeader(hashTypedData(data as TypedDataDefinition))
 }

@@ -1,14 +1,11 @@
 import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { generateMnemonic, mnemonicToSeedSync, validateMnemonic } from '@scure/bip39'
-import { wordlist as english } from '@scure/bip39/wordlists/english.js'
-import { wordlist as japanese } from '@scure/bip39/wordlists/japanese.js'
-import { wordlist as simplifiedChinese } from '@scure/bip39/wordlists/simplified-chinese.js'
 import { Tools } from '@core/tools'
+import { wordlists } from '../chain/keyCode'
 
-const wordlists = { en: english, cn: simplifiedChinese, ja: japanese }
 export type MnemonicLanguage = keyof typeof wordlists
 
-const wordlist = (language: string) => wordlists[language as MnemonicLanguage] ?? english
+const wordlist = (language: string) => wordlists[language as MnemonicLanguage] ?? wordlists.en
 
 /** One form for what people type, paste and scan: capitals, line breaks and Japanese blanks make no other wallet. */
 export const normalizeMnemonic = (words: string) => words.normalize('NFKD').trim().toLowerCase().split(/\s+/).join(' ')

@@ -6,7 +6,8 @@ import zhTW from 'antd-mobile/es/locales/zh-TW'
 import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AppLanguage, install } from '@core/globals'
-import { pages, routeNames } from '../routes'
+import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
+import { type Pages, pages, routeNames } from '../routes'
 import { answerSystemBack } from './back'
 import { PageStack, UIMgr } from './navigation'
 import { DrawerHomePage } from './tabs'
@@ -51,9 +52,18 @@ function blurField({ target }: Event) {
   if (!staysOpen && activeElement instanceof HTMLElement) activeElement.blur()
 }
 
+/** Keys may be needed anywhere but on the first screen. */
+const withKeyCode = (all: Pages): Pages =>
+  Object.fromEntries(
+    Object.entries(all).map(([name, load]) => {
+      const both = async () => (await Promise.all([load(), loadKeyCode()]))[0]
+      return [name, name === UIMgr.HomePage ? load : both]
+    }),
+  )
+
 /** Draws the app. The services must be there. */
 export function drawRoot(element: HTMLElement): void {
-  UIMgr.pages = pages
+  UIMgr.pages = withKeyCode(pages)
   install({
     Alert: async (...question) => (await loadPrompts()).showAlert(...question),
     passwordPrompt: async (...question) => (await loadPrompts()).passwordPrompt(...question),

@@ -1,5 +1,5 @@
-import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { secp256k1 } from '../keyCode'
 import { hexText } from '../hexText'
 import { unitsOf, valueFormatter } from '../units'
 import { type AddressNet, decodeAddress, decodeSegWit, hash160, hashToAddress, segWitAddress } from '../utxo/address'

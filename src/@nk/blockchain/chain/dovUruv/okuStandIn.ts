@@ -1,7 +1,7 @@
-import { schnorr } from '@noble/curves/secp256k1.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { bech32m } from '@scure/base'
+import { schnorr } from '../keyCode'
 import type { OKUInput, OKULibraryKey, OKUOutput, OKUSignature, OKUTarget } from '../../../../platform/okuSignature'
 import { hash160 } from '../utxo/address'
 import { selectCoins } from '../utxo/selectCoins'

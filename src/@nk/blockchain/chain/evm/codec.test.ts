@@ -1,4 +1,4 @@
-import { parseTransaction, recoverTransactionAddress } from 'viem'
+import { encodeFunctionData, parseTransaction, recoverTransactionAddress } from 'viem'
 import { privateKeyToAddress } from 'viem/accounts'
 import { expect, test } from 'vitest'
 import { AbiLib, ERC20 } from './abi'
@@ -97,4 +97,68 @@ test('contract calls take amounts as text and addresses in any case', () => {
   const call = AbiLib.encodeMethod(transfer as never, [`0x${'AB'.repeat(20)}`, '1000000'])
   expect(call).toBe(`0xa9059cbb${'ab'.repeat(20).padStart(64, '0')}${'f4240'.padStart(64, '0')}`)
   expect(String(AbiLib.decodeMethod(ERC20[4], `0x${'6'.padStart(64, '0')}`)[0])).toBe('6')
+})
+
+const types = ['uint256', 'int64', 'uint8', 'bool', 'address', 'bytes', 'bytes32', 'bytes4', 'string', 'uint16[]']
+const nested = [
+  {
+    type: 'tuple[]',
+    name: 'list',
+    components: [
+      { type: 'string', name: 'text' },
+      { type: 'uint8[2]', name: 'pair' },
+    ],
+  },
+  { type: 'string[][2]', name: 'texts' },
+  {
+    type: 'tuple',
+    name: 'fixed',
+    components: [
+      { type: 'int8', name: 'a' },
+      { type: 'bool', name: 'b' },
+    ],
+  },
+  {
+    type: 'tuple',
+    name: 'late',
+    components: [
+      { type: 'bytes', name: '' },
+      { type: 'address', name: '' },
+    ],
+  },
+]
+const address = '0x5aAeb6053F3E94C9b9A09f33669435E7Ef1BeAed'
+const values = [
+  2n ** 256n - 1n,
+  -5n,
+  255,
+  true,
+  address,
+  '0x0102',
+  `0x${'ab'.repeat(32)}`,
+  '0x01020304',
+  'é💰'.repeat(20),
+]
+const deep = [
+  [
+    { text: 'a'.repeat(40), pair: [1, 2] },
+    { text: '', pair: [3, 4] },
+  ],
+  [['x', ''], []],
+  { a: -128, b: false },
+  ['0x', address],
+]
+/** Numbers as text. */
+const plain = (value: unknown): unknown =>
+  JSON.parse(JSON.stringify(value, (_, one) => (/bigint|number/.test(typeof one) ? String(one) : one)))
+
+test('contract calls are written and read as other software does it', () => {
+  const inputs = [...types.map((type, i) => ({ type, name: `p${i}` })), ...nested]
+  const entry = { type: 'function', name: 'all', stateMutability: 'view', inputs, outputs: inputs } as const
+  const args = [...values, [1, 2, 3], ...deep]
+  const data = encodeFunctionData({ abi: [entry], args })
+  expect(AbiLib.encodeMethod(entry, args)).toBe(data)
+  expect(plain(AbiLib.decodeCall(entry, data))).toEqual(plain(args))
+  for (const length of [data.length - 64, 300, 12])
+    expect(() => AbiLib.decodeCall(entry, data.slice(0, length))).toThrow()
 })

@@ -1,6 +1,8 @@
-import { secp256k1 } from '@noble/curves/secp256k1.js'
+import { keccak_256 } from '@noble/hashes/sha3.js'
+import { bytesToHex, concatBytes, hexToBytes } from '@noble/hashes/utils.js'
 import type { Hex } from 'viem'
-import { bytesToHex, hexToBytes, keccak256, numberToHex, serializeTransaction, toRlp } from 'viem/utils'
+import { secp256k1 } from '../keyCode'
+import { encodeRlp, type Rlp } from './rlp'
 
 /** An unsigned transaction as signers get it: numbers as hexadecimal text with "0x". */
 export interface RawTxInfo {
@@ -30,51 +32,44 @@ export interface SignedTransaction {
   rawTx: Hex
 }
 
-const hex = (text: string): Hex => (text.startsWith('0x') ? text : `0x${text}`) as Hex
+const digits = (text: string): string => text.replace(/^0x/, '')
+const data = (text: string): Uint8Array => hexToBytes(digits(text).length % 2 ? `0${digits(text)}` : digits(text))
 const whole = (value: string | number | undefined): bigint =>
-  BigInt(typeof value === 'string' ? hex(value) : (value ?? 0))
+  BigInt(typeof value === 'string' ? `0x${digits(value)}` : (value ?? 0))
 
 /** Numbers have no leading zeros, and 0 is empty: r and s too, in about one of 128 signatures. */
-const rlpNumber = (value: bigint): Hex => (value === 0n ? '0x' : numberToHex(value))
+const number = (value: bigint): Uint8Array => data(value === 0n ? '' : value.toString(16))
 
-function serialize(info: RawTxInfo, signature?: Signature): Hex {
-  const { chainId = 0, to, data } = info
-  const r = whole(signature?.r)
-  const s = whole(signature?.s)
-  const v = whole(signature?.v)
-  if (info.type) {
-    return serializeTransaction(
-      {
-        type: 'eip1559',
-        chainId,
-        nonce: Number(info.nonce),
-        gas: whole(info.gasLimit),
-        to: hex(to.toLowerCase()),
-        value: whole(info.value),
-        data: data ? hex(data) : undefined,
-        maxFeePerGas: whole(info.maxFeePerGas),
-        maxPriorityFeePerGas: whole(info.maxPriorityFeePerGas),
-      },
-      signature && { r: numberToHex(r, { size: 32 }), s: numberToHex(s, { size: 32 }), yParity: Number(v) - 27 },
-    )
+function serialize(info: RawTxInfo, signature?: Signature): Uint8Array {
+  const { chainId = 0, type } = info
+  const [r, s, v] = [signature?.r, signature?.s, signature?.v].map(whole) as [bigint, bigint, bigint]
+  const [nonce, gasPrice, gasLimit] = [info.nonce, info.gasPrice, info.gasLimit].map((text) => number(whole(text)))
+  const call = [data(info.to), number(whole(info.value)), data(info.data ?? '')]
+  const chain = number(BigInt(chainId))
+  if (type) {
+    if (Number(type) !== 2) throw new Error(`Transactions of type ${type} are not known.`)
+    const fees = [info.maxPriorityFeePerGas, info.maxFeePerGas].map((text) => number(whole(text)))
+    const fields: Rlp[] = [chain, nonce!, ...fees, gasLimit!, ...call, []]
+    return concatBytes(Uint8Array.of(2), encodeRlp(signature ? [...fields, ...[v - 27n, r, s].map(number)] : fields))
   }
-  const numbers = [info.nonce, info.gasPrice, info.gasLimit].map((value) => rlpNumber(whole(value)))
-  const fields = [...numbers, hex(to), rlpNumber(whole(info.value)), hex(data ?? '')]
-  if (signature) return toRlp([...fields, ...[chainId > 0 ? v + BigInt(chainId) * 2n + 8n : v, r, s].map(rlpNumber)])
-  return toRlp(chainId > 0 ? [...fields, rlpNumber(BigInt(chainId)), '0x', '0x'] : fields)
+  const fields = [nonce!, gasPrice!, gasLimit!, ...call]
+  const bound = BigInt(chainId) * 2n + 8n
+  if (signature) return encodeRlp([...fields, ...[chainId > 0 ? v + bound : v, r, s].map(number)])
+  return encodeRlp(chainId > 0 ? [...fields, chain, number(0n), number(0n)] : fields)
 }
 
+const hashOf = (bytes: Uint8Array): Hex => `0x${bytesToHex(keccak_256(bytes))}`
+
 /** What a signer signs. */
-export const signingHash = (info: RawTxInfo): Hex => keccak256(serialize(info))
+export const signingHash = (info: RawTxInfo): Hex => hashOf(serialize(info))
 
 export function joinSignature(info: RawTxInfo, signature: Signature): SignedTransaction {
-  const rawTx = serialize(info, signature)
-  return { hash: keccak256(rawTx), rawTx }
+  const bytes = serialize(info, signature)
+  return { hash: hashOf(bytes), rawTx: `0x${bytesToHex(bytes)}` }
 }
 
 export function signRawTx(info: RawTxInfo, privateKey: Uint8Array): SignedTransaction {
-  const options = { prehash: false, format: 'recovered' } as const
-  const [recovery, ...rs] = secp256k1.sign(hexToBytes(signingHash(info)), privateKey, options)
-  const [r, s] = [rs.slice(0, 32), rs.slice(32)].map((part) => bytesToHex(Uint8Array.from(part)))
-  return joinSignature(info, { r: r!, s: s!, v: numberToHex(27 + recovery!) })
+  const signature = secp256k1.sign(data(signingHash(info)), privateKey, { prehash: false, format: 'recovered' })
+  const [r, s] = [signature.subarray(1, 33), signature.subarray(33)].map(bytesToHex)
+  return joinSignature(info, { r: r!, s: s!, v: (27 + signature[0]!).toString(16) })
 }

@@ -1,13 +1,16 @@
+import { keccak_256 } from '@noble/hashes/sha3.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { Tools } from '@core/tools'
-import type { Address, Hex } from 'viem'
-import { bytesToHex, fromRlp, getAddress, hexToBytes, keccak256, recoverAddress, stringToHex } from 'viem/utils'
+import { secp256k1 } from '../keyCode'
 import { ask, type Callback } from '../../model'
 import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import { unitsOf } from '../units'
 import { AbiLib, type AbiCoder } from './abi'
+import { toChecksumAddress } from './address'
 import type { Signature } from './codec'
+import { decodeRlp } from './rlp'
 import type { EvmDataSource, RpcRequest } from './source'
 
 /** In wei. */
@@ -34,7 +37,6 @@ const unitMap = {
 const units = unitsOf(unitMap, { coin: 'ether', toSmallest: 'toWei', toCoin: 'toEther', fromFiat: 'fiatToWei' })
 
 const machineForm = (address: string): string => Tools.addHexHeader(address.toLowerCase())
-const toChecksumAddress = (address: string): string => getAddress(machineForm(address) as Address)
 
 /** One letter case, or the mixed case of EIP-55, which catches typing errors. */
 function isValidatdAduriAddress(address: string): boolean {
@@ -88,7 +90,7 @@ const signatureFields = ['v', 'r', 's']
 
 /** Names the items of a decoded list; an empty one gives no key. */
 function format_fields(names: readonly string[], items: readonly Uint8Array[], toHex: boolean, prefix: boolean) {
-  const form = (item: Uint8Array) => (toHex ? bytesToHex(item).slice(prefix ? 0 : 2) : item)
+  const form = (item: Uint8Array) => (toHex ? (prefix ? '0x' : '') + bytesToHex(item) : item)
   const filled = names.map((name, i) => [name, items[i]] as const).filter(([, item]) => item?.length)
   return Object.fromEntries(filled.map(([name, item]) => [name, form(item!)]))
 }
@@ -97,12 +99,12 @@ function format_fields(names: readonly string[], items: readonly Uint8Array[], t
 function unsignRawTx(rawTx: string | Uint8Array, toHex = true, prefixTxData = true, prefixSignature = false) {
   if (typeof rawTx !== 'string' && !(rawTx instanceof Uint8Array))
     throw new Error('TypeError: raw transaction must be either a Buffer or hex-encoded String value')
-  const items = fromRlp(typeof rawTx === 'string' ? hexToBytes(Tools.addHexHeader(rawTx) as Hex) : rawTx, 'bytes')
-  if (!Array.isArray(items)) throw new Error('TypeError: raw transaction is not RLP encoded')
+  const items = decodeRlp(typeof rawTx === 'string' ? Tools.hexToBytes(rawTx) : rawTx)
+  if (items instanceof Uint8Array) throw new Error('TypeError: raw transaction is not RLP encoded')
   if (items.length < txFields.length + signatureFields.length)
     throw new Error('FormatError: RLP encoded raw transaction contains too few data fields')
   const fields = items as Uint8Array[]
-  const v = Number(bytesToHex(fields[txFields.length]!))
+  const v = Number(`0x${bytesToHex(fields[txFields.length]!)}`)
   return {
     txData: {
       ...format_fields(txFields, fields, toHex, prefixTxData),
@@ -115,8 +117,10 @@ function unsignRawTx(rawTx: string | Uint8Array, toHex = true, prefixTxData = tr
 /** Who signed the plain hash of a text. */
 async function verifySignatureAddress(message: string, { r, s, v }: Signature): Promise<string> {
   const [r32, s32] = [r, s].map((part) => Tools.removeHexHeader(part).padStart(64, '0'))
-  const signature = `0x${r32}${s32}${Tools.removeHexHeader(v)}` as Hex
-  return machineForm(await recoverAddress({ hash: keccak256(stringToHex(message)), signature }))
+  const recovery = Number(`0x${Tools.removeHexHeader(v)}`) % 27 // 27 and 28, or 0 and 1
+  const signature = secp256k1.Signature.fromHex(`${r32}${s32}`).addRecoveryBit(recovery)
+  const publicKey = signature.recoverPublicKey(keccak_256(utf8ToBytes(message))).toBytes(false)
+  return `0x${bytesToHex(keccak_256(publicKey.subarray(1)).subarray(12))}`
 }
 
 export const NorvikDAduriUtil = {
@@ -132,7 +136,7 @@ export const NorvikDAduriUtil = {
   toHumanAddress: machineForm,
 
   toHash: Tools.toHash,
-  bufferToHex: (bytes: Uint8Array): string => bytesToHex(bytes),
+  bufferToHex: (bytes: Uint8Array): string => '0x' + bytesToHex(bytes),
   format_fields,
   unsignRawTx,
   verifySignatureAddress,

@@ -1,7 +1,7 @@
-import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { secp256k1 } from '../keyCode'
 import { contracts, Raw, Transaction, type ValueOf } from './protobuf.ts'
 
 type Contracts = typeof contracts

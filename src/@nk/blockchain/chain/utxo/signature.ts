@@ -1,5 +1,5 @@
-import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { concatBytes } from '@noble/hashes/utils.js'
+import { secp256k1 } from '../keyCode'
 
 const options = { prehash: false, lowS: true, format: 'der' } as const
 

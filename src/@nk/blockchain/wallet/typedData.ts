@@ -1,0 +1,1 @@
+export { hashTypedData } from 'viem/utils'

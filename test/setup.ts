@@ -1,0 +1,3 @@
+import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
+
+await loadKeyCode()
