@@ -7,8 +7,13 @@ if (globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) reduceM
 /** A dialog over the whole app. Back presses its cancel button, or closes a notice. */
 function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, buttons: AlertButton[]): () => void {
   const cancel = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 ? buttons[0] : undefined)
-  const press = (button: AlertButton) => {
+  // Back during the way out belongs to the page below: the question has been answered
+  const close = () => {
+    release()
     dialog.close()
+  }
+  const press = (button: AlertButton) => {
+    close()
     button.onPress?.()
   }
   const actions = buttons.map((button, key) => ({
@@ -19,8 +24,8 @@ function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, bu
     onClick: () => press(button),
   }))
   const release = UIMgr.onBack({ scene: null, close: () => cancel && press(cancel) })
-  const dialog = Dialog.show({ ...question, actions: actions.length > 2 ? actions : [actions], afterClose: release })
-  return dialog.close
+  const dialog = Dialog.show({ ...question, actions: actions.length > 2 ? actions : [actions] })
+  return close
 }
 
 export function showAlert(title: string, message?: string, buttons: AlertButton[] = []): void {
