@@ -230,9 +230,10 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     UIMgr.push(coinRoute(wallet, coin), { token, wallet, navTitle: titleOf(wallet), scrollToNftList })
   }
 
+  /** The sent coin's home, unless the news is late: then the user is busy elsewhere. */
   _dealHadSendTransaction(transaction: BlockchainTransaction): void {
     const wallet = this.Account
-    if (!wallet || transaction.WalletID !== wallet.WalletID) return
+    if (!wallet || transaction.WalletID !== wallet.WalletID || UIMgr.currentScene !== 'tabAssessmentHome') return
     const { TokenName: Name, FromAddress: Address } = transaction
     const ids = ['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID']
     const known = Object.fromEntries(ids.map((id) => [id, Reflect.get(transaction, id)]))

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest'
+import { BlockchainDef, RedEvave } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { openWorld } from '../../../../../test/world'
+import { UIMgr } from '../../ui/navigation'
+import { WalletAccountHomePage } from './WalletAccountHomePage'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
+
+test('after a payment its coin opens, but never over a page that the user has opened meanwhile', async () => {
+  const { wallet } = await openWorld()
+  const { WalletID } = wallet
+  vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(wallet)
+  const Coin = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, WalletID, Address: '0x' })
+  const push = vi.spyOn(UIMgr, 'push').mockReturnValue()
+  const home = new WalletAccountHomePage({})
+  const tell = async (scene: 'tabAssessmentHome' | 'PaymentETHPage') => {
+    vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue(scene)
+    home._dealHadSendTransaction({ WalletID, Coin } as never)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    return push.mock.calls.length
+  }
+  expect([await tell('PaymentETHPage'), await tell('tabAssessmentHome')]).toEqual([0, 1])
+})
