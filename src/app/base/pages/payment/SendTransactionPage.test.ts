@@ -86,6 +86,24 @@ test.each([
   expect(coin.Transactions).toEqual([])
 })
 
+test.each(['checkNonceForSending', 'confirmFeedbackBeforeSend'])(
+  'whoever leaves during %s has not paid',
+  async (step) => {
+    let answer: ((nonces: object) => void) | undefined
+    const asked = vi.fn(() => new Promise<object>((resolve) => (answer = resolve)))
+    const { page } = open({ [step]: asked })
+    page._onSendTransactionButtonClicked()
+    await vi.waitFor(() => expect(asked).toHaveBeenCalled())
+    vi.stubGlobal('document', { removeEventListener() {} })
+    page.componentWillUnmount()
+    vi.stubGlobal('document', undefined)
+    answer?.({ txNonce: 7, chainNonce: 7, pendingNonce: 7 })
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect(broadcast).not.toHaveBeenCalled()
+    expect(coin.Transactions).toEqual([])
+  },
+)
+
 test('the refusal of a second attempt takes nothing back: the first may have arrived', async () => {
   const { page, transaction } = open()
   const refused: SendReply = { error: true, message: 'refused', data: null }

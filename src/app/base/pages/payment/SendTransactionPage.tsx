@@ -389,7 +389,18 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
         </div>
         {this.renderParties(transaction)}
         {this.renderCost(transaction, amount, coin)}
+        {this.renderCall(transaction)}
       </>
+    )
+  }
+  /** What a payment asks of a contract besides is signed, too. */
+  private renderCall({ ContractData: data }: BlockchainTransaction & { ContractData?: string | null }): ReactNode {
+    if (!data) return null
+    return (
+      <div className="card">
+        <small>{_t('paymentETHPage.contractData')}</small>
+        <Address text={Tools.ellipsizeStrMiddle(data, 160, 40)} />
+      </div>
     )
   }
   private renderParties(transaction: BlockchainTransaction): ReactNode {
