@@ -57,7 +57,8 @@ test('a backup brings a deleted wallet back, with the same password and addresse
 
   const back = (await WalletMgr.importWalletAccountsInfos(backup)) as HDWallet
   expect(back.HoldingChainCoin.map(({ Address }) => Address)).toEqual(addresses)
-  expect(back.addressOfWalletCoin(back.HoldingChainCoinETH!, 'correct horse')).toBe(back.HoldingChainCoinETH!.Address)
+  for (const coin of back.HoldingChainCoin)
+    expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
   await expect(WalletMgr.importWalletAccountsInfos('[{"WalletType":"MultisigAccount"}]')).rejects.toThrow('no wallet')
   await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')
 })

@@ -190,6 +190,11 @@ export class DOVUruvOKU extends UtxoCoin {
     this.initWithSourceData(record)
     return true
   }
+  /** Without its key type a backup would bring the coin back with another key. */
+  override migrationInfo() {
+    const { KeyType, PublicKeyPos } = this
+    return { ...this.migrationBaseCoinInfo(), KeyType, PublicKeyPos }
+  }
   protected override get store(): Store<CoinRecord> {
     return StoreMgr.CoinOKUMgr
   }
