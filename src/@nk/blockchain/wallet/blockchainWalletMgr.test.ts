@@ -59,7 +59,8 @@ test('a backup brings a deleted wallet back, with the same password and addresse
   expect(back.HoldingChainCoin.map(({ Address }) => Address)).toEqual(addresses)
   for (const coin of back.HoldingChainCoin)
     expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
-  await expect(WalletMgr.importWalletAccountsInfos('[{"WalletType":"MultisigAccount"}]')).rejects.toThrow('no wallet')
+  const foreign = [{ WalletType: 'MultisigAccount' }, { WalletType: 'Cold', Name: 'Vault', WalletID: 'device-1' }]
+  await expect(WalletMgr.importWalletAccountsInfos(JSON.stringify(foreign))).rejects.toThrow('no wallet')
   await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')
 })
 

@@ -51,6 +51,8 @@ const kinds: readonly Kind[] = [
   },
 ]
 
+const supportedKinds = () => kinds.filter(({ isOn }) => isOn?.() ?? true)
+
 /** The owner of the user's wallets. */
 export class blockchainWalletMgr {
   static readonly ASYNC_STORE_KEY = 'BlockchainWalletMgr'
@@ -110,7 +112,7 @@ export class blockchainWalletMgr {
 
   async loadWalletAccountFromStore(currentId: string | null = null): Promise<WalletAccount[]> {
     if (this.WalletAccounts.length > 0) throw new Error('The wallets are loaded already')
-    for (const kind of kinds) if (kind.isOn?.() ?? true) this.WalletAccounts.push(...loadAllWalletsFromStore(kind))
+    for (const kind of supportedKinds()) this.WalletAccounts.push(...loadAllWalletsFromStore(kind))
     await this.MultisigAccountMgr.loadAccountsFromStore().catch((error: unknown) =>
       console.error('load multisig accounts from store error: ', error),
     )
@@ -220,7 +222,7 @@ export class blockchainWalletMgr {
     return first
   }
   private async _walletFromInfo(info: Source | null): Promise<WalletAccount | null> {
-    const kind = kinds.find(({ type }) => type === info?.WalletType)
+    const kind = supportedKinds().find(({ type }) => type === info?.WalletType)
     const wallet = info && kind?.import(info)
     if (!wallet || !(await wallet.saveWhole())) return null
     this.WalletAccounts.push(wallet)
