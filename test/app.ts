@@ -42,6 +42,8 @@ export async function openApp({ servers = {}, full = false, prepare, browser }: 
     return page
   }
   const app = {
+    /** The folder in which the browser keeps everything. */
+    profile,
     page: await start(),
     /** Closes the browser, or kills it as a crash would, and starts the app again on the same phone. */
     async restart(how: 'closed' | 'killed' = 'closed') {

@@ -193,6 +193,7 @@ export class UserInterfaceMgr {
 
   private slide(way: 'forward' | 'back', scenes: readonly Scene[], change: Partial<State> = {}) {
     this.state = { ...this.state, ...change, scenes }
+    if (way === 'back') setTimeout(() => this.forget(), RESULT_DELAY)
     const draw = async () => {
       await this.load(this.top.name).catch(() => {}) // the page then says so itself
       flushSync(() => this.show({}))
@@ -200,6 +201,12 @@ export class UserInterfaceMgr {
     if (typeof document === 'undefined' || !document.startViewTransition) return void draw()
     document.documentElement.classList.toggle('back', way === 'back')
     document.startViewTransition(draw).ready.catch(() => {}) // skipped: another page came at once
+  }
+
+  /** React keeps what it drew before the last time: a page that is gone, with the keys or words that it showed. */
+  private forget() {
+    this.shown = { ...this.shown }
+    this.notify()
   }
 
   private deliver(result: object | undefined) {

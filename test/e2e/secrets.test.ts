@@ -1,0 +1,191 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { HDKey } from '@scure/bip32'
+import { mnemonicToEntropy, mnemonicToSeedSync } from '@scure/bip39'
+import { wordlist } from '@scure/bip39/wordlists/english.js'
+import { base58, base64, hex } from '@scure/base'
+import { WIF } from '@scure/btc-signer'
+import type { CDPSession } from 'playwright-core'
+import { privateKeyToAddress } from 'viem/accounts'
+import { expect, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { openApp } from '../app'
+import { createWallet, signPayment } from '../wallet'
+
+const utf8 = (text: string) => new TextEncoder().encode(text)
+
+/** How some bytes may stand in a text: parts that are long enough to be no accident. */
+function formsOf(bytes: Uint8Array): string[] {
+  const inBase64 = [0, 1, 2].map((shift) =>
+    base64.encode(Uint8Array.of(...Array(shift).fill(0), ...bytes)).slice(4, -4),
+  )
+  const forms = [
+    hex.encode(bytes),
+    ...inBase64,
+    base58.encode(bytes),
+    bytes.slice(0, 10).join(','),
+    JSON.stringify({ ...bytes }).slice(1, 60),
+  ]
+  return [...forms, ...inBase64.map((text) => text.replaceAll('+', '-').replaceAll('/', '_'))]
+}
+
+function secretsOf(words: string, password: string) {
+  const seed = mnemonicToSeedSync(words, password)
+  const master = HDKey.fromMasterSeed(seed)
+  const node = (path: string) => master.derive(path).privateKey!
+  const [btc, eth] = [node("m/44'/0'/0'/0/0"), node("m/44'/60'/0'/0/0")]
+  const keys = [master.privateKey!, btc, eth, node("m/44'/195'/0'/0/0"), node("m/44'/5196629'/0'/0'/0'")]
+  const list = words.split(' ')
+  const gaps = [' ', ',', '","', '%20', '+', '\n']
+  // Three, since two may be neighbours in the list of all words
+  const runs = list.slice(2).flatMap((_, i) => gaps.map((gap) => list.slice(i, i + 3).join(gap)))
+  const texts = [password, encodeURIComponent(password), password.replaceAll(' ', '+'), master.privateExtendedKey]
+  const bytes = [seed, mnemonicToEntropy(words, wordlist), ...keys, utf8(password), utf8(words)]
+  return {
+    address: privateKeyToAddress(`0x${hex.encode(eth)}`).toLowerCase(),
+    forms: [...runs, ...texts, WIF().encode(btc), ...bytes.flatMap(formsOf)],
+  }
+}
+
+/** All texts and byte arrays that the page still holds, wherever. */
+async function memoryOf(session: CDPSession): Promise<string> {
+  const chunks: string[] = []
+  const take = ({ chunk }: { chunk: string }) => chunks.push(chunk)
+  await session.send('HeapProfiler.enable')
+  await session.send('HeapProfiler.collectGarbage')
+  session.on('HeapProfiler.addHeapSnapshotChunk', take)
+  await session.send('HeapProfiler.takeHeapSnapshot', { reportProgress: false })
+  session.off('HeapProfiler.addHeapSnapshotChunk', take)
+  const { strings } = JSON.parse(chunks.join('')) as { strings: string[] }
+
+  const prototype = await session.send('Runtime.evaluate', { expression: 'Uint8Array.prototype' })
+  const { objects } = await session.send('Runtime.queryObjects', { prototypeObjectId: prototype.result.objectId! })
+  const { result } = await session.send('Runtime.callFunctionOn', {
+    objectId: objects.objectId!,
+    functionDeclaration: `function () {
+      const short = this.filter(({ length }) => length > 0 && length < 300)
+      return short.map((bytes) => Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')).join(' ')
+    }`,
+    returnByValue: true,
+  })
+  return strings.join('\n') + result.value
+}
+
+const violations = () =>
+  addEventListener('securitypolicyviolation', ({ violatedDirective, blockedURI }) =>
+    console.error(`policy violated: ${violatedDirective} ${blockedURI}`),
+  )
+
+/** All that the browser has written, also as 16-bit characters. */
+async function disk(folder: string): Promise<string> {
+  const files = await readdir(folder, { recursive: true, withFileTypes: true })
+  const texts = files
+    .filter((file) => file.isFile())
+    .map((file) => readFile(join(file.parentPath, file.name), 'latin1'))
+  return (await Promise.all(texts)).join('\n').replaceAll('\0', '')
+}
+
+test('after a whole session no secret is left anywhere', async () => {
+  const evm = evmServer({ faucet: true })
+  const heard: string[] = []
+  const app = await openApp({
+    servers: { '/api/eth/v2': evm.handle },
+    prepare: async (context) => {
+      await context.addInitScript(violations)
+      context.on('console', (message) => heard.push(message.text()))
+      context.on('request', (request) =>
+        heard.push(request.url(), request.postData() ?? '', JSON.stringify(request.headers())),
+      )
+    },
+  })
+  const { words, password } = await createWallet(app)
+  const { address, forms } = secretsOf(words, password)
+  const found = (text: string) => forms.filter((form) => text.includes(form))
+
+  await app.restart()
+  const { page } = app
+  await signPayment(app, { coin: 'ETH Ethereum', to: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f', amount: '0.5' })
+  await page.getByRole('button', { name: 'Send now' }).click()
+  await page.locator('.tx:visible').first().getByText('−0.5').waitFor()
+  const [back, more] = ['Back', 'More'].map((name) => page.getByRole('button', { name, exact: true }))
+  const unlock = async (row: string, text = password) => {
+    await page.getByRole('button', { name: row }).click()
+    await page.getByRole('dialog').getByRole('textbox').fill(text)
+    await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  }
+  const session = await page.context().newCDPSession(page)
+  await more!.click()
+  await unlock('Back up the private key')
+  await page.getByRole('heading', { name: 'Private key', exact: true }).waitFor()
+  expect(found(await memoryOf(session)), 'the search finds what shows').not.toEqual([])
+  await back!.click()
+  await back!.click()
+  await more!.click()
+  await page.getByText('Wallet details').click()
+  await unlock('Backup words', password + '1')
+  await page.getByRole('dialog', { name: 'Wrong password' }).getByRole('button').click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
+  await unlock('Backup words')
+  await page.getByRole('button', { name: 'Show the words' }).click()
+  await page.locator('.words').waitFor()
+  await back!.click()
+  await back!.click()
+  await page.getByRole('tab', { name: 'Wallet' }).waitFor()
+
+  await expect.poll(async () => found(await memoryOf(session)), { timeout: 20_000 }).toEqual([])
+  const places = {
+    'requests and logs': heard.join('\n'),
+    storage: JSON.stringify(await page.context().storageState({ indexedDB: true })),
+    history: await page.evaluate(() =>
+      JSON.stringify([history.state, location.href, document.title, { ...sessionStorage }]),
+    ),
+    disk: (await page.context().close(), await disk(app.profile)),
+  }
+  for (const [place, text] of Object.entries(places)) {
+    expect(found(text), place).toEqual([])
+    if (place !== 'history') expect(text.toLowerCase(), place).toContain(address)
+  }
+  expect(places['requests and logs']).not.toContain('policy violated')
+  await evm.close()
+}, 120_000)
+
+test('no screen needs more than the content security policy allows', async () => {
+  const broken: string[] = []
+  const { page } = await openApp({
+    full: true,
+    prepare: async (context) => {
+      await context.addInitScript(violations)
+      context.on('console', (message) => message.text().startsWith('policy') && broken.push(message.text()))
+    },
+  })
+  const screens = await page.evaluate(async () => {
+    const Password = 'Correct horse 7'
+    const str = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
+    const Mnemonic = { str, language: 'en' }
+    const wallet = await core.RedEvave.WalletMgr.createHDWallet({
+      Name: 'All',
+      Mnemonic,
+      Password,
+      PasswordType: 'Passphrase',
+      isImported: true,
+    })
+    const token = wallet.HoldingChainCoinETH!
+    const names = Object.keys(core.UIMgr.pages) as (keyof typeof core.UIMgr.pages)[]
+    for (const name of names) {
+      core.UIMgr.push(name, { wallet, token, Mnemonic })
+      await new Promise((done) => setTimeout(done, 300))
+      core.UIMgr.popTo('tabAssessmentHome')
+      await new Promise((done) => setTimeout(done, 100))
+    }
+    return names.length
+  })
+  expect(screens).toBeGreaterThan(30)
+  expect(broken).toEqual([])
+  await page.evaluate(() => {
+    const script = document.createElement('script')
+    script.textContent = 'document.title = "taken over"'
+    document.body.append(script)
+  })
+  await expect.poll(() => broken).toEqual([expect.stringContaining('script-src')])
+  expect(await page.title()).toBe('OKUWallet')
+})
