@@ -461,8 +461,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (!Array.isArray(TokenInfoList)) return
     this.HoldingChainCoin = TokenInfoList.flatMap((entry: Source) => {
       const coin = createCoinWithInfo({ ...entry, Name: entry.Key, WalletID: this.WalletID })
-      coin?.saveToDataBase()
-      return coin ?? []
+      return coin?.saveToDataBase() ? coin : []
     })
   }
 }

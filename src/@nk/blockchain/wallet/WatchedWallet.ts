@@ -45,13 +45,12 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
       )
       if (source) Object.assign(coin, { PrimarySourceAddress: source }).saveToDataBase()
     }
-    for (const coin of joins) {
+    const saved = joins.filter((coin) => {
       if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
-      coin.saveToDataBase()
-    }
-    this.HoldingChainCoin = [...stays, ...joins]
+      return coin.saveToDataBase()
+    })
+    this.HoldingChainCoin = [...stays, ...saved]
     this.saveHoldingKeys()
-    await StoreMgr.flushed()
     return this.HoldingChainCoin
   }
 }
