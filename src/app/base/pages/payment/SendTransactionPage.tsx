@@ -389,11 +389,11 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
         </div>
         {this.renderParties(transaction)}
         {this.renderCost(transaction, amount, coin)}
-        {this.renderCall(transaction)}
+        {coin?.isGasToken && this.renderCall(transaction)}
       </>
     )
   }
-  /** What a payment asks of a contract besides is signed, too. */
+  /** What a payment asks of a contract besides. In a token's payment it is the payment itself. */
   private renderCall({ ContractData: data }: BlockchainTransaction & { ContractData?: string | null }): ReactNode {
     if (!data) return null
     return (

@@ -138,7 +138,8 @@ function utxoRows(transaction: TransactionBTC & Partial<LayerTransaction>): (Row
     { title: _t('txDetailPage_BTC.fee'), value: `${TxFeeString.defaultUnit} ${feeSymbol}` },
     isPoolTx ? waits : null,
     TxType === BTC20TX ? failed(transaction) : null,
-    TxType === OMNITX && BalanceAtThatTime !== undefined
+    // Before the network has decided, the balance doesn't count it yet
+    TxType === OMNITX && BalanceAtThatTime !== undefined && transaction.isAccepted
       ? { title: _t('txDetailPage_BTC.balanceAtThatTime'), value: balance() }
       : null,
   ]
