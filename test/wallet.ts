@@ -56,7 +56,7 @@ export async function signPayment({ page }: App, { coin, to, amount }: Payment):
   await page.getByRole('button', { name: 'Send' }).click()
   await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
   await page.getByRole('textbox', { name: 'To', exact: true }).fill(to)
-  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('button', { name: 'Next' }).dblclick() // thumbs do that
   await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
   await page.getByRole('button', { name: 'OK' }).click()
   await page.getByRole('button', { name: 'Send now' }).waitFor()

@@ -44,6 +44,8 @@ test('a failed refresh leaves the last gas prices', async () => {
   expect(await helper.updateRecommendGasPricesOfChain('Ethereum')).toEqual(prices)
   ask.mockRejectedValueOnce(new Error('busy'))
   await expect(helper.updateRecommendGasPricesOfChain('Ethereum')).rejects.toThrow('busy')
+  ask.mockResolvedValueOnce({ ...prices, fast: NaN })
+  await expect(helper.updateRecommendGasPricesOfChain('Ethereum')).rejects.toThrow('unexpected answer')
   expect(helper.getRecommendTxFeeRateOfChain('Ethereum')).toEqual(prices)
   await expect(helper.updateRecommendGasPricesOfChain('Litecoin')).rejects.toThrow('Not support chain')
 

@@ -1,4 +1,4 @@
-import { AppConfig, StoreMgr } from '@core/globals'
+import { _t, AppConfig, StoreMgr } from '@core/globals'
 import { registered } from '../chain/registry'
 import type { ChainDataSource, GasPrices } from '../network/ChainDataSource'
 import type { chainNetworkSet } from '../network/chainNetworkSet'
@@ -28,6 +28,10 @@ export class recommendedGasPricesHelper {
     const network = this._networkOfChain(chain)
     if (!network?.getRecommendedGasPrices) throw new Error('chain network null')
     const prices = await network.getRecommendedGasPrices()
+    // They go into the fee of the next payment
+    const { safeLow, standard, fast, fastest } = prices
+    if (![safeLow, standard, fast, fastest].every((price) => price > 0 && price < Infinity))
+      throw new Error(_t('common.unclearAnswer'))
     this._RecommendedGasPrices[chain] = prices
     this.saveRecommendedGasPricesToLocalStore()
     return prices

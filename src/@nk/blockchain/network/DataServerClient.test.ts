@@ -2,7 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest'
 import { listen } from '../../../../dev/servers'
 import { openWorld } from '@test/world'
 import { ask, type Callback, UncertainError } from '../model'
-import { DataServerClient, transactionId, wholeNumber } from './DataServerClient'
+import { DataServerClient, historyOf, transactionId, wholeNumber } from './DataServerClient'
 
 class Client extends DataServerClient {
   double = (given: string, callback: Callback<number>) =>
@@ -69,4 +69,14 @@ it('takes nothing for an amount but a whole number', () => {
   for (const good of ['0', '100000000000000000000', 7]) expect(wholeNumber(good)).toBe(String(good))
   for (const bad of [null, undefined, '', '-1', '1.5', '1e18', 'abc', {}, [], NaN, 1e21])
     expect(() => wholeNumber(bad)).toThrow()
+})
+
+it('takes no history that is not about the address', () => {
+  const mixed = [
+    { FromAddress: '0xA', ToAddress: '0xb' },
+    { FromAddress: '0xc', ToAddress: '0xd' },
+  ]
+  expect(historyOf('0xa', mixed)).toEqual(mixed)
+  expect(historyOf('0xa', [])).toEqual([])
+  expect(() => historyOf('0xe', mixed)).toThrow('another address')
 })

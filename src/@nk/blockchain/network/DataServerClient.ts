@@ -1,5 +1,6 @@
 import { _t, AppConfig } from '@core/globals'
 import { type Fields, type HttpReply, MultilineHttpRequest } from '@core/httpRequest'
+import { Tools } from '@core/tools'
 import type { Callback, Reply } from '../model'
 import type { ChainNetworkDescriptor } from './ChainNetworkDescriptor'
 
@@ -35,6 +36,18 @@ export function transactionId(value: unknown): string {
   if (!value) return ''
   if (/^(0x)?[\da-f]{64}$/i.test(String(value))) return String(value)
   throw new TypeError('no transaction id where one belongs')
+}
+
+interface Transfer {
+  readonly FromAddress: string
+  readonly ToAddress: string
+}
+/** The rows of an address's history. Where none is about it, a cache or a proxy has answered for somebody else. */
+export function historyOf<R extends Transfer>(address: string, rows: readonly R[]): R[] {
+  const isOwn = ({ FromAddress, ToAddress }: R) =>
+    Tools.isSameAddress(FromAddress, address) || Tools.isSameAddress(ToAddress, address)
+  if (rows.length > 0 && !rows.some(isOwn)) throw new TypeError('the history of another address')
+  return [...rows]
 }
 
 /** What a client needs of its descriptor. */

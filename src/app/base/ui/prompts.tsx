@@ -12,7 +12,10 @@ function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, bu
     release()
     dialog.close()
   }
+  let isAnswered = false
   const press = (button: AlertButton) => {
+    if (isAnswered) return // a second tap, on the way out
+    isAnswered = true
     close()
     button.onPress?.()
   }
@@ -46,9 +49,16 @@ interface TextPrompt {
   action?: { text: string; style?: 'destructive' }
 }
 
-/** Resolves with the typed text, which may be empty; rejects with "cancel". */
+let isPrompting = false
+
+/**
+ * Resolves with the typed text, which may be empty; rejects with "cancel", also when another prompt is open: two taps on
+ * one button ask once, and sign once.
+ */
 export function textPrompt({ title, message, value = '', placeholder, isSecret, action }: TextPrompt): Promise<string> {
-  return new Promise((resolve, reject) => {
+  if (isPrompting) return Promise.reject('cancel')
+  isPrompting = true
+  const answer = new Promise<string>((resolve, reject) => {
     let typed = value
     const submit = () => {
       close()
@@ -74,6 +84,9 @@ export function textPrompt({ title, message, value = '', placeholder, isSecret, 
       { text: _t('common.ok'), ...action, onPress: () => resolve(typed) },
     ])
   })
+  const end = () => void (isPrompting = false)
+  answer.then(end, end)
+  return answer
 }
 
 export const passwordPrompt = (title = _t('common.inputPassword'), message = ''): Promise<string> =>

@@ -4,7 +4,7 @@ import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import type { Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { DataServerClient, transactionId, wholeNumber } from '../../network/DataServerClient'
+import { DataServerClient, historyOf, transactionId, wholeNumber } from '../../network/DataServerClient'
 import type { EvmChain } from './EvmChain'
 import type { EvmNetwork } from './network'
 import { nftHistoryInfo, nftInfo, readRows, type Row, tokenInfo, type TransactionInfo, transactionInfo } from './rows'
@@ -113,7 +113,10 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     const reply = (rows: unknown): ListReply => ({
       address,
       ...(contractAddress && { contractAddress }),
-      transactionList: readRows(rows, (row) => ({ ...this.transactionOf(row), isUpdateFromListApi: true })),
+      transactionList: historyOf(
+        address,
+        readRows(rows, (row) => ({ ...this.transactionOf(row), isUpdateFromListApi: true })),
+      ),
     })
     const fields = { [this.wire.owner]: address, size: 30, ...kind, ...cursor }
     this.post(path, fields, callback, reply, { nothing: reply([]) })

@@ -3,7 +3,13 @@ import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { DataServerClient, type ServerLine, transactionId, wholeNumber } from '../../network/DataServerClient'
+import {
+  DataServerClient,
+  historyOf,
+  type ServerLine,
+  transactionId,
+  wholeNumber,
+} from '../../network/DataServerClient'
 import { names } from './names'
 
 export interface TronBlock {
@@ -244,7 +250,10 @@ export class NorvikTRXNetwork extends DataServerClient {
     const reply = (transactionList: TronTxInfo[]) => ({ address, contractAddress, transactionList })
     const read = (rows: Row[]) =>
       reply(
-        rows.flatMap((row) => decodeNorvikTRXTxData(row) ?? []).map((info) => ({ ...info, isUpdateFromListApi: true })),
+        historyOf(
+          address,
+          rows.flatMap((row) => decodeNorvikTRXTxData(row) ?? []),
+        ).map((info) => ({ ...info, isUpdateFromListApi: true })),
       )
     this.post('/transactionlist', fields, callback, read, { nothing: reply([]) })
   }

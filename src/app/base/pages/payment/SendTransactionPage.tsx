@@ -342,7 +342,8 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     if (!waits || text === null) return
     if (Tools.isSameAddress(text, this.state.WillSendTransaction?.ToAddress))
       return this.showAlert(_t('sendTxPage.correctAddress'), _t('sendTxPage.correctAddressMsg'), { text: 'OK' })
-    const message = _t('sendTxPage.incorrectAddressMsg1') + text + _t('sendTxPage.incorrectAddressMsg2')
+    const scanned = Tools.ellipsizeStrMiddle(text, 60, 40)
+    const message = _t('sendTxPage.incorrectAddressMsg1') + scanned + _t('sendTxPage.incorrectAddressMsg2')
     this.showAlert(_t('sendTxPage.incorrectAddress'), message, { text: _t('sendTxPage.incorrectAlertButton') })
   }
 
