@@ -25,8 +25,6 @@ interface GasState {
   selectNonce: string
   customContractData: string
   moreOptionSwitchOn: boolean
-  /** False while prices and gas are being asked for. */
-  hadInitTxParamsFromRemote: boolean
 }
 
 const GAS = '100000'
@@ -51,11 +49,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     selectNonce: '',
     customContractData: '',
     moreOptionSwitchOn: false,
-    hadInitTxParamsFromRemote: true,
   }
   /** The user has typed a limit: estimates leave it. */
   private hasChosenLimit = false
-  private lastEstimate: Promise<unknown> = Promise.resolve()
+  /** The newest question for prices and gas, until it is answered. */
+  private estimating: Promise<void> | null = null
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -104,27 +102,26 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
 
   /** Asks the network what the payment needs. A failure leaves the values as they are. */
   protected estimate(address?: string): void {
-    const estimate = this.autoInitTxParams(address)
-    this.lastEstimate = estimate.catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+    const estimating = this.autoInitTxParams(address)
+      .catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+      .then(() => {
+        if (this.estimating === estimating) this.estimating = null
+      })
+    this.estimating = estimating
   }
   override async autoInitTxParams(address = this.Token.Address ?? ''): Promise<void> {
     const { Token } = this
-    this.setState({ hadInitTxParamsFromRemote: false })
-    try {
-      await super.autoInitTxParams()
-      if (!this.didMount) return
-      // A transfer of no tokens writes nothing: the estimate would be too low for the real one
-      const amount = Token.isGasToken || Token.Balance.minimumUnit === '0' ? '0' : '1'
-      const data = this.contractData()
-      const probe = Token.createNewTransaction(address, amount, 100, 200_000, data, Token.Nonce ?? 0)
-      if (!probe) throw new Error('update tx info fail')
-      const gas = await probe.estimateGasLimit()
-      // Meanwhile the target or the call may have changed
-      const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
-      if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })
-    } finally {
-      if (this.didMount) this.setState({ hadInitTxParamsFromRemote: true })
-    }
+    await super.autoInitTxParams()
+    if (!this.didMount) return
+    // A transfer of no tokens writes nothing: the estimate would be too low for the real one
+    const amount = Token.isGasToken || Token.Balance.minimumUnit === '0' ? '0' : '1'
+    const data = this.contractData()
+    const probe = Token.createNewTransaction(address, amount, 100, 200_000, data, Token.Nonce ?? 0)
+    if (!probe) throw new Error('update tx info fail')
+    const gas = await probe.estimateGasLimit()
+    // Meanwhile the target or the call may have changed
+    const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
+    if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })
   }
 
   // Next
@@ -133,10 +130,12 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     if (this.isInputsValid()) void this.prepare()
   }
   private async prepare(): Promise<void> {
-    if (!this.state.hadInitTxParamsFromRemote)
-      await this.waitFor(this.lastEstimate, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(
-        () => {}, // the values from before will do
-      )
+    if (this.estimating) {
+      const { estimating } = this
+      // After a failure the values from before will do
+      await this.waitFor(estimating, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(() => {})
+      await this.settled()
+    }
     if (!(await this.canPayFee())) return
     const { Token } = this
     if (isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)

@@ -194,6 +194,30 @@ test('a token goes out once the coin for its fee has come, also when the phone d
   await vi.waitFor(() => expect(made).toHaveBeenCalled())
 })
 
+const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
+test('Next waits for what the newest target costs, whatever was asked for before', async () => {
+  const token = eth()
+  const made = vi.spyOn(token, 'createNewTransaction').mockReturnValue(null)
+  install({ Alert: vi.fn() })
+  const form = filled(new PaymentETHPage({ token } as never), {
+    inputAddress: other,
+    inputAmount: '1',
+    selectFeeRate: 3,
+  })
+  const answers: (() => void)[] = []
+  form.autoInitTxParams = () => new Promise((resolve) => void answers.push(resolve))
+  form.setState = (_: unknown, then?: () => void) => then?.()
+  form['estimate']()
+  form['estimate'](other)
+  answers[0]!()
+  await pause()
+  form.onNextButtonClicked()
+  await pause()
+  expect(made).not.toHaveBeenCalled()
+  answers[1]!()
+  await vi.waitFor(() => expect(made).toHaveBeenCalled())
+})
+
 test('Bitcoin without a fee rate stays here', async () => {
   const token = spending(BlockchainDef.COIN_NAME.BTC, '150000000')
   const made = vi.spyOn(token, 'createNewTransaction')

@@ -183,6 +183,10 @@ export abstract class PaymentPage<
     await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.Token.BelongToChain)
     if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
   }
+  /** Resolves once the form holds what the network has told. */
+  protected settled(): Promise<void> {
+    return new Promise((resolve) => this.setState(null, resolve))
+  }
   transactionFeeStr(): string {
     return String(this.state.selectFeeRate)
   }

@@ -58,14 +58,9 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
 
   override async autoInitTxParams(): Promise<void> {
     const { Token } = this
-    this.setState({ hadInitTxParamsFromRemote: false })
-    try {
-      await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(Token.BelongToChain)
-      if (this.didMount) this.initFeeRateSliderConverter(Token.RecommendedGasPrices)
-      await Token.GasToken?.getBalance()
-    } finally {
-      if (this.didMount) this.setState({ hadInitTxParamsFromRemote: true })
-    }
+    await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(Token.BelongToChain)
+    if (this.didMount) this.initFeeRateSliderConverter(Token.RecommendedGasPrices)
+    await Token.GasToken?.getBalance()
   }
 
   /** Each new address also asks what a transfer to it costs. */

@@ -178,7 +178,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   protected async needFeeRate(): Promise<void> {
     if (this.state.selectFeeRate > 0) return
     await this.waitFor(this.autoInitTxParams(), { busy: _t('paymentBTCPage.creatingTx'), limit: RATES_LIMIT })
-    await new Promise<void>((resolve) => this.setState(null, resolve)) // the rate is in the form then
+    await this.settled()
   }
   private async createTransaction(): Promise<void> {
     try {
