@@ -188,6 +188,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     if (!wallet) return
     await this.updateBalances(wallet)
     wallet.addUnbindRC20Token(() => this.refreshPage())
+    wallet.addUnbindMultisigAccount(() => this.refreshPage())
   }
 
   protected async updateBalances(wallet: WalletAccount): Promise<void> {
