@@ -368,12 +368,19 @@ export class BlockChainCoin<
       }
       const transaction = this.newTransaction(row)
       if (!transaction) continue
-      transaction.saveToDataBase()
-      this.Transactions.push(transaction)
+      const sent = this.sentFromPhone(transaction)
+      if (sent) sent.updateTransactionByInfo(row)
+      else transaction.saveToDataBase()
+      this.Transactions.push(sent ?? transaction)
     }
     this.Transactions.sort(BlockchainTransaction.sortCompare)
     this.storeTransactionKeys()
     return this.Transactions
+  }
+  /** What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was spent. */
+  private sentFromPhone({ DBKey }: T): T | null {
+    const stored = DBKey && this.initTransactionWithKey(DBKey)
+    return stored && stored.isLocalSendTx ? stored : null
   }
   protected storeTransactionKeys(): void {
     this._TransactionKeys = this.transactionKeyListString()

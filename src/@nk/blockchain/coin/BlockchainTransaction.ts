@@ -241,8 +241,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')
     const changed = this.changedBy(info)
     this.initWithSourceData(changed)
-    this.updatePureProperty(changed)
+    this.updatePureProperty(this.isOfAnotherCoin ? { ...changed, isUpdateFromListApi: undefined } : changed)
     return 0
+  }
+  /** Paid by another coin of this phone, whose history may not go on from a row that it has not listed itself. */
+  private get isOfAnotherCoin(): boolean {
+    const { Coin, WalletID, FromAddress } = this
+    const isPayer = Coin?.WalletID === WalletID && Tools.isSameAddress(Coin?.Address, FromAddress)
+    return this.isLocalSendTx && !!Coin && !isPayer
   }
 
   /** Picks the fields of a row that an update takes. Engines add their own: fees, crystals … */

@@ -1,0 +1,91 @@
+import { mnemonicToSeedSync } from '@scure/bip39'
+import { beforeEach, expect, test } from 'vitest'
+import { listen } from '../../../../../dev/servers'
+import { utxoServer } from '../../../../../dev/utxoServer/index'
+import { AppConfig, RedEvave } from '@core/globals'
+import { openWorld } from '@test/world'
+import type { SendReply } from '../../coin/BlockchainTransaction'
+import { HDWallet } from '../../wallet/HDWallet'
+import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
+import { HDNodeForToken } from '../keys'
+import type { TransactionBTC } from './TransactionBTC'
+
+const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+const seed = mnemonicToSeedSync('abandon '.repeat(11) + 'about')
+let server: ReturnType<typeof utxoServer>
+
+beforeEach(async () => {
+  server = utxoServer()
+  const { url, close } = await listen(server.servers)
+  await openWorld({ url })
+  AppConfig.NetworkUpdateInterval = 0
+  RedEvave.Blockchain.BtcNetwork!.Network!.RequestInterval = 0
+  return close
+})
+
+function hold(UID: string, Address: string): BitcoinBTC {
+  const wallet = new HDWallet({ UID, Name: UID })
+  const coin = new BitcoinBTC({ Address, WalletID: UID })
+  wallet.HoldingChainCoin = [coin]
+  RedEvave.WalletMgr.WalletAccounts.push(wallet)
+  coin.saveToDataBase()
+  return coin
+}
+function restarted(coin: BitcoinBTC): BitcoinBTC {
+  const again = new BitcoinBTC()
+  again.loadFromDataBase(coin.DBKey!)
+  again.BelongToWallet!.HoldingChainCoin = [again]
+  return again
+}
+/** What the send screen does. */
+async function pay(coin: BitcoinBTC, value: string): Promise<TransactionBTC> {
+  const payment = await coin.createNewTransaction([{ address: friend, value }], 1)
+  await payment.constructTransaction(HDNodeForToken(seed, coin)!)
+  payment.saveToDataBase()
+  coin.unshiftIntoTransactions(payment)
+  coin.hadSendTransaction(payment)
+  coin.saveToDataBase()
+  const reply = await new Promise<SendReply>((done) => payment.sendTransaction(null, done))
+  expect(reply.error).toBe(false)
+  return payment
+}
+
+test.each([
+  ['the receiver', friend],
+  ['a wallet with the same address', home],
+])('a payment keeps its inputs when %s lists it on the same phone', async (_, address) => {
+  let payer = hold('0payer', home)
+  const other = hold('0other', address)
+  await server.pay(home, 50_000n)
+  server.mine()
+  await payer.getBalance()
+  const { Hash } = await pay(payer, '20000')
+  await other.getTransactionList()
+  await other.getTransactionList()
+
+  payer = restarted(payer)
+  const [payment] = payer.Transactions
+  expect(payment).toMatchObject({ Hash, isLocalSendTx: true })
+  expect(payment!.InputCrystals.map(({ Satoshis }) => Satoshis)).toEqual(['50000'])
+  expect(payment!.AmountString().sat).toBe('20000')
+  expect(payer.hadSpentUTXO).toHaveLength(1)
+})
+
+test('a history misses nothing after another coin of the phone has listed its payment', async () => {
+  const payer = hold('0payer', home)
+  const receiver = hold('0other', friend)
+  await server.pay(home, 50_000n)
+  server.mine()
+  await payer.getBalance()
+  await payer.getTransactionList()
+  await server.pay(home, 7_000n)
+  server.mine()
+  await pay(payer, '20000')
+  server.mine()
+  await receiver.getTransactionList()
+  await receiver.getTransactionList()
+
+  const history = await restarted(payer).getTransactionList()
+  expect(history.map((transaction) => transaction.AmountString().sat).toSorted()).toEqual(['20000', '50000', '7000'])
+})
