@@ -80,6 +80,20 @@ describe('Unspent outputs', () => {
     },
   )
 
+  it('are not offered while a payment of another phone with the same words waits', async () => {
+    await refresh('30000', output('a', 10000), output('b', 20000))
+    const sides = {
+      inputs: [{ address: home, value: 20000, no: 0, inHash: 'b' }],
+      outputs: [{ address: friend, no: 0 }],
+    }
+    answers['/transactionlist2'] = [{ hash: 'd', confirmed: -1, from: home, to: friend, amountTransacted: 19000 }]
+    answers['/transactioninfo'] = { hash: 'd', confirmed: -1, fee: 1000, ...sides }
+    await coin.getTransactionList()
+    delete answers['/transactionlist2']
+    await coin.updateLocalSendTransactionInfo()
+    expect(coin.ValidBalance.sat).toBe('10000')
+  })
+
   it('are offered again after the network has refused their payment', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
     const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)

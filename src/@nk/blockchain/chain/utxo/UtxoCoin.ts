@@ -210,6 +210,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === 0)
     for (const transaction of pending.slice(0, this.pendingRefreshes)) {
       await transaction.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
+      // Another phone with the same words may have made it: only now its inputs are known
+      if (transaction.ConfirmBlock < 1) this.markSpent(transaction)
     }
     return this.Transactions
   }
