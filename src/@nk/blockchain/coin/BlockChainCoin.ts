@@ -338,13 +338,14 @@ export class BlockChainCoin<
     return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
   }
   /** Another payment of that amount to that receiver, sent from here, which still waits for a block. */
-  waitingTwin({ Hash, ToAddress, Amount }: BlockchainTransaction): T | null {
+  waitingTwin(payment: BlockchainTransaction): T | null {
+    const amount = payment.AmountString().minimumUnit
     const isTwin = (one: T) =>
       one.isWaiting &&
-      one.Hash !== Hash &&
-      one.Amount === Amount &&
-      Amount !== '0' && // a call of a contract
-      Tools.isSameAddress(one.ToAddress, ToAddress)
+      one.Hash !== payment.Hash &&
+      one.AmountString().minimumUnit === amount &&
+      amount !== '0' && // a call of a contract
+      Tools.isSameAddress(one.ToAddress, payment.ToAddress)
     return this.Transactions.find(isTwin) ?? null
   }
   /** Forgets what was last seen in the pool, unless it was sent from here. */

@@ -5,6 +5,7 @@ import { listen, type Server } from '../../../../../../dev/servers'
 import { chainNetworkSet } from '../../../network/chainNetworkSet'
 import { BTC20Token } from './BTC20Token'
 import { omniPayload, OmniToken } from './OmniToken'
+import { TransactionOmni } from './TransactionOmni'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
@@ -131,4 +132,14 @@ describe('Omni tokens', () => {
     })
     expect(received!.TxDirection()).toBe('RECEIPT')
   })
+})
+
+const payment = (Hash: string, OmniTokenAmount: string) =>
+  new TransactionOmni({ Hash, OmniTokenAmount, ToAddress: friend, Amount: '546', isLocalSendTx: true })
+
+it('tells the same payment from one of another amount to the same receiver', () => {
+  const usdt = new OmniToken({ ...owned, Name: 'TetherUS', PropertyID: 31 })
+  usdt.Transactions = [payment('a', '5')]
+  expect(usdt.waitingTwin(payment('b', '5'))?.Hash).toBe('a')
+  expect(usdt.waitingTwin(payment('b', '6'))).toBeNull()
 })
