@@ -2,6 +2,7 @@ import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 
 export * from '@core/globals'
 export * from '@core/events'
+export { Tools } from '@core/tools'
 export { UIMgr } from '@app/base/ui/navigation'
 export { BasePage } from '@app/base/ui/BasePage'
 export { QRCode } from '@app/base/ui/qr'

@@ -19,7 +19,7 @@ export async function createWallet({ page }: App, password = PASSWORD): Promise<
 }
 
 /** Brings a wallet back from its words and its password. Ends on the wallet tab. */
-export async function recoverWallet({ page }: App, words: string, password = PASSWORD): Promise<void> {
+export async function recoverWallet({ page }: Pick<App, 'page'>, words: string, password = PASSWORD): Promise<void> {
   await addWallet(page)
   await page.getByRole('button', { name: 'Recover a wallet' }).click()
   await page.getByRole('textbox', { name: '1', exact: true }).fill(words)

@@ -3,12 +3,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { encodeQR } from 'qr'
 
-const [WIDTH, HEIGHT] = [1280, 720]
+export const [WIDTH, HEIGHT] = [1280, 720]
 const CODE = 440 // pixels
 const SECOND = 5 // frames
 
 /** One grey picture with the code in its middle, as YUV 4:2:0. */
-function picture(text: string | null): Buffer {
+export function picture(text: string | null): Buffer {
   const pixels = Buffer.alloc((WIDTH * HEIGHT * 3) / 2, 128).fill(90, 0, WIDTH * HEIGHT)
   if (text === null) return pixels
   const modules = encodeQR(text, 'raw', { ecc: 'low', border: 2 })
