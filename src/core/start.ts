@@ -5,7 +5,7 @@ import { loadPack } from '@app/base/texts/loadPack'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
 import { openStores } from '@store/storeMgr'
 import { APP_EVENT, sendAppEvent } from './events'
-import { AppConfig, AppLanguage, AppSetting, install, RedEvave, ThemeMgr } from './globals'
+import { AppConfig, AppLanguage, AppSetting, install, RedEvave, StoreMgr, ThemeMgr } from './globals'
 import { Language } from './language'
 import { redEvave } from './redEvave'
 import { appSettingBase } from './settings'
@@ -43,19 +43,20 @@ export async function start(): Promise<void> {
   install({ AppLanguage: language, _t: language.translate })
 
   // The disk reads while scripts load. Whatever fails is told in the user's language
-  const [stores, ...scripts] = [
+  const [opening, ...scripts] = [
     openStores(),
     getBlockchainDef((chain) => AppConfig.isSupportChain(chain)),
     language.ready,
   ]
-  await Promise.allSettled([stores, ...scripts])
+  await Promise.allSettled([opening, ...scripts])
   await Promise.all(scripts)
-  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: await stores })
+  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: await opening })
   install({ RedEvave: new redEvave() })
 
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())
   await attempt('AppSetting.initSetting', () => AppSetting.initSetting())
   await attempt('RedEvave.loading', () => RedEvave.loading())
+  if (RedEvave.CurrentWallet?.isMultisigAccount) await StoreMgr.readHistories() // its first screen shows orders
   await attempt('AppLanguage.ready', () => AppLanguage.ready)
   await attempt('RedEvave.wakeup', () => RedEvave.wakeup())
   sendAppEvent(APP_EVENT.loadAppDataDone)

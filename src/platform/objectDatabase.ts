@@ -21,8 +21,15 @@ export interface Table {
   readonly key: string
   /** Brings a stored record into its present form. One that it refuses stays as it was. */
   readonly adopt: (record: Plain) => Plain
+  /** May grow long, and the first screen shows nothing of it. */
+  readonly isHistory?: boolean
 }
 type Tables = Readonly<Record<string, Table>>
+
+const LONG = 500 // records
+
+/** Whoever takes "not read yet" for "nothing there" loses what is there. */
+export class NotReadYet extends Error {}
 
 function sort(rows: Rows) {
   const inOrder = [...rows].toSorted(([, one], [, other]) => one.order - other.order)
@@ -38,6 +45,8 @@ export class ObjectDatabase {
   private readonly memory = new Map<string, Rows>()
   /** Taking a long answer apart costs more than reading it, and the first screen needs few tables: it waits until then. */
   private readonly answers = new Map<string, IDBRequest<Plain[]>>()
+  private longHistories: string[] = []
+  private reading: Promise<void> | null = null
   private undo: Step[] | null = null
   private unsaved = new Map<Rows, Set<string>>()
   private flushing: Promise<void> | null = null
@@ -62,17 +71,48 @@ export class ObjectDatabase {
     const disk = await connect()
     const file = new ObjectDatabase(connect, disk, tables, isNew)
     const stored = disk.transaction(Object.keys(tables))
-    for (const table of Object.keys(tables)) file.answers.set(table, unwrap(stored).objectStore(table).getAll())
-    await stored.done
+    const ask = (table: string) => file.answers.set(table, unwrap(stored).objectStore(table).getAll())
+    const lengths = Object.entries(tables).map(async ([table, { isHistory }]) => {
+      const keys = isHistory ? await stored.objectStore(table).getAllKeys(undefined, LONG) : []
+      if (keys.length < LONG) ask(table)
+      else file.longHistories.push(table)
+    })
+    await Promise.all([...lengths, stored.done])
     return file
+  }
+
+  /** Long histories follow the first screen. Until this has settled, using one fails. */
+  readHistories(): Promise<void> {
+    this.reading ??= this.readLong().catch((error: unknown) => {
+      this.reading = null
+      throw error
+    })
+    return this.reading
+  }
+
+  private async readLong() {
+    if (this.longHistories.length === 0) return
+    const read = async () => {
+      const stored = this.disk.transaction(this.longHistories)
+      const asked = this.longHistories.map((table) => [table, unwrap(stored).objectStore(table).getAll()] as const)
+      await stored.done
+      for (const [table, answer] of asked) this.answers.set(table, answer)
+    }
+    await read().catch(async () => {
+      this.disk = await this.connect()
+      await read()
+    })
+    this.longHistories = []
   }
 
   private rowsOf(name: string): Rows {
     const known = this.memory.get(name)
     if (known) return known
     const { key } = this.tables[name]!
+    const answer = this.answers.get(name)
+    if (!answer) throw new NotReadYet(`${name} is still being read`)
     const rows = new Rows()
-    const stored = this.answers.get(name)!.result.toSorted((one, other) => Number(one['#']) - Number(other['#']))
+    const stored = answer.result.toSorted((one, other) => Number(one['#']) - Number(other['#']))
     for (const record of stored) rows.set(String(record[key]), { order: Number(record['#']), record, isStored: true })
     rows.count = Number(stored.at(-1)?.['#'] ?? 0)
     this.memory.set(name, rows)

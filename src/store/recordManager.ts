@@ -1,5 +1,7 @@
 import type { ObjectDatabase, Plain, Table } from '../platform/objectDatabase'
 
+export { NotReadYet } from '../platform/objectDatabase'
+
 type Kind = 'text' | 'int' | 'float' | 'bool'
 
 /** The form of one field: `text` must be given, `text('0')` has a default, `opt(text)` may be null. */
@@ -208,7 +210,10 @@ export type RecordTypes = Readonly<Record<string, RecordType>>
 
 export const tables = (types: RecordTypes): Record<string, Table> =>
   Object.fromEntries(
-    Object.entries(types).map(([name, { key, fields }]) => [name, { key, adopt: (row) => conform(fields, row) }]),
+    Object.entries(types).map(([name, { key, fields }]) => {
+      const isHistory = /^(Internal)?Transaction/.test(name)
+      return [name, { key, adopt: (row) => conform(fields, row), isHistory }]
+    }),
   )
 
 export function manager<Type extends RecordType>(file: ObjectDatabase, name: string, type: Type): ManagerOf<Type> {

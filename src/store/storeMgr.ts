@@ -39,6 +39,8 @@ export interface StoreManager
     Pick<Business, 'QRPaymentHashSigORderMgr' | 'PushDeFiMessageMgr'> {
   readonly BizDBStore: Business
   readonly AppAsyncStore: KeyValueStore
+  /** Settles when long histories are in memory, too. They follow the first screen; until then, using one fails. */
+  readHistories(): Promise<void>
   /** Settles when everything written so far is on disk: wait for it before you call something saved. */
   flushed(): Promise<void>
 }
@@ -63,11 +65,19 @@ export async function openStores(): Promise<StoreManager> {
   const { QRPaymentHashSigORderMgr, PushDeFiMessageMgr } = BizDBStore
 
   const all = [businessFile, ...opened.map(({ file }) => file)]
+  const readHistories = async () => void (await Promise.all(all.map((file) => file.readHistories())))
   const flushed = async () => void (await Promise.all(all.map((file) => file.flushed())))
   onForeground(() => flushed().catch((error: unknown) => console.error('records are not on disk yet:', error)))
   if (businessFile.isNew) keepStorage().catch((error: unknown) => console.error('storage may be cleared:', error))
   return Object.assign(
-    { AppAsyncStore: platform.keyValueStore, BizDBStore, QRPaymentHashSigORderMgr, PushDeFiMessageMgr, flushed },
+    {
+      AppAsyncStore: platform.keyValueStore,
+      BizDBStore,
+      QRPaymentHashSigORderMgr,
+      PushDeFiMessageMgr,
+      readHistories,
+      flushed,
+    },
     ...opened.map((one) => one.managers),
   )
 }

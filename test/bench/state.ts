@@ -6,16 +6,15 @@ const counts = { ETH: 10_000, BTC: 5000, TRX: 3000, OKU: 2000 }
 /** Gives the wallet a long history, through the app's own stores. */
 export const fillStores = (page: Page) =>
   page.evaluate(async (wanted) => {
-    const { RedEvave, StoreMgr } = core
+    const { RedEvave, StoreMgr, Tools } = core
     const wallet = RedEvave.CurrentWallet!
     const now = Date.now()
 
-    const hex = (length: number) => core.Tools.bytesToHex(crypto.getRandomValues(new Uint8Array(length)))
-
     const transaction = (Address: string, i: number) => {
-      const other = '0x' + hex(20)
+      const Hash = `0x${Tools.toHash(`${Address} ${i}`)}`
+      const other = Hash.slice(0, 42)
       return {
-        Hash: '0x' + hex(32),
+        Hash,
         WalletID: wallet.WalletID,
         Time: now - i * 3_600_000,
         FromAddress: i % 3 ? other : Address,
@@ -23,13 +22,15 @@ export const fillStores = (page: Page) =>
         Amount: String(10 ** 6 * (i + 1)),
         ReceiptStatus: 1,
         BlockNumber: 20_000_000 - i,
-        BlockHash: '0x' + hex(32),
+        BlockHash: Hash,
         ConfirmBlock: 100 + i,
         isUpdateFromListApi: true,
       }
     }
     const crystals = (Address: string) =>
-      JSON.stringify([0, 1].map((OutIndex) => ({ TransactionHash: hex(32), OutIndex, Address, Value: '5000' })))
+      JSON.stringify(
+        [0, 1].map((OutIndex) => ({ TransactionHash: Tools.toHash(Address), OutIndex, Address, Value: '5000' })),
+      )
     const utxo = (Address: string) => ({
       ValueIn: '10000',
       ValueOut: '9000',

@@ -1,6 +1,7 @@
 import type { BigNumber } from '@core/bigNumber'
 import { AppConfig, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
 import { type Source, StoredModel, take } from '../model'
@@ -315,6 +316,7 @@ export class BlockChainCoin<
       try {
         return this.initTransactionWithKey(key) ?? []
       } catch (error) {
+        if (error instanceof NotReadYet) throw error
         console.error('initTransactionListWithKeyList error: ', error) // the others must not vanish with it
         return []
       }

@@ -191,6 +191,7 @@ export class blockchainWalletMgr {
   }
 
   async deleteWalletAccount({ WalletID }: { readonly WalletID: string }): Promise<{ error: boolean; message: string }> {
+    await StoreMgr.readHistories()
     const wallet = this.walletWithID(WalletID)
     if (!wallet) return { error: true, message: 'Can not found wallet in local list' }
     const account = this.MultisigAccounts.find((other) => other === wallet)

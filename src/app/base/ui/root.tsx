@@ -5,7 +5,7 @@ import zhCN from 'antd-mobile/es/locales/zh-CN'
 import zhTW from 'antd-mobile/es/locales/zh-TW'
 import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
-import { AppLanguage, install } from '@core/globals'
+import { AppLanguage, install, StoreMgr } from '@core/globals'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { type Pages, pages, routeNames } from '../routes'
 import { answerSystemBack } from './back'
@@ -52,18 +52,18 @@ function blurField({ target }: Event) {
   if (!staysOpen && activeElement instanceof HTMLElement) activeElement.blur()
 }
 
-/** Keys may be needed anywhere but on the first screen. */
-const withKeyCode = (all: Pages): Pages =>
+/** Keys and histories may be needed anywhere but on the first screen. */
+const afterFirstScreen = (all: Pages): Pages =>
   Object.fromEntries(
     Object.entries(all).map(([name, load]) => {
-      const both = async () => (await Promise.all([load(), loadKeyCode()]))[0]
+      const both = async () => (await Promise.all([load(), loadKeyCode(), StoreMgr.readHistories()]))[0]
       return [name, name === UIMgr.HomePage ? load : both]
     }),
   )
 
 /** Draws the app. The services must be there. */
 export function drawRoot(element: HTMLElement): void {
-  UIMgr.pages = withKeyCode(pages)
+  UIMgr.pages = afterFirstScreen(pages)
   install({
     Alert: async (...question) => (await loadPrompts()).showAlert(...question),
     passwordPrompt: async (...question) => (await loadPrompts()).passwordPrompt(...question),
