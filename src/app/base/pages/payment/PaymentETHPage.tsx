@@ -69,11 +69,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     return super.isInputsValid() && this.isFeeValid()
   }
   protected isFeeValid(): boolean {
-    const { moreOptionSwitchOn, selectGasLimit } = this.state
-    return Number(this.gasPrice()) > 0 && Number(selectGasLimit) > 0 && (!moreOptionSwitchOn || this.isContractData())
+    return Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0 && this.isContractData()
   }
   private isContractData(): boolean {
-    return /^(0x)?([\da-f]{2})*$/i.test(this.state.customContractData)
+    const { moreOptionSwitchOn, customContractData } = this.state
+    return !moreOptionSwitchOn || /^(0x)?([\da-f]{2})*$/i.test(customContractData)
   }
 
   protected override onNewTarget(address: string): void {
@@ -302,7 +302,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     )
   }
   onShowMoreOptionSwitcherToggle(moreOptionSwitchOn: boolean): void {
-    const hasData = !!this.state.customContractData
-    this.setState({ moreOptionSwitchOn, selectGasPrice: this.gasPrice() }, () => hasData && this.estimateCall())
+    const needsOtherGas = this.hasChosenLimit || !!this.state.customContractData
+    if (!moreOptionSwitchOn) this.hasChosenLimit = false
+    this.setState({ moreOptionSwitchOn, selectGasPrice: this.gasPrice() }, () => needsOtherGas && this.estimateCall())
   }
 }
