@@ -7,6 +7,8 @@ export const PROMISE_TIMEOUT = new Error('The operation took too long')
 
 const removeHexHeader = (text: string) => text.replace(/^0x/i, '')
 const lower = (text: string) => removeHexHeader(text).toLowerCase()
+/** Mostly enough to tell two texts apart, without making new ones: histories are searched for each row of an answer. */
+const endsAlike = (a: string, b: string) => a.at(-1)!.toLowerCase() === b.at(-1)!.toLowerCase()
 
 function JSONParse<T = unknown>(text: string | null | undefined): T | null {
   try {
@@ -111,7 +113,7 @@ export const Tools = {
   AppDebugLog: '',
 
   isSameAddress: (a: string | null | undefined, b: string | null | undefined): boolean =>
-    !!a && !!b && lower(a) === lower(b),
+    !!a && !!b && endsAlike(a, b) && lower(a) === lower(b),
   compareIgnoreCase: (a: string, b: string): boolean => a.toLowerCase() === b.toLowerCase(),
   addHexHeader: (text: string): string => (text.startsWith('0x') ? text : '0x' + text),
   removeHexHeader,

@@ -102,7 +102,15 @@ export class ObjectDatabase {
       this.disk = await this.connect()
       await read()
     })
-    this.longHistories = []
+    void this.unpack(this.longHistories.splice(0))
+  }
+
+  /** Ahead of the tap that needs it, one table at a time. */
+  private async unpack(tables: readonly string[]) {
+    for (const table of tables) {
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      this.rowsOf(table)
+    }
   }
 
   private rowsOf(name: string): Rows {

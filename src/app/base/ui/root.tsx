@@ -39,7 +39,7 @@ const loadPrompts = () => import('./prompts')
 async function loadPages() {
   await loadPrompts().catch(() => {})
   await AppLanguage.loadAll().catch(() => {})
-  for (const name of routeNames) {
+  for (const name of routeNames.filter((one) => UIMgr.hasPage(one))) {
     await new Promise((resolve) => setTimeout(resolve, 100))
     await UIMgr.load(name).catch(() => {}) // tried again when it is opened
   }

@@ -52,6 +52,12 @@ const REFRESH_LIMIT = 17_800
 /** The usual kind needs no word. */
 const titleOf = ({ WalletType, Name, NameForTitle }: WalletAccount) => (WalletType === 'HD' ? Name : NameForTitle)
 
+/** What the user most likely taps next. */
+function loadCoinHomes(wallet: WalletAccount) {
+  const homes = new Set(wallet.HoldingChainCoin.map((coin) => coinRoute(wallet, coin)))
+  for (const home of homes) UIMgr.load(home).catch(() => {}) // tried again when it is opened
+}
+
 /** The current wallet: what it holds, behind its PIN; and where scanned codes lead on. */
 export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State> {
   override state: State = this.stateFor(this.Account)
@@ -97,7 +103,10 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   /** However the wallet became current: its own PIN must be given. */
   private onWalletChanged(wallet: WalletAccount | null) {
     if (!wallet || wallet.WalletID !== this.checkedWallet) this._dealReCheckPinCode(wallet)
-    this.runDelay(() => void this.updateWalletMessage(), 500) // after the first picture
+    this.runDelay(() => {
+      void this.updateWalletMessage()
+      if (wallet) loadCoinHomes(wallet)
+    }, 500) // after the first picture
   }
 
   // PIN
