@@ -80,6 +80,17 @@ describe('Unspent outputs', () => {
     },
   )
 
+  it('are not offered when a server that lags behind lists them once more', async () => {
+    await refresh('30000', output('a', 10000), output('b', 20000))
+    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
+    payment.Hash = 'e'
+    coin.unshiftIntoTransactions(payment)
+    coin.hadSendTransaction(payment)
+    await refresh('10000', output('a', 10000))
+    await refresh('30000', output('a', 10000), output('b', 20000))
+    expect(coin.ValidBalance.sat).toBe('10000')
+  })
+
   it('are not offered while a payment of another phone with the same words waits', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
     const sides = {

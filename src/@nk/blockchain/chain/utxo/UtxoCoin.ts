@@ -28,13 +28,11 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare UnspentCrystal: CrystalUTXO[]
   /** Outputs that this wallet has spent while the server still lists them. */
   declare hadSpentUTXO: CrystalUTXO[]
-  declare private hasRecalledPayments: boolean
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.UnspentCrystal = []
     this.hadSpentUTXO = []
-    this.hasRecalledPayments = false
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
@@ -115,14 +113,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return this.UnspentCrystal
   }
   /**
-   * Spent marks are not stored: payments that wait for their block set them when they are read. Nobody may have opened
-   * the history since the app started, nor that of a token that spends from here.
+   * What waits for its block has spent its inputs, also after a restart, when a token's transfer did, and when the server
+   * that answers now hasn't heard of it yet.
    */
   private recallPayments(): void {
-    if (this.hasRecalledPayments) return
-    this.hasRecalledPayments = true
     const tokens = this.BelongToWallet?.HoldingChainCoin.filter(({ BelongBTC }) => BelongBTC === this) ?? []
-    for (const coin of [this, ...tokens]) coin.newestTransactions(NEWEST)
+    for (const coin of [this, ...tokens])
+      for (const transaction of coin.newestTransactions(NEWEST).slice(0, NEWEST) as TransactionBTC[])
+        if (transaction.ConfirmBlock < 1) this.markSpent(transaction)
   }
 
   // Spent marks: an output that a payment has spent isn't offered to the next one
