@@ -1,4 +1,5 @@
 import {
+  BaseError,
   createTestClient,
   erc20Abi,
   http,
@@ -237,6 +238,8 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       await (await started()).ledger.update()
       return await answers[request.operation]!(request.fields)
     } catch (error) {
+      // The node's own words, without those of the library around them
+      if (error instanceof BaseError && error.details) return failure(error.details)
       return failure(error instanceof Error ? error.message : String(error))
     }
   }
