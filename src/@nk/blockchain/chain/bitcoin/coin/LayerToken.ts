@@ -27,6 +27,8 @@ export interface History {
 export abstract class LayerToken<R extends object, T extends LayerTransaction> extends BlockChainCoin<R, T> {
   declare _ReservedBalanceCache: string
   declare _FrozenBalanceCache: string
+  /** Transfers that went out under a balance. Servers may count them only with their block. */
+  declare private sent: { readonly balance: string; readonly amounts: Map<string, string> }
 
   protected abstract get id(): unknown
   protected abstract askForBalance(address: string): Promise<Held>
@@ -38,6 +40,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     this.Decimal = 8
     this._ReservedBalanceCache = '0'
     this._FrozenBalanceCache = '0'
+    this.sent = { balance: '0', amounts: new Map() }
   }
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)
@@ -71,6 +74,14 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   }
   get FrozenBalance() {
     return this.formatValue(this._FrozenBalanceCache)
+  }
+
+  /** A transfer of more than is left moves nothing, and costs its fee all the same. */
+  override get ValidBalance(): ReturnType<this['formatValue']> {
+    const { balance, amounts } = this.sent
+    const waiting = balance === this._BalanceCache ? BigNumber.sum(0, ...amounts.values()) : 0
+    const left = BigNumber.max(BigNumber(this._BalanceCache).minus(waiting), 0)
+    return this.formatValue(left) as ReturnType<this['formatValue']>
   }
 
   // Refreshes. The balance is asked of the wallet's own line, addresses are checked against the app's
@@ -159,15 +170,18 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   // What transfers spend belongs to the BTC coin
 
   override hadSendTransaction(transaction: T): void {
+    if (this.sent.balance !== this._BalanceCache) this.sent = { balance: this._BalanceCache, amounts: new Map() }
+    this.sent.amounts.set(transaction.Hash, transaction.TokenAmount)
     this.BelongBTC?.hadSendTransaction(transaction)
   }
   override takeBackTransaction(transaction: T): void {
     super.takeBackTransaction(transaction)
+    this.sent.amounts.delete(transaction.Hash)
     this.BelongBTC?.forgetSpent(transaction)
   }
   override initTransactionListWithKeyList(keys: readonly string[]): T[] {
     const list = super.initTransactionListWithKeyList(keys)
-    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.hadSendTransaction(transaction)
+    for (const transaction of list) if (transaction.ConfirmBlock < 2) this.BelongBTC?.hadSendTransaction(transaction)
     return list
   }
 

@@ -82,6 +82,8 @@ export class OmniToken extends LayerToken<NewRecord<'CoinOmniMgr'>, TransactionO
     if (!this.isValidatdAduriAddress(address, this.RunInNetwork?.NetworkName)) throw new Error('input address invalid')
     if (amount.startsWith('-')) throw new Error('input value negative')
     if (BigNumber(amount).gt(this._BalanceCache)) throw new Error('Balance insufficient')
+    if (BigNumber(amount).gt(this.ValidBalance.minimumUnit))
+      throw new Error(_t('paymentBTCPage.ValidBalanceInsufficient'))
     const btc = this.BelongBTC
     if (!btc) throw new Error('Found no belonged BTC instance.')
     if (BigNumber(btc.ValidBalance.sat).lt(REFERENCE))
