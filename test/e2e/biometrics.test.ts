@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import type { BrowserContext } from 'playwright-core'
+import { evmServer } from '../../dev/evmServer/index.ts'
 import { openApp } from '../app'
+import { createWallet, PASSWORD } from '../wallet'
 
 /** A phone whose owner touches the sensor at once, or turns away. */
 async function addSensor(context: BrowserContext, hasPrf: boolean) {
@@ -54,4 +56,45 @@ test('a phone whose passkeys give no secret cannot pay by biometrics', async () 
     core.RNBiometricsManager.openBiometricsAuthenticate('0wallet', 'secret').catch((reason: unknown) => reason),
   )
   expect(failure).toBe('authenticate is error')
+})
+
+test('a payment is signed after a biometric check alone, and by the password when the check fails', async () => {
+  const evm = evmServer({ faucet: true })
+  let verify: Awaited<ReturnType<typeof addSensor>>
+  const app = await openApp({
+    full: true,
+    servers: { '/api/eth/v2': evm.handle },
+    prepare: async (context) => void (verify = await addSensor(context, true)),
+  })
+  const { page } = app
+  await createWallet(app)
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  const givePassword = async () => {
+    await page.getByRole('dialog', { name: 'Wallet password' }).getByRole('textbox').fill(PASSWORD)
+    await press('OK')
+  }
+  await press('More')
+  await press('Wallet details')
+  const biometrics = page.getByRole('switch', { name: 'Biometrics' })
+  await biometrics.click()
+  await givePassword()
+  await page.locator('.toast.busy').waitFor({ state: 'detached' })
+  expect(await biometrics.isChecked()).toBe(true)
+  await press('Back')
+
+  await page.getByRole('button', { name: 'ETH Ethereum' }).first().click()
+  await press('Send')
+  await page.getByRole('textbox', { name: 'Amount' }).fill('1')
+  await page.getByRole('textbox', { name: 'To', exact: true }).fill('0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f')
+  await press('Next')
+  const send = page.getByRole('button', { name: 'Send now' })
+  await send.waitFor()
+
+  await press('Back')
+  await send.waitFor({ state: 'detached' })
+  await verify!(false)
+  await press('Next')
+  await givePassword()
+  await send.waitFor()
+  await evm.close()
 })
