@@ -79,11 +79,15 @@ test('coins and tokens move, and an allowance is given', async () => {
   ])
 })
 
-test('a sender who cannot pay the fee is told so before signing', async () => {
+test('a sender who cannot pay the fee, or whose key is another address’s, is told so before sending', async () => {
   const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
-  const { eth, token } = await createWallet(words, { coin: '0.00001', token: '5' })
+  const { wallet, eth, token } = await createWallet(words, { coin: '0.00001', token: '5' })
   const all = eth.createNewTransaction(recipient, eth.Balance.minimumUnit, 1, 21000)!
   await expect(all.updatePreSendInfos()).rejects.toThrow('not enough balance to send tx')
   const tokens = token.createNewTransaction(recipient, '5000000', 1, 21000)!
   await expect(tokens.updatePreSendInfos()).rejects.toThrow('not enough balance to send tx')
+
+  eth.Address = recipient
+  const foreign = eth.createNewTransaction(recipient, '1', 1, 21000)!
+  await expect(wallet.signTransaction(foreign, Password)).rejects.toThrow('the key is not that of the address')
 })

@@ -339,11 +339,12 @@ export class BlockChainCoin<
   transactionInSaveList(info: { readonly Hash?: unknown }): T | null {
     return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
   }
-  /** Another payment of that amount to that receiver, sent from here, which still waits for a block. */
+  /** Another payment of that amount to that receiver, sent from here within a day, which still waits for a block. */
   waitingTwin(payment: BlockchainTransaction): T | null {
     const amount = payment.AmountString().minimumUnit
     const isTwin = (one: T) =>
       one.isWaiting &&
+      Date.now() - one.Time < POOL_TIME &&
       one.Hash !== payment.Hash &&
       one.AmountString().minimumUnit === amount &&
       amount !== '0' && // a call of a contract

@@ -35,6 +35,13 @@ interface MessageHashReply {
   data: string | null
 }
 
+/** Another key would pay from another address than the one that the user sees. Accounts of several keys have none of their own. */
+async function isKeyOf(coin: BlockChainCoin, node: KeyNode): Promise<boolean> {
+  if ((coin.GasToken ?? coin).isMultiKeyGasToken) return true
+  const address = await addressOfHDNode(node)
+  return !!address && coin.toMachineAddress(address) === coin.Address
+}
+
 /** A wallet whose keys all come from words that the phone keeps. Seed and keys exist while one operation runs. */
 export class HDWallet extends WalletAccount<HDRecord> {
   static readonly tPasswordType = tPasswordType
@@ -200,6 +207,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     if (!this.isPasswordCorrect(password)) throw new Error('Incorrect password')
     const node = this.HDNodeForCoin(transaction.Coin, password)
     if (!node) throw new Error('sign tx error: get null token node!')
+    if (!(await isKeyOf(transaction.Coin, node))) throw new Error('sign tx error: the key is not that of the address')
     return HDWallet.signTransactionWithHDNode(transaction, node)
   }
   static async signTransactionWithHDNode(

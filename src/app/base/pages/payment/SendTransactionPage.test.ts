@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Alert, BlockchainDef, install, RedEvave } from '@core/globals'
+import { Alert, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -114,4 +114,40 @@ test('the refusal of a second attempt takes nothing back: the first may have arr
   await page._sendCoinTransaction(transaction, done)
   expect(coin.Transactions).toEqual([transaction])
   for (const [reply] of done.mock.calls) expect(reply).toMatchObject({ error: true, isUncertain: true })
+})
+
+test('the same payment a second time is a question, and cancelling it sends nothing', async () => {
+  const { page, transaction } = open()
+  await page._sendCoinTransaction(transaction)
+  const { page: second } = open({ Hash: 'other' })
+  second._onSendTransactionButtonClicked()
+  expect(shown()).toEqual([expect.stringContaining('Pay once more?')])
+  const [cancel, goOn] = vi.mocked(Alert).mock.calls[0]![2]!
+  cancel!.onPress!()
+  expect(broadcast).toHaveBeenCalledTimes(1)
+  goOn!.onPress!()
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
+})
+
+test('what can’t be noted on the phone is not sent, and may be tried again', async () => {
+  const { page, transaction } = open()
+  const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new Error('QuotaExceededError'))
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('no room left')]))
+  expect([broadcast.mock.calls, coin.Transactions]).toEqual([[], []])
+  flushed.mockRestore()
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(coin.Transactions).toEqual([transaction]))
+})
+
+test('once the user was told that nothing was sent, nothing goes out any more', async () => {
+  const nonces = { txNonce: 7, chainNonce: 7, pendingNonce: 7 }
+  const { page } = open({ checkNonceForSending: () => new Promise((done) => setTimeout(done, 40_000, nonces)) })
+  vi.useFakeTimers()
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(50_000)
+  vi.useRealTimers()
+  expect(shown()).toEqual([expect.stringMatching(/Nothing was sent.*\(sc1\)$/)])
+  expect(broadcast).not.toHaveBeenCalled()
 })

@@ -214,12 +214,13 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       const reason = error ? `(${reasonOf(error)})` : ''
       return done({ error: true, message: _t('sendTxPage.sendFail') + reason, data: null })
     }
-    const refuse = (message: string) => done({ error: true, message, data: null })
     if (run !== this.run) return
     const isFirstAttempt = this.record(transaction)
-    if (!(await this.isOnDisk())) {
+    const isOnDisk = await this.isOnDisk()
+    if (!isOnDisk || run !== this.run) {
       if (isFirstAttempt) transaction.Coin?.takeBackTransaction(transaction)
-      return refuse(_t('sendTxPage.notRecorded'))
+      if (run === this.run) done({ error: true, message: _t('sendTxPage.notRecorded'), data: null })
+      return
     }
     this.attempts += 1
     this.refreshPage()

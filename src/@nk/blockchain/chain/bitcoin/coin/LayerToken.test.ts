@@ -134,14 +134,16 @@ describe('Omni tokens', () => {
   })
 })
 
-const payment = (Hash: string, OmniTokenAmount: string) =>
-  new TransactionOmni({ Hash, OmniTokenAmount, ToAddress: friend, Amount: '546', isLocalSendTx: true })
+const payment = (Hash: string, OmniTokenAmount: string, Time = Date.now()) =>
+  new TransactionOmni({ Hash, OmniTokenAmount, Time, ToAddress: friend, Amount: '546', isLocalSendTx: true })
 
 it('tells the same payment from one of another amount to the same receiver', () => {
   const usdt = new OmniToken({ ...owned, Name: 'TetherUS', PropertyID: 31 })
   usdt.Transactions = [payment('a', '5')]
   expect(usdt.waitingTwin(payment('b', '5'))?.Hash).toBe('a')
   expect(usdt.waitingTwin(payment('b', '6'))).toBeNull()
+  usdt.Transactions = [payment('a', '5', Date.now() - 90_000_000)]
+  expect(usdt.waitingTwin(payment('b', '5'))).toBeNull() // last month's rent may have been lost
 })
 
 it('spends no tokens twice while their transfer waits for its block', async () => {
