@@ -1,4 +1,5 @@
 import { AppSetting } from './globals'
+import { reasonOf } from './tools'
 
 /** Field values go out as they read; null and undefined are left out. */
 export type Fields = Readonly<Record<string, unknown>>
@@ -30,7 +31,6 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
 const FORM = 'application/x-www-form-urlencoded'
 const failure = (msg: string) => ({ error: true, msg, data: null }) as const
 const success = (msg: string, data: unknown): HttpReply => ({ error: false, msg, data })
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** The server was not reached, or what it said was no answer. */
 class NoAnswer extends Error {}
@@ -66,7 +66,7 @@ function answer<T>(callback: (reply: HttpReply<T>) => void, reply: HttpReply): v
   try {
     callback(reply as HttpReply<T>)
   } catch (error) {
-    console.error('queueRequest catch error: ' + textOf(error))
+    console.error('queueRequest catch error: ' + reasonOf(error))
   }
 }
 
@@ -142,7 +142,7 @@ export class HttpRequestBase extends HttpClient {
       const response = await fetch(...this._sortRequestData(request, request.url, abort))
       return response.ok ? success('', await response.json()) : failure('connection URL incorrect!')
     } catch (error) {
-      return failure(textOf(error))
+      return failure(reasonOf(error))
     } finally {
       clearTimeout(timer)
     }
@@ -202,7 +202,7 @@ export class MultilineHttpRequest extends HttpClient {
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
       if (open === 0) resolve(failure('invalid url'))
-      const giveUp = () => resolve({ ...failure(textOf(abort.signal.reason)), isUncertain: true })
+      const giveUp = () => resolve({ ...failure(reasonOf(abort.signal.reason)), isUncertain: true })
       abort.signal.addEventListener('abort', giveUp)
       for (const url of urls)
         this.raceLine({ model, headers, data: fields }, url, abort).then(
@@ -211,9 +211,11 @@ export class MultilineHttpRequest extends HttpClient {
             if (abort.signal.aborted) return
             open -= 1
             console.log(
-              open > 0 ? `${textOf(error)}, wait other network line` : `all network line fetch error: ${textOf(error)}`,
+              open > 0
+                ? `${reasonOf(error)}, wait other network line`
+                : `all network line fetch error: ${reasonOf(error)}`,
             )
-            if (open === 0) resolve({ ...failure(textOf(error)), isUncertain: error instanceof NoAnswer })
+            if (open === 0) resolve({ ...failure(reasonOf(error)), isUncertain: error instanceof NoAnswer })
           },
         )
     })
@@ -232,7 +234,7 @@ export class MultilineHttpRequest extends HttpClient {
       else reply = await response.json()
     } catch (error) {
       // Without the query: it may hold access ids
-      throw new NoAnswer(`${url.split('?')[0]} fetch error: ${textOf(error)}`, { cause: error })
+      throw new NoAnswer(`${url.split('?')[0]} fetch error: ${reasonOf(error)}`, { cause: error })
     }
     if (status) throw new NoAnswer(status)
     const { error, msg, message } = Object(reply) as { error?: unknown; msg?: string; message?: string }
@@ -265,7 +267,7 @@ export class MultilineHttpRequest extends HttpClient {
       console.log(`${url}: status ${response.status}`)
       return failure('request return fail')
     } catch (error) {
-      return failure(`request return fail (${textOf(error)})`)
+      return failure(`request return fail (${reasonOf(error)})`)
     } finally {
       clearTimeout(timer)
     }

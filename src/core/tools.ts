@@ -5,6 +5,9 @@ import * as cipher from './cipher'
 /** The reason with which an operation fails when its time runs out. Callers compare by identity. */
 export const PROMISE_TIMEOUT = new Error('The operation took too long')
 
+/** What went wrong, in words: not all that is thrown is an error. */
+export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
 const removeHexHeader = (text: string) => text.replace(/^0x/i, '')
 const lower = (text: string) => removeHexHeader(text).toLowerCase()
 /** Mostly enough to tell two texts apart, without making new ones: histories are searched for each row of an answer. */

@@ -1,5 +1,5 @@
 import { AppFileSys } from './files'
-import { Tools } from './tools'
+import { reasonOf, Tools } from './tools'
 
 export interface DownloadTask {
   readonly fromUrl: string
@@ -39,8 +39,6 @@ const suffixes: Readonly<Record<string, string>> = {
   'text/html': 'html',
 }
 const PROGRESS_INTERVAL = 250
-
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 /** What follows the last "." of the last part of an address; empty when there is none. */
 function suffixOf(path: string): string {
@@ -90,8 +88,8 @@ export class HttpDownloader extends TransferQueue<DownloadTask> {
       path = this.downloadCacheDir + cacheName(fromUrl)
       if (force || !(await AppFileSys.exists(path))) path = await download(fromUrl, headers, path)
     } catch (error) {
-      console.log(`download error: ${textOf(error)}`)
-      return onDownloadFail(textOf(error))
+      console.log(`download error: ${reasonOf(error)}`)
+      return onDownloadFail(reasonOf(error))
     }
     onDownloadDone(path)
   }
@@ -130,8 +128,8 @@ export class HttpUploader extends TransferQueue<UploadTask> {
     try {
       reply = await upload(task)
     } catch (error) {
-      console.log(`upload ${task.filePath} fail: ${textOf(error)}`)
-      return task.onUploadFail(textOf(error))
+      console.log(`upload ${task.filePath} fail: ${reasonOf(error)}`)
+      return task.onUploadFail(reasonOf(error))
     }
     if (reply.status === 200) task.onUploadDone(reply.data)
     else task.onUploadFail(reply.data)

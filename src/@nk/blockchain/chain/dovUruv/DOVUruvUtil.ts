@@ -1,5 +1,5 @@
 import { iOS } from '@core/globals'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import type { OKULibraryKey } from '../../../../platform/okuSignature'
 import type { KeyNode } from '../keys'
 import { unitsOf, valueFormatter } from '../units'
@@ -67,8 +67,6 @@ export const formatOKUValue = valueFormatter(units.unitMap, ['sat', 'oku'])
 const PIECE = 190000
 const pieces = (text: string) =>
   Array.from({ length: Math.floor(text.length / PIECE) + 1 }, (_, n) => text.slice(n * PIECE, (n + 1) * PIECE))
-
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 export const DOVUruvUtil = {
   ...units,

@@ -1,6 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { bech32m } from '@scure/base'
+import { reasonOf } from '@core/tools'
 import { schnorr } from '../keyCode'
 import type { OKUInput, OKULibraryKey, OKUOutput, OKUSignature, OKUTarget } from '../../../../platform/okuSignature'
 import { hash160 } from '../utxo/address'
@@ -76,7 +77,7 @@ function choose(
 
 const refusal = (error: unknown) => ({
   error: true as const,
-  message: error instanceof Error ? error.message : String(error),
+  message: reasonOf(error),
 })
 
 export const standIn: OKUSignature = {

@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SendReply } from '../../coin/BlockchainTransaction'
 import { ask, type Source, type Store, take } from '../../model'
@@ -34,7 +34,6 @@ export interface InvalidReason {
 
 export const hexNumber = (value: BigNumber.Value): string =>
   '0x' + BigNumber(value).integerValue(BigNumber.ROUND_DOWN).toString(16)
-const textOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 /** What the registry tells a class of its chain. */
 export interface NorvikDAduriTransaction {
@@ -209,7 +208,7 @@ export abstract class NorvikDAduriTransaction<
       const fast = prices === 'unsupported chain' ? 0 : prices.fast
       return { gasLimit, fast, gasPrice: NorvikDAduriUtil.toWei(fast, 'gwei') }
     } catch (error) {
-      throw new Error('update tx pre upload info fail: ' + textOf(error), { cause: error })
+      throw new Error('update tx pre upload info fail: ' + reasonOf(error), { cause: error })
     }
   }
 

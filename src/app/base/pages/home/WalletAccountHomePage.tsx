@@ -16,6 +16,7 @@ import {
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -165,7 +166,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
       try {
         await RedEvave.WalletMgr.deleteWalletAccount(wallet)
       } catch (error) {
-        this.showAlert('Error', error instanceof Error ? error.message : String(error))
+        this.showAlert('Error', reasonOf(error))
       }
       this.hideActivityToast()
       this._dealReCheckPinCode(this.Account)

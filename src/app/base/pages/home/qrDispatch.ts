@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { ExchangeSiteOrder } from '../../../../coldwallet/qr/analysis'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '../../../../coldwallet/qr/coder'
@@ -15,8 +16,6 @@ import { refreshCoin } from './refreshCoin'
 // What each scanned code leads to, whichever wallet is current
 
 const tell = (title: string, message?: string) => Alert(title, message, [{ text: 'OK' }])
-const reasonOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
-
 /** The way back from the scanner ends first. Not a page's delay: the home may give way to that of another wallet. */
 const pushLater = (ms: number, route: RouteName, params?: object) =>
   void setTimeout(() => UIMgr.push(route, params), ms)

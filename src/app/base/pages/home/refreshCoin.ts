@@ -1,5 +1,5 @@
 import { _t, type AlertButton, RedEvave } from '@core/globals'
-import { PROMISE_TIMEOUT } from '@core/tools'
+import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Page } from '../../ui/BasePage'
 
@@ -41,7 +41,7 @@ export async function refreshCoin(
 }
 
 export function alertFailedRefresh(page: Page, error: unknown, button?: AlertButton): void {
-  const reason = error instanceof Error ? error.message : String(error)
+  const reason = reasonOf(error)
   const message = `${_t('coinPage.updateBalanceFailMsg1')}: ${reason}, ${_t('coinPage.updateBalanceFailMsg2')}`
   page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
 }

@@ -2,13 +2,12 @@ import { SlidersHorizontal } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
-import { PROMISE_TIMEOUT } from '@core/tools'
+import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
 import { type AmountRule, amountText } from './amount'
 import type { FeePrices } from './feeScale'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
-import { reasonOf } from './signing'
 
 /** Contracts of stable tokens, version 2, can stop what an address receives. */
 interface Freezing {

@@ -4,6 +4,7 @@ import type { CSSProperties, ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -20,7 +21,7 @@ import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './am
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices } from './feeScale'
 import { takeScannedText } from './scannedText'
-import { PaymentBiometricsPage, reasonOf, signByWalletKind } from './signing'
+import { PaymentBiometricsPage, signByWalletKind } from './signing'
 import './payment.css'
 
 /** A payment that somebody asks for. The amount is in the coin's smallest unit. */

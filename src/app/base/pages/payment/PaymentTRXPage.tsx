@@ -3,12 +3,13 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
-import { reasonOf, signByWalletKind } from './signing'
+import { signByWalletKind } from './signing'
 
 type TronToken = (TronTRX | TRC20Token) & {
   getEstimatedFee?(to: string): Promise<string>

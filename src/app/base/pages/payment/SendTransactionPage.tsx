@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, type AlertButton, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
@@ -15,7 +15,6 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, CoinIcon } from '../../ui/figures'
 import { UIMgr, useBack } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
-import { reasonOf } from './signing'
 
 interface Props extends CommonScanResult {
   Transaction?: BlockchainTransaction

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
-import { PROMISE_TIMEOUT } from '@core/tools'
+import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -12,7 +12,7 @@ import { TextInputA } from '../../ui/controls'
 import { type AmountRule, isAboveBalance } from './amount'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 import { PaymentETHPage } from './PaymentETHPage'
-import { type FormTexts, reasonOf } from './signing'
+import type { FormTexts } from './signing'
 
 type Made<T = BlockchainTransaction> = Promise<T | null> | T | null
 

@@ -1,6 +1,6 @@
 import { _t, Alert, AppConfig, BlockchainDef, DUDWallet, RedEvave, RNBiometricsManager } from '@core/globals'
 import type { CardInfo, CardToken, CardWallet, WalletCardCore } from '@nk/blockchain/card/reader'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -44,8 +44,6 @@ export async function signAndSend(
   await pause(200)
   page.pushPage('sendTransaction', { Transaction: transaction })
 }
-
-export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 interface Completion<T> {
   error: boolean

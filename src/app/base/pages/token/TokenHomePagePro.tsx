@@ -3,6 +3,7 @@ import { ArrowDownLeft, ArrowUpRight, Copy, Ellipsis, Info, KeyRound, RefreshCw,
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
@@ -366,7 +367,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
         if (node) await use(node)
         else this.showAlert(_t('coinInformationPage.recoverFail'), _t('coinInformationPage.recoverFailMsg'))
       } catch (error) {
-        this.showAlert(`gen private key fail: ${error instanceof Error ? error.message : error}`)
+        this.showAlert(`gen private key fail: ${reasonOf(error)}`)
       } finally {
         this.hideActivityToast()
       }

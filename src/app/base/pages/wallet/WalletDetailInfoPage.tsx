@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { Fingerprint, KeyRound, Lock, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, AppConfig, RedEvave, RNBiometricsManager, StoreMgr } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -196,7 +197,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
       try {
         await RedEvave.WalletMgr.deleteWalletAccount(this.wallet)
       } catch (error) {
-        this.showAlert('Error', error instanceof Error ? error.message : String(error))
+        this.showAlert('Error', reasonOf(error))
       }
       this.hideActivityToast()
       this.leave()

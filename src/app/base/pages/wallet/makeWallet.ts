@@ -1,4 +1,5 @@
 import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
@@ -12,7 +13,7 @@ export function makeWallet(page: Page, make: () => Promise<WalletAccount>, texts
       page.runDelay(() => UIMgr.jump('tabAssessmentHome', { bindWallet }), 200)
     } catch (error) {
       page.hideActivityToast()
-      page.showAlert(_t(texts.failure), error instanceof Error ? error.message : String(error))
+      page.showAlert(_t(texts.failure), reasonOf(error))
     }
   }
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
