@@ -89,7 +89,17 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}', 'test/chain/**/*.test.ts'],
         },
       },
-      { extends: true, test: { name: 'browser', include: ['test/e2e/**/*.test.ts'], globalSetup: './test/build.ts' } },
+      {
+        extends: true,
+        test: {
+          name: 'browser',
+          include: ['test/e2e/**/*.test.ts'],
+          globalSetup: './test/build.ts',
+          // Limits are for what hangs: a busy machine may take its time
+          testTimeout: 300_000,
+          expect: { poll: { timeout: 60_000 } },
+        },
+      },
     ],
   },
 })

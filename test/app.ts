@@ -35,6 +35,7 @@ export async function openApp({ servers = {}, full = false, prepare, browser }: 
       executablePath: findBrowser(),
       ...browser,
     })
+    context.setDefaultTimeout(60_000)
     await prepare?.(context)
     const page = context.pages()[0]!
     await page.goto(server.resolvedUrls!.local[0]!)
@@ -54,7 +55,7 @@ export async function openApp({ servers = {}, full = false, prepare, browser }: 
   onTestFinished(async () => {
     await app.page.context().close()
     await server.close()
-    await rm(profile, { recursive: true, force: true })
+    await rm(profile, { recursive: true, force: true, maxRetries: 10 }) // a killed browser may still be writing
   })
   return app
 }

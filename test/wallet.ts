@@ -2,6 +2,7 @@ import type { openApp } from './app'
 
 export type App = Awaited<ReturnType<typeof openApp>>
 
+export const WORDS = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
 export const PASSWORD = 'Correct horse 7'
 
 /** Makes a wallet as a user does: writes its words down, proves them, sets the password. Ends on the wallet tab. */
@@ -18,8 +19,8 @@ export async function createWallet({ page }: App, password = PASSWORD): Promise<
   return { words: words.join(' '), password }
 }
 
-/** Brings a wallet back from its words and its password. Ends on the wallet tab. */
-export async function recoverWallet({ page }: Pick<App, 'page'>, words: string, password = PASSWORD): Promise<void> {
+/** Brings a wallet back from its words and its password: the quick way to have one. Ends on the wallet tab. */
+export async function recoverWallet({ page }: Pick<App, 'page'>, words = WORDS, password = PASSWORD): Promise<void> {
   await addWallet(page)
   await page.getByRole('button', { name: 'Recover a wallet' }).click()
   await page.getByRole('textbox', { name: '1', exact: true }).fill(words)

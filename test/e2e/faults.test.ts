@@ -2,14 +2,10 @@ import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { openApp } from '../app'
-import { type App, createWallet, signPayment } from '../wallet'
+import { type App, recoverWallet, signPayment } from '../wallet'
 
 type Answer = (real: () => Promise<unknown>) => unknown
 const never: Answer = () => new Promise(() => {})
-const slowly: Answer = async (real) => {
-  await new Promise((done) => setTimeout(done, 3000))
-  return real()
-}
 const rubbish: Answer = () => new Response('<html>Welcome to our hotspot')
 const reply = (data: unknown) => ({ code: 200, message: '', data })
 const NONCE = '/nonce'
@@ -27,7 +23,7 @@ async function openPhone() {
     return answers.get(path)?.(real) ?? real()
   }
   const app = await openApp({ servers: { '/api/eth/v2': handle } })
-  await createWallet(app)
+  await recoverWallet(app)
   let receivers = 0
   return {
     app,
@@ -36,7 +32,7 @@ async function openPhone() {
     evm,
     async wasAsked(path: string) {
       const before = asked.length
-      await expect.poll(() => asked.slice(before).includes(path), { timeout: 20_000 }).toBe(true)
+      await expect.poll(() => asked.slice(before).includes(path)).toBe(true)
     },
     /** Signs a payment to somebody new. Gives what they have got in the end, in ETH. */
     async sign() {
@@ -58,7 +54,7 @@ async function finish({ page }: App) {
   const done = page.locator('.tx:visible').first().getByText('−0.5')
   const again = page.getByRole('button', { name: 'Hand in again' })
   await page.getByRole('button', { name: 'Send now' }).click()
-  await expect.poll(async () => (await again.isVisible()) || (await done.isVisible()), { timeout: 30_000 }).toBe(true)
+  await expect.poll(async () => (await again.isVisible()) || (await done.isVisible())).toBe(true)
   if (await again.isVisible()) await again.click()
   await done.waitFor()
   await page.getByRole('button', { name: 'Back' }).click()
@@ -79,13 +75,13 @@ const fillDisk = () => {
   IDBObjectStore.prototype.put = fail
   Object.assign(globalThis, { freeDisk: () => void (IDBObjectStore.prototype.put = put) })
 }
-const wait = (phone: Phone) => phone.app.page.clock.fastForward(21_000)
+const silence = (path: string) => ({ ...network(path, never), unanswered: path })
 
 interface Fault {
   strike(phone: Phone): unknown
   mend(phone: Phone): unknown
-  /** After "Send now". */
-  meanwhile?(phone: Phone): unknown
+  /** The path that stays silent until the app gives up. */
+  unanswered?: string
   reads: string
 }
 const faults: Record<string, Fault> = {
@@ -95,8 +91,8 @@ const faults: Record<string, Fault> = {
     reads: 'Nothing was sent: No answer from the network',
   },
   'rubbish before the payment goes out': { ...network(NONCE, rubbish), reads: 'Nothing was sent' },
-  'silence before the payment goes out': { ...network(NONCE, never), meanwhile: wait, reads: 'Nothing was sent' },
-  'silence after it': { ...network(BROADCAST, never), meanwhile: wait, reads: 'The payment may be on its way' },
+  'silence before the payment goes out': { ...silence(NONCE), reads: 'Nothing was sent' },
+  'silence after it': { ...silence(BROADCAST), reads: 'The payment may be on its way' },
   'a lost answer': {
     ...network(BROADCAST, async (real) => (await real(), new Response(null, { status: 502 }))),
     reads: 'The payment may be on its way',
@@ -117,12 +113,13 @@ test('whatever fails, the user reads why, goes on, and pays once', async () => {
   const phone = await openPhone()
   const { app } = phone
   await app.page.clock.install()
-  for (const [name, { strike, mend, meanwhile, reads }] of Object.entries(faults)) {
+  for (const [name, { strike, mend, unanswered, reads }] of Object.entries(faults)) {
     const received = await phone.sign()
     await strike(phone)
+    const asked = unanswered && phone.wasAsked(unanswered)
     await send(app)
-    if (meanwhile) await app.page.waitForTimeout(1000)
-    await meanwhile?.(phone)
+    await asked
+    if (asked) await app.page.clock.fastForward(21_000)
     const alert = app.page.getByRole('dialog')
     await alert.waitFor()
     expect(await alert.textContent(), name).toContain(reads)
@@ -132,7 +129,7 @@ test('whatever fails, the user reads why, goes on, and pays once', async () => {
     expect(await received(), name).toBe(0.5)
   }
   await phone.evm.close()
-}, 240_000)
+})
 
 test('a payment outlives the app, whenever that is killed', async () => {
   const phone = await openPhone()
@@ -165,7 +162,7 @@ test('a payment outlives the app, whenever that is killed', async () => {
     } else await page.getByRole('button', { name: 'Back' }).click()
   }
   await phone.evm.close()
-}, 180_000)
+})
 
 test('a slow network gets one payment from an impatient user; a second tab stays closed and says why', async () => {
   const phone = await openPhone()
@@ -175,9 +172,12 @@ test('a slow network gets one payment from an impatient user; a second tab stays
   await second.goto(app.page.url())
   await second.getByText('open in another tab').waitFor()
 
-  for (const path of [NONCE, BROADCAST]) answers.set(path, slowly)
+  const late: Answer = async (real) => {
+    await app.page.getByText('Sending').waitFor()
+    return real()
+  }
+  for (const path of [NONCE, BROADCAST]) answers.set(path, late)
   await app.page.getByRole('button', { name: 'Send now' }).dblclick()
-  await app.page.getByText('Sending').waitFor()
   await app.page.locator('.tx:visible').first().getByText('−0.5').waitFor()
   expect(await received()).toBe(0.5)
   await evm.close()

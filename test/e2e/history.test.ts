@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
-import { createWallet } from '../wallet'
+import { recoverWallet } from '../wallet'
 
 type Page = Awaited<ReturnType<typeof openApp>>['page']
 
@@ -30,7 +30,7 @@ async function scrollToOldest(page: Page, amount: string) {
     await page.mouse.wheel(0, 2000)
     return oldest.isVisible()
   }
-  await expect.poll(scroll, { timeout: 30_000, interval: 300 }).toBe(true)
+  await expect.poll(scroll, { interval: 300 }).toBe(true)
   return oldest
 }
 
@@ -38,7 +38,7 @@ test('the ETH history pages back to the first payment and shows its details', as
   const evm = evmServer()
   const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
   const { page } = app
-  await createWallet(app)
+  await recoverWallet(app)
   const address = await addressAt(page, 'USDT (ERC20)')
   for (let n = 1; n <= PAYMENTS; n++) await evm.pay(address, { coin: `${n}.5`, token: '0' })
 
@@ -61,7 +61,7 @@ test('the TRX history pages back to the first payment and shows what it cost', a
   const tron = tronServer()
   const app = await openApp({ servers: { '/api/trx/v2': tron.handle } })
   const { page } = app
-  await createWallet(app)
+  await recoverWallet(app)
   const address = await addressAt(page, 'USDT (TRC20)')
   for (let n = 1; n <= PAYMENTS; n++) await tron.pay(address, { coin: `${n}.5`, token: '0' })
 

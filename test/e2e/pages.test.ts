@@ -31,14 +31,13 @@ test('a covered page hears events but does not navigate, and gets its result onc
   expect(await listener.textContent()).toBe('heard 1, answer undefined')
   expect(await page.evaluate(() => core.UIMgr.currentScene)).toBe('UserProtocolPage')
 
-  const waited = await page.evaluate(async () => {
-    const start = performance.now()
-    core.UIMgr.pop({ answer: 'yes' })
-    while (!document.body.textContent.includes('answer yes')) await new Promise(requestAnimationFrame)
-    return performance.now() - start
-  })
-  expect(waited).toBeGreaterThan(790)
-  expect(waited).toBeLessThan(1500)
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await page.evaluate(() => core.UIMgr.pop({ answer: 'yes' }))
+  await page.clock.runFor(790)
+  expect(await listener.textContent()).toBe('heard 1, answer undefined')
+  await page.clock.runFor(10)
+  await page.getByText('answer yes').waitFor()
 })
 
 test('a password prompt hands over what was typed, and back counts as cancel', async () => {

@@ -1,13 +1,8 @@
-import { readFile } from 'node:fs/promises'
-import { createRequire } from 'node:module'
 import { expect, test } from 'vitest'
-import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
 import { openApp } from '../app'
-
-const wasm = createRequire(import.meta.url).resolve('zxing-wasm/reader/zxing_reader.wasm')
+import { readCode } from '../peers/readCode'
 
 test('drawn codes are read by another reader in spite of the logo in their middle', async () => {
-  prepareZXingModule({ overrides: { wasmBinary: (await readFile(wasm)).buffer as ArrayBuffer } })
   const { page } = await openApp({ full: true })
   await page.getByRole('tab', { name: 'More' }).waitFor()
   await page.evaluate(() => {
@@ -27,8 +22,6 @@ test('drawn codes are read by another reader in spite of the logo in their middl
   ]
   for (const value of texts) {
     await page.evaluate((params) => core.UIMgr.replace('HelpPage', params), { value })
-    await page.waitForTimeout(500) // the page slides in
-    const [code] = await readBarcodes(await page.getByRole('img', { name: 'QR' }).screenshot())
-    expect(code?.text).toBe(value)
+    await expect.poll(async () => readCode(await page.getByRole('img', { name: 'QR' }).screenshot())).toBe(value)
   }
 })

@@ -1,5 +1,5 @@
 import { encodeQR } from 'qr'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { settings } from '@app/okuwallet/settings'
 import type { Message } from '../../src/coldwallet/qr/coder'
 import { openApp } from '../app'
@@ -65,8 +65,9 @@ test('a long message is shown page by page, and whoever scans the pages has it w
   const texts: string[] = []
   for (const number of [1, 2, 3]) {
     await page.getByText(`${number} 页 / 3 页`).waitFor()
-    await page.waitForTimeout(600) // until the row rests
-    texts.push((await readCode(await page.locator('.qr-pager').screenshot()))!)
+    // While the row moves, the code before may still be seen
+    const read = async () => readCode(await page.locator('.qr-pager').screenshot())
+    texts.push(await vi.waitUntil(async () => [await read()].find((text) => text && !texts.includes(text)), 60_000))
     const next = page.getByRole('button', { name: 'Next' })
     expect(await next.isEnabled()).toBe(number < 3)
     if (number < 3) await next.click()

@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import { QRScanMgr } from '@core/globals'
 import { openApp } from '../app'
 import { readCode } from '../peers/readCode'
-import { createWallet } from '../wallet'
+import { recoverWallet } from '../wallet'
 import { openWorld } from '../world'
 
 test('another reader gets the address, and what is asked for, from the codes on the screen', async () => {
   const app = await openApp()
   const { page } = app
-  await createWallet(app)
+  await recoverWallet(app)
   await page.getByRole('button', { name: 'ETH Ethereum' }).click()
   const label = await page.getByRole('button', { name: 'Copy the address' }).getAttribute('aria-label')
   const address = label!.split(' ').at(-1)!

@@ -132,7 +132,7 @@ test('after a whole session no secret is left anywhere', async () => {
   await back!.click()
   await page.getByRole('tab', { name: 'Wallet' }).waitFor()
 
-  await expect.poll(async () => found(await memoryOf(session)), { timeout: 20_000 }).toEqual([])
+  await expect.poll(async () => found(await memoryOf(session))).toEqual([])
   const places = {
     'requests and logs': heard.join('\n'),
     storage: JSON.stringify(await page.context().storageState({ indexedDB: true })),
@@ -147,7 +147,7 @@ test('after a whole session no secret is left anywhere', async () => {
   }
   expect(places['requests and logs']).not.toContain('policy violated')
   await evm.close()
-}, 120_000)
+})
 
 test('no screen needs more than the content security policy allows', async () => {
   const broken: string[] = []
@@ -170,12 +170,15 @@ test('no screen needs more than the content security policy allows', async () =>
       isImported: true,
     })
     const token = wallet.HoldingChainCoinETH!
-    const names = Object.keys(core.UIMgr.pages) as (keyof typeof core.UIMgr.pages)[]
+    const { UIMgr } = core
+    const names = Object.keys(UIMgr.pages) as (keyof typeof UIMgr.pages)[]
     for (const name of names) {
-      core.UIMgr.push(name, { wallet, token, Mnemonic })
-      await new Promise((done) => setTimeout(done, 300))
-      core.UIMgr.popTo('tabAssessmentHome')
-      await new Promise((done) => setTimeout(done, 100))
+      if (!UIMgr.canPagePush(name)) continue
+      UIMgr.push(name, { wallet, token, Mnemonic })
+      while (UIMgr.snapshot().scenes.at(-1)?.name !== name) await new Promise(requestAnimationFrame)
+      await new Promise(requestAnimationFrame)
+      UIMgr.popTo('tabAssessmentHome')
+      while (UIMgr.snapshot().scenes.length > 1) await new Promise(requestAnimationFrame)
     }
     return names.length
   })

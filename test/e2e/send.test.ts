@@ -11,7 +11,7 @@ import { tronServer } from '../../dev/tronServer/index.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { okuServer } from '../../dev/utxoServer/oku.ts'
 import { openApp } from '../app'
-import { createWallet, type Payment, signPayment } from '../wallet'
+import { type Payment, recoverWallet, signPayment } from '../wallet'
 
 const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
 
@@ -33,7 +33,7 @@ async function ask<T>(server: Server, path: string, fields: Record<string, strin
 test('ETH and a token reach the receiver on a real node', async () => {
   const evm = evmServer({ faucet: true })
   const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
-  await createWallet(app)
+  await recoverWallet(app)
   const to = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
   const client = await evm.client()
 
@@ -77,7 +77,7 @@ test('BTC and OKU reach the receiver, signed as another library expects', async 
     '/api/oku/v1': oku.handle,
   }
   const app = await openApp({ servers })
-  await createWallet(app)
+  await recoverWallet(app)
 
   const to = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
   await pay(app, { coin: 'BTC Bitcoin', to, amount: '0.25' })
@@ -96,7 +96,7 @@ test('BTC and OKU reach the receiver, signed as another library expects', async 
 test('TRX and USDT reach the receiver', async () => {
   const tron = tronServer({ faucet: true })
   const app = await openApp({ servers: { '/api/trx/v2': tron.handle } })
-  await createWallet(app)
+  await recoverWallet(app)
   const to = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
 
   await pay(app, { coin: 'TRX', to, amount: '25' })
@@ -120,7 +120,7 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
     return new Response(null, { status: 502 })
   }
   const app = await openApp({ servers: { '/api/eth/v2': handle } })
-  await createWallet(app)
+  await recoverWallet(app)
   await signPayment(app, { coin: 'ETH Ethereum', to: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f', amount: '1' })
   const { page } = app
   const send = page.getByRole('button', { name: 'Send now' })

@@ -4,13 +4,11 @@ import { HDNodeWallet, Mnemonic } from 'ethers'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { fakeCamera } from '../peers/fakeCamera'
-import { type App, createWallet, PASSWORD, recoverWallet } from '../wallet'
-
-const WORDS = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
+import { type App, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
 
 test('twelve words and their password give the addresses that other wallets find', async () => {
   const app = await openApp({ full: true })
-  await recoverWallet(app, WORDS, PASSWORD)
+  await recoverWallet(app)
   const addresses = () =>
     app.page.evaluate(() => {
       const { HoldingChainCoinETH, HoldingChainCoinBTC } = core.RedEvave.CurrentWallet!
@@ -130,7 +128,7 @@ test('a coin is moved by a long press, and stays there', async () => {
 /** The details of a recovered wallet, and how a question there is answered. */
 async function openDetails() {
   const app = await openApp()
-  await recoverWallet(app, WORDS)
+  await recoverWallet(app)
   const { page } = app
   await page.getByRole('button', { name: 'More', exact: true }).click()
   await page.getByText('Wallet details').click()
