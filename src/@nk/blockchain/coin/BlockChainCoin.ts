@@ -415,8 +415,9 @@ export class BlockChainCoin<
   protected removeTransactions(): void {
     const heirs = this.heirs()
     for (const transaction of this.Transactions) {
-      transaction.removeFromDataBase()
       const heir = heirs.get(transaction.DBKey)
+      if (!heir) transaction.WalletID = null // nobody lists the record any more, whose ever it was
+      transaction.removeFromDataBase()
       if (heir) transaction.handOver(heir)
     }
     this.Transactions = []

@@ -2,7 +2,7 @@ import { mnemonicToSeedSync } from '@scure/bip39'
 import { beforeEach, expect, test } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
-import { AppConfig, RedEvave } from '@core/globals'
+import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import type { SendReply } from '../../coin/BlockchainTransaction'
 import { HDWallet } from '../../wallet/HDWallet'
@@ -88,4 +88,20 @@ test('a history misses nothing after another coin of the phone has listed its pa
 
   const history = await restarted(payer).getTransactionList()
   expect(history.map((transaction) => transaction.AmountString().sat).toSorted()).toEqual(['20000', '50000', '7000'])
+})
+
+test('nothing stays of a payment once all its wallets are deleted', async () => {
+  const payer = hold('0payer', home)
+  const twin = hold('0twin', home)
+  const receiver = hold('0other', friend)
+  await server.pay(home, 50_000n)
+  server.mine()
+  await payer.getBalance()
+  const { Hash } = await pay(payer, '20000')
+  for (const coin of [twin, receiver]) await coin.getTransactionList()
+
+  for (const { WalletID } of [payer, twin]) await RedEvave.WalletMgr.deleteWalletAccount({ WalletID: WalletID! })
+  expect(StoreMgr.TransactionBTCMgr.get(Hash)).toMatchObject({ ToAddress: friend })
+  await RedEvave.WalletMgr.deleteWalletAccount({ WalletID: '0other' })
+  expect(StoreMgr.TransactionBTCMgr.get(Hash)).toBeNull()
 })
