@@ -392,7 +392,9 @@ export class BlockChainCoin<
   }
 
   /** A payment goes out: what it spends is no longer there. */
-  hadSendTransaction(_transaction: T): void {}
+  hadSendTransaction(_transaction: T): void {
+    this.BalanceUpdateTime = null
+  }
   /** The network refused the payment: as if it had never been. */
   takeBackTransaction(transaction: T): void {
     this.Transactions = this.Transactions.filter(({ Hash }) => Hash !== transaction.Hash)

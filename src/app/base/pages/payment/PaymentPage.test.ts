@@ -4,6 +4,7 @@ import { BigNumber } from '@core/bigNumber'
 import { Alert, BlockchainDef, install } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '../../../../../test/world'
@@ -11,6 +12,7 @@ import type { Callback } from '@nk/blockchain/model'
 import { PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { amountText } from './amount'
 import { PaymentETHPage } from './PaymentETHPage'
+import { PaymentTRXPage } from './PaymentTRXPage'
 import { takeScannedText } from './scannedText'
 import { PaymentBTCPage, PaymentOKUPage } from './utxoChains'
 
@@ -192,6 +194,21 @@ test('a token goes out once the coin for its fee has come, also when the phone d
   })
   form.onNextButtonClicked()
   await vi.waitFor(() => expect(made).toHaveBeenCalled())
+})
+
+test('TRON tokens that a payment has just taken are not paid once more, which would fail and cost its fee', async () => {
+  const own = { Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' }
+  const token = Object.assign(coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '1000000000') as TRC20Token, own)
+  const trx = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000') as TronTRX, own)
+  vi.spyOn(wallet, 'HoldingChainCoinTRX', 'get').mockReturnValue(trx)
+  vi.spyOn(trx, 'getBalance').mockResolvedValue('')
+  vi.spyOn(token, 'getEstimatedFee').mockResolvedValue('10')
+  vi.spyOn(token, 'getBalance').mockImplementation(async () => (token._BalanceCache = '200000000'))
+  install({ Alert: vi.fn() })
+  const form = filled(new PaymentTRXPage({ token } as never), { inputAmount: '800', selectGasLimit: '100' })
+  expect(form.isAmountBiggerThanBalance()).toBe(false)
+  expect(await form.checkGasFee()).toBe(false)
+  expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have')
 })
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))

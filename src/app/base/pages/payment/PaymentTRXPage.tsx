@@ -109,10 +109,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       const ask = async () => {
         const estimate = await Token.getEstimatedFee!(this.state.inputAddress)
         await payer.getBalance()
+        await Token.getBalance() // a payment from a moment ago may have taken it
         return estimate
       }
       const fee = BigNumber(await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') }))
-      if (fee.gt(payer.Balance.defaultUnit)) {
+      if (this.isAmountBiggerThanBalance()) {
+        this.showAlert(_t('paymentETHPage.notEnoughBalance'), this.balanceText())
+      } else if (fee.gt(payer.Balance.defaultUnit)) {
         this.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'), { text: 'OK' })
       } else if (fee.gt(this.state.selectGasLimit)) {
         this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
