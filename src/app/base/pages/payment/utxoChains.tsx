@@ -189,8 +189,15 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
       const created = this.Token.createNewTransaction(this.outputs(), selectFeeRate, Number(expiryHeight))
       this.dispatchByWallet(await this.waitFor(created, { busy: _t('paymentBTCPage.creatingTx') }))
     } catch (error) {
-      this.showAlert(_t('paymentBTCPage.createTxFail'), `${_t('paymentBTCPage.signFailMsg')}: ${reasonOf(error)}`)
+      this.showAlert(_t('paymentBTCPage.createTxFail'), this.whyNotCreated(reasonOf(error)))
     }
+  }
+  /** Right after a payment its change can't be spent yet: the rest may be too little for a fee. */
+  private whyNotCreated(reason: string): string {
+    if (reason !== 'utxo selection fail') return `${_t('paymentBTCPage.signFailMsg')}: ${reason}`
+    const { Balance, ValidBalance } = this.Token.GasToken ?? this.Token
+    const waits = BigNumber(ValidBalance.minimumUnit).lt(Balance.minimumUnit)
+    return _t(waits ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentBTCPage.noFeeMsg')
   }
 
   /** Partners sign one after the other. */
