@@ -12,11 +12,12 @@ const OKU = 'okusim1hgl938st59m62m7k0jdjnssyp9h00ed3a5aqcu'
 const payments: [symbol: string, to: string, amount: string][] = [
   ['BTC', BITCOIN, '0.25'],
   ['ETH', ETHEREUM, '1'],
-  ['USDT (ERC20)', ETHEREUM, '12.5'],
   ['TRX', TRON, '25'],
-  ['USDT (TRC20)', TRON, '12.5'],
   ['ZUL-OKU', OKU, '20.5'],
-  ['USDT (OMNI)', BITCOIN, '12.5'], // once the change of the first payment can be spent
+  // The first payments of their chains are in a block by now
+  ['USDT (OMNI)', BITCOIN, '12.5'],
+  ['USDT (ERC20)', ETHEREUM, '12.5'],
+  ['USDT (TRC20)', TRON, '12.5'],
 ]
 
 /**

@@ -10,6 +10,7 @@ const TRON = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
 /** Every coin of the build, with its test money and what is left of it. Where the fee goes off, too, only its start. */
 const payments = [
   { coin: 'BTC Bitcoin', gift: '1.00', to: BITCOIN, amount: '0.25', left: '0.74' },
+  { coin: 'USDT (OMNI)', gift: '1000.00', to: BITCOIN, amount: '12.5', left: '987.5' },
   { coin: 'ETH Ethereum', gift: '10.00', to: ETHEREUM, amount: '1', left: '8.99' },
   { coin: 'USDT (ERC20)', gift: '1000.00', to: ETHEREUM, amount: '12.5', left: '987.5' },
   { coin: 'OKU-ZUL (ERC20)', gift: '1000.00', to: ETHEREUM, amount: '30', left: '970.00' },
@@ -22,8 +23,6 @@ const payments = [
     amount: '20.5',
     left: '479.',
   },
-  // Last: its fee comes from the change of the first payment
-  { coin: 'USDT (OMNI)', gift: '1000.00', to: BITCOIN, amount: '12.5', left: '987.5' },
 ]
 
 test('a newcomer finds test money, sends each coin, sees it arrive, and finds all of it after a restart', async () => {
@@ -38,8 +37,7 @@ test('a newcomer finds test money, sends each coin, sees it arrive, and finds al
     await signPayment(app, payment)
     await app.page.getByRole('button', { name: 'Send now' }).click()
     await app.page.locator('.tx').first().getByText(`−${payment.amount}`).waitFor()
-    // Whoever stays on the page sees both without a touch
-    if (payment === payments.at(-1)) await confirmed().waitFor()
+    await confirmed().waitFor() // without a touch
     await back()
   }
 
@@ -51,4 +49,4 @@ test('a newcomer finds test money, sends each coin, sees it arrive, and finds al
     await expect.poll(() => balance().textContent()).toMatch(new RegExp(`^${left.replace('.', '\\.')}`))
     await back()
   }
-}, 240_000)
+}, 300_000)

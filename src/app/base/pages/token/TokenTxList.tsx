@@ -19,7 +19,7 @@ const FULL_RELOAD = 20
 /** Below it the end of the list is also its beginning. */
 const SHORT = 7
 /** When a new payment is asked for: most chains have it in a block by then, and its row asks only each minute. */
-const SOON = [8_000, 20_000, 40_000]
+const SOON = [6_000, 15_000, 30_000, 45_000]
 
 export interface TxList {
   patch_refreshListView(): void
@@ -85,12 +85,16 @@ function HistoryList(props: ListProps) {
     getTransactionList()
   }
   const delay = useDelay()
-  const latest = useRef(refresh)
-  useEffect(() => void (latest.current = refresh))
+  const waiting = rows.slice(0, FIRST_ROWS).filter((transaction) => stateOf(transaction) === 'pending').length
+  const shown = useRef({ waiting, refresh })
   useEffect(() => {
-    const askAgain = () => rowsOf(token).some((transaction) => stateOf(transaction) === 'pending') && latest.current()
+    if (waiting < shown.current.waiting) requestRefreshTokenInfos?.() // what was decided changes the balance
+    shown.current = { waiting, refresh }
+  })
+  useEffect(() => {
+    const askAgain = () => shown.current.waiting > 0 && shown.current.refresh()
     for (const ms of SOON) delay(askAgain, ms)
-  }, [delay, rowsOf, token])
+  }, [delay])
 
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
