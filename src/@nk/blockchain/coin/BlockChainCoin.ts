@@ -256,6 +256,10 @@ export class BlockChainCoin<
   get couldGetMoreTransactionList(): boolean {
     return false
   }
+  /** The next refresh asks the network, however recent the last one is. */
+  expectNewBalance(): void {
+    this.BalanceUpdateTime = null
+  }
   async updateLocalSendTransactionInfo(): Promise<unknown> {
     return []
   }

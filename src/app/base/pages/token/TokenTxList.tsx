@@ -84,11 +84,15 @@ function HistoryList(props: ListProps) {
     requestRefreshTokenInfos?.()
     getTransactionList()
   }
+  const onSettled = () => {
+    token.expectNewBalance()
+    requestRefreshTokenInfos?.()
+  }
   const delay = useDelay()
   const waiting = rows.slice(0, FIRST_ROWS).filter((transaction) => stateOf(transaction) === 'pending').length
   const shown = useRef({ waiting, refresh })
   useEffect(() => {
-    if (waiting < shown.current.waiting) requestRefreshTokenInfos?.() // what was decided changes the balance
+    if (waiting < shown.current.waiting) onSettled()
     shown.current = { waiting, refresh }
   })
   useEffect(() => {
@@ -117,9 +121,7 @@ function HistoryList(props: ListProps) {
       ref={list}
       data={rows}
       keyOf={({ DBKey, TxType }) => `${DBKey}-${TxType}`}
-      renderItem={(transaction) => (
-        <TokenTxListCell coin={token} transaction={transaction} onSettled={requestRefreshTokenInfos} />
-      )}
+      renderItem={(transaction) => <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />}
       empty={isLoading ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
       onHeaderRefresh={refresh}
       onFooterRefresh={getMoreTransactionList}
