@@ -64,7 +64,7 @@ function createToken(info: Source, standard: string): BlockChainCoin | null {
   }
   const kind = tokenKind(standard)
   // What the build knows of a token wins over what a server or a person said
-  const known = kind && Object.values(kind.infos).find((entry) => entry[kind.id] === idOf(kind, info))
+  const known = kind && Object.values(kind.infos).find((entry) => isSameToken(entry, info))
   const all = { ...info, ...known }
   const Token = kind && tokenClass(kind, all.Version)
   if (!Token) return null

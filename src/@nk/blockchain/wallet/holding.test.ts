@@ -106,3 +106,10 @@ test('sites find a coin by any of its names, and no empty list of coins', async 
   for (const name of [ERC20TOKEN!, ETHSTABLETOKEN!])
     expect(walletHoldToken(wallet, name, { ContractAddress: contract })).toMatchObject({ Symbol: 'TOK' })
 })
+
+test("nobody changes the decimals of the build's own tokens, however he writes their address", async () => {
+  await openWorld()
+  const ContractAddress = '0xdAC17F958D2ee523a2206206994597C13D831ec7'
+  const usdt = createCoinWithInfo({ Contract: 'ERC20', ContractAddress, Symbol: 'USDT', Decimal: 18, Address: mine })
+  expect(usdt).toMatchObject({ Decimal: 6, Symbol: 'USDT (ERC20)' })
+})
