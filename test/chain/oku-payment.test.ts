@@ -3,6 +3,7 @@ import { _t, AppConfig, StoreMgr } from '@core/globals'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { TransactionOKU } from '@nk/blockchain/chain/dovUruv/coin/TransactionOKU'
+import type { NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { expect, onTestFinished, test } from 'vitest'
@@ -83,6 +84,20 @@ test('pays, spends the change before a block has it, and leaves nothing behind w
   ])
   expect(first.AmountString().oku).toBe('1')
   expect(StoreMgr.TransactionOKUMgr.get(last.Hash)).toMatchObject({ KeyType: 274, Version: 101, ReceiptStatus: 1 })
+})
+
+test('a refresh that began before a payment does not offer its coins again', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, COIN)
+  server.mine()
+  await coin.getBalance()
+  const payment = (await coin.createNewTransaction([{ address: friend.Address!, value: '5' }], 1)) as TransactionOKU
+  const client = coin.RunInNetwork!.Network as NorvikOKUNetwork
+  const getPool = client.getPoolTransactionList.bind(client)
+  client.getPoolTransactionList = (address, callback) =>
+    getPool(address, (reply) => void send(coin, payment).then(() => callback(reply)))
+  await coin.getBalance()
+  expect(coin.ValidBalance.sat).toBe('0')
 })
 
 test('newly mined coins wait for a hundred blocks', async () => {

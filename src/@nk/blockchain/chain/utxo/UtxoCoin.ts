@@ -16,7 +16,7 @@ import type { UtxoChain } from './UtxoChain'
 type CoinRecord = NewRecord<'CoinBTCMgr'>
 
 /** So many transactions are looked through for payments that wait for their block. */
-const NEWEST = 30
+export const NEWEST = 30
 
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()

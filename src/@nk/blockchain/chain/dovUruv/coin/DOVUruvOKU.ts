@@ -6,7 +6,7 @@ import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
 import { ask, type Source, type Store } from '../../../model'
 import type { AddressHistory, AddressUnspent } from '../../utxo/NorvikUtxoClient'
 import type { Target } from '../../utxo/selectCoins'
-import { UtxoCoin } from '../../utxo/UtxoCoin'
+import { NEWEST, UtxoCoin } from '../../utxo/UtxoCoin'
 import { DOVUruvUtil, formatOKUValue } from '../DOVUruvUtil'
 import type { NorvikOKUNetwork } from '../DOVUruvNetwork'
 import { OKUSignatureLib } from '../okuSignature'
@@ -94,7 +94,11 @@ export class DOVUruvOKU extends UtxoCoin {
     })
     const pool = await ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
     const waiting = pool.transactionList.map((row) => this.newTransaction(row))
-    return this.utxoHelper.manualResetUtxo(confirmed, waiting)
+    const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
+    // A payment may have gone out after these questions
+    const newest = this.newestTransactions(NEWEST).slice(0, NEWEST) as TransactionOKU[]
+    const sent = newest.filter(({ isWaiting }) => isWaiting).flatMap(({ InputCrystals }) => InputCrystals)
+    return unspent.filter((crystal) => !sent.some((spent) => spent.isSameUtxo(crystal)))
   }
   protected override newTransaction(source: Source = {}): TransactionOKU {
     return new TransactionOKU({ ...source, WalletID: this.WalletID!, Coin: this })
