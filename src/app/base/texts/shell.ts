@@ -163,6 +163,13 @@ export const shell = {
     noMoreData: ['no more data', '没有更多了', '沒有更多了', '以上です'],
   },
   webPage: {
+    offline: ['You are offline', '当前处于离线状态', '目前為離線狀態', 'オフラインです'],
+    offlineMsg: [
+      'Connect to the internet, then try again.',
+      '请连接网络后重试。',
+      '請連線網路後重試。',
+      'インターネットに接続して、もう一度お試しください。',
+    ],
     address: ['Address', '网址', '網址', 'アドレス'],
     open: ['Open', '打开', '開啟', '開く'],
     forward: ['Forward', '前进', '前進', '進む'],

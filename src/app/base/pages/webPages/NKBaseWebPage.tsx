@@ -1,12 +1,14 @@
-import { ArrowLeft, ArrowRight, ChevronLeft, CircleStop, Ellipsis, RotateCw, X } from 'lucide-react'
+import { Button } from 'antd-mobile'
+import { ArrowLeft, ArrowRight, ChevronLeft, CircleStop, Ellipsis, RotateCw, WifiOff, X } from 'lucide-react'
 import { createRef, type CSSProperties, type ReactNode } from 'react'
 import { _t, AppConfig, iOS } from '@core/globals'
 import { platform } from '@platform'
 import type { WebView } from '../../../../platform/webView'
 import { BasePage, type NavBarProps } from '../../ui/BasePage'
-import { IconButton } from '../../ui/controls'
+import { EmptyView, IconButton } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { Popup } from '../../ui/Popup'
+import { Spinner } from '../../ui/Spinner'
 import './webPage.css'
 
 export interface WebPageProps extends NavBarProps {
@@ -27,6 +29,8 @@ interface State {
   /** How far the bar has collapsed: 0 to 1. */
   scaling: number
   showPopOutView: boolean
+  /** The page was asked for without a network. */
+  isOffline?: boolean
 }
 
 /** Foreign pages alone: a page of the app's own origin, or a script as address, would reach the wallet. */
@@ -91,7 +95,13 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   protected loadPage(url: string) {
     if (!this.onShouldStartLoadWithRequest(url)) return
     this.WebSource = url
-    this.baseWebview?.load(url)
+    if (navigator.onLine) this.baseWebview?.load(url)
+    else this.setState({ isOffline: true })
+  }
+  /** Also without a network: the page may be on this very computer. */
+  private tryAgain() {
+    this.setState({ isOffline: false })
+    if (this.WebSource) this.baseWebview?.load(this.WebSource)
   }
 
   onShouldStartLoadWithRequest(url: string): boolean {
@@ -155,7 +165,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   }
 
   override renderPage() {
-    const { bar, scaling, showPopOutView } = this.state
+    const { bar, scaling, showPopOutView, isOffline = false, run, nowUrl } = this.state
     const bars = {
       title: () => this.renderTitleBar(),
       address: () => this.renderAddressBar(),
@@ -166,7 +176,15 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <header className="header web-bar" style={{ '--scaling': bar === 'title' ? scaling : 0 } as CSSProperties}>
           {bars[bar]()}
         </header>
-        <div ref={this.place} className="web-view" />
+        <div ref={this.place} className="web-view" hidden={isOffline} />
+        {isOffline && (
+          <EmptyView icon={WifiOff} title={_t('webPage.offline')} text={_t('webPage.offlineMsg')}>
+            <Button color="primary" onClick={() => this.tryAgain()}>
+              {_t('common.tryAgain')}
+            </Button>
+          </EmptyView>
+        )}
+        {run === 'loading' && nowUrl && <Spinner />}
         <Popup
           visible={showPopOutView}
           onMaskClick={() => this.onPopViewCancelButtonClicked()}
