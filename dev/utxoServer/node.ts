@@ -5,8 +5,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 
-/** A real node of the Bitcoin family with a chain of its own, and some coins to give away. */
-export async function startNode() {
+/** A real node of the Bitcoin family with a chain of its own, and some coins to give away. Ends with this process. */
+export const startNode = () => start().catch(start) // another program may have taken the port meanwhile
+
+async function start() {
   const folder = await mkdtemp(join(tmpdir(), 'utxo-node-'))
   const port = await freePort()
   const program = spawn(
@@ -15,13 +17,17 @@ export async function startNode() {
     ['-regtest', '-dustrelayfee=0.00003', '-fallbackfee=0.0001', '-txindex', '-listen=0', '-printtoconsole=0'].concat(
       `-datadir=${folder}`,
       `-rpcport=${port}`,
+      '-rpcbind=127.0.0.1',
+      '-rpcallowip=127.0.0.1',
     ),
     { stdio: 'ignore' },
   )
+  const end = () => void program.kill()
+  process.once('exit', end)
   const ended = new Promise<string>((done) => {
     program.once('exit', (code) => done(`litecoind ended with ${code}`))
     program.once('error', (error) => done(error.message))
-  })
+  }).finally(() => process.off('exit', end))
 
   async function call<T = string>(method: string, ...params: unknown[]): Promise<T> {
     const cookie = await readFile(join(folder, 'regtest/.cookie'))
@@ -45,7 +51,10 @@ export async function startNode() {
     }
   }
   const failure = await Promise.race([ready().then(() => null), ended])
-  if (failure) throw new Error(failure)
+  if (failure) {
+    await rm(folder, { recursive: true, force: true })
+    throw new Error(failure)
+  }
   await call('createwallet', 'treasury')
   const home = await call('getnewaddress')
   await call('generatetoaddress', 101, home)
@@ -58,7 +67,7 @@ export async function startNode() {
       return (await call<{ tx: string[] }>('getblock', block)).tx
     },
     async close() {
-      program.kill()
+      end()
       await ended
       await rm(folder, { recursive: true, force: true })
     },

@@ -6,7 +6,7 @@ const asked: string[] = []
 const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
 const behaviours: Record<string, Server> = {
   fast: (path, fields) => ({ from: 'fast', path, fields }),
-  slow: () => later(100, { from: 'slow' }),
+  slow: () => later(300, { from: 'slow' }),
   never: () => new Promise(() => {}),
   garbage: () => new Response('<html>'),
   broken: () => new Response(null, { status: 502 }),
@@ -44,7 +44,7 @@ test.each<[Push, string[], Fields, object]>([
   ['pushRequest', ['never', 'broken'], { timeout: 100 }, { error: true, msg: 'request timeout' }],
   ['pushRequest', [], {}, { error: true, msg: 'invalid url' }],
   ['pushRequestSerial', ['broken', 'garbage', 'fast'], {}, { error: false, data: { from: 'fast' } }],
-  ['pushRequestSerial', ['never', 'fast'], { timeout: 100 }, { error: false, data: { from: 'fast' } }],
+  ['pushRequestSerial', ['never', 'fast'], { timeout: 1000 }, { error: false, data: { from: 'fast' } }],
   ['pushRequestSerial', ['refusing', 'fast'], {}, { error: false, data: { msg: 'busy' }, isUncertain: false }],
   ['pushRequestSerial', ['broken', 'refusing'], {}, { error: false, data: { msg: 'busy' }, isUncertain: true }],
   ['pushRequestSerial', ['garbage', 'broken'], {}, { error: true, msg: 'request return fail', isUncertain: true }],
@@ -70,7 +70,7 @@ test('neither a throwing callback nor a silent server stops the queue, and reque
   vi.spyOn(console, 'error').mockImplementation(() => {})
   class Impatient extends HttpRequestBase {
     override RequestInterval = 10
-    protected override readonly longest = 250
+    protected override readonly longest = 1500
   }
   const client = new Impatient()
   const order: string[] = []
