@@ -1,6 +1,5 @@
 import { closestCenter, DndContext, MouseSensor, TouchSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { SortableContext, useSortable, verticalListSortingStrategy } from '@dnd-kit/sortable'
-import { CSS } from '@dnd-kit/utilities'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 
 export interface Row {
@@ -59,7 +58,7 @@ function Movable({ id, children }: { id: string; children: ReactNode }) {
       ref={setNodeRef}
       {...listeners}
       className={isDragging ? 'movable moved' : 'movable'}
-      style={{ transform: CSS.Translate.toString(transform), transition }}
+      style={{ transform: transform ? `translate(${transform.x}px, ${transform.y}px)` : undefined, transition }}
     >
       {children}
     </div>
