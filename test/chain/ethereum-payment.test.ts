@@ -1,29 +1,17 @@
 import { erc20Abi, type Address } from 'viem'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { RedEvave } from '@core/globals'
 import { ERC20Token } from '@nk/blockchain/chain/ethereum/index'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { openWorld } from '@test/world'
-import { evmServer } from '../../dev/evmServer/index.ts'
-import { listen } from '../../dev/servers.ts'
+import { openEthereum } from './ethereum'
 
 const Password = 'correct horse'
 const recipient = `0x${'c0'.repeat(20)}` as Address
 const usdt = tokenInfos.ERC20.USDT.ContractAddress as Address
 
-const evm = evmServer()
-let server: Awaited<ReturnType<typeof listen>>
-
-beforeAll(async () => {
-  server = await listen({ '/api/eth/v2': evm.handle })
-  await openWorld({ url: server.url })
-})
-afterAll(async () => {
-  server.close()
-  await evm.close()
-})
+const evm = openEthereum()
 
 /** A new wallet with this money in its first two Ethereum coins. */
 async function createWallet(words: string, money: { coin: string; token: string }) {

@@ -1,23 +1,11 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { AppSetting, RedEvave } from '@core/globals'
-import { openWorld } from '@test/world'
-import { evmServer } from '../../dev/evmServer/index.ts'
 import { wires } from '../../dev/evmServer/wires.ts'
-import { listen } from '../../dev/servers.ts'
+import { openEthereum } from './ethereum'
 
 const address = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 const pebble = { address: `0x${'be'.repeat(20)}`, name: 'Pebble', symbol: 'PBL', decimals: 8 } as const
-const evm = evmServer({ wire: { ...wires.ethereum, tokens: [pebble, ...wires.ethereum.tokens] } })
-let server: Awaited<ReturnType<typeof listen>>
-
-beforeAll(async () => {
-  server = await listen({ '/api/eth/v2': evm.handle })
-  await openWorld({ url: server.url })
-})
-afterAll(async () => {
-  server.close()
-  await evm.close()
-})
+const evm = openEthereum({ wire: { ...wires.ethereum, tokens: [pebble, ...wires.ethereum.tokens] } })
 
 test('a token that somebody sent appears by itself, once, when the user wants it', async () => {
   const tokenList = [{ Name: 'Ethereum ETH', Address: address }]

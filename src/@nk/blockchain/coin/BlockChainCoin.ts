@@ -238,8 +238,10 @@ export class BlockChainCoin<
       Number(amount) && price?.[currency] ? worth(amount, price[currency]) : '0'
     return { USD: value('USD'), CNY: value('CNY'), JPY: value('JPY'), BTC: value('BTC') }
   }
+  /** Asks the coin that pays the fees, if that is another one. */
   isEnoughGasFee(): boolean {
-    return false
+    const { GasToken } = this
+    return GasToken !== null && GasToken !== this && GasToken.isEnoughGasFee()
   }
 
   // Refreshes, which each engine fills in

@@ -43,9 +43,6 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   override get Nonce(): number {
     return this.GasToken?.Nonce ?? 0
   }
-  override isEnoughGasFee(): boolean {
-    return this.GasToken?.isEnoughGasFee() ?? false
-  }
   get ContractABI(): Abi {
     return ERC20
   }

@@ -15,6 +15,7 @@ import { CoinIcon } from '../../ui/figures'
 import { useBack } from '../../ui/navigation'
 import { addressInCode, readAccountCode } from './accountCode'
 import { makeWallet } from './makeWallet'
+import { WalletNameField } from './WalletNameField'
 import './wallet.css'
 
 interface State {
@@ -58,15 +59,11 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
     const { inputName, inputAddress, selectCoinType, isSelectingCoinType, addressInputInvalid } = this.state
     return (
       <>
-        <TextInputA
+        <WalletNameField
           label={_t('createOBWalletPage.walletNameTips')}
-          placeholder={_t('createOBWalletPage.walletNameTips')}
+          suggested={this.defaultName}
           value={inputName}
-          maxLength={20}
-          autoComplete="off"
-          onChangeText={(text) => this.setState({ inputName: text })}
-          onFocus={() => inputName === this.defaultName && this.setState({ inputName: '' })}
-          onBlur={() => !inputName && this.setState({ inputName: this.defaultName })}
+          onChange={(name) => this.setState({ inputName: name })}
         />
         <div className="card">
           <button

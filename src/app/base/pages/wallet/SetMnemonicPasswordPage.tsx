@@ -6,6 +6,7 @@ import { TextInputA } from '../../ui/controls'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
 import { isPasswordValid, LONGEST } from './passwordRule'
+import { WalletNameField } from './WalletNameField'
 
 const creation = {
   texts: 'createWalletPage',
@@ -65,15 +66,11 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
     const secret = { type: 'password', autoComplete: 'new-password' } as const
     return (
       <>
-        <TextInputA
+        <WalletNameField
           label={_t(`${texts}.walletNameTips`)}
-          placeholder={_t(`${texts}.walletNameTips`)}
+          suggested={this.defaultName}
           value={inputName}
-          maxLength={20}
-          autoComplete="off"
-          onChangeText={(text) => this.setState({ inputName: text })}
-          onFocus={() => inputName === this.defaultName && this.setState({ inputName: '' })}
-          onBlur={() => !inputName && this.setState({ inputName: this.defaultName })}
+          onChange={(name) => this.setState({ inputName: name })}
         />
         <TextInputA
           {...secret}

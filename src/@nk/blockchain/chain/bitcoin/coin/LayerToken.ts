@@ -59,9 +59,6 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   override get GasToken(): BitcoinBTC | null {
     return this.BelongBTC
   }
-  override isEnoughGasFee(): boolean {
-    return this.BelongBTC?.isEnoughGasFee() ?? false
-  }
   override isSameAddress(a: string | null | undefined, b: string | null | undefined): boolean {
     return !!a && a === b
   }
