@@ -15,6 +15,7 @@ const policy = [
   'frame-src http: https:',
   "object-src 'none'",
   "base-uri 'none'",
+  "form-action 'none'",
 ].join('; ')
 
 /** Only in the build: the development server needs an inline script of its own. */

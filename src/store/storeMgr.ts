@@ -66,7 +66,13 @@ export async function openStores(): Promise<StoreManager> {
 
   const all = [businessFile, ...opened.map(({ file }) => file)]
   const readHistories = async () => void (await Promise.all(all.map((file) => file.readHistories())))
-  const flushed = async () => void (await Promise.all(all.map((file) => file.flushed())))
+  const flushed = async () => {
+    try {
+      await Promise.all(all.map((file) => file.flushed()))
+    } catch (cause) {
+      throw new Error(_t('common.notSaved'), { cause })
+    }
+  }
   onForeground(() => flushed().catch((error: unknown) => console.error('records are not on disk yet:', error)))
   if (businessFile.isNew) keepStorage().catch((error: unknown) => console.error('storage may be cleared:', error))
   return Object.assign(

@@ -35,6 +35,12 @@ export const shell = {
       '等待逾時，請重試',
       '時間内に応答がありません。もう一度お試しください',
     ],
+    notSaved: [
+      'This phone has no room left to save it. Free some space, then try again.',
+      '手机存储空间不足，无法保存。请释放空间后重试。',
+      '手機儲存空間不足，無法儲存。請釋放空間後重試。',
+      '端末の空き容量が足りず、保存できません。空き容量を増やしてから再試行してください。',
+    ],
     /** These two follow "Reason: ". */
     noAnswer: ['No answer from the network', '网络无响应', '網路沒有回應', 'ネットワークから応答がありません'],
     unclearAnswer: [
