@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { openApp } from '../app'
+import { fillDisk } from '../peers/disk'
 import { type App, recoverWallet, signPayment } from '../wallet'
 
 type Answer = (real: () => Promise<unknown>) => unknown
@@ -29,6 +30,7 @@ async function openPhone() {
     app,
     /** What a path answers in place of the real server. */
     answers,
+    freeDisk: async () => {},
     evm,
     async wasAsked(path: string) {
       const before = asked.length
@@ -64,17 +66,6 @@ const network = (path: string, answer: Answer) => ({
   strike: ({ answers }: Phone) => void answers.set(path, answer),
   mend: ({ answers }: Phone) => answers.clear(),
 })
-/** As the browser tells it: the transaction fails. */
-const fillDisk = () => {
-  const { put } = IDBObjectStore.prototype
-  const fail = function (this: IDBObjectStore, ...record: Parameters<typeof put>) {
-    const request = put.apply(this, record)
-    this.transaction.abort()
-    return request
-  }
-  IDBObjectStore.prototype.put = fail
-  Object.assign(globalThis, { freeDisk: () => void (IDBObjectStore.prototype.put = put) })
-}
 const silence = (path: string) => ({ ...network(path, never), unanswered: path })
 
 interface Fault {
@@ -103,8 +94,8 @@ const faults: Record<string, Fault> = {
     reads: 'The payment may be on its way',
   },
   'a full disk': {
-    strike: ({ app }) => app.page.evaluate(fillDisk),
-    mend: ({ app }) => app.page.evaluate('freeDisk()'),
+    strike: async (phone) => void (phone.freeDisk = await fillDisk(phone.app.page)),
+    mend: ({ freeDisk }) => freeDisk(),
     reads: 'Nothing was sent: this phone has no room left',
   },
 }

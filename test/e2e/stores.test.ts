@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
+import { fillDisk } from '../peers/disk'
+import { recoverWallet } from '../wallet'
 
 const held = { CompositeKey: 'a@1', Address: 'a', WalletID: '1' }
 const coin = { ...held, Balance: '5', Nonce: 3 }
@@ -80,4 +82,19 @@ test('a second tab opens no store and says why', async () => {
   await app.page.close()
   await second.getByRole('button', { name: 'Try again' }).click()
   await second.getByRole('alert').waitFor({ state: 'detached' })
+})
+
+test('a wallet is called saved only when it is', async () => {
+  const app = await openApp()
+  const { page } = app
+  const free = await fillDisk(page)
+  const recovered = recoverWallet(app)
+  const alert = page.getByRole('dialog')
+  await alert.getByText('no room left to save it').waitFor()
+  await free()
+  await alert.getByRole('button').click()
+  await page.getByRole('button', { name: 'Recover the wallet' }).click()
+  await recovered
+  await app.restart('killed')
+  await app.page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
 })
