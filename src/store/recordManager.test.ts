@@ -2,6 +2,7 @@ import { openDB } from 'idb'
 import { IDBFactory, IDBObjectStore } from 'fake-indexeddb'
 import 'fake-indexeddb/auto'
 import { afterEach, beforeEach, describe, expect, test, vi, type MockInstance } from 'vitest'
+import { install } from '@core/globals'
 import { openStores, type StoreManager } from './storeMgr'
 
 let stores: StoreManager
@@ -159,9 +160,10 @@ test('what the disk refuses is repeated once, then kept for the next time', asyn
   await flushed()
   expect((await openStores()).CoinBTCMgr.list()).toHaveLength(1)
 
+  install({ _t: (key) => key })
   put.mockImplementationOnce(refuse).mockImplementationOnce(refuse)
   CoinBTCMgr.push({ ...held, Balance: '5' })
-  await expect(flushed()).rejects.toThrow('Connection lost')
+  await expect(flushed()).rejects.toThrow('common.notSaved')
   expect(CoinBTCMgr.get('a@1')!.Balance).toBe('5')
   await flushed()
   expect((await openStores()).CoinBTCMgr.get('a@1')!.Balance).toBe('5')
