@@ -12,7 +12,7 @@ declare global {
   var axe: typeof import('axe-core')
 }
 
-test('every screen can be read and used by everybody', { timeout: 300_000 }, async () => {
+test('every screen can be read and used by everybody', async () => {
   const options = { faucet: true, blockTime: 2000 }
   const [evm, tron] = [evmServer(options), tronServer(options)]
   const { page } = await openApp({

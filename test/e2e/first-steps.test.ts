@@ -49,4 +49,4 @@ test('a newcomer finds test money, sends each coin, sees it arrive, and finds al
     await expect.poll(() => balance().textContent()).toMatch(new RegExp(`^${left.replace('.', '\\.')}`))
     await back()
   }
-}, 300_000)
+})
