@@ -72,9 +72,14 @@ export interface BlockChainCoin extends Kinds {
 }
 
 const POOL_TIME = 86_400_000
+const LONG_TEXT = 20_000
+const pause = () => new Promise((resolve) => setTimeout(resolve))
 const READ_AT_ONCE = 200
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
+
+/** Each drawing of a list asks for them again, and all their units take a while. */
+const shownBalances = new WeakMap<object, { raw: string; Decimal: number; value: ValueRecord }>()
 
 /** The base of every coin and token. `R` is its record in the store, `T` the class of its transactions. */
 export class BlockChainCoin<
@@ -217,7 +222,11 @@ export class BlockChainCoin<
   }
 
   get Balance(): ReturnType<this['formatValue']> {
-    return this.formatValue(this._BalanceCache) as ReturnType<this['formatValue']>
+    const { _BalanceCache: raw, Decimal } = this
+    const last = shownBalances.get(this)
+    const value = last?.raw === raw && last.Decimal === Decimal ? last.value : this.formatValue(raw)
+    shownBalances.set(this, { raw, Decimal, value })
+    return value as ReturnType<this['formatValue']>
   }
   /** The part that can be spent. */
   get ValidBalance(): ReturnType<this['formatValue']> {
@@ -284,18 +293,26 @@ export class BlockChainCoin<
 
   /** Builds the history bit by bit: a long one at once would stop the screen. */
   async readHistory(): Promise<void> {
+    if (this._TransactionKeys.length > LONG_TEXT) await pause() // the screen that asks is drawn first
     const keys = this.historyKeys
     const list: T[] = []
     for (let start = 0; start < keys.length && !this._Transactions; start += READ_AT_ONCE) {
       list.push(...this.initTransactionListWithKeyList(keys.slice(start, start + READ_AT_ONCE)))
-      if (keys.length > READ_AT_ONCE) await new Promise((resolve) => setTimeout(resolve))
+      if (keys.length > READ_AT_ONCE) await pause()
     }
     this._Transactions ??= list
   }
   /** The newest of `AllTransactions`, also before the history is read. */
   newestTransactions(count: number): BlockchainTransaction[] {
     if (this._Transactions) return this.AllTransactions
-    return this.initTransactionListWithKeyList(this.historyKeys.slice(0, count))
+    return this.initTransactionListWithKeyList(this.newestKeys(count))
+  }
+  /** Without taking the whole text of a long history apart. */
+  private newestKeys(count: number): string[] {
+    const text = this._TransactionKeys
+    let end = 0
+    for (let i = 0; i < count && end >= 0; i++) end = text.indexOf('","', end + 1)
+    return end > 0 ? (Tools.JSONParse<string[]>(`${text.slice(0, end)}"]`) ?? []) : this.historyKeys
   }
   private get historyKeys(): string[] {
     return Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
