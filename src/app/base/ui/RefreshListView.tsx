@@ -105,7 +105,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const below = rows.getTotalSize() - ((inView.at(-1)?.end ?? top) - top)
 
   const measureTop = (card: HTMLElement | null) => {
-    if (!card || !scroller) return
+    if (!card || !scroller || rows.isScrolling) return // it would cost each frame a layout
     setTop(card.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop)
   }
 
