@@ -180,7 +180,7 @@ const scanning = (phone: Phone): Promise<Figure> =>
     const read = () => page.evaluate(readInPage, frame)
     await repeat(read) // a camera shows many
     return { what: 'camera frame → text of its QR code', unit: 'ms', limit: 20, ...(await repeat(read)) }
-  })
+  }, 'manifest.webmanifest') // a page without the app, which would go on working
 
 const isReady = () => !!globalThis.core?.RedEvave?.CurrentWallet
 const nothing = () => ({ code: 1000, message: 'nothing found', data: null })
@@ -200,9 +200,9 @@ export async function bench(): Promise<boolean> {
     figures.push(...measured)
   }
   try {
-    await phone.visit((page) => recoverWallet({ page }, words), { isSlow: false })
+    await phone.visit((page) => recoverWallet({ page }, words), '', false)
     await phone.install('dist-full')
-    await phone.visit((page) => page.waitForFunction(isReady).then(() => fillStores(page)), { isSlow: false })
+    await phone.visit((page) => page.waitForFunction(isReady).then(() => fillStores(page)), '', false)
     add(await signing(phone))
     await phone.install('dist')
     add(...(await opening(phone)))

@@ -33,7 +33,7 @@ export async function openPhone(servers: Servers) {
       server = await serve(outDir, Number(new URL(url).port))
     },
     /** Works in a new tab, which is closed after it: the app allows one at a time. */
-    async visit<T>(work: (page: Page) => Promise<T>, { path = '', isSlow = true } = {}): Promise<T> {
+    async visit<T>(work: (page: Page) => Promise<T>, path = '', isSlow = true): Promise<T> {
       const page = await context.newPage()
       try {
         const session = await context.newCDPSession(page)
