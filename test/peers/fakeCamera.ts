@@ -1,7 +1,8 @@
-import { mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { encodeQR } from 'qr'
+import { onTestFinished } from 'vitest'
 
 export const [WIDTH, HEIGHT] = [1280, 720]
 const CODE = 440 // pixels
@@ -23,7 +24,9 @@ export function picture(text: string | null): Buffer {
 
 /** A phone whose camera sees these texts as QR codes, each for a second, over and over. */
 export function fakeCamera() {
-  const file = join(mkdtempSync(join(tmpdir(), 'camera-')), 'camera.y4m')
+  const folder = mkdtempSync(join(tmpdir(), 'camera-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const file = join(folder, 'camera.y4m')
   const camera = {
     /** What it sees from the next opening on. `null` is a picture without a code. */
     see(...texts: (string | null)[]) {
