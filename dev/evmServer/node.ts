@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { createInterface } from 'node:readline'
+import { endTogether } from '../endTogether.ts'
 
 const require = createRequire(import.meta.url)
 const processors: Partial<Record<string, string>> = { x64: 'amd64' }
-const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 
 export interface EvmNode {
   /** Where the node answers JSON-RPC, on loopback. */
@@ -28,17 +28,7 @@ export async function startNode({ chainId = 1, blockTime = 0, options = [] as st
     stdio: ['ignore', 'pipe', 'inherit'],
   })
 
-  const close = () => void node.kill()
-  const interrupted = (signal: NodeJS.Signals) => {
-    close()
-    process.kill(process.pid, signal)
-  }
-  process.once('exit', close)
-  for (const signal of signals) process.once(signal, interrupted)
-  node.once('exit', () => {
-    process.off('exit', close)
-    for (const signal of signals) process.off(signal, interrupted)
-  })
+  endTogether(node)
 
   const url = await new Promise<string>((resolve, reject) => {
     node.once('error', reject)
@@ -56,5 +46,5 @@ export async function startNode({ chainId = 1, blockTime = 0, options = [] as st
     if (error) throw new Error(error.message)
     return result
   }
-  return { url, call, close }
+  return { url, call, close: () => void node.kill() }
 }

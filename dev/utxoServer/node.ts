@@ -4,6 +4,7 @@ import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import { endTogether } from '../endTogether.ts'
 
 /** A real node of the Bitcoin family with a chain of its own, and some coins to give away. Ends with this process. */
 export const startNode = () => start().catch(start) // another program may have taken the port meanwhile
@@ -22,12 +23,11 @@ async function start() {
     ),
     { stdio: 'ignore' },
   )
-  const end = () => void program.kill()
-  process.once('exit', end)
+  endTogether(program)
   const ended = new Promise<string>((done) => {
     program.once('exit', (code) => done(`litecoind ended with ${code}`))
     program.once('error', (error) => done(error.message))
-  }).finally(() => process.off('exit', end))
+  })
 
   async function call<T = string>(method: string, ...params: unknown[]): Promise<T> {
     const cookie = await readFile(join(folder, 'regtest/.cookie'))
@@ -67,7 +67,7 @@ async function start() {
       return (await call<{ tx: string[] }>('getblock', block)).tx
     },
     async close() {
-      end()
+      program.kill()
       await ended
       await rm(folder, { recursive: true, force: true })
     },
