@@ -109,10 +109,10 @@ async function longList(phone: Phone): Promise<Figure[]> {
     phone.visit(async (page) => {
       await page.evaluate(whenDrawn, '.asset-list .amount')
       await sleep(5000) // the user has looked at the amounts
-      const tapped = page.evaluate(() => performance.now())
+      await page.evaluate(() => addEventListener('click', () => performance.mark('tap'), { capture: true }))
       const drawn = page.evaluate(whenDrawn, '.tx')
       await page.getByRole('button', { name: /^ETH/ }).dispatchEvent('click')
-      const time = (await drawn) - (await tapped)
+      const time = (await drawn) - (await page.evaluate(() => performance.getEntriesByName('tap')[0]!.startTime))
       await sleep(2000) // its refresh has ended
       return { measured: time, frame: await page.evaluate(scrolledFrame), floor: await page.evaluate(drawCopy) }
     }),

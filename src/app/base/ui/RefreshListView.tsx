@@ -97,7 +97,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
     getScrollElement: () => scroller,
     estimateSize: () => 64,
     getItemKey,
-    overscan: 8,
+    overscan: 5,
     scrollMargin: top,
   })
   const inView = rows.getVirtualItems()

@@ -1,4 +1,13 @@
-import { createContext, useContext, useEffect, useRef, useState, useSyncExternalStore, type ReactNode } from 'react'
+import {
+  createContext,
+  memo,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  type ReactNode,
+} from 'react'
 import { flushSync } from 'react-dom'
 import { NotLoaded, PageBoundary } from './PageBoundary'
 import type { PageComponent, Pages, RouteName } from '../routes'
@@ -245,14 +254,24 @@ export function RoutePage({ scene, of = UIMgr }: { scene: Scene; of?: UserInterf
   return <SceneContext value={scene}>{Page && <Page {...params} />}</SceneContext>
 }
 
+/** What is covered is drawn again when it shows. */
+export const Still = memo(
+  ({ children }: { still: boolean; children: ReactNode }) => children,
+  (_, { still }) => still,
+)
+
 /** Draws the open pages. Covered ones stay mounted: their timers run, and events reach them. */
 export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; bottom?: ReactNode }) {
   const { scenes } = useSyncExternalStore(of.subscribe, of.snapshot)
   const topId = scenes.at(-1)!.id
   useEffect(() => {
-    // Screen readers go on in the page that came, unless one of its fields took the focus
-    const page = document.getElementById(`page-${topId}`)
-    if (!page?.contains(document.activeElement)) page?.focus({ preventScroll: true })
+    // Screen readers go on in the page that came, unless one of its fields took the focus. In the next frame: the focus
+    // needs the layout, which a list has yet to fill
+    const frame = requestAnimationFrame(() => {
+      const page = document.getElementById(`page-${topId}`)
+      if (!page?.contains(document.activeElement)) page?.focus({ preventScroll: true })
+    })
+    return () => cancelAnimationFrame(frame)
   }, [topId])
   return scenes.map((scene, i) => {
     const covered = scene.id !== topId
@@ -266,7 +285,13 @@ export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; botto
         style={{ visibility: covered ? 'hidden' : undefined }}
       >
         <PageBoundary onBack={i > 0 ? () => of.pop() : undefined}>
-          {scene.name === 'DrawerHomePage' ? bottom : <RoutePage scene={scene} of={of} />}
+          {scene.name === 'DrawerHomePage' ? (
+            bottom
+          ) : (
+            <Still still={covered}>
+              <RoutePage scene={scene} of={of} />
+            </Still>
+          )}
         </PageBoundary>
       </div>
     )

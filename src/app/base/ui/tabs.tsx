@@ -6,7 +6,7 @@ import type { TextKey } from '../texts'
 import { PageBoundary } from './PageBoundary'
 import { Popup } from './Popup'
 import { useAppEvent } from './BasePage'
-import { isTab, RoutePage, UIMgr, useBack, type Tab } from './navigation'
+import { isTab, RoutePage, Still, UIMgr, useBack, type Tab } from './navigation'
 
 const tabs: Record<Tab, [LucideIcon, title: TextKey]> = {
   tabAssessmentHome: [Wallet, 'tab.wallet'],
@@ -47,7 +47,9 @@ export function DrawerHomePage() {
       <div className="tabs">
         {Object.entries(opened).map(([name, params]) => (
           <div key={name} className="page" inert={name !== focused} hidden={name !== focused}>
-            <PageBoundary>{isTab(name) && <RoutePage scene={{ id, name, params }} />}</PageBoundary>
+            <PageBoundary>
+              <Still still={scenes.length > 1}>{isTab(name) && <RoutePage scene={{ id, name, params }} />}</Still>
+            </PageBoundary>
           </div>
         ))}
       </div>
