@@ -35,12 +35,19 @@ function Root() {
 /** The kit's dialogs come after the first screen. */
 const loadPrompts = () => import('./prompts')
 
+/** Not while a page opens or a list scrolls. Safari can't tell. */
+const idle = () =>
+  new Promise<unknown>((resolve) =>
+    'requestIdleCallback' in globalThis ? requestIdleCallback(resolve, { timeout: 2000 }) : setTimeout(resolve),
+  )
+
 /** So that later pages open at once, and without a connection. */
 async function loadPages() {
   await loadPrompts().catch(() => {})
   await AppLanguage.loadAll().catch(() => {})
   for (const name of routeNames.filter((one) => UIMgr.hasPage(one))) {
     await new Promise((resolve) => setTimeout(resolve, 100))
+    await idle()
     await UIMgr.load(name).catch(() => {}) // tried again when it is opened
   }
 }
