@@ -10,6 +10,7 @@ function openList(rows = 10) {
     onHeaderRefresh: () => calls.push('refresh'),
     onFooterRefresh: () => calls.push('more'),
     isEmpty: () => rows === 0,
+    isAtEnd: () => true,
   })
   return { list, calls }
 }
@@ -60,4 +61,15 @@ test('an empty list loads nothing more and shows no footer', () => {
   list.endRefreshing(RefreshState.NoMoreData)
   expect(calls).toEqual([])
   expect(list.shown.footer).toBe(RefreshState.Idle)
+})
+
+test('whoever rests at the end while a refresh runs gets more rows after it', () => {
+  const { list, calls } = openList()
+  list.beginHeaderRefresh()
+  list.beginFooterRefresh()
+  vi.advanceTimersByTime(2000)
+  expect(calls).toEqual(['refresh'])
+  list.endRefreshing(RefreshState.CanLoadMore)
+  vi.advanceTimersByTime(1200)
+  expect(calls).toEqual(['refresh', 'more'])
 })

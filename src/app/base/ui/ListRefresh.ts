@@ -11,6 +11,8 @@ interface Calls {
   onHeaderRefresh?(): void
   onFooterRefresh?(): void
   isEmpty(): boolean
+  /** Whether the user still looks at the end of the list. */
+  isAtEnd(): boolean
 }
 
 const PAUSE = 500 // between two refreshes
@@ -22,6 +24,7 @@ export class ListRefresh {
   private loadedInThisScroll = false
   private lastTime = -Infinity
   private timers: ReturnType<typeof setTimeout>[] = []
+  private later: ReturnType<typeof setTimeout> | undefined
   private listeners = new Set<() => void>()
 
   constructor(private calls: Calls) {}
@@ -36,8 +39,8 @@ export class ListRefresh {
 
   beginFooterRefresh(): void {
     const { footer } = this.shown
-    if (this.loadedInThisScroll || this.isBusy || this.isTooSoon) return
-    if (footer === RefreshState.NoMoreData || this.calls.isEmpty()) return
+    if (this.loadedInThisScroll || footer === RefreshState.NoMoreData || this.calls.isEmpty()) return
+    if (this.isBusy || this.isTooSoon) return this.askAgain()
     this.loadedInThisScroll = true
     this.loadingMore = true
     this.lastTime = performance.now()
@@ -47,8 +50,14 @@ export class ListRefresh {
     ]
   }
 
+  /** Who rests at the end scrolls no more, so nothing else would ask. */
+  private askAgain(): void {
+    clearTimeout(this.later)
+    this.later = setTimeout(() => this.calls.isAtEnd() && this.beginFooterRefresh(), PAUSE)
+  }
+
   endRefreshing(footer: RefreshState): void {
-    this.stop()
+    this.timers.forEach(clearTimeout)
     this.loadingMore = false
     this.lastTime = performance.now()
     this.show({ header: false, footer: this.calls.isEmpty() ? RefreshState.Idle : footer })
@@ -61,6 +70,7 @@ export class ListRefresh {
 
   stop(): void {
     this.timers.forEach(clearTimeout)
+    clearTimeout(this.later)
   }
 
   subscribe = (listener: () => void): (() => void) => {

@@ -41,21 +41,29 @@ interface Props<T> {
   ref?: Ref<RefreshList>
 }
 
+const isAtEnd = (scroller: HTMLElement | null) => {
+  const { scrollHeight = 0, clientHeight = 0, scrollTop = 0 } = scroller ?? {}
+  return scrollHeight > clientHeight && scrollHeight - clientHeight - scrollTop <= 40
+}
+
 /** A card of rows that is pulled down to refresh and loads more at its end. Only the rows in view are drawn. */
 export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const { data, renderItem, empty, header, footer, onHeaderRefresh } = props
   const latest = useRef(props)
   useEffect(() => void (latest.current = props))
+  const scrolled = useRef<HTMLElement | null>(null)
   const [refresh] = useState(
     () =>
       new ListRefresh({
         onHeaderRefresh: () => latest.current.onHeaderRefresh?.(),
         onFooterRefresh: () => latest.current.onFooterRefresh?.(),
         isEmpty: () => latest.current.data.length === 0,
+        isAtEnd: () => isAtEnd(scrolled.current),
       }),
   )
   const { header: refreshing, footer: state } = useSyncExternalStore(refresh.subscribe, refresh.snapshot)
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  useEffect(() => void (scrolled.current = scroller), [scroller])
   const [top, setTop] = useState(CARD_MARGIN) // where the rows begin
   // Rows further down don't count until the user comes near: each new height would move thousands of them
   const [reach, setReach] = useState(PAGE)
@@ -67,8 +75,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
       const { scrollHeight, clientHeight, scrollTop } = scroller
       const below = scrollHeight - clientHeight - scrollTop
       if (below < 5 * clientHeight) setReach((now) => (now < latest.current.data.length ? now + PAGE : now))
-      const isAtEnd = scrollHeight > clientHeight && below <= 40
-      if (isAtEnd && latest.current.onFooterRefresh) refresh.beginFooterRefresh()
+      if (isAtEnd(scroller) && latest.current.onFooterRefresh) refresh.beginFooterRefresh()
     }
     const onScrollEnd = () => refresh.scrollEnded()
     scroller.addEventListener('scroll', onScroll, { passive: true })
