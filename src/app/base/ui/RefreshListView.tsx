@@ -49,21 +49,19 @@ const isAtEnd = (scroller: HTMLElement | null) => {
 /** A card of rows that is pulled down to refresh and loads more at its end. Only the rows in view are drawn. */
 export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const { data, renderItem, empty, header, footer, onHeaderRefresh } = props
-  const latest = useRef(props)
-  useEffect(() => void (latest.current = props))
-  const scrolled = useRef<HTMLElement | null>(null)
+  const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const latest = useRef({ ...props, scroller })
+  useEffect(() => void (latest.current = { ...props, scroller }))
   const [refresh] = useState(
     () =>
       new ListRefresh({
         onHeaderRefresh: () => latest.current.onHeaderRefresh?.(),
         onFooterRefresh: () => latest.current.onFooterRefresh?.(),
         isEmpty: () => latest.current.data.length === 0,
-        isAtEnd: () => isAtEnd(scrolled.current),
+        isAtEnd: () => isAtEnd(latest.current.scroller),
       }),
   )
   const { header: refreshing, footer: state } = useSyncExternalStore(refresh.subscribe, refresh.snapshot)
-  const [scroller, setScroller] = useState<HTMLElement | null>(null)
-  useEffect(() => void (scrolled.current = scroller), [scroller])
   const [top, setTop] = useState(CARD_MARGIN) // where the rows begin
   // Rows further down don't count until the user comes near: each new height would move thousands of them
   const [reach, setReach] = useState(PAGE)
