@@ -1,7 +1,7 @@
 import { encodeQR } from 'qr'
 import { expect, test, vi } from 'vitest'
 import { settings } from '@app/okuwallet/settings'
-import type { Message } from '../../src/coldwallet/qr/coder'
+import type { Message } from '@coldwallet/qr/coder'
 import { openApp } from '../app'
 import { fakeCamera } from '../peers/fakeCamera'
 import { readCode } from '../peers/readCode'

@@ -1,6 +1,6 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import type { CoinInfo, TokenInfo } from '@nk/blockchain/chain/Chain'
-import { type ExchangePair, T2TDexExchangeTag } from '../../function_module/exchange/pairs'
+import { type ExchangePair, T2TDexExchangeTag } from '@function_module/exchange/pairs'
 
 /** One pair of the exchange. The server's own rate and fee replace these. */
 export interface ExchangeSetting {

@@ -1,6 +1,6 @@
 import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { ExchangeOrder } from '../../../function_module/exchange/order'
+import type { ExchangeOrder } from '@function_module/exchange/order'
 import type { Chain } from '../chain/Chain'
 import type { KeyNode } from '../chain/keys'
 import type { TxDirection } from '../chain/registry'

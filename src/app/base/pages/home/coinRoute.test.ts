@@ -4,7 +4,7 @@ import { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Source } from '@nk/blockchain/model'
 import { openWorld } from '@test/world'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { T2TDexExchangeTag, type ExchangePair } from '../../../../function_module/exchange/pairs'
+import { T2TDexExchangeTag, type ExchangePair } from '@function_module/exchange/pairs'
 import { coinRoute } from './coinRoute'
 
 const OWN = '0x9858effd232b4033e47d90003d41ec34ecaeda94'

@@ -2,7 +2,7 @@ import { AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { blockchainCoinTools, isNamed, isTableToken } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { T2TDexExchangeTag, type ExchangePair } from '../../../../function_module/exchange/pairs'
+import { T2TDexExchangeTag, type ExchangePair } from '@function_module/exchange/pairs'
 import type { RouteName } from '../../routes'
 
 type Pair = readonly [isPaidWith: (coin: BlockChainCoin) => boolean, pair: ExchangePair]

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest'
-import type { Receipt } from '../../../../coldwallet/qr/payment'
+import type { Receipt } from '@coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
 import { Alert, BlockchainDef, install } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { CircleCheck, CircleX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { PermissionMgr, RESULTS, type PermissionState } from '../../../../coldwallet/PermissionMgr'
+import { PermissionMgr, RESULTS, type PermissionState } from '@coldwallet/PermissionMgr'
 import { NavBarPage } from '../../ui/BasePage'
 
 type Item = Exclude<keyof PermissionState, 'AlbumPermission'>

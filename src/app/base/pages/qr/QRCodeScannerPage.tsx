@@ -1,7 +1,7 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
-import { QRCodeType } from '../../../../coldwallet/qr/analysis'
-import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO } from '../../../../coldwallet/qr/coder'
+import { QRCodeType } from '@coldwallet/qr/analysis'
+import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO } from '@coldwallet/qr/coder'
 import { UIMgr } from '../../ui/navigation'
 import { CameraPage } from './CameraPage'
 

@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { QRScanMgr, RedEvave } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { Receipt } from '../../../../coldwallet/qr/payment'
+import type { Receipt } from '@coldwallet/qr/payment'
 
 export const currencies = ['USD', 'CNY', 'JPY'] as const
 /** In what an amount is typed: whole coins, or a currency. */

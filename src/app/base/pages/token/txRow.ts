@@ -2,7 +2,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { type ExchangeOrder, OrderStatus } from '../../../../function_module/exchange/order'
+import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
 import type { RouteName } from '../../routes'
 import { shortAddress } from '../../ui/figures'
 

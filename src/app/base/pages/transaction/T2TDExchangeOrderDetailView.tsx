@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { ExchangeOrder } from '../../../../function_module/exchange/order'
+import type { ExchangeOrder } from '@function_module/exchange/order'
 
 type Line = readonly [title: string, value: string | number]
 

@@ -1,6 +1,6 @@
 import { RedEvave } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { type ExchangeOrder, OrderStatus } from '../../../../function_module/exchange/order'
+import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
 
 /** What a transaction is to an exchange order: the user's payment, or the payout to the user. */
 export const T2TDExchangeTxDirection = {

@@ -6,7 +6,7 @@ import type { TransactionRow } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
 import { TransactionTRC20, TransactionTRX } from '@nk/blockchain/chain/tron/coin/transactions'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { openWorld } from '@test/world'
-import { type ExchangeOrder, OrderStatus } from '../../../../function_module/exchange/order'
+import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
 import { layouts } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 

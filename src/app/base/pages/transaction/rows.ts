@@ -8,7 +8,7 @@ import { TronUtil } from '@nk/blockchain/chain/tron/util'
 import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
 import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import type { ExchangeOrder } from '../../../../function_module/exchange/order'
+import type { ExchangeOrder } from '@function_module/exchange/order'
 import type { RouteName } from '../../routes'
 import { exchangeDirection, T2TDExchangeTxDirection } from './exchangeOrder'
 
