@@ -6,7 +6,7 @@ import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/TransactionMultiSigBTC'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { encodeWif } from '@nk/blockchain/chain/utxo/address'
-import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { expect, it } from 'vitest'
 import { friend, keyOf, openBitcoin } from './bitcoin'
 
@@ -45,10 +45,9 @@ it('two of three partners spend together, also over a restart and an export', as
   await kept.constructTransaction(own) // a second try adds no second signature
   expect(kept.Hash).toBe(key)
 
-  const reply = await new Promise<SendReply>((done) => kept.sendTransaction(null, done))
+  const reply = await sendPayment(kept)
   expect(reply).toMatchObject({ error: false, data: expect.stringMatching(/^[0-9a-f]{64}$/) })
-  const sent = again.sendTxSucces(kept, reply.data!)
-  again.unshiftIntoTransactions(sent)
+  const sent = again._checkoutTxByHash(reply.data!)!
   expect(again.UnTransactions).toEqual([])
   await server.mine()
   await again.getBalance()

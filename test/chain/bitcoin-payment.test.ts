@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { friend, home, keyOf, openBitcoin, send } from './bitcoin'
+import { send } from '../send'
+import { friend, home, keyOf, openBitcoin } from './bitcoin'
 
 it('pays from a balance and sees the payment confirmed by a real node', async () => {
   const { server, btc } = await openBitcoin()
@@ -11,7 +12,7 @@ it('pays from a balance and sees the payment confirmed by a real node', async ()
   expect((await btc.getTransactionList()).map((tx) => tx.AmountString().sat)).toEqual(['50000', '40000'])
 
   const payment = await btc.createNewTransaction([{ address: friend, value: '60000' }], 1)
-  await send(await payment.constructTransaction(keyOf(btc)), btc)
+  await send(await payment.constructTransaction(keyOf(btc)))
 
   await btc.getBalance()
   expect(btc.Balance.sat).toBe(String(30_000 - Number(payment.TxFee)))

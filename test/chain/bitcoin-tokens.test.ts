@@ -2,7 +2,8 @@ import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { expect, it } from 'vitest'
-import { friend, home, keyOf, openBitcoin, send } from './bitcoin'
+import { send } from '../send'
+import { friend, home, keyOf, openBitcoin } from './bitcoin'
 
 it('sends USDT on Omni from the outputs of the BTC coin', async () => {
   const { server, wallet, btc } = await openBitcoin()
@@ -16,7 +17,7 @@ it('sends USDT on Omni from the outputs of the BTC coin', async () => {
   expect(usdt.Balance.defaultUnit).toBe('50')
 
   const transfer = await usdt.createNewTransaction([{ address: friend, value: '2000000000' }], 1)
-  await send(await transfer.constructTransaction(keyOf(usdt)), usdt)
+  await send(await transfer.constructTransaction(keyOf(usdt)))
   await server.mine()
   await usdt.getBalance()
   expect(usdt.Balance.defaultUnit).toBe('30')
@@ -42,7 +43,7 @@ it('sends a BRC-20 token by commit, reveal and transfer', async () => {
   await btc.getBalance()
   const ordi = new BTC20Token({ ...tokenInfos.BTC20.ordi, Address: home, WalletID: wallet.WalletID })
   const transfer = await ordi.createNewTransaction([{ address: friend, value: '1500000000000000000' }], 3)
-  await send(await transfer.constructTransaction(keyOf(ordi)), ordi)
+  await send(await transfer.constructTransaction(keyOf(ordi)))
   const held = BigInt(btc.Balance.sat)
 
   const [, reveal, last] = transfer.RawTxDataList

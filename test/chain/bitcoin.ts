@@ -3,8 +3,7 @@ import { AppConfig } from '@core/globals'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
-import { expect, onTestFinished } from 'vitest'
+import { onTestFinished } from 'vitest'
 import { listen } from '../../dev/servers'
 import { utxoServer } from '../../dev/utxoServer/index'
 import { startNode } from '../../dev/utxoServer/node'
@@ -29,12 +28,3 @@ export async function openBitcoin() {
 }
 
 export const keyOf = (coin: BlockChainCoin) => HDNodeForToken(mnemonicToSeedSync(words), coin)!
-
-/** Broadcasts a signed transaction and does what the send screen does after it. */
-export async function send(transaction: BlockchainTransaction, coin: BlockChainCoin) {
-  const reply = await new Promise<SendReply>((done) => transaction.sendTransaction(null, done))
-  expect(reply).toEqual({ error: false, message: '', data: transaction.Hash })
-  transaction.saveToDataBase()
-  coin.unshiftIntoTransactions(transaction)
-  coin.hadSendTransaction(transaction)
-}

@@ -5,6 +5,7 @@ import { ERC20Token } from '@nk/blockchain/chain/ethereum/index'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { send } from '../send'
 import { openEthereum } from './ethereum'
 
 const Password = 'correct horse'
@@ -30,13 +31,12 @@ async function createWallet(words: string, money: { coin: string; token: string 
 }
 
 /** Signs with the wallet's own key, sends and mines. */
-async function send(transaction: NorvikDAduriTransaction<object>, wallet: HDWallet): Promise<void> {
+async function pay(transaction: NorvikDAduriTransaction<object>, wallet: HDWallet): Promise<void> {
   await transaction.updatePreSendInfos()
   await wallet.signTransaction(transaction, Password)
   const { txNonce, chainNonce, pendingNonce } = await transaction.checkNonceForSending()
   expect([txNonce, pendingNonce]).toEqual([chainNonce, chainNonce])
-  const reply = await new Promise((resolve) => transaction.sendTransaction(transaction.SendParams, resolve))
-  expect(reply).toEqual({ error: false, message: '', data: transaction.Hash })
+  await send(transaction)
   await evm.mine()
 }
 
@@ -47,14 +47,14 @@ test('coins and tokens move, and an allowance is given', async () => {
 
   const client = await evm.client()
   const transfer = eth.createNewTransaction(recipient, '500000000000000000', 1, 21000)!
-  await send(transfer, wallet)
+  await pay(transfer, wallet)
   expect(await client.getBalance({ address: recipient })).toBe(500_000_000_000_000_000n)
 
-  await send(token.createNewTransaction(recipient, '12500000', 1, 21000)!, wallet)
+  await pay(token.createNewTransaction(recipient, '12500000', 1, 21000)!, wallet)
   const balanceOf = { abi: erc20Abi, address: usdt, functionName: 'balanceOf', args: [recipient] } as const
   expect(await client.readContract(balanceOf)).toBe(12_500_000n)
 
-  await send(token.createApprovalTransaction(recipient, '7000000')!, wallet)
+  await pay(token.createApprovalTransaction(recipient, '7000000')!, wallet)
   expect(await token.checkApproved(recipient)).toBe('7000000')
 
   const history = await eth.getTransactionList()
@@ -62,6 +62,7 @@ test('coins and tokens move, and an allowance is given', async () => {
   expect(own).toMatchObject({ ReceiptStatus: 1, Amount: '500000000000000000', ConfirmBlock: 3, Nonce: 0 })
   expect(own.TxDirection()).toBe('SEND')
   expect((await token.getTransactionList()).map(({ Amount, ToAddress }) => [Amount, ToAddress])).toEqual([
+    ['0', usdt], // the approval, which only this phone lists
     ['12500000', recipient],
     ['50000000', token.Address],
   ])

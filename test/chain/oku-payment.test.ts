@@ -5,10 +5,10 @@ import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { TransactionOKU } from '@nk/blockchain/chain/dovUruv/coin/TransactionOKU'
 import type { NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
-import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { expect, onTestFinished, test } from 'vitest'
 import { listen } from '../../dev/servers'
 import { okuServer } from '../../dev/utxoServer/oku'
+import { send } from '../send'
 import { openWorld } from '../world'
 
 const seed = mnemonicToSeedSync('abandon '.repeat(11) + 'about')
@@ -30,18 +30,11 @@ async function openCoin(KeyType: number, height?: number) {
   return { server, coin: await make(KeyType), friend: await make(286) }
 }
 
-/** What the send screen does. */
-async function send(coin: DOVUruvOKU, payment: TransactionOKU) {
-  await payment.constructTransaction(HDNodeForToken(seed, coin)!)
-  const reply = await new Promise<SendReply>((done) => payment.sendTransaction(null, done))
-  expect(reply).toEqual({ error: false, message: '', data: payment.Hash })
-  payment.saveToDataBase()
-  coin.unshiftIntoTransactions(payment)
-  coin.hadSendTransaction(payment)
-}
+const signAndSend = async (coin: DOVUruvOKU, payment: TransactionOKU) =>
+  send(await payment.constructTransaction(HDNodeForToken(seed, coin)!))
 const pay = async (coin: DOVUruvOKU, address: string, value: string, feeRate = 1) => {
   const payment = (await coin.createNewTransaction([{ address, value }], feeRate)) as TransactionOKU
-  await send(coin, payment)
+  await signAndSend(coin, payment)
   return payment
 }
 
@@ -95,7 +88,7 @@ test('a refresh that began before a payment does not offer its coins again', asy
   const client = coin.RunInNetwork!.Network as NorvikOKUNetwork
   const getPool = client.getPoolTransactionList.bind(client)
   client.getPoolTransactionList = (address, callback) =>
-    getPool(address, (reply) => void send(coin, payment).then(() => callback(reply)))
+    getPool(address, (reply) => void signAndSend(coin, payment).then(() => callback(reply)))
   await coin.getBalance()
   expect(coin.ValidBalance.sat).toBe('0')
 })

@@ -5,6 +5,7 @@ import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
 import { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { names } from '@nk/blockchain/chain/tron/names'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { openWorld } from '@test/world'
 import { listen } from '../../dev/servers.ts'
 import { readBroadcast } from '../../dev/tronServer/broadcast.ts'
@@ -41,11 +42,6 @@ afterAll(async () => {
   await tron.close()
 })
 
-const send = (transaction: NorvikDAduriTransaction<object>) =>
-  new Promise<{ error: boolean; message: string; data: string | null }>((resolve) =>
-    transaction.sendTransaction(transaction.SendParams, resolve),
-  )
-
 const listed = (list: readonly NorvikDAduriTransaction<object>[]) =>
   Object.fromEntries(list.map((each) => [each.TxDirection(), [each.Amount, each.TokenSymbol, each.ReceiptStatus]]))
 
@@ -60,11 +56,8 @@ test('TRX and USDT move, and the wallet sees balances, fees and histories', asyn
   expect(Number(await token.getEstimatedFee(recipient.address))).toBeCloseTo(5.16, 1)
   for (const transaction of [coins, tokens]) {
     await transaction.constructTransaction(owner.node)
-    expect(await send(transaction)).toEqual({ error: false, message: '', data: transaction.Hash })
-    transaction.saveToDataBase()
+    expect(await sendPayment(transaction)).toEqual({ error: false, message: '', data: transaction.Hash })
   }
-  trx.unshiftIntoTransactions(coins)
-  token.unshiftIntoTransactions(tokens)
   await expect(coins.updateTransactionInfo()).rejects.toThrow('no data') // not in a block yet
   await tron.mine()
   await tokens.updateTransactionInfo()
@@ -95,14 +88,14 @@ test('TRX and USDT move, and the wallet sees balances, fees and histories', asyn
 test('what the network refuses reaches the user with its reason', async () => {
   const foreign = trx.createNewTransaction(recipient.address, '1')!
   await foreign.constructTransaction(recipient.node)
-  expect(await send(foreign)).toMatchObject({ error: true, data: 'SIGERROR' })
+  expect(await sendPayment(foreign)).toMatchObject({ error: true, data: 'SIGERROR' })
 
   const late = trx.createNewTransaction(recipient.address, '1')!
   await late.constructTransaction(owner.node)
   const { node } = await tron.chain()
   await node.call('evm_increaseTime', 3601)
   await tron.mine()
-  expect(await send(late)).toMatchObject({ error: true, data: 'TRANSACTION_EXPIRATION_ERROR' })
+  expect(await sendPayment(late)).toMatchObject({ error: true, data: 'TRANSACTION_EXPIRATION_ERROR' })
   expect(trx.createNewTransaction(recipient.address, BigInt(trx._BalanceCache) + 1n + '')).toBeNull()
   expect(trx.createNewTransaction(recipient.address.toLowerCase(), '1')).toBeNull()
 })
@@ -126,7 +119,7 @@ test('a shared account is called with ready data, and contracts answer', async (
     await call.updatePreSendInfos()
     expect(Number(call.GasLimit)).toBeGreaterThan(5) // TRX, twice the estimate
     await call.constructTransaction(owner.node)
-    expect(await send(call)).toMatchObject({ error: false })
+    expect(await sendPayment(call)).toMatchObject({ error: false })
     await tron.mine()
   }
   expect(BigInt(await held()) - BigInt(before)).toBe(2000000n)

@@ -75,6 +75,13 @@ export interface TokenKind {
   readonly Support?: new (source?: Source | null) => SupportNorvikDAduriRC20Token<object>
 }
 
+/** The name of the coin that a kind moves, the class that rebuilds it, and whether it pays by inputs and outputs. */
+export type TransactionKind = readonly [
+  name: string | null,
+  Class: TransactionClass | null,
+  facts?: { readonly spendsOutputs: true },
+]
+
 /** The conversions and checks of addresses that every chain's `…Util` has. */
 export interface ChainUtil {
   isValidatdAduriAddress(address: string, networkName?: string): boolean
@@ -115,8 +122,8 @@ export interface Chain {
   readonly networks?: Partial<Readonly<Record<NetworkMember, DescriptorClass>>>
   /** By standard, in the order of a new wallet. */
   readonly tokens?: Readonly<Record<string, TokenKind>>
-  /** Kind → name of the coin that it moves, and the class that rebuilds it. */
-  readonly transactions?: Readonly<Record<string, readonly [name: string | null, Class: TransactionClass | null]>>
+  /** By kind. */
+  readonly transactions?: Readonly<Record<string, TransactionKind>>
   readonly nfts?: Readonly<Record<string, CoinClass>>
   /** The chain's server knows what tokens an address holds. The texts say what is missing for the question. */
   readonly findsTokens?: {

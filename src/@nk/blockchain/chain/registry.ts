@@ -118,6 +118,7 @@ export function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo
       describe(Class, { Contract, TxType })
   }
   for (const [Contract, Class] of Object.entries(chain.nfts ?? {})) describe(Class, { Contract })
-  for (const [TxType, [TokenName, Class]] of transactions) describe(Class, { TxType, TokenName })
+  for (const [TxType, [TokenName, Class, facts]] of transactions)
+    describe(Class, { TxType, TokenName, spendsOutputs: !!facts?.spendsOutputs })
   for (const Class of Object.values({ ...chain.classes, ...chain.networks })) describe(Class, {})
 }

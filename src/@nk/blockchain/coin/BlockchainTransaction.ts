@@ -35,6 +35,8 @@ export interface BlockchainTransaction {
   readonly TxType: string
   /** Name of the coin that transactions of this kind move; null for NFTs and the like. */
   readonly TokenName: string | null
+  /** It pays by inputs and outputs, not from one sender to one receiver. */
+  readonly spendsOutputs?: boolean
   /** What it moved, for screens: as the owner of that address sees it. */
   AmountString(owner?: string | null): ValueRecord
   readonly TxFeeString: ValueRecord

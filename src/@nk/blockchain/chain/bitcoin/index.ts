@@ -53,10 +53,10 @@ export const chain: UtxoChain = {
     },
   },
   transactions: {
-    [T.BTCTX]: [C.BTC, TransactionBTC],
+    [T.BTCTX]: [C.BTC, TransactionBTC, { spendsOutputs: true }],
     [T.OMNITX]: [C.OMNITOKEN, TransactionOmni],
     [T.BTC20TX]: [C.BTC20TOKEN, TransactionBTC20],
-    [T.MultiSigBTCTX]: [null, TransactionMultiSigBTC],
+    [T.MultiSigBTCTX]: [null, TransactionMultiSigBTC, { spendsOutputs: true }],
   },
   classes: { Crystal: CrystalBTC, CrystalUTXO, [C.MultiSigBTC]: MultiSigBTC },
 

@@ -45,7 +45,7 @@ export const chain: Omit<UtxoChain, 'net' | 'signing' | 'dust'> = {
   keys,
   networks,
   messages,
-  transactions: { [T.OKUTX]: [C.OKU, TransactionOKU] },
+  transactions: { [T.OKUTX]: [C.OKU, TransactionOKU, { spendsOutputs: true }] },
   classes: {
     ...Object.fromEntries(DOVUruvHelper.olderNames.map((name) => [name, DOVUruvOKU])),
     Crystal: CrystalOKUUTXO,

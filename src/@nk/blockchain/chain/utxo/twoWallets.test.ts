@@ -3,8 +3,8 @@ import { beforeEach, expect, test } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { send } from '@test/send'
 import { openWorld } from '@test/world'
-import type { SendReply } from '../../coin/BlockchainTransaction'
 import { HDWallet } from '../../wallet/HDWallet'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { HDNodeForToken } from '../keys'
@@ -38,17 +38,9 @@ function restarted(coin: BitcoinBTC): BitcoinBTC {
   again.BelongToWallet!.HoldingChainCoin = [again]
   return again
 }
-/** What the send screen does. */
 async function pay(coin: BitcoinBTC, value: string): Promise<TransactionBTC> {
   const payment = await coin.createNewTransaction([{ address: friend, value }], 1)
-  await payment.constructTransaction(HDNodeForToken(seed, coin)!)
-  payment.saveToDataBase()
-  coin.unshiftIntoTransactions(payment)
-  coin.hadSendTransaction(payment)
-  coin.saveToDataBase()
-  const reply = await new Promise<SendReply>((done) => payment.sendTransaction(null, done))
-  expect(reply.error).toBe(false)
-  return payment
+  return send(await payment.constructTransaction(HDNodeForToken(seed, coin)!))
 }
 
 test.each([

@@ -3,13 +3,13 @@ import { ScanLine } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, type AlertButton, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { _t, type AlertButton, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
-import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { mayBeOut, payingCoin, SEND_STEP, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, CoinIcon } from '../../ui/figures'
@@ -31,24 +31,6 @@ type Done = (reply: SendReply) => void
 const SEND_LIMIT = 30_000
 const EXCHANGE = 'T2TExchangeOrder'
 
-/** Shown by their inputs and outputs. */
-const unspentKinds = [
-  'BTCTX',
-  'BCHTX',
-  'BCHATX',
-  'BSVTX',
-  'LTCTX',
-  'NMCTX',
-  'OKUTX',
-  'MultiSigBTCTX',
-  'DOGETX',
-  'ZECTX',
-]
-const isOfKind = (transaction: BlockchainTransaction, kinds: readonly string[]) => {
-  const types: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
-  return kinds.some((kind) => types[kind] === transaction.TxType)
-}
-
 /** The phone's own way back leads where the button of the bar does. */
 function SystemBack({ to }: { to(): void }) {
   useBack(true, to)
@@ -64,8 +46,6 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   sendingStepCode = 0
   waitScanSendToAddress = false
   private watchdog?: number
-  /** Broadcasts of this payment whose outcome isn't a refusal. */
-  private attempts = 0
   /** Counts the sends: one that was given up may not go on when its answer comes at last. */
   private run = 0
   private isDone = false
@@ -92,17 +72,19 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     return RedEvave.walletWithID(id)
   }
   _txToken(transaction: BlockchainTransaction): BlockChainCoin | null {
-    if (transaction.Coin) return transaction.Coin
-    const { TokenName: Name, FromAddress } = transaction
-    return this.transactionWallet?.tokenWithName({ ...transaction, Name, Address: FromAddress }) ?? null
+    return payingCoin(transaction)
   }
   _checkTxDuplicate(transaction: BlockchainTransaction): BlockchainTransaction | null {
     return (this.transactionWallet && this._txToken(transaction)?.transactionInSaveList(transaction)) ?? null
   }
 
+  private get mayBeOut(): boolean {
+    const transaction = this.state.WillSendTransaction
+    return !!transaction && mayBeOut(transaction)
+  }
   /** The form below would pay a second time what may be on its way already. */
   override pagePopBack(): void {
-    if (this.attempts > 0) UIMgr.popTo('tabAssessmentHome')
+    if (this.mayBeOut) UIMgr.popTo('tabAssessmentHome')
     else super.pagePopBack()
   }
 
@@ -118,7 +100,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   private giveUp(): void {
     if (!this.endSending()) return
     const code = `(sc${this.sendingStepCode})`
-    if (this.attempts > 0) return this.showAlert(_t('sendTxPage.unclear'), _t('sendTxPage.sendTimeout') + code)
+    if (this.mayBeOut) return this.showAlert(_t('sendTxPage.unclear'), _t('sendTxPage.sendTimeout') + code)
     this.run += 1
     this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')} ${code}`)
   }
@@ -206,109 +188,18 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
 
   async _sendCoinTransaction(transaction: BlockchainTransaction, done: Done = () => {}): Promise<void> {
     const { run } = this
-    this.sendingStepCode = 4
-    try {
-      await transaction.confirmFeedbackBeforeSend()
-    } catch (error) {
-      const reason = error ? `(${reasonOf(error)})` : ''
-      return done({ error: true, message: _t('sendTxPage.sendFail') + reason, data: null })
-    }
-    if (run !== this.run) return
-    const isFirstAttempt = this.record(transaction)
-    const isOnDisk = await this.isOnDisk()
-    if (!isOnDisk || run !== this.run) {
-      if (isFirstAttempt) transaction.Coin?.takeBackTransaction(transaction)
-      if (run === this.run) done({ error: true, message: _t('sendTxPage.notRecorded'), data: null })
-      return
-    }
-    this.attempts += 1
-    this.refreshPage()
-    this.sendingStepCode = 5
-    const reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
-    this.sendingStepCode = 6
-    if (!reply.error) {
-      this.keepSent(transaction, reply.data ?? transaction.Hash)
-    } else if (!reply.isUncertain) {
-      const isFirst = isFirstAttempt && this.attempts === 1
-      // After an attempt without an answer a refusal may only mean that the network has the payment already
-      if (!isFirst && (await this.hasArrived(transaction))) {
-        this.keepSent(transaction, transaction.Hash)
-        return done({ error: false, message: '', data: transaction.Hash })
-      }
-      transaction.feedbackSendResult(false)
-      if (isFirst) transaction.Coin?.takeBackTransaction(transaction)
-      this.attempts -= 1
-    }
-    this.sendingStepCode = 8
-    const mayBeOut = reply.isUncertain || !!this._checkTxDuplicate(transaction)
-    done(reply.error && mayBeOut ? { ...reply, message: _t('sendTxPage.noAnswer'), isUncertain: true } : reply)
-  }
-  private async hasArrived(transaction: BlockchainTransaction): Promise<boolean> {
-    if (transaction.isUnFinish) return false
-    return transaction.updateTransactionInfo().then(
-      () => true,
-      () => false,
-    )
-  }
-  private async isOnDisk(): Promise<boolean> {
-    try {
-      await StoreMgr.flushed()
-      return true
-    } catch (error) {
-      console.error('the payment is not on disk: ', error)
-      return false
-    }
-  }
-
-  /** Payments of several keys keep their order until the network has taken them. */
-  private isShared(coin: BlockChainCoin): boolean {
-    return (
-      isNamed(coin, 'MultiSigBTC', 'MultiKeyTRX') || coin.Contract === BlockchainDef.COIN_CONTRACT_VERSION.MultiKeyTRC20
-    )
-  }
-
-  /**
-   * Notes the payment before it goes out: when the answer is lost, or the app ends, it may be on its way all the same.
-   * True when this is the first attempt to send it.
-   */
-  private record(transaction: BlockchainTransaction): boolean {
-    const coin = this.transactionWallet && this._txToken(transaction)
-    if (!coin || this.isShared(coin) || coin.transactionInSaveList(transaction)) return false
-    transaction.Coin = coin
-    transaction.isLocalSendTx = true
-    // Unless the network takes it, its coins are free again a day later
-    transaction.isPoolTx = isOfKind(transaction, unspentKinds)
-    transaction.saveToDataBase()
-    this.addToHistory(coin, transaction)
-    return true
-  }
-  private addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
-    coin.unshiftIntoTransactions(transaction)
-    coin.hadSendTransaction(transaction)
-    coin.saveToDataBase()
-  }
-
-  private keepSent(transaction: BlockchainTransaction, id: string): void {
-    const coin = this.transactionWallet && this._txToken(transaction)
-    if (transaction.BelongToChain === BlockchainDef.CHAIN_NAME.Tron && id !== transaction.Hash) {
-      transaction.removeFromDataBase()
-      transaction.Hash = id
-    }
-    transaction.feedbackSendResult(true)
-    this.sendingStepCode = 7
-    if (!coin) return
-    if (this.didMount) RedEvave.CurrentWallet = this.transactionWallet
-    let sent = transaction
-    if (this.isShared(coin) && coin.sendTxSucces) {
-      sent = coin.sendTxSucces(transaction, id)
-      sent.feedbackSendResult(true)
-    } else {
-      transaction.isLocalSendTx = true
-      transaction.isPoolTx = false
-      transaction.saveToDataBase()
-    }
-    sent.Coin = coin
-    this.addToHistory(coin, sent)
+    let wasBroadcast = false
+    const reply = await sendPayment(transaction, {
+      isWanted: () => run === this.run,
+      onStep: (step) => {
+        this.sendingStepCode = step
+        if (step !== SEND_STEP.broadcasting) return
+        wasBroadcast = true
+        this.refreshPage()
+      },
+    })
+    if (!reply.error && this.didMount && this.transactionWallet) RedEvave.CurrentWallet = this.transactionWallet
+    if (wasBroadcast || run === this.run) done(reply)
   }
 
   _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
@@ -357,7 +248,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     if (!transaction) return null
     return (
       <>
-        {this.attempts > 0 && <SystemBack to={() => this.pagePopBack()} />}
+        {this.mayBeOut && <SystemBack to={() => this.pagePopBack()} />}
         {transaction.isNFTTransaction ? this._renderSendNFTView(transaction) : this._renderCommonTxView(transaction)}
       </>
     )
@@ -373,8 +264,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
 
   _renderCommonTxView(transaction: BlockchainTransaction): ReactNode {
     const coin = this._txToken(transaction)
-    const isLayered = isOfKind(transaction, ['OMNITX', 'BTC20TX'])
-    const amount = transaction.AmountString(isLayered ? undefined : coin?.Address).defaultUnit
+    const amount = transaction.AmountString(transaction.spendsOutputs ? coin?.Address : undefined).defaultUnit
     const { TokenSymbol, BelongToChain } = transaction
     return (
       <>
@@ -463,7 +353,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     return (
       <>
         <small>{title}</small>
-        {isOfKind(transaction, unspentKinds) ? (
+        {transaction.spendsOutputs ? (
           this.renderCrystals(transaction, InputCrystals)
         ) : (
           <Address text={transaction.ShowFromAddress} />
@@ -476,7 +366,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     return (
       <>
         <small>{_t('sendTxPage.sendTo')}</small>
-        {isOfKind(transaction, unspentKinds) ? (
+        {transaction.spendsOutputs ? (
           this.renderCrystals(transaction, outputs)
         ) : (
           <Address text={this.toAddressShowing(transaction.ShowToAddress)} />
@@ -508,7 +398,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
 
   _renderConfirmAddrButton(transaction: BlockchainTransaction): ReactNode {
-    if (transaction.Remarks === EXCHANGE || isOfKind(transaction, unspentKinds)) return null
+    if (transaction.Remarks === EXCHANGE || transaction.spendsOutputs) return null
     return (
       <button type="button" className="link" onClick={() => this._onOpenConfirmOutAddrButtonClicked()}>
         <ScanLine />
