@@ -11,6 +11,12 @@ export const shell = {
     saveButton: ['Save', '保存', '儲存', '保存'],
     delete: ['Delete', '删除', '刪除', '削除'],
     paste: ['Paste', '粘贴', '貼上', '貼り付け'],
+    ambiguousNumber: [
+      'This number can be read in two ways. Enter it without thousands separators',
+      '这个数字可能有两种读法。请不要使用千位分隔符',
+      '這個數字可能有兩種讀法。請不要使用千分位符號',
+      'この数値は二通りに読めます。桁区切りなしで入力してください',
+    ],
     copy: ['Copy', '复制', '複製', 'コピー'],
     copied: ['Copied', '已复制', '已複製', 'コピーしました'],
     copyFailed: ['Could not copy', '无法复制', '無法複製', 'コピーできません'],

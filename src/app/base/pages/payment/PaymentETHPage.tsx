@@ -5,7 +5,8 @@ import { _t, BlockchainDef } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
-import { type AmountRule, amountText } from './amount'
+import { NumberField } from '../../ui/NumberField'
+import type { AmountRule } from './amount'
 import type { FeePrices } from './feeScale'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 
@@ -30,6 +31,7 @@ const GAS = '100000'
 /** Below, whole gwei are too coarse. */
 const LOW_PRICE = 5
 const ESTIMATE_LIMIT = 5000
+const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
 
 /** These chains take nothing cheaper. */
@@ -96,6 +98,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
       .shiftedBy(-9)
   }
   override transactionFeeStr(): string {
+    if (this.lacksPrices()) return '–'
     return `${this.feeOfTx().toFixed()} ${this.Token.GasToken?.Symbol ?? ''} *`
   }
 
@@ -125,11 +128,30 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
 
   // Next
 
+  /** The network hasn't told its prices, and the user has typed none. */
+  private lacksPrices(): boolean {
+    return !this.state.moreOptionSwitchOn && this.state.selectFeeRate === 0 && !this.isFeeValid()
+  }
+  protected override isNextEnabled(): boolean {
+    return this.lacksPrices() ? super.isInputsValid() : this.isInputsValid()
+  }
   override onNextButtonClicked(): void {
-    if (this.isInputsValid()) void this.prepare()
+    if (this.isNextEnabled()) void this.prepare()
+  }
+  /** Whether the form has prices afterwards; if not, the user has read why. */
+  private async askForPrices(): Promise<boolean> {
+    const asked = this.autoInitTxParams(this.state.inputAddress)
+    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: PRICES_LIMIT }
+    const failure = await this.waitFor(asked, wait).catch((error: unknown) => error)
+    await this.settled()
+    if (!this.lacksPrices()) return true
+    this.alertNotCreated(failure === PROMISE_TIMEOUT ? _t('common.timeout') : failure)
+    return false
   }
   private async prepare(): Promise<void> {
-    if (this.estimating) {
+    if (this.lacksPrices()) {
+      if (!(await this.askForPrices())) return
+    } else if (this.estimating) {
       const { estimating } = this
       // After a failure the values from before will do
       await this.waitFor(estimating, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(() => {})
@@ -223,25 +245,24 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
 
   private renderCustomFields(): ReactNode {
     const { selectGasPrice, selectGasLimit, selectNonce, inputRemark } = this.state
-    const number = { inputMode: 'decimal', autoComplete: 'off' } as const
     return (
       <>
-        <TextInputA
-          {...number}
+        <NumberField
+          decimals={2}
           label={_t('paymentETHPage.customGasPrice')}
           value={selectGasPrice}
           onChangeText={(text) => this.onInputCustomGasPriceChanged(text)}
           end={<small>Gwei</small>}
         />
-        <TextInputA
-          {...number}
+        <NumberField
+          decimals={0}
           label={_t('paymentETHPage.customGas')}
           value={selectGasLimit}
           onChangeText={(text) => this.onInputCustomGasLimitChanged(text)}
           end={<small className="unit">{`${_t('paymentETHPage.txFee')}: ${this.transactionFeeStr()}`}</small>}
         />
-        <TextInputA
-          {...number}
+        <NumberField
+          decimals={0}
           label="Nonce"
           value={selectNonce}
           onChangeText={(text) => this.onInputCustomNonceChanged(text)}
@@ -257,11 +278,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     )
   }
   onInputCustomGasPriceChanged(text: string): void {
-    this.setState(({ selectGasPrice }) => ({ selectGasPrice: amountText(selectGasPrice, text, 2) }))
+    this.setState({ selectGasPrice: text })
   }
   onInputCustomGasLimitChanged(text: string): void {
     this.hasChosenLimit = true
-    this.setState(({ selectGasLimit }) => ({ selectGasLimit: amountText(selectGasLimit, text, 0).replace('.', '') }))
+    this.setState({ selectGasLimit: text })
   }
   onInputCustomNonceChanged(text: string): void {
     this.setState({ selectNonce: text })

@@ -10,7 +10,6 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '../../../../../test/world'
 import type { Callback } from '@nk/blockchain/model'
 import { PaymentXMRPage, PaymentXRPPage } from './accountChains'
-import { amountText } from './amount'
 import { PaymentETHPage } from './PaymentETHPage'
 import { PaymentTRXPage } from './PaymentTRXPage'
 import { takeScannedText } from './scannedText'
@@ -46,20 +45,6 @@ interface Form {
 }
 const filled = <F extends Form>(form: F, state: object): F =>
   Object.assign(form, { state: { ...form.state, ...state } })
-
-test.each([
-  ['.', '0.'],
-  ['007', '7'],
-  ['00.5', '0.5'],
-  ['0', '0'],
-  ['', ''],
-  ['1.123456789', 'old'],
-  ['1,5', 'old'],
-  ['1.2.3', 'old'],
-  ['-1', 'old'],
-  ['1e5', 'old'],
-])('typing %j into an amount gives %j', (typed, text) => expect(amountText('old', typed, 8)).toBe(text))
-test('what has no decimals takes no point', () => expect(amountText('12', '12.', 0)).toBe('12'))
 
 const BTC = [
   ['0.00000545', false, false],
@@ -245,6 +230,22 @@ test('Bitcoin without a fee rate stays here', async () => {
   form.onNextButtonClicked()
   await vi.waitFor(() => expect(Alert).toHaveBeenCalled())
   expect(made).not.toHaveBeenCalled()
+})
+
+test('without gas prices Next asks for them: it says why that failed, or pays at the price that came', async () => {
+  const token = eth()
+  const made = vi.spyOn(token, 'createNewTransaction').mockReturnValue(null)
+  const form = filled(new PaymentETHPage({ token } as never), { inputAddress: other, inputAmount: '1' })
+  form.setState = (_: unknown, then?: () => void) => then?.()
+  install({ Alert: vi.fn() })
+  expect([form['isNextEnabled'](), form.transactionFeeStr()]).toEqual([true, '–'])
+  form.autoInitTxParams = () => Promise.reject(new Error('No answer from the network'))
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe('No answer from the network'))
+  expect(made).not.toHaveBeenCalled()
+  form.autoInitTxParams = async () => void filled(form, { selectFeeRate: 3 })
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(made.mock.lastCall?.[2]).toBe('3.00'))
 })
 
 test('a scanned request fills only the form of its own coin, and only when it was asked for', () => {

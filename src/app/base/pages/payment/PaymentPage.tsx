@@ -131,7 +131,8 @@ export abstract class PaymentPage<
   }
 
   onInputAmountChanged(text: string): void {
-    this.change({ inputAmount: amountText(this.state.inputAmount, text, this.Token.Decimal) })
+    const tell = (reason: string) => this.showAlert(reason)
+    this.change({ inputAmount: amountText(this.state.inputAmount, text, this.Token.Decimal, tell) })
   }
   isAmountBiggerThanBalance(): boolean {
     return isAboveBalance(this.state.inputAmount, this.amountRule())

@@ -9,7 +9,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { ask, type Callback } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { TextInputA } from '../../ui/controls'
-import { type AmountRule, isAboveBalance } from './amount'
+import { type AmountRule, isAboveBalance, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FormTexts } from './signing'
@@ -210,7 +210,7 @@ export class PaymentXRPPage extends PaymentPage<RippleCoin, { inputTag: string }
     )
   }
   onInputTagChanged(text: string): void {
-    this.setState({ inputTag: text.trim() })
+    this.setState({ inputTag: plainDigits(text) })
   }
 }
 

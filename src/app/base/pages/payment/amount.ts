@@ -1,15 +1,33 @@
 import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
 
 /** Digits, and perhaps a point with more digits. */
 export const isDecimalText = (text: string): boolean => /^\d*(\.\d*)?$/.test(text)
 
-/** What an amount field holds after typing: the old text when the new one is no amount of that many decimals. */
-export function amountText(old: string, typed: string, decimals: number): string {
-  if (typed === '.') return '0.'
-  const text = typed.replace(/^0+(?=[^.])/, '')
-  const [, fraction] = text.split('.')
-  const fits = fraction === undefined || (decimals > 0 && fraction.length <= decimals)
-  return isDecimalText(text) && fits ? text : old
+/** Trimmed, with the full-width digits of Chinese and Japanese keyboards as plain ones. */
+export const plainDigits = (text: string): string => text.trim().replace(/[０-９]/g, (digit) => digit.normalize('NFKC'))
+
+/** "1,000" is a thousand in one country and one in the next. A typed comma has become a point before its digits come. */
+const mayBeGrouped = (text: string) => /^[1-9]\d{0,2},\d{3}$|[.,]\d+[.,]|\d[\s']\d/.test(text)
+
+/**
+ * What a number field holds after typing or pasting: the old text when the new one is no number of that many decimals.
+ * The point stays even where no digit may follow it, or typing "0.5" would give 5.
+ */
+export function amountText(old: string, typed: string, decimals: number, tell?: (reason: string) => void): string {
+  const plain = plainDigits(typed)
+    .replace(/[，、]/g, ',')
+    .replace(/[。．｡]/g, '.')
+  if (mayBeGrouped(plain)) {
+    tell?.(_t('common.ambiguousNumber'))
+    return old
+  }
+  const text = plain
+    .replace(',', '.')
+    .replace(/^0+(?=[^.])/, '')
+    .replace(/^\.$/, '0.')
+  const [, fraction = ''] = text.split('.')
+  return isDecimalText(text) && fraction.length <= decimals ? text : old
 }
 
 /** What a form accepts as its amount. All amounts are texts in whole coins. */

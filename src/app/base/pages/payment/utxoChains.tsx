@@ -15,7 +15,7 @@ import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, CoinIcon, CoinName, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { refreshCoin } from '../home/refreshCoin'
-import type { AmountRule } from './amount'
+import { type AmountRule, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
 import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
@@ -256,7 +256,7 @@ export class PaymentZECPage extends PaymentBTCPage {
           label={`${_t('paymentZECPage.expiryHeight')}*`}
           inputMode="numeric"
           value={this.state.expiryHeight}
-          onChangeText={(expiryHeight) => this.setState({ expiryHeight })}
+          onChangeText={(text) => this.setState({ expiryHeight: plainDigits(text) })}
           wrong={!this.isExpiryHeightLicit() && _t('paymentZECPage.expiryHeightWrong')}
         />
         <div className="card info">{_t('paymentZECPage.expiryHeightTip')}</div>

@@ -102,7 +102,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
   onInputAmountChanged(typed: string): void {
     const { token, currency, inputAmount } = this.state
     if (!token) return
-    const amount = amountText(inputAmount, typed, decimalsOf(currency, token))
+    const amount = amountText(inputAmount, typed, decimalsOf(currency, token), (reason) => this.showAlert(reason))
     if (amount === inputAmount) return this.refreshPage()
     this.setState({ inputAmount: amount, QRCodeText: receiptText(convertAmount(amount, token, currency), token) })
   }

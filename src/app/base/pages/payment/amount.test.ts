@@ -1,0 +1,46 @@
+import { beforeAll, expect, test } from 'vitest'
+import { openWorld } from '../../../../../test/world'
+import { amountText } from './amount'
+
+beforeAll(async () => void (await openWorld()))
+
+const REFUSED = 'refused with a reason'
+function enter(how: 'typed' | 'pasted', input: string, decimals: number): string {
+  let reason = ''
+  const pieces = how === 'typed' ? [...input] : [input]
+  const text = pieces.reduce((old, piece) => amountText(old, old + piece, decimals, (told) => (reason = told)), '')
+  return reason && !text ? REFUSED : text
+}
+
+test.each([
+  ['typed', '0,05', 18, '0.05'],
+  ['typed', '1,5', 2, '1.5'],
+  ['typed', '1,234', 8, '1.234'],
+  ['typed', ',5', 8, '0.5'],
+  ['typed', '.', 8, '0.'],
+  ['typed', '０。０５', 8, '0.05'],
+  ['typed', '１２．５', 8, '12.5'],
+  ['typed', '1，5', 8, '1.5'],
+  ['typed', '007', 8, '7'],
+  ['typed', '1.239', 2, '1.23'],
+  ['typed', '0,5', 0, '0.'],
+  ['typed', '12.5', 0, '12.'],
+  ['pasted', ' 0.05\n', 8, '0.05'],
+  ['pasted', '00.5', 8, '0.5'],
+  ['pasted', '1.000', 8, '1.000'],
+  ['pasted', '1,5', 8, '1.5'],
+  ['pasted', '0,050', 8, '0.050'],
+  ['pasted', '1234,567', 8, '1234.567'],
+  ['pasted', '　１，５ ', 8, '1.5'],
+  ['pasted', '1,000', 8, REFUSED],
+  ['pasted', '２１，０００', 0, REFUSED],
+  ['pasted', '1,000,000', 8, REFUSED],
+  ['pasted', '1.000,50', 8, REFUSED],
+  ['pasted', '1 000', 8, REFUSED],
+  ['pasted', '1.123456789', 8, ''],
+  ['pasted', '-1', 8, ''],
+  ['pasted', '1e5', 8, ''],
+  ['pasted', '10²', 8, ''],
+] as const)('%s %j with %i decimals gives %j', (how, input, decimals, text) =>
+  expect(enter(how, input, decimals)).toBe(text),
+)
