@@ -50,10 +50,12 @@ export const utxoKeys = (coinType: number, p2pkh: readonly number[], wif: number
 /** All EVM chains share one path, so a wallet has one address on them. */
 export const evmKeys: ChainKeys<string, string> = {
   path: bip44(60),
-  address: (node) => `0x${bytesToHex(keccak_256(uncompressed(node.publicKey)).subarray(12))}`,
+  address: (node) => evmAddress(node.publicKey),
   publicKey: (node) => `0x${bytesToHex(node.publicKey)}`,
   privateKey: (node) => `0x${bytesToHex(node.privateKey)}`,
 }
+export const evmAddress = (publicKey: Uint8Array): string =>
+  `0x${bytesToHex(keccak_256(uncompressed(publicKey)).subarray(12))}`
 const uncompressed = (publicKey: Uint8Array) => secp256k1.Point.fromBytes(publicKey).toBytes(false).subarray(1)
 
 const mainCoinName = ({ names }: { names: { COIN_NAME: Readonly<Record<string, string>> } }) =>

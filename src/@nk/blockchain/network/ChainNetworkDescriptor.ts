@@ -13,6 +13,10 @@ export interface NetworkSource {
   /** Absent: the line is sound but has no client. */
   readonly Client?: new (descriptor: never) => ChainDataSource
   readonly needs?: readonly Key[]
+  /** Sound under any network name, as a user's own node is. */
+  readonly anyName?: boolean
+  /** Known by its type, but never sound. */
+  readonly retired?: boolean
   /** Two lines are one network when these are equal; null: never. */
   readonly same: readonly Key[] | null
 }
@@ -86,9 +90,11 @@ export abstract class ChainNetworkDescriptor {
   }
 
   get isParametersCorrect(): boolean {
+    const { source } = this
     const { names } = this.spec
-    if (names && !Object.hasOwn(names, this.NetworkName)) return false
-    return !!this.source && (this.source.needs ?? []).every((key) => !!this.config[key])
+    if (!source || source.retired) return false
+    if (names && !source.anyName && !Object.hasOwn(names, this.NetworkName)) return false
+    return (source.needs ?? []).every((key) => !!this.config[key])
   }
 
   toJSON(): NetworkConfig | null {

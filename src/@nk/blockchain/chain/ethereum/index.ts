@@ -5,7 +5,7 @@ import { EvmServerClient } from '../evm/client'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
-import { EvmNetwork } from '../evm/network'
+import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
 import { NorvikStableToken } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
@@ -15,28 +15,27 @@ import { valueFormatter } from '../units'
 import { icons } from './coin/icon'
 import { names } from './names'
 import { tokenInfos } from './tokenInfos'
+import { wire } from './wire'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
 /** All that lines may be called. The chain runs only under those with an id. */
-export const ETH_NETWORK_NAME = {
-  Mainnet: 'Mainnet',
-  Goerli: 'Goerli',
-  Rinkeby: 'Rinkeby',
-  Kovan: 'Kovan',
-  Ropsten: 'Ropsten',
-  Custom: 'Custom',
-} as const
+export const ETH_NETWORK_NAME = networkNames('Mainnet', 'Goerli', 'Rinkeby', 'Kovan', 'Ropsten', 'Custom')
 
-export class NorvikETHNetworkV2 extends EvmServerClient {}
+export class NorvikETHNetworkV2 extends EvmServerClient {
+  protected override get identity() {
+    const tag = RedEvave.CurrentWallet?.UniqueTag
+    return tag ? { ...super.identity, wid: tag } : super.identity
+  }
+}
 export class ETHNetwork extends EvmNetwork {
   static override spec: NetworkSpec = {
     list: 'ETH',
     names: { Mainnet: 1, Rinkeby: 4, Kovan: 42, Ropsten: 3 },
     keys: ['type', 'network', 'rpcUrl?', 'apiUrl?', 'apiKey?', 'searchUrl?'],
     sources: {
-      Rpc: { type: 'RpcDataSource', needs: ['rpcUrl'], same: ['type', 'network', 'apiUrl', 'rpcUrl'] },
-      NorvikETHV2: { type: 'NorvikETHNetworkV2', Client: NorvikETHNetworkV2, same: ['type', 'network', 'apiUrl'] },
+      Rpc: { type: 'RpcDataSource', ...nodeSource },
+      NorvikETHV2: { type: 'NorvikETHNetworkV2', Client: NorvikETHNetworkV2, ...serverSource },
     },
   }
 }
@@ -120,20 +119,5 @@ export const chain: EvmChain = {
     [C.ETH]: { coin: 'CoinETHMgr', transaction: 'TransactionETHMgr', internal: 'InternalTransactionETHMgr' },
     [C.ERC20TOKEN]: { coin: 'CoinERC20Mgr', transaction: 'TransactionERC20V2Mgr' },
   },
-  wire: {
-    address: 'ethAddress',
-    owner: 'address',
-    token: 'tokenAddress',
-    list: ['/transactionlist', 'eth', 'erc20'],
-    cursor: ['blockDir', 'blockHeight', 'lastTxId'],
-    detail: ['/transactioninfo', 'transactionHash'],
-    send: ['/sendRawTransactione', 'signedTransactionData'], // the server's spelling
-    tokenBalance: '/erc20tokenbalance',
-    tokenSearch: '/erc20tokens',
-    gasPrice: ['/gasPrice', 0.95, 1.2, 2, 4],
-    gasEstimate: '/ethEstimateGas',
-    standards: [V.ERC20, V.ETHST],
-    nfts: [V.ERC721, V.ERC1155],
-    transfers: ['erc20', 'erc20TxIndex', 'erc20TxIndex'],
-  },
+  wire,
 }

@@ -2,6 +2,7 @@ import type { StoreManager } from '@store/storeMgr'
 import type { BigNumber } from '@core/bigNumber'
 import type { Chain } from '../Chain'
 import type { ValueRecord } from '../units'
+import type { AbiCoder } from './abi'
 import type { EvmWire } from './wire'
 
 /** The managers of the records of a coin or token, of its transactions and of its internal transfers. */
@@ -22,6 +23,8 @@ export interface EvmChain extends Chain {
   readonly runsIn: { readonly coin: LineOwner; readonly token: LineOwner; readonly nft?: LineOwner }
   /** In the smallest unit: only a larger balance pays a fee. */
   readonly gasFloor: number
+  /** Where contract calls aren't coded as on Ethereum. */
+  readonly coder?: AbiCoder
   /** How the chain's data server is spoken to. */
   readonly wire?: EvmWire
 }

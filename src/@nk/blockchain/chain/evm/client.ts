@@ -1,17 +1,15 @@
 import { BigNumber } from '@core/bigNumber'
-import { RedEvave } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
-import type { Callback } from '../../model'
+import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import { DataServerClient, historyOf, transactionId, wholeNumber } from '../../network/DataServerClient'
 import type { EvmChain } from './EvmChain'
 import type { EvmNetwork } from './network'
 import { nftHistoryInfo, nftInfo, readRows, type Row, tokenInfo, type TransactionInfo, transactionInfo } from './rows'
-import type { EvmDataSource, ListedTransaction, ListQuery, ListReply, RpcRequest } from './source'
+import type { EvmDataSource, ListQuery, ListReply, RpcRequest } from './source'
 import type { EvmWire } from './wire'
 
-type TokenFound = ReturnType<typeof tokenInfo>
 type NftHistory = ReturnType<typeof nftHistoryInfo>
 interface NftReply {
   readonly address: string
@@ -33,6 +31,7 @@ const nothingFound = { error: true, data: [] }
 
 /** The client of the data server of an EVM chain. What differs between the chains says `wire`. */
 export class EvmServerClient extends DataServerClient implements EvmDataSource {
+  override readonly ChainID: number
   protected readonly chain: EvmChain
   protected readonly wire: EvmWire
   private readonly BelongToChain: string
@@ -42,13 +41,17 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.chain = line.chain
     this.BelongToChain = line.BelongToChain
     this.wire = line.chain.wire!
+    this.ChainID = this.idOfNetwork(line)
     // A server of the main network knows nothing of the others
     if (line.NetworkName !== 'Mainnet' && !this.wire.anyNetwork) this.ApiUrl = []
   }
 
-  protected override get identity() {
-    const tag = RedEvave.CurrentWallet?.UniqueTag
-    return tag ? { ...super.identity, wid: tag } : super.identity
+  protected idOfNetwork({ NetworkName, BrowserAPIChainID }: EvmNetwork): number {
+    return NetworkName === 'Mainnet' ? BrowserAPIChainID : -99
+  }
+  /** What "nothing found" means for the coin's balance, nonce and history; undefined makes it a failure. */
+  protected orNothing<T>(empty: T): T | undefined {
+    return empty
   }
 
   // Addresses
@@ -59,7 +62,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
 
   getBalance(address: string, callback: Parameters<EvmDataSource['getBalance']>[1]): void {
     const reply = (balance: unknown) => ({ address, balance: wholeNumber(balance) })
-    this.post('/balance', { [this.wire.address]: address }, callback, reply, { nothing: reply(0) })
+    this.post('/balance', { [this.wire.address]: address }, callback, reply, { nothing: this.orNothing(reply(0)) })
   }
 
   getTransactionCount(address: string, callback: Parameters<EvmDataSource['getTransactionCount']>[1]): void {
@@ -74,7 +77,9 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     callback: Parameters<EvmDataSource['getTransactionCount']>[1],
   ): void {
     const reply = (nonce: unknown) => ({ address, nonce: Number(wholeNumber(nonce)) })
-    this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, { nothing: reply(0) })
+    this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, {
+      nothing: this.orNothing(reply(0)),
+    })
   }
 
   getContractTokenBalance(
@@ -87,24 +92,19 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.post(this.wire.tokenBalance, fields, callback, reply, { nothing: reply(0) })
   }
 
-  // Histories. Newer rows follow the newest row that a list gave, older ones the oldest
+  // Histories
 
   getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.list(query, this.cursor('asc', listed(query).at(0)) ?? { [this.wire.cursor[0]]: 'desc' }, callback)
+    this.list(query, newerPage(query, this.wire.cursor), callback)
   }
   getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.list(query, this.cursor('desc', listed(query).at(-1)) ?? {}, callback)
+    this.list(query, olderPage(query, this.wire.cursor), callback)
   }
   getContractTokenTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
     this.getTransactionList(query, callback)
   }
   getMoreContractTokenTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.list(query, { [this.wire.cursor[0]]: 'desc', ...this.cursor('desc', listed(query).at(-1)) }, callback)
-  }
-
-  private cursor(direction: 'asc' | 'desc', from: ListedTransaction | undefined): Fields | null {
-    const [way, height, hash] = this.wire.cursor
-    return from ? { [way]: direction, [height]: from.BlockNumber, [hash]: from.Hash } : null
+    this.list(query, { [this.wire.cursor[0]]: 'desc', ...olderPage(query, this.wire.cursor) }, callback)
   }
 
   private list({ address, contractAddress }: ListQuery, cursor: Fields, callback: Callback<ListReply>): void {
@@ -119,11 +119,11 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
       ),
     })
     const fields = { [this.wire.owner]: address, size: 30, ...kind, ...cursor }
-    this.post(path, fields, callback, reply, { nothing: reply([]) })
+    this.post(path, fields, callback, reply, { nothing: contractAddress ? reply([]) : this.orNothing(reply([])) })
   }
 
-  private transactionOf(row: Row): TransactionInfo {
-    return transactionInfo(row, this.wire.transfers)
+  protected transactionOf(row: Row): TransactionInfo {
+    return transactionInfo(row, this.wire)
   }
 
   // Transactions
@@ -150,55 +150,60 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   callRpc(request: RpcRequest, callback: Callback<unknown>): void {
-    this.post('/rpc', { ...request }, callback, (result) => result, { json: true })
+    if (request) this.post('/rpc', { ...request }, callback, (result) => result, { json: true })
+    else callback({ error: true, msg: 'callRpc with empty name.', data: null })
   }
 
   getEstimatedGas(_transaction: unknown, callback: Callback<string | number>): void {
     if (this.wire.gasEstimate) this.get(this.wire.gasEstimate, {}, callback, (gas: string | number) => gas)
-    else callback({ error: true, msg: 'No api now', data: null })
+    else callback({ error: true, msg: 'No api now', data: '' })
   }
 
   /** In gwei. */
   async getRecommendedGasPrices(): Promise<GasPrices> {
     const [path, ...factors] = this.wire.gasPrice
-    const wei = await new Promise<unknown>((resolve, reject) =>
-      this.get<unknown, unknown>(
-        path,
-        {},
-        ({ error, msg, data }) => (error ? reject(new Error(msg)) : resolve(data)),
-        (data) => data,
-      ),
-    )
+    const method = this.wire.postsForGasPrice ? 'post' : 'get'
+    const wei = await ask<unknown>((callback) => this[method](path, {}, callback, (data: unknown) => data))
     if (!wei) throw new Error('pricesOfWei null')
     const price = BigNumber(String(wei)).shiftedBy(-9)
     const prices = factors.map((factor) => price.times(factor).decimalPlaces(3, BigNumber.ROUND_HALF_EVEN).toNumber())
     const [safeLow, standard, fast, fastest] = prices as [number, number, number, number]
-    if (!prices.every((one) => one > 0)) throw new Error('pricesOfWei zero')
-    return { safeLow, standard, fast, fastest, updateTime: Date.now() }
+    const levels = prices.every((one) => one > 0) ? { safeLow, standard, fast, fastest } : this.pricesForZero()
+    return { ...levels, updateTime: Date.now() }
+  }
+  /** When the server's price is too low to be shown. */
+  protected pricesForZero(): Omit<GasPrices, 'updateTime'> {
+    throw new Error('pricesOfWei zero')
   }
 
   // Tokens
 
-  private readonly tokenOf = (row: Row): TokenFound & { BelongToChain: string; Network: string; ChainID: number } => ({
-    BelongToChain: this.BelongToChain,
-    ...tokenInfo(row, this.chain, this.wire.standards),
-    Network: this.NetworkName,
-    ChainID: this.ChainID,
-  })
+  /** The network under which found tokens are catalogued. */
+  protected get tokenNetwork(): { readonly Network?: string; readonly ChainID: number } {
+    return { Network: this.NetworkName, ChainID: this.ChainID }
+  }
+  private tokensOf(rows: unknown, isHeld: boolean) {
+    const { BelongToChain, chain, wire, tokenNetwork } = this
+    return readRows(rows, (row) => ({
+      BelongToChain,
+      ...tokenInfo(row, chain, wire.standards, isHeld),
+      ...tokenNetwork,
+    }))
+  }
 
   getAllAttentionTokenList(address: string, callback: Callback<object[]>): void {
-    const read = (rows: unknown) => readRows(rows, this.tokenOf)
-    this.post('/alltokeninfo', { [this.wire.address]: address }, callback, read)
+    this.post('/alltokeninfo', { [this.wire.address]: address }, callback, (rows: unknown) => this.tokensOf(rows, true))
   }
 
   searchTokenWithName(name: string, callback: Callback<object[]>): void {
     if (name) this.searchToken({ symbol: name }, callback)
-    else callback({ ...nothingFound, msg: 'search erc20 token with empty name.' })
+    else callback({ ...nothingFound, msg: `search ${this.wire.tokenWord} token with empty name.` })
   }
   searchTokenWithContractAddress(address: string, callback: Callback<object[]>): void {
-    if (address && this.chain.util?.isValidatdAduriAddress(address))
-      this.searchToken({ [this.wire.owner]: address }, callback)
-    else callback({ ...nothingFound, msg: 'search erc20 token with invalid address.' })
+    const { util } = this.chain
+    if (address && util?.isValidatdAduriAddress(address))
+      this.searchToken({ [this.wire.owner]: util.toMachineAddress(address) }, callback)
+    else callback({ ...nothingFound, msg: `search ${this.wire.tokenWord} token with invalid address.` })
   }
   private searchToken(fields: Fields, callback: Callback<object[]>): void {
     this.post(this.wire.tokenSearch, fields, callback, (rows: unknown) => this.decodeTokenSearchResult(rows))
@@ -206,7 +211,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
 
   /** As entries of the catalogue, ready to be stored. Contracts of later versions are left out. */
   decodeTokenSearchResult(rows: unknown): object[] {
-    const known = readRows(rows, this.tokenOf).filter(({ Version }) => Version < this.wire.standards.length)
+    const known = this.tokensOf(rows, false).filter(({ Version }) => Version < this.wire.standards.length)
     return known.flatMap((info) => {
       const Support = this.chain.tokens?.[info.Contract]?.Support
       return Support ? [new Support(info)] : []
@@ -252,10 +257,11 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   // The public explorer
 
   urlToBrowserTransaction(hash: string): string | null {
-    return this.BROWSER_URL && `${this.BROWSER_URL}/tx/${hash}`
+    return this.BROWSER_URL && this.BROWSER_URL + this.wire.links[0] + hash
   }
   urlToBrowserToken(address: string): string | null {
-    return this.BROWSER_URL && `${this.BROWSER_URL}/token/${Tools.addHexHeader(address)}`
+    const page = this.wire.links[1]
+    return this.BROWSER_URL && page && this.BROWSER_URL + page + Tools.addHexHeader(address)
   }
 }
 
@@ -267,3 +273,14 @@ interface InnerTransfer {
 
 const listed = ({ currentTxList = [] }: ListQuery) =>
   currentTxList.filter(({ isUpdateFromListApi }) => isUpdateFromListApi)
+
+/** The fields that ask for what follows the newest row that a list gave, or else for the newest rows. */
+export function newerPage(query: ListQuery, [direction, height, hash]: EvmWire['cursor']): Fields {
+  const from = listed(query).at(0)
+  return from ? { [direction]: 'asc', [height]: from.BlockNumber, [hash]: from.Hash } : { [direction]: 'desc' }
+}
+/** The same for what came before the oldest. */
+export function olderPage(query: ListQuery, [direction, height, hash]: EvmWire['cursor']): Fields {
+  const from = listed(query).at(-1)
+  return from ? { [direction]: 'desc', [height]: from.BlockNumber, [hash]: from.Hash } : {}
+}

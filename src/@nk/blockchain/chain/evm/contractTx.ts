@@ -5,6 +5,7 @@ import type { Abi } from '../Chain'
 import { formatTokenValue, type ValueRecord } from '../units'
 import { ERC20 } from './abi'
 import type { EvmChain } from './EvmChain'
+import { unnamedSymbol } from './supportToken'
 import { type EvmCall, NorvikDAduriTransaction } from './transaction'
 
 type TokenTransferRecord = NewRecord<'TransactionERC20V2Mgr'>
@@ -29,7 +30,7 @@ export abstract class NorvikDAduriContractTransaction<
   }
 
   get ShowContractAddress(): string | null {
-    return this.ContractAddress
+    return this.ContractAddress && (this.chain.util?.toHumanAddress(this.ContractAddress) ?? this.ContractAddress)
   }
   protected get ContractABI(): Abi {
     return ERC20
@@ -54,6 +55,15 @@ export abstract class NorvikDAduriContractTransaction<
 
 /** The transfer of a token: a call of its contract, without coins of the chain. */
 export class TransactionNorvikDAduriRC20 extends NorvikDAduriContractTransaction {
+  protected override setDefaults(): void {
+    super.setDefaults()
+    if (this.Contract) this.TokenSymbol = unnamedSymbol(this.Contract)
+  }
+
+  /** The standard of the tokens that it moves. */
+  get Contract(): string | null {
+    return Object.entries(this.chain.tokens ?? {}).find(([, { name }]) => name === this.TokenName)?.[0] ?? null
+  }
   override AmountString(): ValueRecord {
     return formatTokenValue(this.Amount, this.TokenDecimal)
   }

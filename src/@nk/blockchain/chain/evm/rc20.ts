@@ -47,7 +47,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
     return ERC20
   }
   get ShowContractAddress(): string | null {
-    return this.ContractAddress
+    return this.ContractAddress && this.toHumanAddress(this.ContractAddress)
   }
   override get QRCodeDescribeObj(): object {
     const { Name: name, Symbol: symbol, Decimal: decimal, ContractAddress: contract, Address: address } = this

@@ -1,6 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { EvmChain } from './EvmChain'
+import type { EvmWire } from './wire'
 
 export type Row = Readonly<Record<string, unknown>>
 
@@ -13,19 +14,19 @@ export interface TokenTransfer {
   readonly InnerIndex: number
 }
 
-const text = (value: unknown): string | undefined => (value === undefined || value === null ? undefined : String(value))
+export const text = (value: unknown): string | undefined =>
+  value === undefined || value === null ? undefined : String(value)
 
-function needed(row: Row, field: string): string {
+export function needed(row: Row, field: string): string {
   const value = text(row[field])
   if (!value) throw new Error(`a row has no ${field}`)
   return value
 }
-function whole(value: unknown): number {
+export function whole(value: unknown): number {
   const number = Number(value ?? 0)
   if (!Number.isSafeInteger(number)) throw new Error('a row has no whole number where one belongs')
   return number
 }
-const address = (value: unknown): string => (value ? Tools.addHexHeader(String(value)) : '')
 
 /** The rows that can be read; any other is logged and left out. */
 export function readRows<T>(rows: unknown, read: (row: Row) => T): T[] {
@@ -47,7 +48,10 @@ function receiptStatus(status: string): number {
 }
 
 /** A transaction in the names of the models. */
-export function transactionInfo(row: Row, [list, index, topIndex]: readonly [string, string, string]) {
+export function transactionInfo(row: Row, wire: EvmWire) {
+  const [list, index, topIndex] = wire.transfers
+  const address = (value: unknown): string =>
+    value && !wire.keepsAddresses ? Tools.addHexHeader(String(value)) : (text(value) ?? '')
   const status = text(row.status) ?? '0x1'
   const transfers = readRows(row[list], (transfer): TokenTransfer => ({
     ContractAddress: needed(transfer, 'contractAddress'),
@@ -65,7 +69,7 @@ export function transactionInfo(row: Row, [list, index, topIndex]: readonly [str
     GasPrice: text(row.gasPrice),
     GasLimit: text(row.gasLimit),
     GasUsed: text(row.gasUsed),
-    CumulativeGasUsed: text(row.cumulativeGasUsed),
+    CumulativeGasUsed: text(row[wire.cumulativeGas ?? 'cumulativeGasUsed']),
     Nonce: whole(row.nonce),
     ReceiptStatus: receiptStatus(status),
     BlockNumber: whole(row.blockNumber),
@@ -81,25 +85,24 @@ export function transactionInfo(row: Row, [list, index, topIndex]: readonly [str
 export type TransactionInfo = ReturnType<typeof transactionInfo>
 
 /** A token that an address holds or a search found. Of the build's own tokens, our tables know name and icon better. */
-export function tokenInfo(row: Row, chain: EvmChain, standards: readonly string[]) {
+export function tokenInfo(row: Row, chain: EvmChain, standards: readonly string[], isHeld: boolean) {
   const Version = whole(row.Version)
   const Contract = standards[Version] ?? standards[0]!
   const ContractAddress = needed(row, 'address')
   const ours = Object.values(chain.tokens?.[Contract]?.infos ?? {}).find(
     (info) => Version < standards.length && Tools.isSameAddress(info.ContractAddress, ContractAddress),
   )
-  const { ProxyContractAddress, StoreContractAddress } = ours ?? row
+  const named = { Name: needed(row, 'tokenName'), Symbol: needed(row, 'symbol') }
+  const { ProxyContractAddress, StoreContractAddress } = (isHeld && ours) || row
   return {
     Contract,
     Version,
     ContractAddress,
-    Name: ours?.Name ?? needed(row, 'tokenName'),
-    Symbol: ours?.Symbol ?? needed(row, 'symbol'),
+    ...(ours ? { Name: ours.Name, Symbol: ours.Symbol, Icon: ours.Icon } : named),
     Decimal: whole(row.decimals),
-    ...(ours ? { Icon: ours.Icon } : {}),
     IconUrl: text(row.icon) ?? null,
     ...(row.balance === undefined ? {} : { Balance: String(row.balance) }),
-    ...(Version === 1 && ProxyContractAddress && StoreContractAddress
+    ...(Version === 1 && standards[1] && ProxyContractAddress && StoreContractAddress
       ? { ProxyContractAddress: String(ProxyContractAddress), StoreContractAddress: String(StoreContractAddress) }
       : {}),
   }

@@ -5,6 +5,10 @@ import type { Chain } from '../Chain'
 
 type Catalogued = NewRecord<'SupportERC20TokenMgr'>
 
+/** What a token without a symbol or a name goes by: "ERC20Token" and "ERC20 Token", on test chains with " Test". */
+export const unnamedSymbol = (standard: string): string => standard.replace(/^\S+/, '$&Token')
+export const unnamedTitle = (standard: string): string => standard.replace(/^\S+/, '$& Token')
+
 /** What the registry tells a class of its chain. */
 export interface SupportNorvikDAduriRC20Token {
   readonly chain: Chain
@@ -17,6 +21,9 @@ export interface SupportNorvikDAduriRC20Token {
  * It belongs to no wallet, and every wallet on its network lists it.
  */
 export class SupportNorvikDAduriRC20Token<R extends object = Catalogued> extends StoredModel<R> {
+  /** Where a chain's entries start otherwise. */
+  protected static readonly defaults: Partial<Pick<Catalogued, 'Name' | 'Symbol' | 'Decimal' | 'ChainID'>> = {}
+
   /** In the chain's machine form: the key. */
   declare ContractAddress: string | null
   declare Name: string
@@ -34,27 +41,34 @@ export class SupportNorvikDAduriRC20Token<R extends object = Catalogued> extends
 
   protected override setDefaults(): void {
     this.ContractAddress = null
-    this.Name = this.Symbol = `${this.Contract}Token`
+    this.Name = this.Symbol = unnamedSymbol(this.Contract)
     this.Decimal = -1
     this.Icon = Object.values(this.chain.icons)[0]!
     this.IconUrl = null
     this.Network = 'Mainnet'
     this.ChainID = 0
+    Object.assign(this, (this.constructor as typeof SupportNorvikDAduriRC20Token).defaults)
   }
 
   override initWithSourceData(source: Source<R>): void {
     take(this as SupportNorvikDAduriRC20Token, source, 'Name', 'Symbol', 'Decimal', 'Icon', 'IconUrl', 'Network')
     const { ContractAddress, ChainID } = source
-    if (ContractAddress)
-      this.ContractAddress = this.chain.util?.toMachineAddress(String(ContractAddress)) ?? String(ContractAddress)
+    if (ContractAddress) this.ContractAddress = this.storedForm(String(ContractAddress))
     if (ChainID) this.ChainID = Number(ChainID)
   }
 
+  protected storedForm(address: string): string {
+    return this.chain.util?.toMachineAddress(address) ?? address
+  }
+  protected shownForm(address: string | null): string | null {
+    return address && (this.chain.util?.toHumanAddress(address) ?? address)
+  }
+
   get ShowName(): string {
-    return this.Name || `${this.Contract} Token`
+    return this.Name || unnamedTitle(this.Contract)
   }
   get ShowContractAddress(): string | null {
-    return this.ContractAddress
+    return this.shownForm(this.ContractAddress)
   }
   /** What the token's class is built from. */
   get TokenInfo() {
@@ -90,6 +104,9 @@ export class SupportNorvikStableToken extends SupportNorvikDAduriRC20Token<NewRe
   }
 
   override initWithSourceData(source: Source): void {
+    const { Icon, IconUrl, Network, ChainID } = source
+    // Once it stands for a contract, nothing renames it or moves its layers
+    if (this.ContractAddress) return super.initWithSourceData({ Icon, IconUrl, Network, ChainID } as Source)
     super.initWithSourceData(source)
     take(this as SupportNorvikStableToken, source, 'ProxyContractAddress', 'StoreContractAddress')
     if (source.Version) this.Version = Number(source.Version)
@@ -102,10 +119,10 @@ export class SupportNorvikStableToken extends SupportNorvikDAduriRC20Token<NewRe
     return !!this.ProxyContractAddress && !!this.StoreContractAddress
   }
   get ShowProxyContractAddress(): string | null {
-    return this.ProxyContractAddress
+    return this.shownForm(this.ProxyContractAddress)
   }
   get ShowStoreContractAddress(): string | null {
-    return this.StoreContractAddress
+    return this.shownForm(this.StoreContractAddress)
   }
   override get TokenInfo() {
     const { Version, ProxyContractAddress, StoreContractAddress } = this

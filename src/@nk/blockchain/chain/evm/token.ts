@@ -43,6 +43,9 @@ export abstract class NorvikDAduriToken<
     return AppConfig.NorvikChainNetworkUpdateInterval
   }
 
+  override get ShowAddress(): string | null {
+    return this.Address && this.toHumanAddress(this.Address)
+  }
   protected rememberSourceAddress({ PrimarySourceAddress, Address }: Readonly<Record<string, unknown>>): void {
     const given = PrimarySourceAddress || (Address === this.Address ? null : Address)
     this.PrimarySourceAddress = given ? String(given) : null
@@ -62,7 +65,7 @@ export abstract class NorvikDAduriToken<
   }
 
   get AbiLib(): AbiCoder {
-    return AbiLib
+    return this.chain.coder ?? AbiLib
   }
   /** Asks a contract. The outputs come in order. */
   callAbiMethod(read: ContractRead): Promise<unknown[]> {

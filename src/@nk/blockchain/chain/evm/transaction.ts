@@ -330,6 +330,11 @@ type InternalRecord = NewRecord<'InternalTransactionETHMgr'>
 
 /** Coins that a contract moved inside another transaction. */
 export class TransactionNorvikDAduriInternalMainToken extends NorvikDAduriTransaction<InternalRecord> {
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.TokenSymbol = Object.values(this.chain.names.COIN_SYMBOL)[0]!
+  }
+
   override get isInternalTransaction(): boolean {
     return true
   }

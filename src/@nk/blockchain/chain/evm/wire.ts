@@ -14,7 +14,13 @@ export interface EvmWire {
   readonly tokenSearch: string
   /** The server's price times these are the four recommended ones. */
   readonly gasPrice: readonly [path: string, ...factors: readonly number[]]
+  /** Gas prices are asked for by POST, not by GET. */
+  readonly postsForGasPrice?: boolean
   readonly gasEstimate?: string
+  /** What the messages of a refused search call the chain's tokens. */
+  readonly tokenWord: string
+  /** What stands between the explorer's address and a hash, or a token's contract. Null: it has no such page. */
+  readonly links: readonly [transaction: string, token: string | null]
   /** Standards of the tokens by the `Version` that rows give. */
   readonly standards: readonly string[]
   /** Standards of single and of counted NFTs. */
@@ -23,4 +29,8 @@ export interface EvmWire {
   readonly anyNetwork?: boolean
   /** In rows: the list of token transfers, the index of each, and the index that a row of a token's history has. */
   readonly transfers: readonly [list: string, index: string, topIndex: string]
+  /** In rows: the field that stands for `cumulativeGasUsed`. */
+  readonly cumulativeGas?: string
+  /** The addresses of rows are taken as they come, without "0x" put before them. */
+  readonly keepsAddresses?: boolean
 }
