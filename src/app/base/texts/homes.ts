@@ -85,26 +85,6 @@ export const homes = {
     signMessage: ['Sign a message', '签名消息', '簽署訊息', 'メッセージに署名'],
     verifySign: ['Verify a signature', '验证签名', '驗證簽名', '署名を検証'],
   },
-  MultiSigBTC: {
-    createPageTitle: ['New address of several keys', '创建多签地址', '建立多簽地址', 'マルチシグアドレスを作成'],
-  },
-  MultisigEToken: {
-    createPageTitle: ['New shared account', '创建多签账户', '建立多簽帳戶', 'マルチシグアカウントを作成'],
-    unfinishedTxOrder: ['To be signed', '待签名', '待簽名', '署名待ち'],
-  },
-  MultiKeyTRX: {
-    createPageTitle: ['New account of several keys', '创建多签账户', '建立多簽帳戶', 'マルチシグアカウントを作成'],
-    unActivation: ['Not activated', '未激活', '未啟用', '未有効化'],
-    activation: ['Activate', '激活', '啟用', '有効化'],
-    fee: ['Fee', '手续费', '手續費', '手数料'],
-    activationTitle: ['Not enough TRX', 'TRX 余额不足', 'TRX 餘額不足', 'TRX が足りません'],
-    activationTip: [
-      'Activating this account takes 100 TRX. Receive some first.',
-      '激活此账户需要 100 TRX，请先转入。',
-      '啟用此帳戶需要 100 TRX，請先轉入。',
-      'このアカウントの有効化には 100 TRX が必要です。先に入金してください。',
-    ],
-  },
   receiptPage: {
     my: ['My', '我的', '我的', '自分の'],
     address: ['address', '地址', '地址', 'アドレス'],
@@ -133,6 +113,27 @@ export const homes = {
       '暂时无法获取该币种的价格，请直接输入币的数量。',
       '暫時無法取得該幣種的價格，請直接輸入幣的數量。',
       'このコインの価格を取得できません。コインの数量を入力してください。',
+    ],
+    obWalletNotSupport: ['Observed wallet', '观察钱包', '觀察錢包', '閲覧用ウォレット'],
+    obWalletNotSupportMsg: [
+      'This wallet only watches its addresses and cannot sign. Choose another wallet.',
+      '观察钱包只能查看，无法签名。请切换到其他钱包。',
+      '觀察錢包只能查看，無法簽名。請切換到其他錢包。',
+      '閲覧用ウォレットでは署名できません。別のウォレットを選んでください。',
+    ],
+    walletNotSupportToken: ['Unknown coin', '不支持的币种', '不支援的幣種', '対応していないコイン'],
+    walletNotSupportTokenMsg: [
+      'This wallet cannot pay on the chain that the code names.',
+      '当前钱包无法在该二维码指定的链上付款。',
+      '目前的錢包無法在此 QR 碼指定的鏈上付款。',
+      'このウォレットは、コードが示すチェーンで支払えません。',
+    ],
+    haveNoToken: ['Coin not in this wallet', '钱包中没有该币种', '錢包中沒有該幣種', 'このウォレットにないコイン'],
+    haveNoTokenMsg: [
+      'Add the coin to this wallet, then scan the code again.',
+      '请先在钱包中添加该币种，再重新扫码。',
+      '請先在錢包中新增該幣種，再重新掃碼。',
+      'コインをウォレットに追加してから、もう一度読み取ってください。',
     ],
   },
 } as const satisfies Texts

@@ -1,31 +1,51 @@
+import { cards } from './cards'
+import { dapps } from './dapps'
 import { details } from './details'
 import { devices } from './devices'
 import { exchange } from './exchange'
 import { homes } from './homes'
-import type { Text, Texts } from './languages'
 import { management } from './management'
+import { multisig } from './multisig'
+import { nft } from './nft'
 import { orders } from './orders'
 import { payment } from './payment'
+import { settings } from './settings'
+import { sharedAddress } from './sharedAddress'
 import { shell } from './shell'
+import { stableToken } from './stableToken'
 import { wallets } from './wallets'
 import { walletTab } from './walletTab'
+import { packOf, type Text } from './languages'
 
-/** Two files may add to one group, but never hold the same text. */
-const files = [shell, wallets, homes, payment, details, orders, devices, management, exchange, walletTab] as const
+/** One file for each feature. A group of texts stands in one of them. */
+const files = {
+  cards,
+  dapps,
+  details,
+  devices,
+  exchange,
+  homes,
+  management,
+  multisig,
+  nft,
+  orders,
+  payment,
+  settings,
+  sharedAddress,
+  shell,
+  stableToken,
+  wallets,
+  walletTab,
+}
 const thisLanguageName: Text = ['English', '简体中文', '繁體中文', '日本語']
 
-type Merged<F> = (F extends unknown ? (file: F) => void : never) extends (all: infer All) => void ? All : never
-type Groups = Merged<(typeof files)[number]>
+type KeysOf<File> = { [G in keyof File]: `${G & string}.${keyof File[G] & string}` }[keyof File]
+type Files = typeof files
 /** Every text that exists: "tab.wallet", "common.cancel" and so on. */
-export type TextKey = 'thisLanguageName' | { [G in keyof Groups]: `${G}.${keyof Groups[G] & string}` }[keyof Groups]
+export type TextKey = 'thisLanguageName' | { [F in keyof Files]: KeysOf<Files[F]> }[keyof Files]
+
+const pack = (language: 0 | 1 | 2 | 3) =>
+  ({ thisLanguageName: thisLanguageName[language], ...packOf(files, language) }) as Record<TextKey, string>
 
 /** One table for each language, from a text's key to the text. */
 export const packs = { en: pack(0), zh_Hans: pack(1), zh_Hant: pack(2), ja: pack(3) }
-
-function pack(language: 0 | 1 | 2 | 3) {
-  const groups = files.flatMap((file) => Object.entries<Texts[string]>(file))
-  const texts = groups.flatMap(([group, names]) =>
-    Object.entries(names).map(([name, text]) => [`${group}.${name}`, text[language]]),
-  )
-  return { thisLanguageName: thisLanguageName[language], ...Object.fromEntries(texts) } as Record<TextKey, string>
-}

@@ -1,10 +1,6 @@
 import type { Texts } from './languages'
 
 export const orders = {
-  PushMessagePage: { message: ['Message', '消息', '訊息', 'メッセージ'] },
-  manageTxListPage: {
-    bnbCrossChain: ['To another chain', '跨链转账', '跨鏈轉帳', '別のチェーンへ'],
-  },
   QRPaymentPage: {
     updatingOrder: ['Reading the order', '正在读取订单', '正在讀取訂單', '注文を読み込み中'],
     notEnoughBalance: ['Not enough balance', '余额不足', '餘額不足', '残高が足りません'],

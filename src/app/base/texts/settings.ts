@@ -1,0 +1,47 @@
+import type { Texts } from './languages'
+
+/** The tab "more", its menus and tools. */
+export const settings = {
+  userHomePage: {
+    mgWallet: ['Wallets', '钱包管理', '錢包管理', 'ウォレット管理'],
+    sendRecords: ['Sent payments', '转账记录', '轉帳記錄', '送金履歴'],
+    sigRecords: ['Signatures', '签名记录', '簽名記錄', '署名履歴'],
+    addressBook: ['Address book', '地址簿', '地址簿', 'アドレス帳'],
+    shopping: ['Shop', '商城', '商城', 'ショップ'],
+    general: ['General', '通用', '一般', '一般'],
+    tools: ['Tools', '工具', '工具', 'ツール'],
+    walletSetting: ['Wallet settings', '钱包设置', '錢包設定', 'ウォレット設定'],
+    customerService: ['Customer service', '客服', '客服', 'お問い合わせ'],
+    feedback: ['Feedback', '意见反馈', '意見回饋', 'ご意見'],
+    help: ['Help', '帮助', '說明', 'ヘルプ'],
+  },
+  settingPage: {
+    language: ['Language', '语言', '語言', '言語'],
+    userProtocol: ['User agreement', '用户协议', '使用者協議', '利用規約'],
+    privateProtocol: ['Privacy policy', '隐私政策', '隱私權政策', 'プライバシーポリシー'],
+    about: ['About', '关于', '關於', 'このアプリについて'],
+    version: ['Version', '版本', '版本', 'バージョン'],
+    QRCodeSize: ['QR code size', '二维码大小', 'QR 碼大小', 'QR コードのサイズ'],
+    addToken: ['Add tokens', '添加代币', '新增代幣', 'トークンを追加'],
+    filterSmallAmount: ['Hide small amounts', '隐藏小额', '隱藏小額', '少額を隠す'],
+    defaultCurrency: ['Currency', '显示货币', '顯示貨幣', '表示通貨'],
+    networkSelect: ['Networks', '网络线路', '網路線路', 'ネットワーク'],
+    autoAddToken: ['Add found tokens', '自动添加代币', '自動新增代幣', '見つけたトークンを追加'],
+    encryptQRCode: ['Encrypt QR codes', '加密二维码', '加密 QR 碼', 'QR コードを暗号化'],
+    bleForQRScan: ['Bluetooth for long codes', '长二维码使用蓝牙', '長 QR 碼使用藍牙', '長いコードに Bluetooth を使う'],
+    inputPinCode: ['Enter your PIN', '请输入 PIN 码', '請輸入 PIN 碼', 'PIN を入力'],
+    inputConfirmPinCode: ['Enter the PIN again', '请再次输入 PIN 码', '請再次輸入 PIN 碼', 'PIN をもう一度入力'],
+    forgetPinCode: ['Forgot', '忘记', '忘記', '忘れた'],
+    enablePinCode: ['PIN lock', 'PIN 码锁', 'PIN 碼鎖', 'PIN ロック'],
+    pinCodeVerifyFail: ['Wrong PIN', 'PIN 码错误', 'PIN 碼錯誤', 'PIN が違います'],
+    inputPinCodeConfirmFail: [
+      'The two PINs differ. Nothing was changed',
+      '两次输入的 PIN 码不一致，未作更改',
+      '兩次輸入的 PIN 碼不一致，未作變更',
+      '2 つの PIN が一致しません。変更されていません',
+    ],
+    setPinCodeSuccess: ['The PIN is set', 'PIN 码已设置', 'PIN 碼已設定', 'PIN を設定しました'],
+    removePinCodeSuccess: ['The PIN is removed', 'PIN 码已移除', 'PIN 碼已移除', 'PIN を削除しました'],
+    changeDUDWalletPw: ['Change the card password', '修改卡片密码', '修改卡片密碼', 'カードのパスワードを変更'],
+  },
+} as const satisfies Texts
