@@ -43,6 +43,7 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
     return undefined
   }
 
+  /** At once: a sliding row that stalls would count as at rest on the page before, and the tap would be lost. */
   protected _moveScrollToPage(page: number): void {
     const qrCodeCurrentPage = Math.max(0, Math.min(Math.round(page), this.qrCodeTotalPage - 1))
     this.setState({ qrCodeCurrentPage })
