@@ -1,5 +1,7 @@
 import { AppConfig } from '@app/okuwallet/appConfig'
+import * as menus from '@core/baseAppConfig'
 import * as core from './core'
+import { fullServerTable } from './fullLines'
 
 declare global {
   /** For browser tests: models and pages that no screen leads to. */
@@ -21,5 +23,18 @@ export class FullConfig extends AppConfig {
   override isShowCoinPriceInfo = true
   override showTrc20FeeSlider = true
   override showExportWalletButton = true
-  override supportCurrencyList: AppConfig['supportCurrencyList'] = ['BTC', 'USD', 'JPY', 'CNY']
+  override NetworkConfig = fullServerTable(this.Settings)
+
+  // Every row of every menu. One shows once its page is there
+  override UserHomePageMenuConfig: AppConfig['UserHomePageMenuConfig'] = [
+    ['MgrWallet', 'SendRecords', 'SigRecords', 'AddressBook'],
+    ['Setting', 'General', 'Tools', 'Shopping'],
+    ['CustomerService', 'Feedback', 'Help'],
+  ]
+  override AppCommonSettingPageCellConfig = Object.values(menus.RenderCommonSettingPageMenuTag)
+  override AppWalletSettingPageCellConfig = Object.values(menus.RenderWalletSettingPageMenuTag)
+  override AppWalletToolsPageCellConfig = Object.values(menus.RenderToolsPageCellTag)
+  override AppKSCWUtilCellConfig = Object.values(menus.RenderCardWalletUtilCellTag)
+  override AppCSWUtilCellConfig = Object.values(menus.RenderCSWalletUtilCellTag)
+  override supportCurrencyList = Object.values(menus.ShowSupportCurrencyTag)
 }

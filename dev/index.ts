@@ -6,16 +6,49 @@ import { tronServer } from './tronServer/index.ts'
 import { utxoServer } from './utxoServer/index.ts'
 import { okuServer } from './utxoServer/oku.ts'
 
-const oku = okuServer({ faucet: true, blockTime: 2000 })
+/** A chain that hands out test money and makes blocks by itself. */
+const live = { faucet: true, blockTime: 2000 }
+const oku = okuServer(live)
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
 export const allServers: Servers = {
+  // Services of every build
   '/explorer': explorer(oku.newest),
-  ...utxoServer({ faucet: true, blockTime: 2000 }).servers,
-  '/api/oku/v1': oku.handle,
-  '/api/eth/v2': evmServer({ faucet: true, blockTime: 2000 }).handle,
   '/geoip': geoIp,
   '/networks': networkList,
   '/price': prices,
-  '/api/trx/v2': tronServer({ faucet: true, blockTime: 2000 }).handle,
+
+  // Bitcoin and the OKU chain
+  ...utxoServer(live).servers,
+  '/api/oku/v1': oku.handle,
+
+  // Further UTXO chains
+
+  // Ethereum
+  '/api/eth/v2': evmServer(live).handle,
+
+  // Further EVM chains
+
+  // Polygon, explorers and nodes
+
+  // TRON
+  '/api/trx/v2': tronServer(live).handle,
+
+  // Further account chains
+
+  // Monero
+
+  // Cold-storage devices
+
+  // Key cards, external wallets
+
+  // Orders of payment servers
+
+  // DApps and DeFi
+
+  // Exchange
+
+  // Exchange sites
+
+  // Chat
 }

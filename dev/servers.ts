@@ -2,18 +2,36 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Connect, Plugin } from 'vite'
 
-/** Answers a path below its own with a value for JSON, a `Response`, or undefined for "not found". */
-export type Server = (path: string, fields: Record<string, string>, headers: IncomingMessage['headers']) => unknown
+/**
+ * Answers a path below its own ("" for its bare base) with a value for JSON, a `Response`, or undefined for "not found".
+ * `fields` are those of the query and of a form or JSON body; `body` is there for plain texts and bytes.
+ */
+export type Server = (
+  path: string,
+  fields: Record<string, string>,
+  headers: IncomingMessage['headers'],
+  body?: Buffer,
+) => unknown
 /** Local servers by the path under which the app finds them. */
 export type Servers = Record<string, Server>
 
-async function ask(servers: Servers, { url = '/', headers }: IncomingMessage, body: string): Promise<Response | null> {
-  const { pathname, search } = new URL(url, 'http://localhost')
-  const mount = Object.keys(servers).find((path) => pathname.startsWith(path + '/'))
+function fieldsOf(query: URLSearchParams, type = '', body: Buffer): Record<string, string> {
+  if (body.length > 0 && type.startsWith('application/json')) {
+    const json = JSON.parse(body.toString())
+    return query.size > 0 ? { ...Object.fromEntries(query), ...json } : json
+  }
+  const form = type.startsWith('application/x-www-form-urlencoded') ? new URLSearchParams(body.toString()) : []
+  return Object.fromEntries([...query, ...form])
+}
+
+async function ask(servers: Servers, request: IncomingMessage): Promise<Response | null> {
+  const { url = '/', headers } = request
+  const { pathname, searchParams } = new URL(url, 'http://localhost')
+  const mount = Object.keys(servers).find((path) => `${pathname}/`.startsWith(`${path}/`))
   if (mount === undefined) return null
-  const isJson = headers['content-type']?.startsWith('application/json')
-  const fields = isJson ? JSON.parse(body) : Object.fromEntries(new URLSearchParams(body || search))
-  const answer = await servers[mount]!(pathname.slice(mount.length), fields, headers)
+  const body = Buffer.concat(await request.toArray())
+  const fields = fieldsOf(searchParams, headers['content-type'], body)
+  const answer = await servers[mount]!(pathname.slice(mount.length), fields, headers, body)
   if (answer instanceof Response) return answer
   return answer === undefined ? new Response(null, { status: 404 }) : Response.json(answer)
 }
@@ -22,8 +40,7 @@ const middleware =
   (servers: Servers): Connect.NextHandleFunction =>
   async (request, response, next) => {
     try {
-      const body = request.method === 'POST' ? Buffer.concat(await request.toArray()).toString() : ''
-      const answer = await ask(servers, request, body)
+      const answer = await ask(servers, request)
       if (!answer) return next()
       response.writeHead(answer.status, Object.fromEntries(answer.headers))
       response.end(Buffer.from(await answer.arrayBuffer()))

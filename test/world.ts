@@ -1,6 +1,5 @@
 import 'fake-indexeddb/auto'
 import { AppConfig } from '@app/okuwallet/appConfig'
-import { serverTable } from '@app/okuwallet/networkConfig'
 import { images, theme } from '@app/okuwallet/theme'
 import { packs } from '@app/base/texts'
 import { install, RedEvave, StoreMgr, ThemeMgr } from '@core/globals'
@@ -11,6 +10,7 @@ import { themeMgr } from '@core/theme'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openStores } from '@store/storeMgr'
+import { fullServerTable } from '../dev/fullLines'
 
 interface Options {
   /** Address of the servers, as `listen()` gives it. Without it nothing answers. */
@@ -24,7 +24,7 @@ interface Options {
  * The wallet is empty; models find it by its id.
  */
 export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppConfig() }: Options = {}) {
-  config.NetworkConfig = serverTable(config.Settings, url)
+  config.NetworkConfig = fullServerTable(config.Settings, url)
   install({ iOS: false, Android: true, ThemeMgr: new themeMgr(), AppConfig: config, AppSetting: new appSettingBase() })
   ThemeMgr.setLightTheme(theme, images)
   await getBlockchainDef((chain) => config.isSupportChain(chain))

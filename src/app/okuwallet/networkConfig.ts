@@ -1,4 +1,4 @@
-import type { ChainServer, Settings } from './settings'
+import { chainServerKeys, type ChainServer, type Settings } from './settings'
 
 /** A line to a chain: its network, the client's type, and the bases under the name that the chain's descriptor reads. */
 export interface NetworkRecord {
@@ -26,6 +26,51 @@ export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord
   AIChat?: string
 }
 
+/** @param bases the chain's hosts, each followed by the path */
+type Line = (bases: (path: string) => string[]) => NetworkRecord
+const line =
+  (type: string, path: string, network = 'Mainnet', field: 'apiUrl' | 'apiUrls' | 'url' = 'apiUrl'): Line =>
+  (bases) => ({ network, type, [field]: bases(path) })
+
+/** The chains that have a line in this build, with or without a host. */
+const ownLines = {
+  BTC: line('NorvikBTCNetwork', '/api/btc/v2', 'Mainnet', 'url'),
+  OMNI: line('NorvikOmniNetwork', '/api/omni/v2'),
+  ETH: line('NorvikETHNetworkV2', '/api/eth/v2'),
+  ETH_Test: line('NorvikETHTestNetworkV2', '/api/ethg/v2', 'Goerli'),
+  OKU: line('NorvikOKUNetwork', '/api/oku/v1', 'Mainnet', 'apiUrls'),
+  BSC: line('NorvikBSCNetwork', '/api/bsc/v2'),
+  ETHW: line('NorvikETHNetworkV2', '/api/ethw/v2'),
+  ETF: line('NorvikETHNetworkV2', '/api/ethf/v2'),
+  TRX: line('NorvikTRXNetwork', '/api/trx/v2'),
+}
+
+/** These get their line when the settings give them a host. */
+export const furtherLines: Partial<Record<ChainServer, Line>> = {
+  // Bitcoin's layers
+  BTC20: line('BTC20ApiNetwork', '/api/btc20/v1'),
+
+  // UTXO chains
+
+  // EVM chains
+
+  // Polygon
+
+  // Account chains
+
+  // Monero
+}
+
+/** One line for each chain of `lines`. Without a host it stands under the page's own address. */
+export function linesOf(lines: Partial<Record<ChainServer, Line>>, hosts: Settings['hosts'], page: string) {
+  const table: Partial<Record<ChainServer, NetworkRecord[]>> = {}
+  for (const key of chainServerKeys) {
+    const origins = hosts[key].length > 0 ? hosts[key] : [page]
+    if (lines[key]) table[key] = [lines[key]((path) => origins.map((origin) => origin + path))]
+  }
+  return table
+}
+
 /** The servers of this build. One without a host stands under the page's own address. */
 export function serverTable(
   { hosts, nft, explorers }: Settings,
@@ -33,24 +78,13 @@ export function serverTable(
 ): NetworkConfig {
   const bases = (key: keyof typeof hosts, path: string, mount = '') =>
     hosts[key].length > 0 ? hosts[key].map((host) => host + path) : [page + mount + path]
+  const hosted = chainServerKeys.filter((key) => hosts[key].length > 0).map((key) => [key, furtherLines[key]])
+  const lines = linesOf({ ...Object.fromEntries(hosted), ...ownLines }, hosts, page)
+  // Shown in a frame, so it needs an origin of its own
+  const browserUrl = explorers.OKU || `${page.replace('://', '://explorer.')}/explorer`
   return {
-    BTC: [{ network: 'Mainnet', type: 'NorvikBTCNetwork', url: bases('BTC', '/api/btc/v2') }],
-    OMNI: [{ network: 'Mainnet', type: 'NorvikOmniNetwork', apiUrl: bases('OMNI', '/api/omni/v2') }],
-    ETH: [{ network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: bases('ETH', '/api/eth/v2') }],
-    ETH_Test: [{ network: 'Goerli', type: 'NorvikETHTestNetworkV2', apiUrl: bases('ETH_Test', '/api/ethg/v2') }],
-    OKU: [
-      {
-        network: 'Mainnet',
-        type: 'NorvikOKUNetwork',
-        apiUrls: bases('OKU', '/api/oku/v1'),
-        // Shown in a frame, so it needs an origin of its own
-        browserUrl: explorers.OKU || `${page.replace('://', '://explorer.')}/explorer`,
-      },
-    ],
-    BSC: [{ network: 'Mainnet', type: 'NorvikBSCNetwork', apiUrl: bases('BSC', '/api/bsc/v2') }],
-    ETHW: [{ network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: bases('ETHW', '/api/ethw/v2') }],
-    ETF: [{ network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: bases('ETF', '/api/ethf/v2') }],
-    TRX: [{ network: 'Mainnet', type: 'NorvikTRXNetwork', apiUrl: bases('TRX', '/api/trx/v2') }],
+    ...lines,
+    OKU: lines.OKU?.map((record) => ({ ...record, browserUrl })),
     CardWalletNetworkApi: bases('CardWalletNetworkApi', '', '/card')[0],
     // Price and exchange service both have the path "/api"
     CoinPriceApiUrl: bases('CoinPriceApiUrl', '/api', '/price'),

@@ -34,9 +34,10 @@ const chainServers = {
   APT: '',
 }
 export type ChainServer = keyof typeof chainServers
+export const chainServerKeys = Object.keys(chainServers) as ChainServer[]
 
 const forEachServer = <T>(value: T) =>
-  Object.fromEntries(Object.keys(chainServers).map((key) => [key, value])) as Record<ChainServer, T>
+  Object.fromEntries(chainServerKeys.map((key) => [key, value])) as Record<ChainServer, T>
 
 const noHosts: string[] = []
 const ethereumPhrase = 'CopperWillowBrightKiteDustyOwlSun'
