@@ -38,6 +38,7 @@ export interface WebViews {
  */
 function openFrame(place: HTMLElement): WebView {
   const frame = document.createElement('iframe')
+  frame.title = 'about:blank'
   frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms')
   frame.referrerPolicy = 'no-referrer'
   let url = 'about:blank'

@@ -1,4 +1,5 @@
-import type { ComponentType } from 'react'
+import type { ComponentProps, ComponentType } from 'react'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 // Each page has properties of its own; here they meet
 // oxlint-disable-next-line typescript/no-explicit-any
@@ -8,6 +9,26 @@ export type PageComponent = ComponentType<any>
 export type Pages = Partial<Record<RouteName, () => Promise<PageComponent>>>
 
 export type RouteName = (typeof routeNames)[number]
+
+type PageOf<Name> = Name extends keyof typeof pages ? Awaited<ReturnType<(typeof pages)[Name]>> : ComponentType<object>
+type All<Union> = (Union extends unknown ? (one: Union) => void : never) extends (all: infer Each) => void
+  ? Each
+  : never
+
+/** The parameters of a route are the properties of its page. For several routes at once: what all of them need. */
+export type Params<Name extends RouteName> = object & All<ComponentProps<PageOf<Name>>>
+/** What follows a route's name in a call: its parameters, which may be left out where the page needs none. */
+export type ParamsArgument<Name extends RouteName> =
+  Record<never, never> extends Params<Name> ? [params?: Params<Name>] : [params: Params<Name>]
+/** A route together with its parameters, as a table or a function hands them on: `UIMgr.open(destination)`. */
+export type Destination<Name extends RouteName = RouteName> = { [N in Name]: [name: N, params: Params<N>] }[Name]
+/**
+ * For a page that a table has chosen by the coin: the table vouches for the coin's class, which the compiler can't
+ * follow. All other parameters are checked.
+ */
+export type CoinParams<Name extends RouteName> = Omit<Params<Name>, 'token'> & { token: BlockChainCoin }
+/** The routes that open without parameters. */
+export type PlainRoute = { [N in RouteName]: [] extends ParamsArgument<N> ? N : never }[RouteName]
 
 /** Every screen that the code may open. One without a page below is not there yet: nothing leads to it. */
 export const routeNames = [
@@ -228,7 +249,15 @@ export const routeNames = [
 
 const transactionDetail = () => import('./pages/transaction/TransactionDetailPage').then((m) => m.TransactionDetailPage)
 
-export const pages: Pages = {
+/** What most people open every day: fetched ahead, so that it opens at once. All else loads when it is opened. */
+export const everydayPages: readonly RouteName[] = [
+  ...(['DrawerMenuPage', 'TokenHomePagePro', 'TokenHomePage_BTC', 'coinTradingReceipt', 'qrCodeScanner'] as const),
+  ...(['PaymentETHPage', 'PaymentBTCPage', 'PaymentTRXPage', 'sendTransaction', 'transactionDetailETH'] as const),
+  ...(['QRCodeCommonScannerPage', 'QRPaymentReceiptPage', 'tabUserHome', 'SettingLanguagePage'] as const),
+  ...(['WalletDetailInfoPage', 'BackupMnemonicPage', 'BackupPrivateKeyPage'] as const),
+]
+
+export const pages = {
   // Tabs and drawer
   tabAssessmentHome: () => import('../okuwallet/AssetHomePage').then((m) => m.AssetHomePage),
   DrawerMenuPage: () => import('./pages/home/DrawerMenuPage').then((m) => m.DrawerMenuPage),
@@ -288,20 +317,50 @@ export const pages: Pages = {
   PaymentMoneroPage: () => import('./pages/payment/accountChains').then((m) => m.PaymentXMRPage),
   sendTransaction: () => import('./pages/payment/SendTransactionPage').then((m) => m.SendTransactionPage),
 
-  // Transactions, orders
+  // Transactions
   transactionDetailETH: transactionDetail,
   transactionDetailBTC: transactionDetail,
   TransactionDetailPageTRX: transactionDetail,
   InternalTransactionDetailPage: transactionDetail,
 
-  // Scanner, QR codes, devices, cards
+  // Scanner
   qrCodeScanner: () => import('./pages/qr/QRCodeScannerPage').then((m) => m.QRCodeScannerPage),
   CommonPermission: () => import('./pages/qr/CommonPermission').then((m) => m.CommonPermission),
   QRCodeCommonScannerPage: () => import('./pages/qr/QRCodeCommonScannerPage').then((m) => m.QRCodeCommonScannerPage),
 
-  // Multisig accounts
+  // Homes and details of further chains
 
-  // Management, tokens, DApps, NFTs
+  // Cold-storage devices
 
-  // Exchange, chat
-}
+  // Firmware and genuineness of devices, Monero with a device
+
+  // Key cards, external wallets
+
+  // Contract multisig accounts
+
+  // Payments of contract multisig accounts
+
+  // Bitcoin M-of-N addresses, TRON multi-key accounts
+
+  // Orders of payment servers
+
+  // Managing wallets, coins and tokens
+
+  // Menus, network lines, tools
+
+  // NFTs, signed messages
+
+  // DApps and DeFi
+
+  // Stable tokens of version 1
+
+  // Stable tokens of version 2
+
+  // Exchange
+
+  // Exchange sites
+
+  // Staking
+
+  // Chat
+} satisfies Partial<Record<RouteName, unknown>>

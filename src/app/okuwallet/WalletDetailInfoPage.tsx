@@ -3,6 +3,7 @@ import { _t } from '@core/globals'
 import { WalletDetailInfoPage as Base } from '../base/pages/wallet/WalletDetailInfoPage'
 import { ListCell } from '../base/ui/controls'
 import { UIMgr } from '../base/ui/navigation'
+import '../base/pages/wallet/wallet.css'
 
 /** The wallet's settings as a plain list. */
 export class WalletDetailInfoPage extends Base {

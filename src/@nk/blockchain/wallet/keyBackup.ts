@@ -6,7 +6,7 @@ export interface CoinKeys {
   privateKey?: string
   /** The text of a keystore file, version 3, under the wallet's password. */
   keyStore?: string
-  XMRKeys?: object
+  XMRKeys?: Readonly<Partial<Record<'PublicViewKey' | 'PublicSpendKey' | 'PrivateViewKey' | 'PrivateSpendKey', string>>>
 }
 
 /** Coins whose keys aren't one text each have records of their own. */

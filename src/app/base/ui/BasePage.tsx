@@ -13,7 +13,7 @@ import { addAppEventListener, sendAppEvent, type AppEvent, type Subscription } f
 import { _t, Alert, Android, AppLanguage, passwordPrompt, type AlertButton } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { platform } from '@platform'
-import type { RouteName } from '../routes'
+import type { Destination, ParamsArgument, RouteName } from '../routes'
 import { IconButton } from './controls'
 import { SceneContext, UIMgr } from './navigation'
 import { OverlayState, PageOverlay, ToastPosition } from './overlay'
@@ -279,8 +279,11 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
   runInCurrentScene(run: () => void): void {
     if (UIMgr.currentScene === this._pageSceneKey) run()
   }
-  pushPage(name: RouteName, params?: object): void {
-    this.runInCurrentScene(() => UIMgr.push(name, params))
+  pushPage<Name extends RouteName>(name: Name, ...params: ParamsArgument<Name>): void {
+    this.runInCurrentScene(() => UIMgr.push(name, ...params))
+  }
+  openPage(destination: Destination): void {
+    this.runInCurrentScene(() => UIMgr.open(destination))
   }
   popPage(result?: object): void {
     this.runInCurrentScene(() => UIMgr.pop(result))

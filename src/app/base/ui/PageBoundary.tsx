@@ -26,7 +26,7 @@ export class PageBoundary extends Component<Props, { error: unknown }> {
     if (error === undefined) return children
     return (
       <>
-        <header className="header bar">
+        <header className="header bar" data-failed>
           {onBack && <IconButton icon={ChevronLeft} label={_t('common.back')} onPress={onBack} />}
         </header>
         <EmptyView

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { RouteName } from '../routes'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { PlainRoute, RouteName } from '../routes'
 import { UserInterfaceMgr } from './navigation'
 
 vi.mock('antd-mobile', () => ({})) // needs a browser
@@ -11,7 +12,7 @@ const settle = () => vi.advanceTimersByTimeAsync(0)
 const open = () => ui.snapshot().scenes.map(({ name }) => name)
 const paramsOnTop = () => ui.snapshot().scenes.at(-1)!.params
 
-async function pushAll(...names: RouteName[]) {
+async function pushAll(...names: PlainRoute[]) {
   for (const name of names) ui.push(name)
   await settle()
 }
@@ -22,6 +23,17 @@ beforeEach(() => {
   ui.pages = { HelpPage: page, FeedbackPage: page, ToolsPage: page }
 })
 afterEach(() => void vi.useRealTimers())
+
+// Never called: the compiler checks a route's parameters against its page
+export function wrongParameters(transaction: BlockchainTransaction) {
+  ui.push('sendTransaction', { Transaction: transaction })
+  // @ts-expect-error the page calls it `Transaction`
+  ui.push('sendTransaction', { Trans: transaction })
+  // @ts-expect-error it can't do without
+  ui.replace('transactionDetailETH')
+  // @ts-expect-error no such parameter
+  ui.jump('tabAssessmentHome', { Trans: transaction })
+}
 
 test('a double tap opens one page, and a page that is not built opens none', async () => {
   await pushAll('HelpPage', 'HelpPage', 'AboutUsPage')

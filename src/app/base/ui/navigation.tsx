@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { NotLoaded, PageBoundary } from './PageBoundary'
-import type { PageComponent, Pages, RouteName } from '../routes'
+import type { CoinParams, Destination, PageComponent, Pages, Params, ParamsArgument, RouteName } from '../routes'
 
 /** One open screen. Its parameters are the page's properties and may be live models. */
 export interface Scene {
@@ -76,7 +76,19 @@ export class UserInterfaceMgr {
     return this.currentScene !== name
   }
 
-  push(name: RouteName, params?: object): void {
+  push<Name extends RouteName>(name: Name, ...[params]: ParamsArgument<Name>): void {
+    this.pushScene(name, params)
+  }
+
+  pushForCoin<Name extends RouteName>(name: Name, params: CoinParams<Name>): void {
+    this.pushScene(name, params)
+  }
+
+  open<Name extends RouteName>([name, params]: Destination | readonly [Name, Params<Name>]): void {
+    this.pushScene(name, params)
+  }
+
+  private pushScene(name: RouteName, params?: object): void {
     if (!this.canPagePush(name) || !this.hasPage(name)) return
     this.LastPushedPage = name
     this.LastPopToPage = null
@@ -110,24 +122,24 @@ export class UserInterfaceMgr {
   }
 
   /** To the open page or the tab of that name, else opens it. */
-  jump(name: RouteName, params?: object): void {
+  jump<Name extends RouteName>(name: Name, params?: Partial<Params<Name>>): void {
     const { scenes } = this.state
     const open = scenes.findLastIndex((scene) => scene.name === name)
     if (isTab(name)) {
       this.slide('back', scenes.slice(0, 1), this.inTab(name, params))
     } else if (open < 0) {
-      this.push(name, params)
+      this.pushScene(name, params)
     } else {
       const target = scenes[open]!
       this.slide('back', [...scenes.slice(0, open), { ...target, params: { ...target.params, ...params } }])
     }
   }
 
-  replace(name: RouteName, params?: object): void {
+  replace<Name extends RouteName>(name: Name, ...[params]: ParamsArgument<Name>): void {
     if (this.hasPage(name)) this.slide('forward', [...this.state.scenes.slice(0, -1), newScene(name, params)])
   }
 
-  reset(name: RouteName, params?: object): void {
+  reset<Name extends RouteName>(name: Name, ...[params]: ParamsArgument<Name>): void {
     if (name === 'DrawerHomePage' || this.hasPage(name)) this.slide('forward', [newScene(name, params)])
   }
 

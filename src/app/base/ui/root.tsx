@@ -7,7 +7,7 @@ import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AppLanguage, install, StoreMgr } from '@core/globals'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
-import { type Pages, pages, routeNames } from '../routes'
+import { everydayPages, pages, type Pages } from '../routes'
 import { answerSystemBack } from './back'
 import { PageStack, UIMgr } from './navigation'
 import { DrawerHomePage } from './tabs'
@@ -41,11 +41,11 @@ const idle = () =>
     'requestIdleCallback' in globalThis ? requestIdleCallback(resolve, { timeout: 2000 }) : setTimeout(resolve),
   )
 
-/** So that later pages open at once, and without a connection. */
+/** So that everyday pages open at once, and without a connection. */
 async function loadPages() {
   await loadPrompts().catch(() => {})
   await AppLanguage.loadAll().catch(() => {})
-  for (const name of routeNames.filter((one) => UIMgr.hasPage(one))) {
+  for (const name of everydayPages) {
     await new Promise((resolve) => setTimeout(resolve, 100))
     await idle()
     await UIMgr.load(name).catch(() => {}) // tried again when it is opened

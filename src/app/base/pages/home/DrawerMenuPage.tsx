@@ -2,7 +2,7 @@ import { Check } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import type { RouteName } from '../../routes'
+import type { PlainRoute } from '../../routes'
 import { BasePage } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
 import { kindOfWallet, walletEntries } from './walletEntries'
@@ -20,7 +20,7 @@ export class DrawerMenuPage extends BasePage {
   }
 
   /** The page slides in once the drawer has closed. Not a delay of this page: it is gone by then. */
-  onEntryClicked(route: RouteName): void {
+  onEntryClicked(route: PlainRoute): void {
     UIMgr.drawerClose()
     setTimeout(() => UIMgr.push(route), CLOSED)
   }

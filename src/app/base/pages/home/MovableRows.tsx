@@ -1,6 +1,7 @@
 import { closestCenter, DndContext, MouseSensor, TouchSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { SortableContext, useSortable, verticalListSortingStrategy } from '@dnd-kit/sortable'
 import { useEffect, useRef, useState, type ReactNode } from 'react'
+import './assetList.css'
 
 export interface Row {
   readonly id: string

@@ -4,7 +4,6 @@ import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
-import type { RouteName } from '../../routes'
 import { shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { TabPager, type TabPage } from '../../ui/TabPager'
@@ -26,9 +25,10 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     )
   }
 
-  protected override readonly detailPage: RouteName = 'MultisigAccountInfoPage'
+  protected override readonly detailPage = 'MultisigAccountInfoPage'
   override onWalletSettingButtonClicked(): void {
-    UIMgr.push(this.detailPage, { account: this.Account, navTitle: this.Account?.ShowName })
+    const account = this.Account
+    if (account) UIMgr.push(this.detailPage, { account, navTitle: account.ShowName })
   }
 
   override async updateWalletMessage(): Promise<void> {

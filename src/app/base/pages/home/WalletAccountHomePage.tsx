@@ -34,6 +34,7 @@ import { coinRoute } from './coinRoute'
 import type { PopReturn } from './popReturn'
 import * as qr from './qrDispatch'
 import { kindOfWallet, walletEntries } from './walletEntries'
+import './assetList.css'
 
 interface State {
   /** The wallet's PIN was given, or it has none. */
@@ -41,13 +42,13 @@ interface State {
   showBalance: boolean
 }
 
-const managePages: Record<WalletAccount['WalletType'], RouteName> = {
+const managePages = {
   HD: 'ManageHDWalletCoinPage',
   Cold: 'ManageCSWalletCoinPage',
   DUD: 'ManageCSWalletCoinPage',
   OB: 'ManageOBWalletCoinPage',
   MultisigAccount: 'ManageMultisigWalletCoinPage',
-}
+} as const
 const REFRESH_LIMIT = 17_800
 
 /** The usual kind needs no word. */
@@ -218,12 +219,12 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     UIMgr.push('qrCodeScanner')
   }
   onQRReceiptButtonClicked(): void {
-    UIMgr.push('QRPaymentReceiptPage', { wallet: this.Account })
+    if (this.Account) UIMgr.push('QRPaymentReceiptPage', { wallet: this.Account })
   }
   protected readonly detailPage: RouteName = 'WalletDetailInfoPage'
   onWalletSettingButtonClicked(): void {
     const wallet = this.Account
-    UIMgr.push(this.detailPage, { wallet, navTitle: wallet && titleOf(wallet) })
+    if (wallet) UIMgr.push('WalletDetailInfoPage', { wallet, navTitle: titleOf(wallet) })
   }
   onShowBalanceButtonClicked(): void {
     const ShowBalance = !this.state.showBalance
@@ -238,7 +239,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   private openCoin(wallet: WalletAccount, coin: BlockChainCoin) {
     const scrollToNftList = coin.isNorvikDAduriNFToken
     const token = scrollToNftList ? coin.GasToken : coin
-    UIMgr.push(coinRoute(wallet, coin), { token, wallet, navTitle: titleOf(wallet), scrollToNftList })
+    if (token) UIMgr.pushForCoin(coinRoute(wallet, coin), { token, wallet, navTitle: titleOf(wallet), scrollToNftList })
   }
 
   /** The sent coin's home, unless the news is late: then the user is busy elsewhere. */

@@ -7,7 +7,7 @@ import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
 import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWallet'
-import type { RouteName } from '../../routes'
+import type { Destination, ParamsArgument, RouteName } from '../../routes'
 import type { Page } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
 import { paymentRoute } from '../payment/paymentRoute'
@@ -17,8 +17,8 @@ import { refreshCoin } from './refreshCoin'
 
 const tell = (title: string, message?: string) => Alert(title, message, [{ text: 'OK' }])
 /** The way back from the scanner ends first. Not a page's delay: the home may give way to that of another wallet. */
-const pushLater = (ms: number, route: RouteName, params?: object) =>
-  void setTimeout(() => UIMgr.push(route, params), ms)
+const pushLater = <Name extends RouteName>(ms: number, route: Name, ...params: ParamsArgument<Name>) =>
+  void setTimeout(() => UIMgr.push(route, ...params), ms)
 
 /** Null, and the user knows why, when the current wallet can't sign. */
 function signingWallet(): WalletAccount | null {
@@ -48,7 +48,7 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
   const form = paymentRoute(coin, wallet)
   if (!form) return home.toastMessage('not support now', 1000)
   const chooses = form.route === 'PaymentOKUPage' && { canReSelectPaymentToken: true }
-  pushLater(300, form.route, { ...form.params, txInfo: tx, ...chooses })
+  setTimeout(() => UIMgr.pushForCoin(form.route, { ...form.params, txInfo: tx, ...chooses }), 300)
 }
 
 /** A server asks for the signature of a hash. */
@@ -82,30 +82,26 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
 }
 
 interface Step {
-  readonly route: RouteName
-  readonly params: (message: ParsedMessage) => object
+  readonly to: (message: ParsedMessage) => Destination
   /** Other screens wait for such messages, too: only the wallet tab opens the page by itself. */
   readonly onlyHere?: true
 }
 const steps: Readonly<Record<string, Step | undefined>> = {
-  [ACTION.BindCSWallet]: { route: 'bindWalletHome', params: (QRCodeScanData) => ({ QRCodeScanData }) },
-  [ACTION.BindOBWallet]: { route: 'bindWalletHome', params: (QRCodeScanData) => ({ QRCodeScanData }) },
-  [ACTION.CheckCSWalletOta]: { route: 'CSWalletOTAHomePage', params: (inputQRData) => ({ inputQRData }) },
-  [ACTION.VerifyCSWalletGenuine]: { route: 'CSWalletGVHomePage', params: (inputQRData) => ({ inputQRData }) },
-  [ACTION.ReqXmrMixinUtxo]: { route: 'SyncXMRMixinUtxoPage', params: (inputQRData) => ({ inputQRData }) },
+  [ACTION.BindCSWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }] },
+  [ACTION.BindOBWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }] },
+  [ACTION.CheckCSWalletOta]: { to: (inputQRData) => ['CSWalletOTAHomePage', { inputQRData }] },
+  [ACTION.VerifyCSWalletGenuine]: { to: (inputQRData) => ['CSWalletGVHomePage', { inputQRData }] },
+  [ACTION.ReqXmrMixinUtxo]: { to: (inputQRData) => ['SyncXMRMixinUtxoPage', { inputQRData }] },
   [ACTION.BindDAduriMultisigAccount]: {
-    route: 'BindDAduriMultisigAccountPage',
-    params: ({ data: accountInfo }) => ({ accountInfo }),
+    to: ({ data: accountInfo }) => ['BindDAduriMultisigAccountPage', { accountInfo }],
     onlyHere: true,
   },
   [ACTION.RequestSigDAduriMultisigTx]: {
-    route: 'SignDAduriMultisigTxHashPage',
-    params: ({ data: requestInfo }) => ({ requestInfo }),
+    to: ({ data: requestInfo }) => ['SignDAduriMultisigTxHashPage', { requestInfo }],
     onlyHere: true,
   },
   [ACTION.RequestSigDAduriMultisigSTV2AdminAction]: {
-    route: 'NKSTV2SignDAduriMultisigAdminActionPage',
-    params: ({ data: requestInfo }) => ({ requestInfo }),
+    to: ({ data: requestInfo }) => ['NKSTV2SignDAduriMultisigAdminActionPage', { requestInfo }],
     onlyHere: true,
   },
 }
@@ -121,7 +117,7 @@ export function dealNorvikFormatQRCode(message: Message): void {
     if (action === ACTION.SendRawTx && isHere)
       tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
     else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
-    else if (step && (isHere || !step.onlyHere)) UIMgr.push(step.route, step.params(parsed))
+    else if (step && (isHere || !step.onlyHere)) UIMgr.open(step.to(parsed))
   }, 200)
   if (isMultiSig(parsed)) dealMultiSigQRCode(message)
 }

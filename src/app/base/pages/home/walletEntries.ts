@@ -2,12 +2,12 @@ import { CreditCard, Eye, Plus, Snowflake, type LucideIcon } from 'lucide-react'
 import { _t, AppConfig } from '@core/globals'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import type { RouteName } from '../../routes'
+import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
 import { UIMgr } from '../../ui/navigation'
 
 interface Entry {
-  readonly key: RouteName
+  readonly key: PlainRoute
   readonly text: string
   readonly icon: LucideIcon
 }

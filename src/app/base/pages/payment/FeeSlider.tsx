@@ -2,6 +2,7 @@ import { Slider } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { LAST_POSITION } from './feeScale'
+import './payment.css'
 
 const speeds = ['VerySlow', 'Slow', 'Normal', 'Fast', 'VeryFast'] as const
 

@@ -10,6 +10,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
 import { signByWalletKind } from './signing'
+import './payment.css'
 
 type TronToken = (TronTRX | TRC20Token) & {
   getEstimatedFee?(to: string): Promise<string>

@@ -15,6 +15,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, CoinIcon } from '../../ui/figures'
 import { UIMgr, useBack } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
+import './payment.css'
 
 interface Props extends CommonScanResult {
   Transaction?: BlockchainTransaction

@@ -5,8 +5,14 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RouteName } from '../../routes'
 import { UIMgr } from '../../ui/navigation'
 
+type Form = Extract<
+  RouteName,
+  `Payment${'BTC' | 'BTC20' | 'ZEC' | 'OKU' | 'ETH' | 'TRX' | 'APT' | 'XRP' | 'Monero' | 'DOT' | 'SOL'}Page`
+>
+type MultisigForm = 'PaymentDAduriMultisigTokenPage' | 'PaymentTronChainMultisigTokenPage'
+
 interface PaymentRoute {
-  readonly route: RouteName
+  readonly route: Form | MultisigForm
   readonly params: { readonly token: BlockChainCoin; readonly popBackToPageKey?: RouteName; readonly Trans?: 'null' }
 }
 type Fits = (coin: BlockChainCoin) => boolean
@@ -14,7 +20,7 @@ type Fits = (coin: BlockChainCoin) => boolean
 const isOfStandard = (coin: BlockChainCoin, standard: string | undefined) => !!standard && coin.Contract === standard
 
 /** The first row that fits wins. The second route is that of accounts which several partners hold. */
-const forms: readonly (readonly [fits: Fits, route: RouteName, multisig?: RouteName])[] = [
+const forms: readonly (readonly [fits: Fits, route: Form, multisig?: MultisigForm])[] = [
   [
     (coin) =>
       isNamed(coin, 'BTC', 'BCH', 'BCHA', 'LTC', 'BSV', 'NMC', 'DOGE') ||

@@ -19,6 +19,7 @@ import { type AmountRule, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
 import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
+import './payment.css'
 
 /** A coin or token that pays from unspent outputs. */
 interface UtxoPayer extends BlockChainCoin, Partial<Pick<UtxoCoin, 'choose'>> {

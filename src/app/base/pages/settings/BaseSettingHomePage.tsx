@@ -42,6 +42,7 @@ export class BaseSettingHomePage<P = object> extends NavBarPage<P> {
   protected onMenuCellClicked(tag: MenuTag) {
     const { route } = menuRows[tag]
     if (tag === 'Version') this._debugCount++
-    if (route) UIMgr.push(route, tag === 'About' ? { showDebugMsg: this._debugCount > TAPS_TO_DEBUG } : undefined)
+    if (route === 'AboutUsPage') UIMgr.push(route, { showDebugMsg: this._debugCount > TAPS_TO_DEBUG })
+    else if (route) UIMgr.push(route)
   }
 }

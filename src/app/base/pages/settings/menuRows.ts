@@ -31,7 +31,7 @@ import type {
 } from '@core/baseAppConfig'
 import { _t, AppConfig, AppSetting } from '@core/globals'
 import type { AppSettings } from '@core/settings'
-import type { RouteName } from '../../routes'
+import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
 
 export type MenuTag = keyof (typeof RenderUserHomePageMenuTag &
@@ -45,7 +45,7 @@ export interface MenuRow {
   title: TextKey
   value?(): string
   /** The page it opens … */
-  route?: RouteName
+  route?: PlainRoute
   /** … or the setting that it switches. */
   setting?: Switch
 }

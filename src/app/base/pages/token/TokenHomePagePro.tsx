@@ -248,7 +248,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   protected openPayment(): void {
     if (!this.contractAllowsPayment()) return
     const form = paymentRoute(this.Token, this.props.wallet)
-    if (form) this.pushPage(form.route, form.params)
+    if (form) this.runInCurrentScene(() => UIMgr.pushForCoin(form.route, form.params))
   }
   /** Contracts of stable tokens can stop all transfers, or those of one address. */
   private contractAllowsPayment(): boolean {

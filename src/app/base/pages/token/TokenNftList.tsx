@@ -9,6 +9,7 @@ import { UIMgr } from '../../ui/navigation'
 import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
 import { useListLoad } from '../../ui/useListLoad'
 import { NFTImageComp } from './NFTImageComp'
+import './nft.css'
 
 const LIMIT = 60_000
 

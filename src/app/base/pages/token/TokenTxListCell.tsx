@@ -60,7 +60,7 @@ export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
   const { tone, amount, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)
   const open = () => {
     const route = txRoute(coin, transaction)
-    if (route) UIMgr.push(...route)
+    if (route) UIMgr.open(route)
   }
   return (
     <button type="button" className="row plain tx" onClick={open}>

@@ -14,6 +14,7 @@ import { UIMgr } from '../../ui/navigation'
 import { alertFailedRefresh } from '../home/refreshCoin'
 import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
 import { UnfinishedTxList } from './TokenTxList'
+import './token.css'
 
 /** A row whose page isn't there yet is left out. */
 const rowTo = (page: RouteName, row: MenuRow): MenuRow[] => (UIMgr.hasPage(page) ? [row] : [])
@@ -155,7 +156,7 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
         const paid = OutputCrystals.find(({ OwnerAddress }) => OwnerAddress === 'PayAllAddress')
         const txInfo = {
           BelongToChain: token.BelongToChain,
-          ToAddress: target?.Address,
+          ToAddress: target?.Address ?? '',
           Amount: paid?.Satoshis ?? '0',
           KeyType: token.KeyType,
           noSupportAddMoreTx: true,

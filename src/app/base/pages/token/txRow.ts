@@ -3,7 +3,7 @@ import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
-import type { RouteName } from '../../routes'
+import type { Destination, Params, RouteName } from '../../routes'
 import { shortAddress } from '../../ui/figures'
 
 /** What a row of a history says. */
@@ -82,7 +82,11 @@ function exchangeRow(tone: TxRow['tone'], order: ExchangeOrder): Pick<TxRow, 'pa
 type Fits = (coin: BlockChainCoin, transaction: BlockchainTransaction) => boolean
 
 /** The first row that fits wins. Unfinished transactions lead to their signing. */
-const routes: readonly (readonly [Fits, RouteName])[] = [
+type DetailRoute = Extract<RouteName, `${'t' | 'T' | 'InternalT'}ransactionDetail${string}`>
+type SigningRoute = 'RequestMultiSigBTCSignPage' | 'RequestMultiKeyTRXSignPage'
+type TxDestination = [DetailRoute, Params<DetailRoute>] | Destination<SigningRoute>
+
+const routes: readonly (readonly [Fits, DetailRoute | SigningRoute])[] = [
   [(coin, { isInternalTransaction }) => isEvm(coin) && isInternalTransaction === true, 'InternalTransactionDetailPage'],
   [(coin) => coin.isAPTChainToken, 'TransactionDetailPageAPT'],
   [(coin) => isEvm(coin), 'transactionDetailETH'],
@@ -109,10 +113,11 @@ const utxoChains = [
 const isUtxo = (coin: BlockChainCoin) => utxoChains.some((flag) => coin[flag])
 
 /** The page that a tap on a transaction opens, with its parameters. */
-export function txRoute(coin: BlockChainCoin, transaction: BlockchainTransaction): [RouteName, object] | null {
+export function txRoute(coin: BlockChainCoin, transaction: BlockchainTransaction): TxDestination | null {
   const route = routes.find(([fits]) => fits(coin, transaction))?.[1]
   if (!route) return null
-  if (transaction.isUnFinish) return [route, { Trans: transaction }]
+  if (route === 'RequestMultiSigBTCSignPage' || route === 'RequestMultiKeyTRXSignPage')
+    return [route, { Trans: transaction }]
   const navTitle = `${_t('coinPage.txDetail')}-${coin.Symbol}`
   return [route, { transaction, navTitle, ourAddress: coin.Address }]
 }

@@ -4,6 +4,7 @@ import { usePage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import type { Party, Row } from './rows'
 import './transaction.css'
+import '../token/token.css'
 
 export function RowView({ title, value, isWrong }: Row) {
   return (

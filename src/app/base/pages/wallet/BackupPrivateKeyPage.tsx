@@ -1,26 +1,18 @@
 import { Copy, QrCode } from 'lucide-react'
 import { _t, Android } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { CoinKeys } from '@nk/blockchain/wallet/keyBackup'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { QRCode } from '../../ui/qr'
 import './wallet.css'
-
-interface Props {
-  publicKey?: string | null
-  privateKey?: string | null
-  keyStore?: string | null
-  XMRKeys?: Readonly<
-    Record<'PublicViewKey' | 'PublicSpendKey' | 'PrivateViewKey' | 'PrivateSpendKey', string | null>
-  > | null
-}
 
 const SHOWN_ENDS = 2048 // of a longer public key
 const LONGEST_CODE = 999
 const LONGEST_COPY = 524288 // Android's clipboard takes no more
 
 /** Shows the keys of one coin. Whoever opens the page has asked for the password. */
-export class BackupPrivateKeyPage extends NavBarPage<Props> {
+export class BackupPrivateKeyPage extends NavBarPage<CoinKeys> {
   override renderNavigationTitle() {
     return _t('coinInformationPage.backupPrivateKey')
   }

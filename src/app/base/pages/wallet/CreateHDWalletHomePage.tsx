@@ -2,7 +2,7 @@ import { Checkbox } from 'antd-mobile'
 import { ChevronRight, KeyRound, Plus, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig } from '@core/globals'
-import type { RouteName } from '../../routes'
+import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
 import './wallet.css'
@@ -61,7 +61,7 @@ export class CreateHDWalletHomePage extends NavBarPage<object, State> {
     )
   }
 
-  private renderWay(Icon: LucideIcon, title: TextKey, text: TextKey, route: RouteName) {
+  private renderWay(Icon: LucideIcon, title: TextKey, text: TextKey, route: PlainRoute) {
     return (
       <button
         type="button"

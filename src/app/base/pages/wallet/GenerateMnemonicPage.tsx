@@ -67,6 +67,7 @@ export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
 
   private next() {
     const { mnemonic: str, mnemonicLanguage: language } = this.state
+    if (!str) return
     const aim = isForCard(this.props) ? { aimWalletType: BlockchainDef.WALLET_TYPE.DUD } : {}
     this.showAlert(
       _t('common.tips'),

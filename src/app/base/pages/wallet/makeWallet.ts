@@ -9,8 +9,8 @@ import { UIMgr } from '../../ui/navigation'
 export function makeWallet(page: Page, make: () => Promise<WalletAccount>, texts: { busy: TextKey; failure: TextKey }) {
   const run = async () => {
     try {
-      const bindWallet = await make() // the busy toast stays: another tap would make another wallet
-      page.runDelay(() => UIMgr.jump('tabAssessmentHome', { bindWallet }), 200)
+      await make() // the busy toast stays: another tap would make another wallet
+      page.runDelay(() => UIMgr.jump('tabAssessmentHome'), 200)
     } catch (error) {
       page.hideActivityToast()
       page.showAlert(_t(texts.failure), reasonOf(error))

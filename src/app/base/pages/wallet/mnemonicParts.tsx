@@ -2,6 +2,7 @@ import { Radio } from 'antd-mobile'
 import { AppConfig, BlockchainDef, _t } from '@core/globals'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletType } from '@nk/blockchain/chain/registry'
+import './wallet.css'
 
 /** Words on their way from screen to screen. They are never stored in this form. */
 export interface Mnemonic {

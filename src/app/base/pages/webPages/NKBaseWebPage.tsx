@@ -176,7 +176,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <header className="header web-bar" style={{ '--scaling': bar === 'title' ? scaling : 0 } as CSSProperties}>
           {bars[bar]()}
         </header>
-        <div ref={this.place} className="web-view" hidden={isOffline} />
+        <main ref={this.place} className="web-view" hidden={isOffline} />
         {isOffline && (
           <EmptyView icon={WifiOff} title={_t('webPage.offline')} text={_t('webPage.offlineMsg')}>
             <Button color="primary" onClick={() => this.tryAgain()}>
