@@ -11,10 +11,10 @@ export async function createWallet({ page }: App, password = PASSWORD): Promise<
   await page.getByRole('button', { name: 'Create a wallet' }).click()
   await page.locator('.words li').nth(11).waitFor()
   const words = await page.locator('.words li').allTextContents()
-  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
   await page.getByRole('button', { name: 'I wrote them down' }).click()
   for (const word of words) await page.locator('.picks button:enabled').getByText(word, { exact: true }).first().click()
-  await page.getByRole('button', { name: 'Check' }).click()
+  await page.getByRole('button', { name: 'Check', exact: true }).click()
   await setPassword(page, password, 'Create the wallet')
   return { words: words.join(' '), password }
 }
@@ -24,7 +24,7 @@ export async function recoverWallet({ page }: Pick<App, 'page'>, words = WORDS, 
   await addWallet(page)
   await page.getByRole('button', { name: 'Recover a wallet' }).click()
   await page.getByRole('textbox', { name: '1', exact: true }).fill(words)
-  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
   await setPassword(page, password, 'Recover the wallet')
 }
 
@@ -54,11 +54,11 @@ export interface Payment {
 export async function signPayment({ page }: App, { coin, to, amount }: Payment): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).waitFor()
   await page.getByRole('button', { name: coin }).first().click()
-  await page.getByRole('button', { name: 'Send' }).click()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
   await page.getByRole('textbox', { name: 'To', exact: true }).fill(to)
-  await page.getByRole('button', { name: 'Next' }).dblclick() // thumbs do that
+  await page.getByRole('button', { name: 'Next', exact: true }).dblclick() // thumbs do that
   await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
-  await page.getByRole('button', { name: 'OK' }).click()
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
   await page.getByRole('button', { name: 'Send now' }).waitFor()
 }

@@ -10,6 +10,7 @@ import { privateKeyToAddress } from 'viem/accounts'
 import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { openApp } from '../app'
+import { reportViolations } from '../tour'
 import { createWallet, signPayment } from '../wallet'
 
 const utf8 = (text: string) => new TextEncoder().encode(text)
@@ -71,11 +72,6 @@ async function memoryOf(session: CDPSession): Promise<string> {
   return strings.join('\n') + result.value
 }
 
-const violations = () =>
-  addEventListener('securitypolicyviolation', ({ violatedDirective, blockedURI }) =>
-    console.error(`policy violated: ${violatedDirective} ${blockedURI}`),
-  )
-
 /** All that the browser has written, also as 16-bit characters. */
 async function disk(folder: string): Promise<string> {
   const files = await readdir(folder, { recursive: true, withFileTypes: true })
@@ -91,7 +87,7 @@ test('after a whole session no secret is left anywhere', async () => {
   const app = await openApp({
     servers: { '/api/eth/v2': evm.handle },
     prepare: async (context) => {
-      await context.addInitScript(violations)
+      await context.addInitScript(reportViolations)
       context.on('console', (message) => heard.push(message.text()))
       context.on('request', (request) =>
         heard.push(request.url(), request.postData() ?? '', JSON.stringify(request.headers())),
@@ -154,33 +150,14 @@ test('no screen needs more than the content security policy allows', async () =>
   const { page } = await openApp({
     full: true,
     prepare: async (context) => {
-      await context.addInitScript(violations)
+      await context.addInitScript(reportViolations)
       context.on('console', (message) => message.text().startsWith('policy') && broken.push(message.text()))
     },
   })
+  // The tours draw the screens; here the code of each is run, and the policy is shown to bite
   const screens = await page.evaluate(async () => {
-    const Password = 'Correct horse 7'
-    const str = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
-    const Mnemonic = { str, language: 'en' }
-    const wallet = await core.RedEvave.WalletMgr.createHDWallet({
-      Name: 'All',
-      Mnemonic,
-      Password,
-      PasswordType: 'Passphrase',
-      isImported: true,
-    })
-    const token = wallet.HoldingChainCoinETH!
-    const { UIMgr } = core
-    const names = Object.keys(UIMgr.pages) as (keyof typeof UIMgr.pages)[]
-    for (const name of names) {
-      if (!UIMgr.canPagePush(name)) continue
-      UIMgr.push(name, { wallet, token, Mnemonic })
-      while (UIMgr.snapshot().scenes.at(-1)?.name !== name) await new Promise(requestAnimationFrame)
-      await new Promise(requestAnimationFrame)
-      UIMgr.popTo('tabAssessmentHome')
-      while (UIMgr.snapshot().scenes.length > 1) await new Promise(requestAnimationFrame)
-    }
-    return names.length
+    const loaders = Object.values(core.UIMgr.pages)
+    return (await Promise.all(loaders.map((load) => load()))).length
   })
   expect(screens).toBeGreaterThan(30)
   expect(broken).toEqual([])

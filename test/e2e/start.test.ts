@@ -1,5 +1,8 @@
+import { readFileSync } from 'node:fs'
+import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
+import { recoverWallet } from '../wallet'
 
 test('a phone without storage gets the reason and may try again', async () => {
   const app = await openApp({
@@ -25,4 +28,29 @@ test('the chosen language is there after a restart', async () => {
   await app.restart()
   await app.page.getByText('その他', { exact: true }).waitFor()
   expect(await app.page.locator('html').getAttribute('lang')).toBe('ja')
+})
+
+test('the script before the first screen stays below 300 KB compressed', async () => {
+  const app = await openApp({
+    prepare: (context) =>
+      context.addInitScript(() => {
+        const observer = new MutationObserver(
+          () => document.querySelector('.asset-list .amount') && performance.mark('first screen'),
+        )
+        observer.observe(document, { childList: true, subtree: true })
+      }),
+  })
+  await recoverWallet(app)
+  await app.restart()
+  await app.page.locator('.asset-list .amount').first().waitFor()
+  const scripts = await app.page.evaluate(() => {
+    // Later pages are fetched ahead once the first screen is drawn
+    const [drawn] = performance.getEntriesByName('first screen')
+    const early = performance.getEntriesByType('resource').filter(({ startTime }) => startTime <= drawn!.startTime)
+    return early.map(({ name }) => new URL(name).pathname).filter((path) => path.endsWith('.js'))
+  })
+  const sizes = [...new Set(scripts)].map((path) => gzipSync(readFileSync(`dist${path}`)).length)
+  const size = sizes.reduce((sum, one) => sum + one, 0)
+  expect(size).toBeGreaterThan(100_000) // React alone is more than half of that
+  expect(size).toBeLessThan(300_000)
 })
