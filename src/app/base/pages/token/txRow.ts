@@ -119,5 +119,5 @@ export function txRoute(coin: BlockChainCoin, transaction: BlockchainTransaction
   if (route === 'RequestMultiSigBTCSignPage' || route === 'RequestMultiKeyTRXSignPage')
     return [route, { Trans: transaction }]
   const navTitle = `${_t('coinPage.txDetail')}-${coin.Symbol}`
-  return [route, { transaction, navTitle, ourAddress: coin.Address }]
+  return [route, { transaction, navTitle, ourAddress: coin.Address ?? undefined }]
 }
