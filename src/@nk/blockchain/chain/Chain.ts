@@ -1,7 +1,7 @@
 import type { Abi } from 'viem'
 import type { TokenList } from '@core/baseAppConfig'
 import type { StoreManager } from '@store/storeMgr'
-import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockChainCoin, KindFlag } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Source } from '../model'
 import type { multisigModule } from '../multisig/multisigModule'
@@ -117,13 +117,18 @@ export interface Chain {
   readonly icons: Readonly<Record<string, string>>
   readonly abis?: Readonly<Record<string, Abi>>
   readonly Coin: CoinClass
+  /** The flag by which screens find the main coin, unless its class says so itself. */
+  readonly kind?: KindFlag
   readonly util?: ChainUtil
   readonly keys: ChainKeys
   readonly networks?: Partial<Readonly<Record<NetworkMember, DescriptorClass>>>
   /** By standard, in the order of a new wallet. */
   readonly tokens?: Readonly<Record<string, TokenKind>>
+  /** The standard of ordinary contract tokens: these have market prices. */
+  readonly plainTokens?: string | null
   /** By kind. */
   readonly transactions?: Readonly<Record<string, TransactionKind>>
+  /** By standard: that of single NFTs first, then that of counted ones. */
   readonly nfts?: Readonly<Record<string, CoinClass>>
   /** The chain's server knows what tokens an address holds. The texts say what is missing for the question. */
   readonly findsTokens?: {

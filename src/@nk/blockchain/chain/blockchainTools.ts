@@ -43,10 +43,9 @@ export function isEvmChain(chain: string): boolean {
   return coin?.isNorvikDAduriToken ?? false
 }
 
-const nftStandard = (chain: string, ending: RegExp): string =>
-  Object.keys(registered.get(chain)?.nfts ?? {}).find((standard) => ending.test(standard)) ?? 'unknown'
-export const rc721ContractTypeOfChain = (chain: string): string => nftStandard(chain, /721/)
-export const rc1155ContractTypeOfChain = (chain: string): string => nftStandard(chain, /1155/)
+const nftStandards = (chain: string) => Object.keys(registered.get(chain)?.nfts ?? {})
+export const rc721ContractTypeOfChain = (chain: string): string => nftStandards(chain)[0] ?? 'unknown'
+export const rc1155ContractTypeOfChain = (chain: string): string => nftStandards(chain)[1] ?? 'unknown'
 
 // Kinds of transactions
 

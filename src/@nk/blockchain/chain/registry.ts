@@ -110,7 +110,7 @@ export function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo
   }
 
   const transactions = Object.entries(chain.transactions ?? {})
-  describe(chain.Coin, { CoinInfo, TxType: first(chain.names.TX_TYPE) })
+  describe(chain.Coin, { CoinInfo, TxType: first(chain.names.TX_TYPE), ...(chain.kind && { [chain.kind]: true }) })
   for (const [Contract, { name, Token, Support }] of Object.entries(chain.tokens ?? {})) {
     describe(Support, { Contract })
     const TxType = transactions.find(([, [moved]]) => moved === name)?.[0] ?? null

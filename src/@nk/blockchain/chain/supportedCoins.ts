@@ -191,8 +191,7 @@ const mainSymbols =
 /** The symbols whose prices a chain's table needs; without a chain, those of the main table. */
 export function supportCoinSymbolList(chain?: string | null): string[] {
   const fixed = (chain && priceSymbols[chain]) || mainSymbols.split(' ')
-  const kinds = registered.get(chain && priceSymbols[chain] ? chain : chains.Ethereum[0])?.tokens ?? {}
-  const kind = Object.values(kinds).find(({ id, name }) => id === 'ContractAddress' && /RC20/.test(name))
+  const kind = tokenKind(registered.get(chain && priceSymbols[chain] ? chain : chains.Ethereum[0])?.plainTokens)
   const tokens = kind ? [...Object.values(kind.infos), ...userTokens(kind)] : []
   return [...fixed, ...tokens.map(({ Symbol: symbol }) => symbol)]
 }

@@ -9,9 +9,10 @@ import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import { multisigTxOrder } from '../multisig/multisigTxOrder'
 import { BlockchainTransaction } from './BlockchainTransaction'
+import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
-/** What kind a coin is. A class says yes by a getter of the same name. */
+/** What kind a coin is. A class says yes by a getter of the same name, or its chain's record by `kind`. */
 const kindFlags = [
   'isBTCChainToken',
   'isETHChainToken',
@@ -42,7 +43,8 @@ const kindFlags = [
   'isTAVTestChainToken',
 ] as const
 
-type Kinds = Readonly<Record<(typeof kindFlags)[number], boolean>>
+export type KindFlag = (typeof kindFlags)[number]
+type Kinds = Readonly<Record<KindFlag, boolean>>
 
 /** What the registry tells a class of its chain, and the kinds. Getters: no record can override them. */
 export interface BlockChainCoin extends Kinds {
@@ -385,9 +387,9 @@ export class BlockChainCoin<
     for (const transaction of this.Transactions.filter(isExpired)) this.takeBackTransaction(transaction)
   }
 
-  /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history. */
+  /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history, rubbish is left out. */
   protected mergeTransactionList(rows: readonly Source[]): T[] {
-    for (const row of rows) {
+    for (const row of soundHistory(rows)) {
       const known = this.transactionInSaveList(row)
       if (known) {
         known.updateTransactionByInfo(row)
@@ -411,7 +413,11 @@ export class BlockChainCoin<
   }
   protected storeTransactionKeys(): void {
     this._TransactionKeys = this.transactionKeyListString()
-    this.updatePureProperty({ Transaction: this._TransactionKeys } as unknown as Partial<R>)
+    this.updateCommon({ Transaction: this._TransactionKeys })
+  }
+  /** Changes fields that the record of every coin has. */
+  protected updateCommon(part: { readonly Balance?: string; readonly Transaction?: string }): void {
+    this.updatePureProperty(part as Partial<R>)
   }
 
   /** A payment goes out: what it spends is no longer there. */

@@ -11,6 +11,7 @@ import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
+import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
@@ -129,6 +130,13 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return { Hash, WalletID, Time, RawTxData, FromAddress, ToAddress, isLocalSendTx, Remarks, ...chain }
   }
 
+  /** Earlier versions stored what servers said unchecked. What was sent from here always comes back. */
+  override loadFromDataBase(key: string): boolean {
+    const record = this.store?.get(key) as Source<R> | null | undefined
+    if (!record || (!record.isLocalSendTx && !isSoundRow(record))) return false
+    this.initWithSourceData(record)
+    return true
+  }
   override get DBKey(): string | null {
     return this.Hash || null
   }
@@ -241,6 +249,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /** Takes what may change after the broadcast from a server's row, and stores it. 0, or what is wrong with the row. */
   updateTransactionByInfo(info: Source<R>): 0 | Error {
     if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')
+    if (!isSoundRow(info)) return new Error(_t('common.unclearAnswer'))
     const changed = this.changedBy(info)
     this.initWithSourceData(changed)
     this.updatePureProperty(this.isOfAnotherCoin ? { ...changed, isUpdateFromListApi: undefined } : changed)

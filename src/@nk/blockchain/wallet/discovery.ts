@@ -2,6 +2,7 @@ import { AppSetting, RedEvave } from '@core/globals'
 import { createCoinWithInfo, isSameToken } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isSoundRow } from '../coin/soundRows'
 import { ask, type Source } from '../model'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { WalletAccount } from './WalletAccount'
@@ -20,7 +21,7 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
 
 function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: string): BlockChainCoin[] {
   const { TokenInfoMgr } = RedEvave.Blockchain
-  const unknown = infos.filter((info) => !TokenInfoMgr.checkoutLocalTokenInfo(info))
+  const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.checkoutLocalTokenInfo(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
   return once.flatMap((info) => {
     TokenInfoMgr.checkAndAddSupportToken(info)

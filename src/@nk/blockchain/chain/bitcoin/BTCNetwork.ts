@@ -1,6 +1,7 @@
 import { AppFileSys } from '@core/files'
 import { _t, BlockchainDef, HDownloader } from '@core/globals'
 import { Tools } from '@core/tools'
+import { isSoundRow } from '../../coin/soundRows'
 import type { Callback, Source } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { SupportBTC20Token } from './SupportBTC20Token'
@@ -42,6 +43,7 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
   }
   private catalogued({ name, symbol, decimals, inscriptionId, icon }: CatalogueRow): SupportBTC20Token | null {
     if (!name || !symbol || !inscriptionId) return null
+    if (!isSoundRow({ Name: name, Symbol: symbol, Decimal: Number(decimals) })) return null
     const known = Object.values(BlockchainDef.TOKEN_INFO.BTC20 ?? {}).find((token) =>
       Tools.isSameAddress(token?.InscriptionId, inscriptionId),
     )

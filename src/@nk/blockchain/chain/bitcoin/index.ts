@@ -60,6 +60,9 @@ export const chain: UtxoChain = {
   },
   classes: { Crystal: CrystalBTC, CrystalUTXO, [C.MultiSigBTC]: MultiSigBTC },
 
+  kind: 'isBTCChainToken',
+  stores: 'BTC',
+  keyPrefix: '',
   net: mainNet,
   formatValue: formatBTCValue,
   signing: 'legacy',

@@ -51,6 +51,10 @@ export const chain: Omit<UtxoChain, 'net' | 'signing' | 'dust'> = {
     Crystal: CrystalOKUUTXO,
     CrystalUTXO: CrystalOKUUTXO,
   },
+
+  kind: 'isOKUChainToken',
+  stores: 'OKU',
+  keyPrefix: '',
   formatValue: formatOKUValue,
   gasFloor: 1000,
 }

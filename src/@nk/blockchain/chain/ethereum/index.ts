@@ -101,6 +101,7 @@ export const chain: EvmChain = {
       Support: SupportERC20Token,
     },
   },
+  plainTokens: V.ERC20,
   transactions: {
     [T.ETHTX]: [C.ETH, TransactionETH],
     [T.ERC20TX]: [C.ERC20TOKEN, TransactionERC20],

@@ -1,22 +1,39 @@
-import type { StoreManager } from '@store/storeMgr'
 import type { BigNumber } from '@core/bigNumber'
+import { StoreMgr } from '@core/globals'
+import type { StoreManager } from '@store/storeMgr'
+import type { Store } from '../../model'
 import type { Chain } from '../Chain'
 import type { ValueRecord } from '../units'
 import type { AbiCoder } from './abi'
+import type { UtxoStores } from '../utxo/UtxoChain'
 import type { EvmWire } from './wire'
+
+type OfOutputs = UtxoStores | 'MultiSigBTC' | 'Omni' | 'BTC20' | 'XMR'
+type Manager<Kind extends string> = Exclude<
+  Extract<keyof StoreManager, `${Kind}${string}Mgr`>,
+  `${Kind}${OfOutputs}Mgr`
+>
 
 /** The managers of the records of a coin or token, of its transactions and of its internal transfers. */
 export interface EvmStores {
-  readonly coin: keyof StoreManager
-  readonly transaction: keyof StoreManager
-  readonly internal?: keyof StoreManager
+  readonly coin: Manager<'Coin'>
+  readonly transaction: Manager<'Transaction'>
+  readonly internal?: Manager<'InternalTransaction'>
+}
+
+/** The manager that a chain's record names. All chains share the model's layout; each manager keeps the fields that it has. */
+export function storeNamed<R extends object>(
+  name: EvmStores[keyof EvmStores] | Manager<'Support'> | undefined,
+): Store<R> | null {
+  const store: Store | null = name ? StoreMgr[name] : null
+  return store as Store<R> | null
 }
 
 /** Whose choice of a network line counts: the wallet's, or the app's. */
 export type LineOwner = 'wallet' | 'app'
 
-/** What an EVM chain declares beyond a `Chain`. */
-export interface EvmChain extends Chain {
+/** What a chain declares whose models are those of the EVM family, whatever its servers speak. */
+export interface EvmLikeChain extends Chain {
   readonly formatValue: (raw: BigNumber.Value | null | undefined) => ValueRecord
   /** By name of the coin or token. */
   readonly stores: Readonly<Record<string, EvmStores>>
@@ -25,6 +42,11 @@ export interface EvmChain extends Chain {
   readonly gasFloor: number
   /** Where contract calls aren't coded as on Ethereum. */
   readonly coder?: AbiCoder
+}
+
+/** A chain behind an `EvmServerClient`. */
+export interface EvmChain extends EvmLikeChain {
+  readonly plainTokens: string | null
   /** How the chain's data server is spoken to. */
-  readonly wire?: EvmWire
+  readonly wire: EvmWire
 }

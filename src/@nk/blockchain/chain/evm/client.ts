@@ -40,7 +40,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     super(line)
     this.chain = line.chain
     this.BelongToChain = line.BelongToChain
-    this.wire = line.chain.wire!
+    this.wire = line.chain.wire
     this.ChainID = this.idOfNetwork(line)
     // A server of the main network knows nothing of the others
     if (line.NetworkName !== 'Mainnet' && !this.wire.anyNetwork) this.ApiUrl = []

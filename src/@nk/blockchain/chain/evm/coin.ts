@@ -1,12 +1,12 @@
 import { BigNumber } from '@core/bigNumber'
-import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import { soundHistory } from '../../coin/soundRows'
 import { ask, fresh, type Source, type Store, take } from '../../model'
 import type { ValueRecord } from '../units'
 import { createMultisigAccountTransaction, NorvikDAduriMultisigExecTransaction } from './contractTx'
-import type { LineOwner } from './EvmChain'
+import { type LineOwner, storeNamed } from './EvmChain'
 import { type BalanceReply, contractAccount, type EvmDataSource, type ListReply, type NonceReply } from './source'
 import { NorvikDAduriToken } from './token'
 import type { NorvikDAduriTransaction, TransactionNorvikDAduriInternalMainToken } from './transaction'
@@ -96,7 +96,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
   private countTo(nonce: number): number {
     this.Nonce = nonce
-    this.updatePureProperty({ Nonce: nonce } as object as Partial<R>)
+    this.updateOwn({ Nonce: nonce })
     return nonce
   }
 
@@ -162,7 +162,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
 
   protected override mergeTransactionList(rows: readonly Source[]): NorvikDAduriTransaction[] {
-    const wanted = rows.filter((row) => !this.isRedundant(row) || this.transactionInSaveList(row))
+    const wanted = soundHistory(rows).filter((row) => !this.isRedundant(row) || this.transactionInSaveList(row))
     // A contract's creation has no recipient
     return super.mergeTransactionList(wanted.map((row) => (row.ToAddress ? row : { ...row, ToAddress: '0x0' })))
   }
@@ -184,14 +184,14 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return this._InternalTransactions
   }
   override get AllTransactions(): NorvikDAduriTransaction[] {
-    const all = [...this.Transactions, ...(this.InternalTransactions as unknown[] as NorvikDAduriTransaction[])]
-    return all.toSorted(BlockchainTransaction.sortCompare)
+    return [...this.Transactions, ...(this.InternalTransactions as NorvikDAduriTransaction[])].toSorted(
+      BlockchainTransaction.sortCompare,
+    )
   }
   override newestTransactions(count: number): BlockchainTransaction[] {
     const newest = super.newestTransactions(count)
     if (this._Transactions) return newest
-    const all = [...newest, ...(this.InternalTransactions as unknown[] as BlockchainTransaction[])]
-    return all.toSorted(BlockchainTransaction.sortCompare).slice(0, count)
+    return [...newest, ...this.InternalTransactions].toSorted(BlockchainTransaction.sortCompare).slice(0, count)
   }
   private newInternalTransaction(source: Source = {}): Internal | null {
     const Class = this.chain.classes?.InternalTransaction as (new (source: Source) => Internal) | undefined
@@ -201,7 +201,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return this.InternalTransactions.find((held) => held.Hash === Hash && held.InnerIndex === InnerIndex) ?? null
   }
   private mergeInternalList(rows: readonly Source[]): void {
-    for (const row of rows) {
+    for (const row of soundHistory(rows)) {
       if (this.isRedundant(row) || this.internalTransactionInSaveList(row)) continue
       const transaction = this.newInternalTransaction(row)
       if (!transaction) continue
@@ -210,7 +210,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     }
     this.InternalTransactions.sort(BlockchainTransaction.sortCompare)
     this._InternalTransactionKeys = this.internalKeys()
-    this.updatePureProperty({ InternalTransactions: this._InternalTransactionKeys } as object as Partial<R>)
+    this.updateOwn({ InternalTransactions: this._InternalTransactionKeys })
   }
   private internalKeys(): string {
     if (!this._InternalTransactions) return this._InternalTransactionKeys
@@ -238,22 +238,19 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   override get DBKey(): string | null {
     return this.Address && this.WalletID ? `${this.Address}@${this.WalletID}` : null
   }
-  protected override get store(): Store<R> {
-    return StoreMgr[this.chain.stores[this.CoinInfo!.Name]!.coin] as unknown as Store<R>
+  protected override get store(): Store<R> | null {
+    return storeNamed(this.chain.stores[this.CoinInfo!.Name]!.coin)
+  }
+  private updateOwn(part: Partial<EvmCoinRecord>): void {
+    this.updatePureProperty(part as Partial<R>)
   }
   protected override record(): R | null {
     const common = this.commonRecord()
     const { DBKey: CompositeKey, Nonce, PrimarySourceAddress } = this
-    return (
-      common &&
-      ({
-        ...common,
-        CompositeKey,
-        Nonce,
-        PrimarySourceAddress,
-        InternalTransactions: this.internalKeys(),
-      } as object as R)
-    )
+    if (!common || !CompositeKey) return null
+    const InternalTransactions = this.internalKeys()
+    const record: EvmCoinRecord = { ...common, CompositeKey, Nonce, PrimarySourceAddress, InternalTransactions }
+    return record as R
   }
   override cleanAllInfo(): void {
     this.Nonce = 0

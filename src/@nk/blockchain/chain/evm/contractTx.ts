@@ -4,7 +4,7 @@ import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import { formatTokenValue, type ValueRecord } from '../units'
 import { ERC20 } from './abi'
-import type { EvmChain } from './EvmChain'
+import type { EvmLikeChain } from './EvmChain'
 import { unnamedSymbol } from './supportToken'
 import { type EvmCall, NorvikDAduriTransaction } from './transaction'
 
@@ -85,7 +85,7 @@ export class TransactionNorvikDAduriRC20 extends NorvikDAduriContractTransaction
 
 /** A call that leaves no record. It belongs to no kind of coin, and takes its chain from the coin that pays. */
 abstract class PassingCall extends NorvikDAduriContractTransaction {
-  override get chain(): EvmChain {
+  override get chain(): EvmLikeChain {
     return this.Coin!.chain
   }
   override get BelongToChain(): string {

@@ -1,5 +1,4 @@
 import { BigNumber } from '@core/bigNumber'
-import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
@@ -9,6 +8,7 @@ import type { ValueRecord } from '../units'
 import { ERC20 } from './abi'
 import type { NorvikDAduriMainToken } from './coin'
 import { type NorvikDAduriContractTransaction, TransactionNorvikDAduriRC20Approval } from './contractTx'
+import { storeNamed } from './EvmChain'
 import type { ListReply, TokenBalanceReply } from './source'
 import { NorvikDAduriToken } from './token'
 
@@ -163,13 +163,22 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   }
   protected override get store(): Store<R> | null {
     const name = this.chain.tokens?.[this.Contract ?? '']?.name
-    return name ? (StoreMgr[this.chain.stores[name]!.coin] as unknown as Store<R>) : null
+    return name ? storeNamed(this.chain.stores[name]!.coin) : null
   }
   protected override record(): R | null {
     const common = this.commonRecord()
     const { DBKey: CompositeKey, PrimarySourceAddress, Name, ContractAddress, Symbol, Decimal } = this
-    if (!common || !CompositeKey) return null
-    return { ...common, CompositeKey, PrimarySourceAddress, Name, ContractAddress, Symbol, Decimal } as object as R
+    if (!common || !CompositeKey || !Name || !ContractAddress) return null
+    const record: TokenRecord = {
+      ...common,
+      CompositeKey,
+      PrimarySourceAddress,
+      Name,
+      ContractAddress,
+      Symbol,
+      Decimal,
+    }
+    return record as R
   }
   override migrationInfo(): object {
     const { Name, ContractAddress, Symbol, Decimal } = this

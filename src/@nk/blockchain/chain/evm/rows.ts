@@ -1,5 +1,6 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { isSoundRow } from '../../coin/soundRows'
 import type { EvmChain } from './EvmChain'
 import type { EvmWire } from './wire'
 
@@ -33,7 +34,7 @@ export function readRows<T>(rows: unknown, read: (row: Row) => T): T[] {
   if (!Array.isArray(rows)) return []
   return rows.flatMap((row: Row) => {
     try {
-      return [read(row)]
+      return [read(row)].filter(isSoundRow)
     } catch (error) {
       console.log('error: ', error)
       return []

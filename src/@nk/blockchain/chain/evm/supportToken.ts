@@ -1,7 +1,7 @@
-import { StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import { type Source, type Store, StoredModel, take } from '../../model'
 import type { Chain } from '../Chain'
+import { storeNamed } from './EvmChain'
 
 type Catalogued = NewRecord<'SupportERC20TokenMgr'>
 
@@ -80,14 +80,13 @@ export class SupportNorvikDAduriRC20Token<R extends object = Catalogued> extends
     return this.ContractAddress
   }
   protected override get store(): Store<R> | null {
-    const name = this.chain.tokens?.[this.Contract]?.user
-    return name ? (StoreMgr[name] as unknown as Store<R>) : null
+    return storeNamed(this.chain.tokens?.[this.Contract]?.user)
   }
   protected override record(): R | null {
     const { ContractAddress, Name, Symbol, Decimal, Network, ChainID } = this
-    return ContractAddress && Symbol
-      ? ({ Name, ContractAddress, Symbol, Decimal, Network, ChainID } as object as R)
-      : null
+    if (!ContractAddress || !Symbol) return null
+    const record: Catalogued = { Name, ContractAddress, Symbol, Decimal, Network, ChainID }
+    return record as R
   }
 }
 

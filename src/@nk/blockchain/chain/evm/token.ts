@@ -5,14 +5,14 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { AbiLib, type AbiCoder } from './abi'
 import type { NorvikDAduriMainToken } from './coin'
-import type { EvmChain, LineOwner } from './EvmChain'
+import type { EvmLikeChain, LineOwner } from './EvmChain'
 import { type BalanceReply, type EvmLine, lineOf } from './source'
 import type { NorvikDAduriTransaction } from './transaction'
 import { type ContractRead, NorvikDAduriUtil } from './util'
 
 /** What the registry tells a class of its chain. */
 export interface NorvikDAduriToken {
-  readonly chain: EvmChain
+  readonly chain: EvmLikeChain
 }
 
 /** The base of every coin, token and NFT of an EVM chain. */
@@ -79,7 +79,7 @@ export abstract class NorvikDAduriToken<
 
   protected _dealQueryBalanceReturn({ balance }: BalanceReply): void {
     this._BalanceCache = balance
-    this.updatePureProperty({ Balance: balance } as object as Partial<R>)
+    this.updateCommon({ Balance: balance })
   }
 
   // History and payments

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SendReply } from '../../coin/BlockchainTransaction'
@@ -8,7 +8,7 @@ import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
 import { joinSignature, type RawTxInfo, type Signature, signingHash, signRawTx } from './codec'
 import type { NorvikDAduriMainToken } from './coin'
-import type { EvmChain } from './EvmChain'
+import { type EvmLikeChain, storeNamed } from './EvmChain'
 import { type EvmLine, lineOf, type NonceReply } from './source'
 import type { NorvikDAduriToken } from './token'
 import { NorvikDAduriUtil } from './util'
@@ -37,7 +37,7 @@ export const hexNumber = (value: BigNumber.Value): string =>
 
 /** What the registry tells a class of its chain. */
 export interface NorvikDAduriTransaction {
-  readonly chain: EvmChain
+  readonly chain: EvmLikeChain
 }
 
 /** The base of every transaction of an EVM chain: nonce and gas, signing here or outside, the checks before sending. */
@@ -298,8 +298,7 @@ export abstract class NorvikDAduriTransaction<
     return this.TokenName ? this.chain.stores[this.TokenName] : undefined
   }
   protected override get store(): Store<R> | null {
-    const name = this.stores?.transaction
-    return name ? (StoreMgr[name] as unknown as Store<R>) : null
+    return storeNamed(this.stores?.transaction)
   }
   protected gasRecord() {
     const { GasPrice, GasLimit, GasUsed, CumulativeGasUsed, Nonce, IndexInBlock, ContractData } = this
@@ -349,8 +348,7 @@ export class TransactionNorvikDAduriInternalMainToken extends NorvikDAduriTransa
     return null
   }
   protected override get store(): Store<InternalRecord> | null {
-    const name = this.stores?.internal
-    return name ? (StoreMgr[name] as unknown as Store<InternalRecord>) : null
+    return storeNamed(this.stores?.internal)
   }
   protected override record(): InternalRecord | null {
     const common = this.commonRecord()

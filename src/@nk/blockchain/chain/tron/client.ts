@@ -155,6 +155,8 @@ export function decodeNorvikTRXTxData(row: Row): TronTxInfo | null {
   }
 }
 
+const readEnergy = ({ energy_required }: Energy) => Number(wholeNumber(energy_required))
+
 function readGasPrices(data: { safeLow: Text; standard: Text } | null): GasPrices {
   if (!data) throw new Error('pricesOfWei null')
   const safeLow = Number(data.safeLow)
@@ -275,7 +277,7 @@ export class NorvikTRXNetwork extends DataServerClient {
 
   /** The energy that a contract call needs. */
   getEstimatedGas(request: Fields, callback: Callback<number>): void {
-    this.post('/estimateenergy', request, callback, ({ energy_required }: Energy) => energy_required, { json: true })
+    this.post('/estimateenergy', request, callback, readEnergy, { json: true })
   }
 
   getAccountPermission(

@@ -1,6 +1,6 @@
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { ERC20 } from '../evm/abi'
-import type { EvmChain } from '../evm/EvmChain'
+import type { EvmLikeChain } from '../evm/EvmChain'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import type { ChainKeys } from '../keys'
 import { addressFromPublicKey } from './address'
@@ -32,7 +32,7 @@ const keys: ChainKeys<string, string> = {
   privateKey: ({ privateKey }) => bytesToHex(privateKey),
 }
 
-export const chain: EvmChain = {
+export const chain: EvmLikeChain = {
   names,
   info: { Decimal: 6 },
   icons,
@@ -68,6 +68,7 @@ export const chain: EvmChain = {
       infos: tokenInfos.MultiKeyTRC20,
     },
   },
+  plainTokens: V.TRC20,
   transactions: {
     [T.TRXTX]: [C.TRX, TransactionTRX],
     [T.TRC20TX]: [C.TRC20TOKEN, TransactionTRC20],

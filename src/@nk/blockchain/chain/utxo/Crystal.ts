@@ -2,7 +2,7 @@ import { StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import { type Source, type Store, StoredModel } from '../../model'
 import type { ValueRecord } from '../units'
-import type { UtxoChain } from './UtxoChain'
+import type { UtxoChain, UtxoStores } from './UtxoChain'
 
 /** Set on an output that this wallet has spent, until the server stops listing it. */
 export interface SpentMark {
@@ -11,6 +11,12 @@ export interface SpentMark {
 }
 
 type CrystalRecord = NewRecord<'CrystalUTXOMgr'>
+
+/** The younger chains keep crystals only inside their transactions. */
+function storeOf(name: `Crystal${UtxoStores | ''}${'' | 'UTXO'}Mgr`): Store<CrystalRecord> | null {
+  const managers: Partial<Record<typeof name, Store>> = StoreMgr
+  return (managers[name] ?? null) as Store<CrystalRecord> | null
+}
 
 /** One unspent output of an address. */
 export class CrystalUTXO extends StoredModel<CrystalRecord> {
@@ -65,10 +71,11 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   }
 
   override get DBKey(): string | null {
-    return this.TransactionHash && `${this.TransactionHash}-${this.OutIndex}`
+    return this.TransactionHash && `${this.chain.keyPrefix}${this.TransactionHash}-${this.OutIndex}`
   }
-  protected override get store(): Store<CrystalRecord> {
-    return StoreMgr.CrystalUTXOMgr
+  protected override get store(): Store<CrystalRecord> | null {
+    const { stores } = this.chain
+    return storeOf(`Crystal${stores === 'BTC' ? '' : stores}UTXOMgr`)
   }
   protected override record(): CrystalRecord | null {
     const { DBKey: CompositeKey, OwnerAddress, TransactionHash } = this
@@ -97,8 +104,8 @@ export class CrystalBTC extends CrystalUTXO {
   protected override get fields(): readonly string[] {
     return [...super.fields, 'isSpent', 'SpentTxHash', 'SpentTxIndex', 'SpentBlockNumber', 'Change']
   }
-  protected override get store(): Store<CrystalRecord> {
-    return StoreMgr.CrystalBTCMgr
+  protected override get store(): Store<CrystalRecord> | null {
+    return storeOf(`Crystal${this.chain.stores}Mgr`)
   }
   protected override record() {
     const record = super.record()

@@ -214,7 +214,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   }
 
   protected override get store(): Store<TransactionRecord> {
-    return StoreMgr.TransactionBTCMgr
+    return StoreMgr[`Transaction${this.chain.stores}Mgr`]
   }
   protected override record(): TransactionRecord | null {
     const common = this.commonRecord()

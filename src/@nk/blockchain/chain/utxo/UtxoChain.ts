@@ -1,3 +1,4 @@
+import type { KindFlag } from '../../coin/BlockChainCoin'
 import type { Source } from '../../model'
 import type { Chain } from '../Chain'
 import type { ValueRecord } from '../units'
@@ -5,8 +6,15 @@ import type { AddressNet } from './address'
 import type { CrystalBTC, CrystalUTXO } from './Crystal'
 import type { SigningRule } from './sign'
 
+/** Names the managers of a chain's records: "LTC" stands for `CoinLTCMgr`, `TransactionLTCMgr` and `CrystalLTCMgr`. */
+export type UtxoStores = 'BTC' | 'BCH' | 'BCHA' | 'BSV' | 'LTC' | 'NMC' | 'DOGE' | 'ZEC' | 'OKU'
+
 /** What tells one chain of unspent outputs from another. */
 export interface UtxoChain extends Chain {
+  readonly kind: KindFlag
+  readonly stores: UtxoStores
+  /** Stands before the keys of its coins and crystals. */
+  readonly keyPrefix: string
   readonly net: AddressNet
   readonly formatValue: (smallest: string | number | null | undefined) => ValueRecord<string>
   readonly signing: SigningRule

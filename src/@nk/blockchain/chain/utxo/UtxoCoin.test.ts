@@ -95,7 +95,7 @@ describe('Unspent outputs', () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
     const sides = {
       inputs: [{ address: home, value: 20000, no: 0, inHash: 'b' }],
-      outputs: [{ address: friend, no: 0 }],
+      outputs: [{ address: friend, value: 19000, no: 0 }],
     }
     answers['/transactionlist2'] = [{ hash: 'd', confirmed: -1, from: home, to: friend, amountTransacted: 19000 }]
     answers['/transactioninfo'] = { hash: 'd', confirmed: -1, fee: 1000, ...sides }

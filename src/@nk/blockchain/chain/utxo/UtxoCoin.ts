@@ -44,6 +44,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion
   }
 
+  override get isGasToken(): boolean {
+    return true
+  }
+
   // Network
 
   /** `BtcNetwork`, `LtcNetwork` …: member of the wallet and of the facade. */
@@ -282,10 +286,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     super.cleanAllInfo()
   }
   override get DBKey(): string | null {
-    return this.Address && this.WalletID && `${this.Address}@${this.WalletID}`
+    return this.Address && this.WalletID && `${this.chain.keyPrefix}${this.Address}@${this.WalletID}`
   }
   protected override get store(): Store<CoinRecord> {
-    return StoreMgr.CoinBTCMgr
+    return StoreMgr[`Coin${this.chain.stores}Mgr`]
   }
   protected override record(): CoinRecord | null {
     const common = this.commonRecord()

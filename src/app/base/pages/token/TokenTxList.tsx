@@ -7,6 +7,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { useAppEvent, useDelay } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
+import { RowBoundary } from '../../ui/RowBoundary'
 import { useListLoad } from '../../ui/useListLoad'
 import { TokenTxListCell } from './TokenTxListCell'
 import { stateOf } from './txRow'
@@ -121,7 +122,11 @@ function HistoryList(props: ListProps) {
       ref={list}
       data={rows}
       keyOf={({ DBKey, TxType }) => `${DBKey}-${TxType}`}
-      renderItem={(transaction) => <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />}
+      renderItem={(transaction) => (
+        <RowBoundary>
+          <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />
+        </RowBoundary>
+      )}
       empty={isLoading ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
       onHeaderRefresh={refresh}
       onFooterRefresh={getMoreTransactionList}

@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import { ask, type Source } from '../../../model'
+import { wholeNumber } from '../../../network/DataServerClient'
 import { tokenUnits } from '../../units'
 import type { Target } from '../../utxo/selectCoins'
 import type { BTC20Network, TokenHistory } from '../BTC20Network'
@@ -41,13 +42,13 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
     return this.Symbol
   }
   private toSmallest(amount: unknown): string {
-    return tokenUnits.defaultToMiniToken(String(amount), this.Decimal)
+    return tokenUnits.toldToMiniToken(amount, this.Decimal)
   }
   protected override async askForBalance(owner: string) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'btc20Network === null')
     type Reply = { address: string; Symbol: string; balance: string }
     const reply = await ask<Reply>((callback) => client.getBalance(owner, this.Symbol, callback))
-    return { address: reply.address, id: reply.Symbol, balance: this.toSmallest(reply.balance) }
+    return { address: reply.address, id: reply.Symbol, balance: wholeNumber(this.toSmallest(reply.balance)) }
   }
   protected override async askForHistory(owner: string, way: Way) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'BTC20Network === null')

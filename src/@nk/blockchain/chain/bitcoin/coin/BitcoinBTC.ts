@@ -6,12 +6,6 @@ import { UtxoCoin } from '../../utxo/UtxoCoin'
 import { formatBTCValue } from '../BitcoinUtil'
 
 export class BitcoinBTC extends UtxoCoin {
-  override get isBTCChainToken() {
-    return true
-  }
-  override get isGasToken() {
-    return true
-  }
   override get ShowName(): string {
     return 'Bitcoin'
   }

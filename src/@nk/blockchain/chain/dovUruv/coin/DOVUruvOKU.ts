@@ -1,9 +1,10 @@
 import { BigNumber } from '@core/bigNumber'
-import { AppConfig, StoreMgr } from '@core/globals'
+import { AppConfig } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUTarget } from '../../../../../platform/okuSignature'
 import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
-import { ask, type Source, type Store } from '../../../model'
+import { soundHistory } from '../../../coin/soundRows'
+import { ask, type Source } from '../../../model'
 import type { AddressHistory, AddressUnspent } from '../../utxo/NorvikUtxoClient'
 import type { Target } from '../../utxo/selectCoins'
 import { NEWEST, UtxoCoin } from '../../utxo/UtxoCoin'
@@ -41,12 +42,6 @@ export class DOVUruvOKU extends UtxoCoin {
     if (source.PublicKeyPos) this.PublicKeyPos = source.PublicKeyPos
   }
 
-  override get isOKUChainToken() {
-    return true
-  }
-  override get isGasToken() {
-    return true
-  }
   override get ShowName(): string {
     return DOVUruvOKU.getShowNameOfKeyType(this.KeyType)
   }
@@ -93,7 +88,7 @@ export class DOVUruvOKU extends UtxoCoin {
       return crystal
     })
     const pool = await ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
-    const waiting = pool.transactionList.map((row) => this.newTransaction(row))
+    const waiting = soundHistory(pool.transactionList).map((row) => this.newTransaction(row))
     const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
     // A payment may have gone out after these questions
     const newest = this.newestTransactions(NEWEST).slice(0, NEWEST) as TransactionOKU[]
@@ -198,9 +193,6 @@ export class DOVUruvOKU extends UtxoCoin {
   override migrationInfo() {
     const { KeyType, PublicKeyPos } = this
     return { ...this.migrationBaseCoinInfo(), KeyType, PublicKeyPos }
-  }
-  protected override get store(): Store<CoinRecord> {
-    return StoreMgr.CoinOKUMgr
   }
   protected override record(): CoinRecord | null {
     const { KeyType, PublicKeyPos } = this

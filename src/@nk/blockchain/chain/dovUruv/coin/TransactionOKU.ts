@@ -1,9 +1,9 @@
 import { BigNumber } from '@core/bigNumber'
-import { BlockchainDef, StoreMgr } from '@core/globals'
+import { BlockchainDef } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUOutput, OKUTarget } from '../../../../../platform/okuSignature'
 import { OKU_COINBASE_TX_CONFIRMATION_BLOCK } from '../../../coin/BlockchainTransaction'
-import { ask, type Source, type Store, take } from '../../../model'
+import { ask, type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
 import { DOVUruvUtil } from '../DOVUruvUtil'
@@ -97,9 +97,6 @@ export class TransactionOKU extends TransactionBTC {
     return this
   }
 
-  protected override get store(): Store<TransactionRecord> {
-    return StoreMgr.TransactionOKUMgr
-  }
   protected override record(): TransactionRecord | null {
     const { KeyType, Version } = this
     const record = super.record()
