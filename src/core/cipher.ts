@@ -24,8 +24,9 @@ let last: Stretched | null = null
 
 /** Testing a password, deciphering and signing follow one another: together they cost one stretch. */
 function stretch(password: string, header?: Uint8Array): Stretched {
-  const sameHeader = !header || (last && bytesToHex(last.header) === bytesToHex(header))
-  if (last?.password === password && sameHeader) return last
+  // A text that was read may be weaker or costlier than the build's: a new one never takes its strength
+  const fits = (kept: Uint8Array) => (header ? bytesToHex(kept) === bytesToHex(header) : kept[0] === STRETCH.logN)
+  if (last?.password === password && fits(last.header)) return last
   header ??= concatBytes(Uint8Array.of(STRETCH.logN), randomBytes(SALT))
   const { r, p } = STRETCH
   const key = scrypt(utf8ToBytes(password.normalize('NFKC')), header.slice(1), { N: 2 ** header[0]!, r, p, dkLen: 32 })

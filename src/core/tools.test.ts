@@ -36,6 +36,12 @@ test('a text under a password opens with it alone, in other software too', () =>
   expect(Tools.AESDecrypt(Tools.AESEncrypt('line', Tools.keyOf('a')), Tools.keyOf('b'))).toBe('')
 })
 
+test('a new text is stretched as the build says, however weak the one that was read before', () => {
+  const weak = Buffer.concat([Buffer.of(1), Buffer.alloc(80)]).toString('base64')
+  Tools.AESDecrypt(weak, 'password')
+  expect(Buffer.from(Tools.AESEncrypt('twelve words', 'password'), 'base64')[0]).toBe(15)
+})
+
 test('a text that asks for more memory than a phone has is refused at once', () => {
   const greedy = Buffer.concat([Buffer.of(40), Buffer.alloc(80)]).toString('base64')
   expect(Tools.AESDecrypt(greedy, 'password')).toBe('')

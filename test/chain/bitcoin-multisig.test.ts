@@ -7,8 +7,9 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it } from 'vitest'
-import { friend, keyOf, openBitcoin } from './bitcoin'
+import { friend, keyOf, openBitcoin, words } from './bitcoin'
 
 it('two of three partners spend together, also over a restart and an export', async () => {
   const { server, wallet, btc } = await openBitcoin()
@@ -41,8 +42,11 @@ it('two of three partners spend together, also over a restart and an export', as
   await expect(kept.constructTransaction(null)).rejects.toThrow('sign multisig btc transaction error')
   const wif = encodeWif(partners[1]!.privateKey!, 0x80)
   kept.hashSignedPairs.push(MultiSigBTCHelper.signInputHash(wif, kept.hashUnSignPairs))
-  await kept.constructTransaction(own)
-  await kept.constructTransaction(own) // a second try adds no second signature
+  wallet.Mnemonic = HDWallet.EncryptMnemonicData(words, 'password')
+  wallet.PasswordHash = HDWallet.EncryptPasswordHash('password')
+  wallet.PasswordType = HDWallet.tPasswordType.PIN
+  await wallet.signTransaction(kept, 'password')
+  await wallet.signTransaction(kept, 'password') // a second try adds no second signature
   expect(kept.Hash).toBe(key)
 
   const reply = await sendPayment(kept)

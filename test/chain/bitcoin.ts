@@ -9,7 +9,7 @@ import { utxoServer } from '../../dev/utxoServer/index'
 import { startNode } from '../../dev/utxoServer/node'
 import { openWorld } from '../world'
 
-const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
+export const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
 export const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 export const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
 

@@ -54,11 +54,12 @@ export class QRPaymentManager {
   paymentMultiKeyTokenForReceiptCode(wallet: WalletAccount | null, receipt: Receipt | null): BlockChainCoin[] | null {
     if (!wallet || !receipt) return null
     const { BelongToChain, ContractAddress, PropertyID, InscriptionId } = receipt
-    const { CHAIN_NAME, COIN_NAME } = BlockchainDef
-    const named = (name?: string): BlockChainCoin[] =>
-      wallet.HoldingChainCoin.filter((coin) => name && coin.Name === name)
+    const { CHAIN_NAME, COIN_NAME, COIN_CONTRACT_VERSION } = BlockchainDef
+    const named = (name = '') => wallet.HoldingAllChainCoinOfName(name) ?? []
     if (BelongToChain === CHAIN_NAME.Tron && ContractAddress)
-      return named(COIN_NAME.MultiKeyTRC20TOKEN).filter((coin) => coin.ContractAddress === ContractAddress)
+      return wallet
+        .HoldingChainCoinOfContract(COIN_CONTRACT_VERSION.MultiKeyTRC20)
+        .filter((coin) => coin.ContractAddress === ContractAddress)
     if (ContractAddress || PropertyID || InscriptionId) return null
     if (BelongToChain === CHAIN_NAME.Bitcoin) return named(COIN_NAME.MultiSigBTC)
     return BelongToChain === CHAIN_NAME.Tron ? named(COIN_NAME.MultiKeyTRX) : null

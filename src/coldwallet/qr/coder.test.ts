@@ -43,6 +43,8 @@ test.each([
   ['1|abcd|XYZ-OBW-1234|1|1|x', { walletType: 'OB', walletID: 'XYZ-OBW-1234' }],
   [json({}), { walletType: 'HD', version: 3 }],
   [json({ source: 'cold', ble: 1 }), { walletType: 'Cold', isSupportBle: true }],
+  [json({ source: { toString: 1 } }), null],
+  [json({ source: 'constructor' }), { walletType: null }],
   [json({ source: 'multisig', ver: 1 }), { walletType: 'MultisigAccount' }],
   [json({ ver: 501, wid: 'OBW-0abc' }), { walletType: 'OB', walletID: '0abc' }],
   ['1|abc|0000|1|1|x', null],

@@ -75,7 +75,11 @@ export function readFrame(text: string | null | undefined): Frame | null {
   return frame && frame.currentPage <= frame.totalPage ? frame : null
 }
 
-const sources: Partial<Record<string, WalletType>> = { cold: 'Cold', hot: 'HD', multisig: 'MultisigAccount' }
+const sources = new Map<unknown, WalletType>([
+  ['cold', 'Cold'],
+  ['hot', 'HD'],
+  ['multisig', 'MultisigAccount'],
+])
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) > 0
@@ -85,8 +89,9 @@ function readJsonFrame(text: string): Frame | null {
   if (!frame) return null
   const { source, ver, wid, id, total, index, data, ble } = frame
   if (!isText(wid) || !isText(id) || !isText(data) || !isCount(ver) || !isCount(total) || !isCount(index)) return null
+  if (typeof source === 'object' && source !== null) return null
   return {
-    walletType: ver === OBSERVE_VERSION ? 'OB' : (sources[String(source)] ?? null),
+    walletType: ver === OBSERVE_VERSION ? 'OB' : (sources.get(source) ?? null),
     walletID: wid.replace(/^OBW-/, ''),
     version: ver,
     msgID: id,

@@ -41,6 +41,9 @@ const tx = { BelongToChain: 'Bitcoin', ToAddress: d.to }
 const order = { business_type: 'sign_hash', order_hash: '0xab12' }
 test.each<[string, unknown]>([
   [JSON.stringify({ f: 'tx', d }), { function: 'tx', tx }],
+  [JSON.stringify({ f: 'tx', d: { ...d, proid: { valueOf: 1, toString: 1 } } }), null],
+  [JSON.stringify({ f: 'tx', d: { ...d, cAddr: {} } }), null],
+  [JSON.stringify({ ...order, callback_url: {} }), null],
   ['{"f":"tx","d":{"chain":"btc","to":"1LqB","val":12345678901234567891}}', { tx: { Amount: '12345678901234567891' } }],
   [JSON.stringify({ f: 'tx', d: { ...d, val: 0, proid: 31, ktype: 274 } }), { tx: { PropertyID: 31, KeyType: 274 } }],
   [

@@ -156,6 +156,8 @@ export class QRPaymentCodec {
 }
 
 function readReceipt({ chain, to, val, cAddr, proid, insid, ktype, feedback }: Fields): PaymentCode | null {
+  const { id, url } = isRecord(feedback) ? feedback : ({} as Fields)
+  if ([chain, val, cAddr, proid, insid, ktype, id, url].some(isRecord)) return null
   const Amount = text(val)
   if (!text(to) || !/^\d*$/.test(Amount)) return null
   const tx = {
@@ -167,13 +169,14 @@ function readReceipt({ chain, to, val, cAddr, proid, insid, ktype, feedback }: F
       PropertyID: Number(proid),
       InscriptionId: text(insid),
       KeyType: Number(ktype),
-      SendFeedback: isRecord(feedback) ? { OrderID: text(feedback.id), Url: text(feedback.url) } : undefined,
+      SendFeedback: isRecord(feedback) ? { OrderID: text(id), Url: text(url) } : undefined,
     }),
   }
   return { function: 'tx', tx }
 }
 
-function readHashSign({ order_hash, chain_type, callback_url }: Fields): HashSignCode {
+function readHashSign({ order_hash, chain_type, callback_url }: Fields): HashSignCode | null {
+  if ([order_hash, chain_type, callback_url].some(isRecord)) return null
   return {
     function: 'sign_hash',
     OrderID: text(order_hash),

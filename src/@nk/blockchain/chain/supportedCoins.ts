@@ -1,4 +1,4 @@
-import { AppConfig, BlockchainDef, StoreMgr } from '@core/globals'
+import { AppConfig, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
@@ -171,9 +171,7 @@ export function coinsOfChain(chain: string, wallet: WalletAccount): BlockChainCo
       if (!token || list.some((other) => isSameToken(other, token))) continue
       list.push(record.CouldDelete ? Object.assign(token, { CouldDelete: true }) : token)
     }
-  const { MultiSigBTC } = BlockchainDef.COIN_NAME
-  const accounts = wallet.HoldingChainCoin.filter(({ Name }) => Name === MultiSigBTC)
-  return chain === chains.Bitcoin[0] ? [...list, ...accounts] : list
+  return chain === chains.Bitcoin[0] ? [...list, ...wallet.HoldingChainCoinMultiSigBtc] : list
 }
 
 const priceSymbols: Readonly<Record<string, readonly string[]>> = {

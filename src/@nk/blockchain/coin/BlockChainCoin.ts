@@ -175,6 +175,10 @@ export class BlockChainCoin<
   get ShowAddress(): string | null {
     return this.Address
   }
+  /** What speaks against receiving at the address. An outdated one must not be handed to anybody. */
+  get addressCaveat(): 'testChainOnly' | 'outdated' | null {
+    return null
+  }
   get QRCodeDescribeObj(): object {
     return { address: this.Address }
   }

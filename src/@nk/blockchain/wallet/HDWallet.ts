@@ -1,9 +1,11 @@
+import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, Alert, BlockchainDef, passwordPrompt, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import {
   addressOfHDNode,
   ethV3KeystoreOfHDNode,
+  hasEvmKey,
   HDNodeForToken,
   type KeyNode,
   privateKeyOfHDNode,
@@ -12,8 +14,9 @@ import {
 } from '../chain/keys'
 import type { SignedMessage } from '../chain/Chain'
 import { registered, type WalletType } from '../chain/registry'
-import { defaultTokens, mainCoinsOfChain } from '../chain/supportedCoins'
+import { createCoinWithInfo, defaultTokens, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isNamed } from '../coin/blockchainCoinTools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
 import { messageHashForSign, signHash, signInputHash, type TypedData, typedDataHash } from './messages'
@@ -37,7 +40,7 @@ interface MessageHashReply {
 
 /** Another key would pay from another address than the one that the user sees. Accounts of several keys have none of their own. */
 async function isKeyOf(coin: BlockChainCoin, node: KeyNode): Promise<boolean> {
-  if ((coin.GasToken ?? coin).isMultiKeyGasToken) return true
+  if (coin.isMultiKeyGasToken || coin.GasToken?.isMultiKeyGasToken) return true
   const address = await addressOfHDNode(node)
   return !!address && coin.toMachineAddress(address) === coin.Address
 }
@@ -71,6 +74,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
   declare MnemonicLanguage: string
   declare AccountIndex: number
   declare Remarks: string | null
+  declare private renewal: Promise<void> | null
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -82,6 +86,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
       MnemonicLanguage: 'en',
       AccountIndex: 0,
       Remarks: null,
+      renewal: null,
     })
   }
   override initWithSourceData(source: Source<HDRecord>): void {
@@ -117,8 +122,11 @@ export class HDWallet extends WalletAccount<HDRecord> {
 
   // Password and seed
 
+  /** Every password passes here, so this is also the first moment at which outdated addresses can be derived anew. */
   override isPasswordCorrect(password: string): boolean {
-    return !!password && secrets.isPasswordOfHash(this.PasswordHash, password)
+    if (!password || !secrets.isPasswordOfHash(this.PasswordHash, password)) return false
+    this.renewAddresses(password).catch((error: unknown) => console.error('renewAddresses error: ', error))
+    return true
   }
 
   /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
@@ -173,6 +181,38 @@ export class HDWallet extends WalletAccount<HDRecord> {
   }
   addressOfWalletCoin(coin: BlockChainCoin, password: string) {
     return addressOfHDNode(this.HDNodeForCoin(coin, password))
+  }
+
+  /** Puts a new coin in the place of each whose address is outdated. */
+  renewAddresses(password: string): Promise<void> {
+    const outdated = this.HoldingChainCoin.filter(({ addressCaveat }) => addressCaveat === 'outdated')
+    if (outdated.length === 0) return Promise.resolve()
+    this.renewal ??= StoreMgr.readHistories()
+      .then(() => this.renew(outdated, password))
+      .finally(() => (this.renewal = null))
+    return this.renewal
+  }
+  private async renew(outdated: readonly BlockChainCoin[], password: string): Promise<void> {
+    const seed = this._getSeed(password)
+    if (!seed) throw new Error(_t('common.walletAccountPwIncorrect'))
+    const renewed = new Map<BlockChainCoin, BlockChainCoin>()
+    for (const old of outdated) {
+      const { Name, WalletID, AddressIndex, Remark } = old
+      const node = this._HDNodeForCoin(old, seed)
+      const Address = await addressOfHDNode(node)
+      const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, KeyType: node?.KeyType, Address })
+      if (old.BelongToWallet !== this) return // the password was given to delete the wallet
+      if (Address !== old.Address && coin?.saveToDataBase()) renewed.set(old, coin)
+    }
+    // Coins have a file of their own: whenever the app is killed, the wallet's list names records that exist
+    await StoreMgr.flushed()
+    this.HoldingChainCoin = this.HoldingChainCoin.map((coin) => renewed.get(coin) ?? coin)
+    this.saveHoldingKeys()
+    await StoreMgr.flushed()
+    for (const [old, coin] of renewed) {
+      old.removeFromDataBase()
+      sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
+    }
   }
 
   /** Gives a new wallet the main coin of every chain, with the tokens that the build lists for it. */
@@ -262,8 +302,10 @@ export class HDWallet extends WalletAccount<HDRecord> {
       (error: Error) => callback({ error: true, message: error.message, data: null }),
     )
   }
-  private signWithNode({ chain }: BlockChainCoin, hash: string, { privateKey }: KeyNode): string {
-    return (chain.messages?.signHash ?? signHash)(hash, privateKey)
+  /** With any other chain's key, such as Bitcoin's, the hash that a site hands in could be that of a payment. */
+  private signWithNode(coin: BlockChainCoin, hash: string, { privateKey }: KeyNode): string {
+    if (!hasEvmKey(coin.BelongToChain) && !isNamed(coin, 'TRX')) throw new Error('sign message fail')
+    return (coin.chain.messages?.signHash ?? signHash)(hash, privateKey)
   }
   /** Null without a hash or a key. The key card signs with it, too. */
   static _signMessageHashWithPrivKey(hash: string, privateKey: string): string | null {
@@ -301,6 +343,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
   async signTypedDataForToken(coin: BlockChainCoin, data: TypedData, password: string): Promise<string> {
     if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
     if (!data?.Domain || !data.Types || !data.Value) throw new Error('Insufficient parameter to sign')
+    if (!hasEvmKey(coin.BelongToChain)) throw new Error('sign typed data error')
     const { privateKey } = this.nodeToSign(coin, password, 'sign typed data')
     return `0x${signHash(await typedDataHash(data), privateKey)}`
   }

@@ -1,5 +1,5 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig, BlockchainDef, Images, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, Images, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
@@ -7,6 +7,7 @@ import type { WalletType } from '../chain/registry'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
 import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isNamed } from '../coin/blockchainCoinTools'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { multisigTxOrder } from '../multisig/multisigTxOrder'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
@@ -373,12 +374,12 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   // Look-ups
 
-  /** The first held coin of a name. */
+  /** The first held coin of a name. Never a token: its maker may call it anything. */
   HoldingChainCoinOfName(name: string): BlockChainCoin | null {
-    return this.HoldingChainCoin.find(({ Name }) => Name === name) ?? null
+    return this.HoldingAllChainCoinOfName(name)?.[0] ?? null
   }
   HoldingAllChainCoinOfName(name: string): BlockChainCoin[] | null {
-    const coins = this.HoldingChainCoin.filter(({ Name }) => Name === name)
+    const coins = this.HoldingChainCoin.filter(({ Name, Contract }) => !Contract && Name === name)
     return coins.length > 0 ? coins : null
   }
   /** All held tokens of a standard. */
@@ -448,8 +449,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** No token is in it: they come back by discovery. Secrets are enciphered, as they are stored. */
   migrationWalletBaseInfo() {
     const { Name, WalletID, UniqueTag, isCreateByMySelf, PinCode } = this
-    const { MultiSigBTC } = BlockchainDef.COIN_NAME
-    const coins = this.HoldingChainCoin.filter((coin) => coin.isGasToken || coin.Name === MultiSigBTC)
+    const coins = this.HoldingChainCoin.filter((coin) => coin.isGasToken || isNamed(coin, 'MultiSigBTC'))
     const TokenInfoList = coins.map((coin) => ({ ...coin.migrationInfo(), Key: kindNameOfCoin(coin) }))
     return { Name, WalletID, UniqueTag, isCreateByMySelf, PinCode, TokenInfoList }
   }

@@ -1,5 +1,5 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { RedEvave, StoreMgr } from '@core/globals'
+import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { platform } from '@platform'
 import { openWorld } from '@test/world'
 import { openDB } from 'idb'
@@ -7,6 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import type { TransactionETH } from '../chain/ethereum/index'
 import { createCoinTransactionForType } from '../chain/blockchainTools'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { networkMembers } from '../network/chainNetworkSet'
 import { HDWallet } from './HDWallet'
 
@@ -147,4 +148,35 @@ test('a crash right after the creation leaves no wallet that lacks coins', async
     expect.arrayContaining(HoldingChainCoinOKU.map(({ DBKey }) => DBKey)),
   )
   for (const disk of Object.values(disks)) disk.close()
+})
+
+test('neither a backup nor a device takes over the id of another wallet', async () => {
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet(info)
+  const { WalletID: id } = wallet
+  const stored = { ...StoreMgr.HDWalletMgr.get(id) }
+  const foreign = { Name: 'Foreign', Mnemonic: 'other words', PasswordHash: 'other' }
+  for (const WalletType of ['HD', 'OB'])
+    for (const ids of [{ UID: id }, { WalletID: '', UID: id }, { WalletID: [id] }])
+      await WalletMgr.importWalletAccountsInfos(JSON.stringify([{ ...foreign, WalletType, ...ids }])).catch(() => {})
+  await expect(WalletMgr.importColdStorageWallet({ walletID: id })).rejects.toThrow('same ID')
+  expect(WalletMgr.WalletAccounts).toEqual([wallet])
+
+  // Nor of one that is stored but not listed
+  WalletMgr.WalletAccounts.length = 0
+  const backup = JSON.stringify([{ ...foreign, WalletType: 'HD', WalletID: id }])
+  await expect(WalletMgr.importWalletAccountsInfos(backup)).rejects.toThrow('no wallet')
+  expect(StoreMgr.HDWalletMgr.get(id)).toEqual(stored)
+})
+
+test('only keys of EVM chains and of TRX sign a bare hash', async () => {
+  const wallet = await RedEvave.WalletMgr.createHDWallet(info)
+  const sign = (coin: BlockChainCoin) => wallet.signMessageHashForToken(coin, 'ab'.repeat(32), info.Password)
+  for (const coin of [wallet.HoldingChainCoinETH!, wallet.HoldingChainCoinTRX!])
+    expect(await sign(coin)).toHaveLength(130)
+  const others = [BlockchainDef.COIN_CONTRACT_VERSION.OMNI, BlockchainDef.COIN_CONTRACT_VERSION.TRC20].map(
+    (standard) => wallet.HoldingChainCoinOfContract(standard)[0]!,
+  )
+  for (const coin of [wallet.HoldingChainCoinBTC!, wallet.HoldingChainCoinOKU[0]!, ...others])
+    await expect(sign(coin), coin.Symbol).rejects.toThrow('sign message fail')
 })

@@ -1,5 +1,5 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { AppConfig, AppSetting, BlockchainDef, RNBiometricsManager, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, BlockchainDef, RNBiometricsManager, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { WalletType } from '../chain/registry'
@@ -168,8 +168,15 @@ export class blockchainWalletMgr {
     return this.adopt(await OBWallet.create(info))
   }
   async importColdStorageWallet(info: ColdWalletInfo): Promise<CSWallet> {
-    const known = this.walletWithID(info?.walletID)
-    return this.adopt(await CSWallet.bindDevice(info, known instanceof CSWallet ? known : null))
+    const listed = this.walletWithID(info?.walletID)
+    const known = listed instanceof CSWallet ? listed : null
+    if (!known && info?.walletID && !this.isFreeID(info.walletID)) throw new Error(_t('common.walletIDTaken'))
+    return this.adopt(await CSWallet.bindDevice(info, known))
+  }
+  /** Records and coins are kept by the id, so no two wallets may share one, whatever their kinds and whether listed or not. */
+  private isFreeID(id: unknown): id is string {
+    if (typeof id !== 'string' || !id || this.walletWithID(id)) return false
+    return !kinds.some(({ records }) => records().some((record) => Reflect.get(record, 'UID') === id))
   }
   /** The account has been saved by its module. One whose partners changed takes the old one's place. */
   recordMultisigAccount(account: MultisigAccount): void {
@@ -215,16 +222,18 @@ export class blockchainWalletMgr {
     if (!Array.isArray(infos)) throw new Error('error, invalid input infos')
     let first: WalletAccount | null = null
     for (const info of infos) {
-      const wallet = this.walletWithID(info?.WalletID as string) ?? (await this._walletFromInfo(info))
+      const WalletID = info?.WalletID || info?.UID
+      const listed = typeof WalletID === 'string' ? this.walletWithID(WalletID) : null
+      const wallet = this.isFreeID(WalletID) ? await this._walletFromInfo({ ...info, WalletID }) : listed
       first ??= wallet
     }
     if (!first) throw new Error('error, import no wallet')
     this.CurrentWallet = first
     return first
   }
-  private async _walletFromInfo(info: Source | null): Promise<WalletAccount | null> {
-    const kind = supportedKinds().find(({ type }) => type === info?.WalletType)
-    const wallet = info && kind?.import(info)
+  private async _walletFromInfo(info: Source): Promise<WalletAccount | null> {
+    const kind = supportedKinds().find(({ type }) => type === info.WalletType)
+    const wallet = kind?.import(info)
     if (!wallet || !(await wallet.saveWhole())) return null
     this.WalletAccounts.push(wallet)
     AppSetting.saveCurrentAppSetting()

@@ -113,3 +113,17 @@ test("nobody changes the decimals of the build's own tokens, however he writes t
   const usdt = createCoinWithInfo({ Contract: 'ERC20', ContractAddress, Symbol: 'USDT', Decimal: 18, Address: mine })
   expect(usdt).toMatchObject({ Decimal: 6, Symbol: 'USDT (ERC20)' })
 })
+
+test('a token that calls itself like a coin is never taken for it', async () => {
+  const { wallet, make } = await hold()
+  const { WalletID } = wallet
+  const named = (Name: string, ContractAddress: string) =>
+    createCoinWithInfo({ ...coins.token, Name, ContractAddress, WalletID })!
+  const eth = make('eth')
+  wallet.HoldingChainCoin = [named('Ethereum ETH', contract), named('MultiSigBTC', other), eth]
+  expect(wallet.HoldingChainCoinETH).toBe(eth)
+  expect(wallet.tokenWithName({ Name: 'Ethereum ETH', Address: mine })).toBe(eth)
+  expect(wallet.migrationWalletBaseInfo().TokenInfoList).toHaveLength(1)
+  const request = { from: mine, hashSignPairs: [{ hash: 'ab'.repeat(32) }] }
+  await expect(wallet.signMultiSigBTCInputHash(request, 'password')).rejects.toThrow('Have no MultiSigBTC token')
+})

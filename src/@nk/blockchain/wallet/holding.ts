@@ -23,7 +23,7 @@ export function leavesWith(coin: Coin, held: readonly Coin[]): Coin[] {
     const token = held.find((other) => isSameToken(other, coin) && sameOwner(other, coin))
     return token ? [token] : []
   }
-  const main = held.find(({ Name, Address }) => Name === coin.Name && Address === coin.Address)
+  const main = held.find(({ Name, Address, Contract }) => !Contract && Name === coin.Name && Address === coin.Address)
   if (!main) return []
   const hasTokens = coin.isGasToken && !!registered.get(coin.BelongToChain)?.tokens
   if (!hasTokens) return [main]
@@ -63,5 +63,5 @@ export function heldCoin(
   if (ContractAddress) return owned(coins, isContract)
   if (PropertyID) return owned(coins, (coin) => coin.PropertyID === PropertyID)
   if (InscriptionId) return owned(coins, (coin) => coin.InscriptionId === InscriptionId)
-  return owned(coins, (coin) => coin.Name === Name)
+  return owned(coins, (coin) => !coin.Contract && coin.Name === Name)
 }

@@ -90,6 +90,19 @@ export const homes = {
     address: ['address', '地址', '地址', 'アドレス'],
     copyAddress: ['Copy', '复制', '複製', 'コピー'],
     setAmount: ['Set amount', '设置金额', '設定金額', '金額を設定'],
+    testChainOnly: [
+      'This address and its keys work only on the local test chain. Real OKU cannot be sent to it.',
+      '此地址及其密钥仅适用于本地测试链，无法接收真实的 OKU。',
+      '此地址及其金鑰僅適用於本機測試鏈，無法接收真實的 OKU。',
+      'このアドレスと鍵はローカルのテストチェーン専用です。本物の OKU は受け取れません。',
+    ],
+    outdated: [
+      'The stored address is not valid in this version of the app and cannot receive coins. A wallet with its keys on this phone gets a new one when you next enter its password.',
+      '已保存的地址在此版本中无效，无法收款。密钥在本机的钱包会在下次输入密码时获得新地址。',
+      '已儲存的地址在此版本中無效，無法收款。金鑰在本機的錢包會在下次輸入密碼時取得新地址。',
+      '保存されているアドレスはこのバージョンでは無効で、受け取りに使えません。鍵がこの端末にあるウォレットは、次にパスワードを入力したときに新しいアドレスになります。',
+    ],
+    renewAddress: ['Get a new address', '获取新地址', '取得新地址', '新しいアドレスを取得'],
     manualMessagePart1: ['Send only ', '请只向此地址转入 ', '請只向此地址轉入 ', 'このアドレスには '],
     manualMessagePart2: [
       ' to this address. Other coins sent here may be lost.',

@@ -17,6 +17,12 @@ export const shell = {
       '這個數字可能有兩種讀法。請不要使用千分位符號',
       'この数値は二通りに読めます。桁区切りなしで入力してください',
     ],
+    walletIDTaken: [
+      'Another wallet on this phone has the same ID',
+      '本机上已有另一个钱包使用相同的 ID',
+      '本機上已有另一個錢包使用相同的 ID',
+      'この端末には同じ ID の別のウォレットがあります',
+    ],
     copy: ['Copy', '复制', '複製', 'コピー'],
     copied: ['Copied', '已复制', '已複製', 'コピーしました'],
     copyFailed: ['Could not copy', '无法复制', '無法複製', 'コピーできません'],

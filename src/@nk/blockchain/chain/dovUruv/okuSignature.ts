@@ -7,6 +7,10 @@ const library = () => platform.okuSignature ?? standIn
 
 /** The chain's signature library: that of the phone's shell, else the stand-in. */
 export class OKUSignatureLib {
+  /** Its addresses and keys are worth nothing outside the local test chain. */
+  static get isStandIn(): boolean {
+    return library() === standIn
+  }
   static validateAddress = (...given: Arguments<'validateAddress'>) => library().validateAddress(...given)
 
   createKeyWithSeed = (...given: Arguments<'createKeyWithSeed'>) => library().createKeyWithSeed(...given)

@@ -22,4 +22,11 @@ test('after a payment its coin opens, but never over a page that the user has op
     return push.mock.calls.length
   }
   expect([await tell('PaymentETHPage'), await tell('tabAssessmentHome')]).toEqual([0, 1])
+
+  // Nor over the PIN pad
+  wallet.setPinCode('123456')
+  home._dealReCheckPinCode(wallet)
+  expect(await tell('tabAssessmentHome')).toBe(1)
+  home['tryPin'](wallet, '123456')
+  expect(push).toHaveBeenCalledTimes(2)
 })

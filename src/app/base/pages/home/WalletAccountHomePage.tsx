@@ -31,6 +31,7 @@ import { HIDDEN, totalValueText } from './amounts'
 import { AssetList } from './AssetList'
 import { AssetListCell } from './AssetListCell'
 import { coinRoute } from './coinRoute'
+import { setUnlocked, whenUnlocked } from './pinLock'
 import type { PopReturn } from './popReturn'
 import * as qr from './qrDispatch'
 import { kindOfWallet, walletEntries } from './walletEntries'
@@ -116,6 +117,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   _dealReCheckPinCode(wallet: WalletAccount | null): void {
     this.checkedWallet = wallet?.WalletID ?? null
     this.setState(this.stateFor(wallet))
+    setUnlocked(!wallet?.PinCode)
     const pad = this.PinCodeView.current
     if (!wallet?.PinCode) return pad?.hideInputPinCodeView()
     pad?.showInputPinCodeView({
@@ -133,6 +135,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     if (!wallet.verifyPinCode(pin)) return this.showAlert(_t('settingPage.pinCodeVerifyFail'))
     this.PinCodeView.current?.hideInputPinCodeView()
     this.setState({ unlockPinCode: true, showBalance: AppSetting.setting.ShowBalance })
+    setUnlocked(true)
   }
 
   /** Whoever has the wallet's password needs no PIN. Other kinds have none: they can be bound anew. */
@@ -250,7 +253,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const ids = ['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID']
     const known = Object.fromEntries(ids.map((id) => [id, Reflect.get(transaction, id)]))
     const coin = transaction.Coin ?? wallet.tokenWithName({ Name, Address, ...known })
-    if (coin) setTimeout(() => this.openCoin(wallet, coin))
+    if (coin) setTimeout(() => whenUnlocked(() => this.openCoin(wallet, coin)))
   }
 
   onAddButtonClicked(): void {

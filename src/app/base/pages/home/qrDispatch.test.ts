@@ -3,12 +3,13 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '@test/world'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
 import type { Page } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
+import { setUnlocked } from './pinLock'
 import * as qr from './qrDispatch'
 
 vi.mock('../../ui/PageBoundary', () => ({})) // brings the UI kit, which needs a browser
@@ -181,4 +182,23 @@ test('a request of another wallet goes to the account that it names', async () =
   ])
   qr.dealURQRCode({ fromAddress: BTC, chainId: 5, ContractAddress: USDT })
   expect(alert.mock.calls[0]![1]).toBe(`address:${BTC}\nchainId:5\ncontractAddress:${USDT}`)
+})
+
+test('the form of a locked wallet opens when its PIN is given, and not for another wallet', async () => {
+  const request = { fromAddress: wallets.HD.HoldingChainCoinETH!.Address!, chainId: 1 }
+  const scan = async () => {
+    become('HD')
+    setUnlocked(false)
+    qr.dealURQRCode(request)
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(push).not.toHaveBeenCalled()
+  }
+  wallets.HD.PinCode = 'set'
+  onTestFinished(() => void (wallets.HD.PinCode = null))
+  await scan()
+  become('OB')
+  setUnlocked(true)
+  await scan()
+  setUnlocked(true)
+  expect(push.mock.calls).toMatchObject([['PaymentURETHPage', { wallet: wallets.HD }]])
 })

@@ -11,6 +11,7 @@ import type { Destination, ParamsArgument, RouteName } from '../../routes'
 import type { Page } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
 import { paymentRoute } from '../payment/paymentRoute'
+import { whenUnlocked } from './pinLock'
 import { refreshCoin } from './refreshCoin'
 
 // What each scanned code leads to, whichever wallet is current
@@ -18,7 +19,7 @@ import { refreshCoin } from './refreshCoin'
 const tell = (title: string, message?: string) => Alert(title, message, [{ text: 'OK' }])
 /** The way back from the scanner ends first. Not a page's delay: the home may give way to that of another wallet. */
 const pushLater = <Name extends RouteName>(ms: number, route: Name, ...params: ParamsArgument<Name>) =>
-  void setTimeout(() => UIMgr.push(route, ...params), ms)
+  void setTimeout(() => whenUnlocked(() => UIMgr.push(route, ...params)), ms)
 
 /** Null, and the user knows why, when the current wallet can't sign. */
 function signingWallet(): WalletAccount | null {
@@ -106,6 +107,13 @@ const steps: Readonly<Record<string, Step | undefined>> = {
   },
 }
 
+/** A partner's code is for the current wallet; a device's code brings its own, as the drawer does without a PIN. */
+function take({ to, onlyHere }: Step, message: ParsedMessage): void {
+  const open = () => UIMgr.open(to(message))
+  if (onlyHere) whenUnlocked(open)
+  else open()
+}
+
 /** A message of an offline device, of an observed wallet's phone, or of a partner. */
 export function dealNorvikFormatQRCode(message: Message): void {
   const parsed = NorvikQRCoder.parseData(message)
@@ -117,7 +125,7 @@ export function dealNorvikFormatQRCode(message: Message): void {
     if (action === ACTION.SendRawTx && isHere)
       tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
     else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
-    else if (step && (isHere || !step.onlyHere)) UIMgr.open(step.to(parsed))
+    else if (step && (isHere || !step.onlyHere)) take(step, parsed)
   }, 200)
   if (isMultiSig(parsed)) dealMultiSigQRCode(message)
 }
@@ -147,7 +155,9 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
   try {
     const order = await site.getREZoQRCodeData(code)
     if (order.Action === 'bindWallet')
-      return UIMgr.push('BindWalletToKepREZoPage', { SupportChains: order.Chains, Feedback: order.Callback })
+      return whenUnlocked(() =>
+        UIMgr.push('BindWalletToKepREZoPage', { SupportChains: order.Chains, Feedback: order.Callback }),
+      )
     const wallet = await checkAndChangeCurrentWallet(order)
     if (!wallet) return
     RedEvave.CurrentWallet = wallet
@@ -195,4 +205,5 @@ export function dealURQRCode(request: URRequest): void {
 }
 
 /** Backup words: their wallet is recovered. */
-export const dealMnemonicQRCode = (mnemonicStr: string): void => pushLater(200, 'InputMnemonicPage', { mnemonicStr })
+export const dealMnemonicQRCode = (mnemonicStr: string): void =>
+  void setTimeout(() => UIMgr.push('InputMnemonicPage', { mnemonicStr }), 200)

@@ -291,6 +291,7 @@ test.each([
   [json({}), { address: other, amount: '1.5' }],
   [json({ symbol: 'BTC' }), { refused: 'incorrectCoinType' }],
   [json({ symbol: undefined }), { refused: 'incorrectCoinType' }],
+  [json({ amount: { toString: 1 } }), { refused: 'scanUnknownQRCode' }],
   [json({ amount: '-1' }), { refused: 'scanUnknownQRCode' }],
   [json({ address: 'x' }), { refused: 'scanUnknownQRCode' }],
   ['https://example.org', { refused: 'scanUnknownQRCode' }],

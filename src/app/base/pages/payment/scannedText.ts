@@ -18,6 +18,7 @@ export function takeScannedText(text: string, token: Payee, isAddress: (address:
   }
   const { address, amount, symbol } = request as Record<string, unknown>
   if (symbol !== token.Symbol) return { refused: 'incorrectCoinType' }
+  if (typeof amount !== 'string' && typeof amount !== 'number') return { refused: 'scanUnknownQRCode' }
   const [value, decimals = ''] = [String(amount), String(amount).split('.')[1]]
   const isAmount = value !== '' && isDecimalText(value) && decimals.length <= token.Decimal
   if (typeof address !== 'string' || !isAddress(address) || !isAmount) return { refused: 'scanUnknownQRCode' }

@@ -1,7 +1,7 @@
 import { _t, Alert, AppConfig, BlockchainDef, DUDWallet, RedEvave, RNBiometricsManager } from '@core/globals'
 import type { CardInfo, CardToken, CardWallet, WalletCardCore } from '@nk/blockchain/card/reader'
 import { reasonOf, Tools } from '@core/tools'
-import { HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { hasEvmKey, HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -268,7 +268,8 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     if (!card.Mnemonic || !card.Key0) return this.refuseCard('notThisWalletTrans')
     const seed = mnemonicToSeed(card.Mnemonic, DUDWallet!.key0ToAccountPassword(card.Key0))
     return work.map(({ order: { BelongToChain }, hash }) => {
-      const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })
+      // With Bitcoin's key a bare hash could be that of a payment
+      const node = hasEvmKey(BelongToChain) && HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })
       return node && hash ? wallet.signMessageHashWithPrivKey(hash, Tools.bytesToHex(node.privateKey)) : null
     })
   }

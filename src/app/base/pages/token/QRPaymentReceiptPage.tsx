@@ -12,6 +12,7 @@ import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
 import { amountText } from '../payment/amount'
+import { AddressCaveat } from './AddressCaveat'
 import { type AmountUnit, convertAmount, currencies, decimalsOf, priceOf, receiptText } from './receipt'
 
 interface State {
@@ -77,7 +78,8 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
           </div>
           {this.renderExchangeRate(token)}
         </div>
-        <div className="card center">
+        <AddressCaveat caveat={token.addressCaveat} />
+        <div className="card center" hidden={!QRCodeText}>
           {QRCodeText && <QRCode value={QRCodeText} logo={token.ShowIcon} />}
           <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
         </div>

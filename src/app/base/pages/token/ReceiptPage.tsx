@@ -2,11 +2,14 @@ import { Button } from 'antd-mobile'
 import { Copy } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
+import { AddressCaveat } from './AddressCaveat'
 import { receiptCode } from './receipt'
 
 /** Where a coin can be received. */
@@ -22,9 +25,11 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
     return [_t('receiptPage.my'), this.props.token.Symbol, _t('receiptPage.address')].join(' ')
   }
   override renderPage(): ReactNode {
-    const { ShowIcon, Symbol } = this.props.token
+    const { ShowIcon, Symbol, addressCaveat } = this.props.token
+    if (addressCaveat === 'outdated') return <AddressCaveat caveat={addressCaveat} />
     return (
       <>
+        <AddressCaveat caveat={addressCaveat} />
         <div className="card center">
           <QRCode value={this.generateQRCodeText()} logo={ShowIcon} />
           <Address text={this.address} />
@@ -38,6 +43,15 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
     )
   }
   override renderFoot(): ReactNode {
+    const { addressCaveat, BelongToWallet: wallet } = this.props.token
+    if (addressCaveat === 'outdated')
+      return (
+        wallet instanceof HDWallet && (
+          <Button block color="primary" onClick={() => void this.renewAddress(wallet)}>
+            {_t('receiptPage.renewAddress')}
+          </Button>
+        )
+      )
     return (
       <>
         <Button block onClick={() => this.onCopyAddressButtonClicked()}>
@@ -55,6 +69,17 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
 
   onCopyAddressButtonClicked(): void {
     void this.copy(this.address, _t('receiptPage.copyAddressSuccess'))
+  }
+  /** The coin gives way to a new one, so its home is left, too. */
+  private async renewAddress(wallet: HDWallet): Promise<void> {
+    const password = await wallet.verifyWalletAccountPassword().catch(() => null)
+    if (password === null) return
+    try {
+      await this.waitFor(wallet.renewAddresses(password), { busy: _t('common.loading') })
+      this.popToPage('tabAssessmentHome')
+    } catch (error) {
+      this.showAlert(_t('common.error'), reasonOf(error))
+    }
   }
   private askForAmount(): void {
     const { token } = this.props

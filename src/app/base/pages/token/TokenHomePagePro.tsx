@@ -5,6 +5,7 @@ import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -20,6 +21,7 @@ import { MultisigTxOrderList } from '../home/MultisigTxOrderList'
 import { refreshCoin } from '../home/refreshCoin'
 import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
+import { AddressCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
 import { TokenTxList, type TxList } from './TokenTxList'
 
@@ -271,7 +273,12 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   // The lists
 
   override renderPage(): ReactNode {
-    return this.renderListView()
+    return (
+      <>
+        <AddressCaveat caveat={this.Token.addressCaveat} />
+        {this.renderListView()}
+      </>
+    )
   }
   renderListView(): ReactNode {
     const lists = this.lists()
@@ -355,7 +362,11 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     if (password === null) return
     this.withKeyNode(password, async (node) => {
       const { keysToBackUp } = await import('@nk/blockchain/wallet/keyBackup')
-      this.pushPage('BackupPrivateKeyPage', await keysToBackUp(node, password))
+      const keys = await keysToBackUp(node, password)
+      this.pushPage('BackupPrivateKeyPage', {
+        ...keys,
+        isTestChainOnly: this.Token.isOKUChainToken && OKUSignatureLib.isStandIn,
+      })
     })
   }
 

@@ -5,6 +5,7 @@ import type { CoinKeys } from '@nk/blockchain/wallet/keyBackup'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { QRCode } from '../../ui/qr'
+import { AddressCaveat } from '../token/AddressCaveat'
 import './wallet.css'
 
 const SHOWN_ENDS = 2048 // of a longer public key
@@ -12,7 +13,7 @@ const LONGEST_CODE = 999
 const LONGEST_COPY = 524288 // Android's clipboard takes no more
 
 /** Shows the keys of one coin. Whoever opens the page has asked for the password. */
-export class BackupPrivateKeyPage extends NavBarPage<CoinKeys> {
+export class BackupPrivateKeyPage extends NavBarPage<CoinKeys & { isTestChainOnly?: boolean }> {
   override renderNavigationTitle() {
     return _t('coinInformationPage.backupPrivateKey')
   }
@@ -21,6 +22,7 @@ export class BackupPrivateKeyPage extends NavBarPage<CoinKeys> {
     const gap = '\n...\n...\n...\n'
     return (
       <>
+        {this.props.isTestChainOnly && <AddressCaveat caveat="testChainOnly" />}
         <p className="card info">{_t('coinInformationPage.keyWarning')}</p>
         {this.renderKey(_t('coinInformationPage.publicKeyString'), publicKey, {
           shown: Tools.ellipsizeStrMiddle(publicKey ?? '', SHOWN_ENDS, SHOWN_ENDS, gap),

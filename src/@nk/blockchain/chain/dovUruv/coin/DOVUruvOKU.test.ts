@@ -1,8 +1,11 @@
-import { AppConfig, RedEvave } from '@core/globals'
+import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { platform } from '@platform'
 import { openWorld } from '@test/world'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { blockchainWalletMgr } from '../../../wallet/blockchainWalletMgr'
 import { HDWallet } from '../../../wallet/HDWallet'
+import type { OKUSignature } from '../../../../../platform/okuSignature'
+import { standIn } from '../okuStandIn'
 
 test('a wallet holds and keeps one coin for each key type, and signs messages with each', async () => {
   const { wallet: first } = await openWorld()
@@ -32,4 +35,43 @@ test('a wallet holds and keeps one coin for each key type, and signs messages wi
   const verify = (message: string) => wallet.verifySignMessageForToken(coin, Password, message, signed.SignedMessage)
   expect(await verify('I own this')).toEqual({ SignerAddress: coin.Address })
   await expect(verify('I own that')).rejects.toThrow('does not belong')
+})
+
+test('addresses of the stand-in are hidden once the real library is there, and derived anew at the next password', async () => {
+  await openWorld()
+  const Mnemonic = { str: 'abandon '.repeat(11) + 'about', language: 'en' }
+  const wallet = await RedEvave.WalletMgr.createHDWallet({
+    Name: 'Early',
+    Mnemonic,
+    Password: 'p',
+    PasswordType: 'PIN',
+  })
+  const early = wallet.HoldingChainCoinOKU
+  expect(early[0]).toMatchObject({ addressCaveat: 'testChainOnly', ShowAddress: expect.stringMatching(/^okusim1/) })
+
+  const real: OKUSignature = {
+    ...standIn,
+    validateAddress: (address) => address.startsWith('real'),
+    async createKeyWithSeed(seed, keyType) {
+      const keys = await standIn.createKeyWithSeed(seed, keyType)
+      return { ...keys, address: `real${keys.address}` }
+    },
+  }
+  const before = platform.okuSignature
+  Object.assign(platform, { okuSignature: real })
+  onTestFinished(() => void Object.assign(platform, { okuSignature: before }))
+  expect(early[0]).toMatchObject({ addressCaveat: 'outdated', ShowAddress: null })
+  await expect(wallet.renewAddresses('wrong')).rejects.toThrow()
+  expect(wallet.HoldingChainCoinOKU).toEqual(early)
+
+  wallet.isPasswordCorrect('p')
+  await vi.waitFor(() => expect(StoreMgr.CoinOKUMgr.get(early.at(-1)!.DBKey!)).toBeNull(), 10_000)
+  const restarted = new HDWallet(StoreMgr.HDWalletMgr.get(wallet.WalletID))
+  expect(
+    restarted.HoldingChainCoinOKU.map(({ ShowAddress, KeyType, addressCaveat }) => [
+      ShowAddress,
+      KeyType,
+      addressCaveat,
+    ]),
+  ).toEqual(early.map(({ Address, KeyType }) => [`real${Address}`, KeyType, null]))
 })

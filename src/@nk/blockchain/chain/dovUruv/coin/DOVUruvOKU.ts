@@ -45,6 +45,16 @@ export class DOVUruvOKU extends UtxoCoin {
   override get ShowName(): string {
     return DOVUruvOKU.getShowNameOfKeyType(this.KeyType)
   }
+  /** An address is outdated when another signature library made it, such as the stand-in before the real one came. */
+  override get addressCaveat() {
+    const { Address } = this
+    const isValid = [false, true].some((isTestnet) => !Address || OKUSignatureLib.validateAddress(Address, isTestnet))
+    if (!isValid) return 'outdated'
+    return OKUSignatureLib.isStandIn ? 'testChainOnly' : null
+  }
+  override get ShowAddress(): string | null {
+    return this.addressCaveat === 'outdated' ? null : this.Address
+  }
   get Description(): string | null {
     return DOVUruvOKU.getDescriptionOfKeyType(this.KeyType)
   }

@@ -1,0 +1,15 @@
+import { TriangleAlert } from 'lucide-react'
+import { _t } from '@core/globals'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import './token.css'
+
+/** Stands wherever an address or key is shown that nobody should pay real money to. */
+export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCaveat'] | undefined }) {
+  if (!caveat) return null
+  return (
+    <p className="card caveat" role="note">
+      <TriangleAlert />
+      {_t(`receiptPage.${caveat}`)}
+    </p>
+  )
+}
