@@ -3,29 +3,8 @@ import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
 import { allServers } from './dev/index.ts'
 import { languagePacks } from './dev/languagePacks.ts'
+import { contentSecurityPolicy } from './dev/policy.ts'
 import { localServers } from './dev/servers.ts'
-
-const policy = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "style-src 'self' 'unsafe-inline'",
-  'img-src * data: blob:',
-  'media-src * blob:',
-  'connect-src *',
-  'frame-src http: https:',
-  "object-src 'none'",
-  "base-uri 'none'",
-  "form-action 'none'",
-].join('; ')
-
-/** Only in the build: the development server needs an inline script of its own. */
-const contentSecurityPolicy: Plugin = {
-  name: 'content-security-policy',
-  apply: 'build',
-  transformIndexHtml: () => [
-    { tag: 'meta', attrs: { 'http-equiv': 'Content-Security-Policy', content: policy }, injectTo: 'head-prepend' },
-  ],
-}
 
 const firstScreen =
   /\/(core\/start|base\/ui\/root|okuwallet\/AssetHomePage|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
@@ -52,7 +31,7 @@ const preload: Plugin = {
 }
 
 export default defineConfig({
-  plugins: [react(), languagePacks, contentSecurityPolicy, preload, localServers(allServers)],
+  plugins: [react(), languagePacks, preload, localServers(allServers), contentSecurityPolicy],
   resolve: { tsconfigPaths: true },
   build: {
     rolldownOptions: {

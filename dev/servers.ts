@@ -36,13 +36,22 @@ async function ask(servers: Servers, request: IncomingMessage): Promise<Response
   return answer === undefined ? new Response(null, { status: 404 }) : Response.json(answer)
 }
 
+/**
+ * What a service answers must never run as a page of the wallet's origin, where it would reach the wallet's document and
+ * databases. A site that needs its scripts lives on a host of its own, such as `dapp.localhost`.
+ */
+function guards({ headers }: IncomingMessage): Record<string, string> {
+  const isOtherOrigin = /\.localhost(:\d+)?$/.test(headers.host ?? '')
+  return { 'x-content-type-options': 'nosniff', ...(!isOtherOrigin && { 'content-security-policy': 'sandbox' }) }
+}
+
 const middleware =
   (servers: Servers): Connect.NextHandleFunction =>
   async (request, response, next) => {
     try {
       const answer = await ask(servers, request)
       if (!answer) return next()
-      response.writeHead(answer.status, Object.fromEntries(answer.headers))
+      response.writeHead(answer.status, { ...Object.fromEntries(answer.headers), ...guards(request) })
       response.end(Buffer.from(await answer.arrayBuffer()))
     } catch (error) {
       next(error)

@@ -5,6 +5,7 @@ import { chromium, devices, type BrowserContext } from 'playwright-core'
 import { preview } from 'vite'
 import { onTestFinished } from 'vitest'
 import { findBrowser } from '../dev/browser.mjs'
+import { contentSecurityPolicy } from '../dev/policy.ts'
 import { localServers, type Servers } from '../dev/servers.ts'
 
 interface Options {
@@ -25,7 +26,7 @@ export async function openApp({ servers = {}, full = false, prepare, browser }: 
     appType: 'mpa', // unknown paths answer 404, not the app
     logLevel: 'warn',
     build: { outDir: full ? 'dist-full' : 'dist' },
-    plugins: [localServers(servers)],
+    plugins: [localServers(servers), contentSecurityPolicy],
     preview: { port: 0 },
   })
   const profile = await mkdtemp(join(tmpdir(), 'wallet-'))

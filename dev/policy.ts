@@ -1,0 +1,43 @@
+import type { Connect, Plugin } from 'vite'
+
+const policy = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  'img-src * data: blob:',
+  'media-src * blob:',
+  'connect-src *',
+  'frame-src http: https:',
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
+].join('; ')
+
+/** Only a header can forbid frames. A foreign page could else lead the frame in which it is shown to the wallet itself. */
+const sendsHeaders =
+  (text: string): Connect.NextHandleFunction =>
+  (_request, response, next) => {
+    response.setHeader('Content-Security-Policy', `${text}; frame-ancestors 'none'`)
+    response.setHeader('X-Content-Type-Options', 'nosniff')
+    next()
+  }
+
+/** The app's policy. It follows `localServers` in the list of plugins: their answers have a policy of their own. */
+export const contentSecurityPolicy: Plugin = {
+  name: 'content-security-policy',
+  // The development server needs an inline script, and a worker that waits for its restart
+  configureServer({ middlewares }) {
+    middlewares.use(sendsHeaders(policy.replace('script-src', "script-src 'unsafe-inline' blob:")))
+  },
+  configurePreviewServer: ({ middlewares }) => void middlewares.use(sendsHeaders(policy)),
+  transformIndexHtml: (_, { server }) =>
+    server
+      ? []
+      : [
+          {
+            tag: 'meta',
+            attrs: { 'http-equiv': 'Content-Security-Policy', content: policy },
+            injectTo: 'head-prepend',
+          },
+        ],
+}

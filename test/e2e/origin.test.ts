@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import type { Server } from '../../dev/servers.ts'
+import { openApp } from '../app'
+
+const html = (body: string) => new Response(body, { headers: { 'content-type': 'text/html' } })
+
+test('a foreign page gains nothing by leading its frame to the wallet’s origin', async () => {
+  const servers: Record<string, Server> = {
+    '/site': (_, { to }) => html(`<script>location = ${JSON.stringify(to)}</script>`),
+    '/service': () => html('<script>top.document.title = "taken"</script><p>answer</p>'),
+  }
+  const { page } = await openApp({ servers })
+  const own = new URL(page.url())
+  const refusals: string[] = []
+  page.on('console', (message) => refusals.push(message.text()))
+  const lead = (path: string) =>
+    page.evaluate((src) => {
+      const frame = Object.assign(document.createElement('iframe'), { src })
+      frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms')
+      document.body.append(frame)
+    }, `http://site.localhost:${own.port}/site/?to=${own.origin}${path}`)
+
+  await lead('/service/')
+  await page.frameLocator('iframe').getByText('answer').waitFor()
+  expect(await page.title()).not.toBe('taken')
+
+  await lead('/')
+  await expect.poll(() => refusals.join()).toContain("frame-ancestors 'none'")
+})
