@@ -3,7 +3,7 @@ import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { openApp } from '../app'
 import { fillDisk } from '../peers/disk'
-import { type App, recoverWallet, signPayment } from '../wallet'
+import { type App, PASSWORD, recoverWallet, signPayment } from '../wallet'
 
 type Answer = (real: () => Promise<unknown>) => unknown
 const never: Answer = () => new Promise(() => {})
@@ -171,5 +171,31 @@ test('a slow network gets one payment from an impatient user; a second tab stays
   await app.page.getByRole('button', { name: 'Send now' }).dblclick()
   await app.page.locator('.tx:visible').first().getByText('−0.5').waitFor()
   expect(await received()).toBe(0.5)
+  await evm.close()
+})
+
+test('a comma on the number pad is the point, and a number that reads in two ways is refused', async () => {
+  const { app, evm } = await openPhone()
+  const { page } = app
+  const to = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true })
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await page.getByRole('button', { name: 'Send' }).click()
+  await field('Amount').fill('1,000')
+  await page.getByRole('dialog').getByText('can be read in two ways').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await field('Amount').pressSequentially('0,05')
+  await field('To').fill(to)
+  await page.getByRole('switch').click()
+  await field('Gas price').fill('')
+  await field('Gas price').pressSequentially('1,5')
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('button', { name: 'OK' }).click()
+  await send(app)
+  await page.locator('.tx').first().getByText('−0.05').waitFor()
+  await evm.mine()
+  const { transactions } = await (await evm.client()).getBlock({ includeTransactions: true })
+  expect(transactions).toMatchObject([{ to, value: 5n * 10n ** 16n, gasPrice: 1_500_000_000n }])
   await evm.close()
 })

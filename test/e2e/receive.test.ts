@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { QRScanMgr } from '@core/globals'
 import { openApp } from '../app'
 import { readCode } from '../peers/readCode'
-import { recoverWallet } from '../wallet'
+import { PASSWORD, recoverWallet } from '../wallet'
 import { openWorld } from '../world'
 
 test('another reader gets the address, and what is asked for, from the codes on the screen', async () => {
@@ -23,4 +23,25 @@ test('another reader gets the address, and what is asked for, from the codes on 
   const read = async () => QRScanMgr.PaymentQRManager.decodeQRString(await readCode(await code.screenshot()))
   const tx = { BelongToChain: 'Ethereum', ToAddress: address, Amount: '250000000000000000' }
   await expect.poll(read).toEqual({ function: 'tx', tx })
+})
+
+test('wherever an address or key of the OKU stand-in shows, the user reads that it is for the test chain', async () => {
+  const app = await openApp()
+  await recoverWallet(app)
+  const { page } = app
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const isTold = async (heading: string) => {
+    await page.getByRole('heading', { name: heading }).waitFor()
+    await page.getByRole('note').getByText('only on the local test chain').waitFor()
+  }
+  await page.getByRole('button', { name: 'ZUL-OKU' }).first().click()
+  await isTold('Rainbow')
+  await button('Receive').click()
+  await isTold('My ZUL-OKU address')
+  await button('Back').click()
+  await button('More').click()
+  await page.getByRole('button', { name: /key/i }).first().click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await button('OK').click()
+  await isTold('Public key')
 })

@@ -88,7 +88,8 @@ export class UserInterfaceMgr {
     this.pushScene(name, params)
   }
 
-  private pushScene(name: RouteName, params?: object): void {
+  /** Every way to open a page ends here, with its parameters checked. */
+  pushScene(name: RouteName, params?: object): void {
     if (!this.canPagePush(name) || !this.hasPage(name)) return
     this.LastPushedPage = name
     this.LastPopToPage = null

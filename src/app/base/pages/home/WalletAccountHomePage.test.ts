@@ -13,7 +13,7 @@ test('after a payment its coin opens, but never over a page that the user has op
   const { WalletID } = wallet
   vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(wallet)
   const Coin = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, WalletID, Address: '0x' })
-  const push = vi.spyOn(UIMgr, 'push').mockReturnValue()
+  const push = vi.spyOn(UIMgr, 'pushScene').mockReturnValue()
   const home = new WalletAccountHomePage({})
   const tell = async (scene: 'tabAssessmentHome' | 'PaymentETHPage') => {
     vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue(scene)

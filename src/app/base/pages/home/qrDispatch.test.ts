@@ -18,7 +18,7 @@ const ETH = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
 
-const push = vi.spyOn(UIMgr, 'push').mockReturnValue()
+const push = vi.spyOn(UIMgr, 'pushScene').mockReturnValue()
 const alert = vi.fn()
 const home = {
   waitFor: <T>(promise: Promise<T>) => promise,
