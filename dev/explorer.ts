@@ -24,8 +24,10 @@ const page = (title: string, body: string) =>
     { headers: { 'content-type': 'text/html; charset=utf-8' } },
   )
 
+const clock = new Intl.DateTimeFormat('en-GB', { dateStyle: 'medium', timeStyle: 'short' })
 const describe = ({ height, time }: Entry) =>
-  `<small>${height ? `Block ${height}` : 'Waiting for a block'} · ${new Date(time * 1000).toISOString()}</small>`
+  `<small>${height ? `Block ${height}` : 'Waiting for a block'} · ${clock.format(time * 1000)}</small>`
+const shortened = (hash: string) => `${hash.slice(0, 10)}…${hash.slice(-8)}`
 
 /** The OKU chain's explorer: its newest transactions, and one of them. */
 export const explorer =
@@ -34,7 +36,10 @@ export const explorer =
     if (path === '/') {
       const rows = transactions()
         .slice(0, 50)
-        .map((entry) => `<li><a href="Transactionpage?data=${entry.hash}">${entry.hash}</a><br>${describe(entry)}</li>`)
+        .map(
+          (entry) =>
+            `<li><a href="Transactionpage?data=${entry.hash}">${shortened(entry.hash)}</a><br>${describe(entry)}</li>`,
+        )
       return page('OKU explorer', rows.length > 0 ? `<ul>${rows.join('')}</ul>` : '<p>No transactions yet.</p>')
     }
     if (path !== '/Transactionpage') return undefined

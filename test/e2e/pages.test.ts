@@ -106,7 +106,7 @@ test('nobody leaves a busy page by the system’s back request', async () => {
 test('another language redraws every open page, and a setting stays as it was chosen', async () => {
   const app = await openApp()
   await app.page.getByRole('tab', { name: 'More' }).click()
-  await app.page.getByRole('switch', { name: 'Add found tokens' }).click()
+  await app.page.getByRole('switch', { name: 'Add tokens automatically' }).click()
   await app.page.getByText('Language').click()
   await app.page.getByText('Chinese, simplified').click()
   await expect.poll(() => app.page.locator('h1').allTextContents()).toEqual(['', '更多', '语言'])

@@ -180,7 +180,7 @@ test('a PIN is set only when it was typed twice', async () => {
   ] as const) {
     await lock.click()
     await answer('Enter the wallet password', PASSWORD)
-    await type('Enter your PIN', '123456')
+    await type('Choose a PIN', '123456')
     await type('Enter the PIN again', again)
     await close(outcome)
     expect(await lock.isChecked()).toBe(isSet)
@@ -199,7 +199,7 @@ test('an address that another phone shows is observed, and cannot pay', async ()
 
   camera.see(JSON.stringify({ walletType: 'OBWallet', customName: 'Till', coinList: { btc: 'no address', eth } }))
   await page.getByRole('button', { name: 'Scan' }).click()
-  await page.getByRole('button', { name: 'Observe it' }).click()
+  await page.getByRole('button', { name: 'Start observing' }).click()
   await page.getByRole('heading', { name: 'Till' }).waitFor()
   await page.getByText('Ethereum ETH').click()
   await page.getByText('0x9858…da94').waitFor()

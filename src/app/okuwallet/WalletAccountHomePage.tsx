@@ -15,7 +15,7 @@ export class WalletAccountHomePage extends Base {
     return {
       caption: _t('assetHomePage.totalOkuAsset'),
       amount: totalOkuText(coins),
-      below: AppConfig.isShowCoinPriceInfo && <Worth amount={worth} />,
+      below: AppConfig.isShowCoinPriceInfo && <Worth amount={worth} of={_t('assetHomePage.allCoins')} />,
     }
   }
 }

@@ -49,6 +49,8 @@ export interface BlockchainTransaction {
   readonly isNFTTransaction?: boolean
   /** What it may cost at most, where that is known before the network has it. */
   readonly MaxFeeString?: ValueRecord | null
+  /** Where no such limit is signed: what the network would take now. */
+  estimateFee?(): Promise<ValueRecord>
   // Only where unspent outputs are spent
   readonly InputCrystals?: readonly CrystalBTC[]
   readonly OutputCrystals?: readonly CrystalBTC[]
@@ -139,6 +141,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   }
   override get DBKey(): string | null {
     return this.Hash || null
+  }
+  /** Tokens pay their fees in their chain's coin, too. */
+  get feeSymbol(): string {
+    return Object.values(this.chain.names.COIN_SYMBOL)[0]!
   }
   get BelongToWallet(): WalletAccount | null {
     return RedEvave.walletWithID(this.WalletID)

@@ -167,7 +167,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   }
   get NameForTitle(): string {
     const title = Object.entries(titles).find(([type]) => type === this.WalletType)?.[1]
-    return title ? `${_t(title)}-${this.Name}` : this.Name
+    return title && !this.Name.startsWith(_t(title)) ? `${_t(title)}-${this.Name}` : this.Name
   }
   /** The first picture stands for "no wallet". */
   get AvatarImage(): string {

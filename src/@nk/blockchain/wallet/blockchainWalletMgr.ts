@@ -17,6 +17,8 @@ interface Stored {
   CurrentWalletID: string | null
   CurrentMainTokenChain?: string | null
   CurrentMainTokenAddress?: string | null
+  /** The wallets' ids as they are listed: each kind has a store of its own. */
+  WalletOrder?: string[]
 }
 
 interface Kind {
@@ -28,7 +30,7 @@ interface Kind {
   readonly import: (info: Source) => WalletAccount | null
 }
 
-/** In the order in which a restart lists them. */
+/** In the order in which a restart lists wallets whose places are not stored. */
 const kinds: readonly Kind[] = [
   {
     type: 'Cold',
@@ -84,7 +86,7 @@ export class blockchainWalletMgr {
       const stored = await this.loadSettingFromStore()
       await this.MultisigAccountMgr.initDelay()
       try {
-        await this.loadWalletAccountFromStore(stored.CurrentWalletID)
+        await this.loadWalletAccountFromStore(stored.CurrentWalletID, stored.WalletOrder)
       } catch (error) {
         console.error('loadWalletAccountFromStore error: ', error)
       }
@@ -104,15 +106,21 @@ export class blockchainWalletMgr {
       CurrentWalletID: this._CurrentWallet?.WalletID ?? null,
       CurrentMainTokenChain: this._CurrentMainToken?.BelongToChain ?? null,
       CurrentMainTokenAddress: this._CurrentMainToken?.Address ?? null,
+      WalletOrder: this.WalletAccounts.map(({ WalletID }) => WalletID),
     }
     StoreMgr.AppAsyncStore.save({ key: blockchainWalletMgr.ASYNC_STORE_KEY, data: JSON.stringify(stored) }).catch(
       (error: unknown) => console.error('WalletMgr async store error: ', error),
     )
   }
 
-  async loadWalletAccountFromStore(currentId: string | null = null): Promise<WalletAccount[]> {
+  async loadWalletAccountFromStore(
+    currentId: string | null = null,
+    order: readonly string[] = [],
+  ): Promise<WalletAccount[]> {
     if (this.WalletAccounts.length > 0) throw new Error('The wallets are loaded already')
     for (const kind of supportedKinds()) this.WalletAccounts.push(...loadAllWalletsFromStore(kind))
+    const placeOf = ({ WalletID }: WalletAccount) => (order.includes(WalletID) ? order.indexOf(WalletID) : order.length)
+    this.WalletAccounts.sort((a, b) => placeOf(a) - placeOf(b))
     await this.MultisigAccountMgr.loadAccountsFromStore().catch((error: unknown) =>
       console.error('load multisig accounts from store error: ', error),
     )

@@ -6,7 +6,7 @@ export const cards = {
     analysisZEVaduInfo: ['Reading the card', '正在读取卡片', '正在讀取卡片', 'カードを読み取っています'],
     scanInvalidData: ['The card cannot be read', '无法读取卡片', '無法讀取卡片', 'カードを読み取れません'],
     scanInvalidDataMsg: [
-      'This is no card of this wallet app, or its data are damaged.',
+      'This card doesn’t belong to this app, or its data is damaged.',
       '该卡片不属于本应用，或其数据已损坏。',
       '該卡片不屬於本應用程式，或其資料已損壞。',
       'このアプリのカードではないか、データが壊れています。',
@@ -35,14 +35,14 @@ export const cards = {
       '本應用程式無法用卡片為該鏈簽名。',
       'このアプリは、カードでこのチェーンの署名ができません。',
     ],
-    notThisWalletTrans: ['Another card', '卡片不符', '卡片不符', '別のカードです'],
+    notThisWalletTrans: ['Different card', '卡片不符', '卡片不符', '別のカードです'],
     notThisWalletTransMsg: [
       'This card does not hold the key of the payment. Nothing was sent.',
       '该卡片不包含本次付款的密钥，未发送任何内容。',
       '該卡片不包含本次付款的金鑰，未發送任何內容。',
       'このカードには送金の鍵がありません。何も送信されていません。',
     ],
-    notThisWalletOrder: ['Another card', '卡片不符', '卡片不符', '別のカードです'],
+    notThisWalletOrder: ['Different card', '卡片不符', '卡片不符', '別のカードです'],
     notThisWalletOrderMsg: [
       'This card does not hold the key that the order asks for.',
       '该卡片不包含订单所需的密钥。',
@@ -66,7 +66,7 @@ export const cards = {
       '卡片伺服器沒有回應，請重試。',
       'カードのサーバーが応答しません。もう一度お試しください。',
     ],
-    notAimWalletID: ['Another card', '卡片不符', '卡片不符', '別のカードです'],
+    notAimWalletID: ['Different card', '卡片不符', '卡片不符', '別のカードです'],
     notAimWalletIDMsg: [
       'This card belongs to another wallet.',
       '该卡片属于其他钱包。',

@@ -122,7 +122,7 @@ export const homes = {
     scanToPayment: ['Scan it to pay', '扫码付款', '掃碼付款', '読み取って支払う'],
     haveNoTokenPrice: ['No price', '暂无价格', '暫無價格', '価格がありません'],
     haveNoTokenPriceMsg: [
-      'The price of this coin is not known now. Enter the amount in the coin itself.',
+      'There is no price for this coin right now. Enter the amount in the coin itself.',
       '暂时无法获取该币种的价格，请直接输入币的数量。',
       '暫時無法取得該幣種的價格，請直接輸入幣的數量。',
       'このコインの価格を取得できません。コインの数量を入力してください。',

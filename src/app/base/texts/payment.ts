@@ -6,7 +6,7 @@ const form = {
   payment: ['Send {}', '转账 {}', '轉帳 {}', '{} を送る'],
   receiptAddress: ['To', '收款地址', '收款地址', '送金先'],
   invalidAddress: [
-    'This is no address of the network.',
+    'This isn’t a valid address on this network.',
     '不是该网络的有效地址。',
     '不是該網路的有效地址。',
     'このネットワークのアドレスではありません。',
@@ -14,17 +14,17 @@ const form = {
   paymentAmount: ['Amount', '金额', '金額', '金額'],
   balance: ['Balance', '余额', '餘額', '残高'],
   txFee: ['Fee', '手续费', '手續費', '手数料'],
-  scanGetAddress: ['Address taken', '已填入地址', '已填入地址', 'アドレスを入力しました'],
-  incorrectCoinType: ['Another coin', '币种不符', '幣種不符', '別の通貨です'],
+  scanGetAddress: ['Address filled in', '已填入地址', '已填入地址', 'アドレスを入力しました'],
+  incorrectCoinType: ['Different coin', '币种不符', '幣種不符', '別の通貨です'],
   incorrectCoinTypeMsg: [
-    'This code asks for another coin than the one you are sending.',
+    'This code asks for a different coin from the one you are sending.',
     '该二维码请求的币种与您正在发送的不同。',
     '該 QR 碼請求的幣種與您正在發送的不同。',
     'このコードは、送金中の通貨とは別の通貨を求めています。',
   ],
   scanUnknownQRCode: ['No address found', '未找到地址', '找不到地址', 'アドレスが見つかりません'],
   scanUnknownQRCodeMsg: [
-    'This code holds no address of the network.',
+    'This code has no address for this network.',
     '该二维码不包含该网络的有效地址。',
     '該 QR 碼不包含該網路的有效地址。',
     'このコードには、このネットワークのアドレスが含まれていません。',
@@ -43,7 +43,7 @@ const form = {
   signFailMsg: ['Reason', '原因', '原因', '理由'],
   notLocalWallet: ['Wallet not found', '未找到钱包', '找不到錢包', 'ウォレットが見つかりません'],
   notLocalWalletMsg: [
-    'The wallet of this coin is not on this phone.',
+    'This coin’s wallet is not on this phone.',
     '该币种所属的钱包不在本手机上。',
     '該幣種所屬的錢包不在本手機上。',
     'この通貨のウォレットは、この端末にありません。',
@@ -102,7 +102,7 @@ export const payment = {
     ],
     warning: ['Please check', '请注意', '請注意', 'ご確認ください'],
     duplicateSendTx: [
-      'This payment has been made already.',
+      'This payment has already been made.',
       '这笔付款已经完成。',
       '這筆付款已經完成。',
       'この送金はすでに完了しています。',
@@ -120,7 +120,7 @@ export const payment = {
       '該地址還有一筆付款正在等待確認，本次付款可能會取代它。',
       'このアドレスからの別の送金が承認を待っています。今回の送金がそれに置き換わる可能性があります。',
     ],
-    ifSendContinue: ['Send all the same?', '仍要发送吗？', '仍要發送嗎？', 'それでも送信しますか？'],
+    ifSendContinue: ['Send anyway?', '仍要发送吗？', '仍要發送嗎？', 'それでも送信しますか？'],
     sendContinue: ['Send', '发送', '發送', '送信'],
     cancelSend: ['Do not send', '不发送', '不發送', '送信しない'],
     nonceDifferent: [
@@ -130,14 +130,14 @@ export const payment = {
       'その間に別の送金が行われました。もう一度作成してください ',
     ],
     checkReceiptAddress: ['Compare with a QR code', '用二维码核对地址', '用 QR 碼核對地址', 'QR コードと照合'],
-    correctAddress: ['The address is right', '地址一致', '地址一致', 'アドレスは一致しています'],
+    correctAddress: ['The address matches', '地址一致', '地址一致', 'アドレスは一致しています'],
     correctAddressMsg: [
       'The code holds the address of this payment.',
       '二维码中的地址与本次付款的地址相同。',
       'QR 碼中的地址與本次付款的地址相同。',
       'コードのアドレスは、この送金のアドレスと同じです。',
     ],
-    incorrectAddress: ['Another address', '地址不一致', '地址不一致', 'アドレスが異なります'],
+    incorrectAddress: ['Different address', '地址不一致', '地址不一致', 'アドレスが異なります'],
     incorrectAddressMsg1: ['The code holds ', '二维码中的内容为 ', 'QR 碼中的內容為 ', 'コードの内容は '],
     incorrectAddressMsg2: [
       ', not the address of this payment. Do not send before you know why.',
@@ -178,6 +178,7 @@ export const payment = {
       '另一筆交易已使用了這些餘額，請重新整理後再建立付款。',
       '別の取引がすでにこの残高を使用しています。更新してから、もう一度支払いを作成してください。',
     ],
+    feeUnknown: ['Not known', '未知', '未知', '不明'],
   },
   paymentETHPage: {
     ...form,
@@ -203,7 +204,7 @@ export const payment = {
       '* 網路最多收取的手續費，未用完的部分會保留在您的帳戶中。',
       '* ネットワークが受け取る上限額です。使われなかった分は手元に残ります。',
     ],
-    advancedParams: ['Set the fee by hand', '自定义手续费', '自訂手續費', '手数料を詳しく設定'],
+    advancedParams: ['Set the fee manually', '自定义手续费', '自訂手續費', '手数料を詳しく設定'],
     customGasPrice: ['Gas price', 'Gas 价格', 'Gas 價格', 'ガス価格'],
     customGas: ['Gas limit', 'Gas 上限', 'Gas 上限', 'ガス上限'],
     wipedDOTAccount: [
@@ -219,6 +220,28 @@ export const payment = {
       '只能输入成对的十六进制数字。',
       '只能輸入成對的十六進位數字。',
       '16 進数を 2 桁単位で入力してください。',
+    ],
+    leaveFee: ['Leave something for the fee', '请留出手续费', '請保留手續費', '手数料の分を残してください'],
+    atLeast: ['Send at least {}', '至少需转出 {}', '至少需轉出 {}', '{} 以上を送ってください'],
+    enterAmount: ['Enter an amount', '请输入金额', '請輸入金額', '金額を入力してください'],
+    enterAddress: [
+      'Enter the receiver’s address',
+      '请输入收款地址',
+      '請輸入收款地址',
+      '送金先のアドレスを入力してください',
+    ],
+    addressPlaceholder: ['Paste or scan', '粘贴或扫码', '貼上或掃碼', '貼り付けかスキャン'],
+    aboveZero: [
+      'Enter a number above 0.',
+      '请输入大于 0 的数。',
+      '請輸入大於 0 的數。',
+      '0 より大きい数を入力してください。',
+    ],
+    signsAmount: [
+      'It signs this payment of {}. You check it once more before it goes out.',
+      '用于签署这笔 {} 的付款。发出前您可再次核对。',
+      '用於簽署這筆 {} 的付款。發出前您可再次核對。',
+      '{} の送金に署名します。送信前にもう一度確認できます。',
     ],
   },
   paymentBTCPage: {
@@ -266,7 +289,7 @@ export const payment = {
   paymentTRXPage: {
     onFee: ['Not enough TRX', 'TRX 余额不足', 'TRX 餘額不足', 'TRX が足りません'],
     onFeeContent: [
-      'Your TRX do not cover the fee of this payment. Receive some first.',
+      'You don’t have enough TRX for the fee. Receive some first.',
       '您的 TRX 不足以支付本次手续费，请先转入。',
       '您的 TRX 不足以支付本次手續費，請先轉入。',
       'この送金の手数料に TRX が足りません。先に入金してください。',
@@ -281,7 +304,7 @@ export const payment = {
   },
   paymentZECPage: {
     expiryHeight: ['Expires', '有效期', '有效期', '有効期限'],
-    expiryHeightWrong: ['A whole number, please.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
+    expiryHeightWrong: ['Enter a whole number.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
     expiryHeightTip: [
       '* With 0 the payment never expires; with any other number it is dropped when no block has taken it 20 blocks from now.',
       '* 输入 0 表示付款永不过期；输入其他数字时，若 20 个区块内未被打包，付款即失效。',
@@ -300,7 +323,7 @@ export const payment = {
   },
   paymentXRPPage: {
     ...form,
-    invalidTag: ['A whole number, please.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
+    invalidTag: ['Enter a whole number.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
     checkAccountActivity: ['Checking the receiver', '正在检查收款账户', '正在檢查收款帳戶', '送金先を確認しています'],
     checkAccountActivityTimeOut: [
       'The network does not answer. Please try again.',
@@ -315,7 +338,7 @@ export const payment = {
       'このアカウントは未有効化です。最初の送金には 20 XRP を超える額が必要です。',
     ],
     canNotPaymentToSelf: [
-      'This is the address that you are paying from.',
+      'You are paying from this address.',
       '该地址就是您的付款地址。',
       '該地址就是您的付款地址。',
       'これは送金元のアドレスです。',

@@ -26,7 +26,7 @@ export const settings = {
     filterSmallAmount: ['Hide small amounts', '隐藏小额', '隱藏小額', '少額を隠す'],
     defaultCurrency: ['Currency', '显示货币', '顯示貨幣', '表示通貨'],
     networkSelect: ['Networks', '网络线路', '網路線路', 'ネットワーク'],
-    autoAddToken: ['Add found tokens', '自动添加代币', '自動新增代幣', '見つけたトークンを追加'],
+    autoAddToken: ['Add tokens automatically', '自动添加代币', '自動新增代幣', '見つけたトークンを追加'],
     encryptQRCode: ['Encrypt QR codes', '加密二维码', '加密 QR 碼', 'QR コードを暗号化'],
     bleForQRScan: ['Bluetooth for long codes', '长二维码使用蓝牙', '長 QR 碼使用藍牙', '長いコードに Bluetooth を使う'],
     inputPinCode: ['Enter your PIN', '请输入 PIN 码', '請輸入 PIN 碼', 'PIN を入力'],
@@ -43,5 +43,6 @@ export const settings = {
     setPinCodeSuccess: ['The PIN is set', 'PIN 码已设置', 'PIN 碼已設定', 'PIN を設定しました'],
     removePinCodeSuccess: ['The PIN is removed', 'PIN 码已移除', 'PIN 碼已移除', 'PIN を削除しました'],
     changeDUDWalletPw: ['Change the card password', '修改卡片密码', '修改卡片密碼', 'カードのパスワードを変更'],
+    choosePinCode: ['Choose a PIN', '请设置 PIN 码', '請設定 PIN 碼', '新しい PIN を決めてください'],
   },
 } as const satisfies Texts

@@ -3,10 +3,10 @@ import type { Texts } from './languages'
 /** Bitcoin M-of-N addresses and TRON multi-key accounts. */
 export const sharedAddress = {
   MultiSigBTC: {
-    createPageTitle: ['New address of several keys', '创建多签地址', '建立多簽地址', 'マルチシグアドレスを作成'],
+    createPageTitle: ['New multisig address', '创建多签地址', '建立多簽地址', 'マルチシグアドレスを作成'],
   },
   MultiKeyTRX: {
-    createPageTitle: ['New account of several keys', '创建多签账户', '建立多簽帳戶', 'マルチシグアカウントを作成'],
+    createPageTitle: ['New multisig account', '创建多签账户', '建立多簽帳戶', 'マルチシグアカウントを作成'],
     unActivation: ['Not activated', '未激活', '未啟用', '未有効化'],
     activation: ['Activate', '激活', '啟用', '有効化'],
     fee: ['Fee', '手续费', '手續費', '手数料'],
@@ -18,7 +18,7 @@ export const sharedAddress = {
       'このアカウントの有効化には 100 TRX が必要です。先に入金してください。',
     ],
     multiTxFeeTip: [
-      'A payment of several keys costs 1 TRX more.',
+      'A multisig payment costs 1 TRX more.',
       '多签付款需额外支付 1 TRX。',
       '多簽付款需額外支付 1 TRX。',
       'マルチシグの送金には 1 TRX が追加でかかります。',

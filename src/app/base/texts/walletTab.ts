@@ -3,8 +3,8 @@ import type { Texts } from './languages'
 /** The wallet tab, its drawer, and what scanned codes lead to. */
 export const walletTab = {
   assetHomePage: {
-    hadNoCreateWallet: ['Welcome', '欢迎', '歡迎', 'ようこそ'],
-    hadNoBindWallet: ['Welcome', '欢迎', '歡迎', 'ようこそ'],
+    hadNoCreateWallet: ['Welcome to {}', '欢迎使用 {}', '歡迎使用 {}', '{} へようこそ'],
+    hadNoBindWallet: ['Welcome to {}', '欢迎使用 {}', '歡迎使用 {}', '{} へようこそ'],
     keysStayHere: [
       'Your keys stay on this phone',
       '密钥只保存在这部手机上',
@@ -13,7 +13,7 @@ export const walletTab = {
     ],
     addWallet: ['Add a wallet', '添加钱包', '新增錢包', 'ウォレットを追加'],
     clickToCreate: [
-      'Create a new one or recover yours',
+      'Create a new one or recover your own',
       '新建钱包，或恢复已有的钱包',
       '建立新錢包，或復原既有的錢包',
       '新しく作成するか、お持ちのものを復元します',
@@ -25,7 +25,7 @@ export const walletTab = {
       '作成、復元、または連携します',
     ],
     total: ['Total', '总资产', '總資產', '合計'],
-    totalOkuAsset: ['Total, OKU', 'OKU 总额', 'OKU 總額', 'OKU 合計'],
+    totalOkuAsset: ['OKU in this wallet', '本钱包的 OKU', '本錢包的 OKU', 'このウォレットの OKU'],
     asset: ['Coins', '资产', '資產', 'コイン'],
     addCoin: ['Add a coin', '添加币种', '新增幣種', 'コインを追加'],
     noCoins: ['No coins yet', '还没有币种', '尚無幣種', 'コインはまだありません'],
@@ -47,7 +47,7 @@ export const walletTab = {
       '目前為離線狀態，顯示的是上次更新的金額。',
       'オフラインです。最後に確認した金額を表示しています。',
     ],
-    zeroCurrencyFilter: ['Hide coins without balance', '隐藏零余额币种', '隱藏零餘額幣種', '残高ゼロのコインを隠す'],
+    zeroCurrencyFilter: ['Hide empty coins', '隐藏零余额币种', '隱藏零餘額幣種', '残高ゼロのコインを隠す'],
     showBalance: ['Show amounts', '显示金额', '顯示金額', '金額を表示'],
     hideBalance: ['Hide amounts', '隐藏金额', '隱藏金額', '金額を隠す'],
     wallets: ['Wallets', '钱包', '錢包', 'ウォレット'],
@@ -67,6 +67,7 @@ export const walletTab = {
       '請先新增錢包，再重新掃碼',
       '先にウォレットを追加してから、もう一度読み取ってください',
     ],
+    allCoins: ['All coins', '全部资产', '全部資產', '全コイン'],
   },
   drawerPage: {
     hdWallet: ['On this phone', '本机钱包', '本機錢包', 'この端末'],
@@ -75,5 +76,6 @@ export const walletTab = {
     bindWallet: ['Bind a cold wallet', '绑定冷钱包', '綁定冷錢包', 'コールドウォレットを連携'],
     bindDUDWallet: ['Bind a card wallet', '绑定卡片钱包', '綁定卡片錢包', 'カードウォレットを連携'],
     createOBWallet: ['Observe an address', '观察地址', '觀察地址', 'アドレスを閲覧'],
+    obWallet: ['View only', '仅可查看', '僅可查看', '閲覧のみ'],
   },
 } as const satisfies Texts

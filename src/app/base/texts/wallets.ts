@@ -17,17 +17,17 @@ const passwordForm = {
 export const wallets = {
   hdWalletHomePage: {
     welcome: ['Your coins, your keys', '您的币，您的密钥', '您的幣，您的金鑰', 'あなたのコイン、あなたの鍵'],
-    keysStay: [
-      'They stay on this phone',
-      '密钥只保存在这部手机上',
-      '金鑰只保存在這部手機上',
-      '鍵はこの端末から出ません',
+    onlyYou: [
+      'Twelve words and a password open a wallet',
+      '十二个助记词加一个密码即可打开钱包',
+      '十二個助記詞加一個密碼即可開啟錢包',
+      '12 個の単語とパスワードでウォレットを開きます',
     ],
     createWallet: ['Create a wallet', '创建钱包', '建立錢包', 'ウォレットを作る'],
     createWalletMsg: ['With twelve new words', '生成十二个新的助记词', '產生十二個新的助記詞', '新しい 12 個の単語で'],
     recoverWallet: ['Recover a wallet', '恢复钱包', '恢復錢包', 'ウォレットを復元する'],
     recoverWalletMsg: [
-      'From its twelve words and its password',
+      'From its twelve words and password',
       '用原有的十二个助记词和密码',
       '用原有的十二個助記詞和密碼',
       '12 個の単語とパスワードから',
@@ -55,7 +55,7 @@ export const wallets = {
       '在其他錢包中恢復時，還需要您的錢包密碼才能找到這些幣。',
       'ほかのウォレットで復元するときは、ウォレットのパスワードも必要です。',
     ],
-    randomChange: ['Other words', '换一组', '換一組', '別の単語にする'],
+    randomChange: ['Show different words', '换一组', '換一組', '別の単語にする'],
     saveTips: [
       'Have you written down all twelve words? Next you tap them in their order.',
       '十二个词都抄好了吗？接下来请按顺序点选。',
@@ -108,7 +108,7 @@ export const wallets = {
     createButton: ['Create the wallet', '创建钱包', '建立錢包', 'ウォレットを作る'],
     creatingWallet: ['Creating the wallet', '正在创建钱包', '正在建立錢包', 'ウォレットを作っています'],
     createError: ['The wallet was not created', '钱包未能创建', '錢包未能建立', 'ウォレットを作れませんでした'],
-    passwordError: ['This password does not fit', '密码不符合要求', '密碼不符合要求', 'このパスワードは使えません'],
+    passwordError: ['This password can’t be used', '密码不符合要求', '密碼不符合要求', 'このパスワードは使えません'],
   },
   recoverWalletPage: {
     inputMnemonic: ['Backup words', '助记词', '助記詞', 'バックアップの単語'],
@@ -125,7 +125,7 @@ export const wallets = {
       'このコードに単語はありません',
     ],
     invalidMnemonic: [
-      'These words do not fit together',
+      'These words aren’t a valid backup',
       '助记词无效',
       '助記詞無效',
       '単語の組み合わせが正しくありません',
@@ -161,7 +161,7 @@ export const wallets = {
       '錢包未能恢復',
       'ウォレットを復元できませんでした',
     ],
-    passwordError: ['This password does not fit', '密码不符合要求', '密碼不符合要求', 'このパスワードは使えません'],
+    passwordError: ['This password can’t be used', '密码不符合要求', '密碼不符合要求', 'このパスワードは使えません'],
   },
   createOBWalletPage: {
     title: ['Observe an address', '观察地址', '觀察地址', 'アドレスを閲覧'],
@@ -178,11 +178,11 @@ export const wallets = {
     pickerTitle: ['Choose a coin', '选择币种', '選擇幣種', 'コインを選択'],
     confirm: ['Choose', '确定', '確定', '選択'],
     cancel: ['Cancel', '取消', '取消', 'キャンセル'],
-    createButton: ['Observe it', '开始观察', '開始觀察', '閲覧を始める'],
+    createButton: ['Start observing', '开始观察', '開始觀察', '閲覧を始める'],
     creatingWallet: ['Adding the address', '正在添加地址', '正在新增地址', 'アドレスを追加しています'],
     createError: ['The address was not added', '地址未能添加', '地址未能新增', 'アドレスを追加できませんでした'],
     invalidAddress: [
-      'This is no address of this coin',
+      'This isn’t a valid address for this coin',
       '不是该币种的地址',
       '不是該幣種的地址',
       'このコインのアドレスではありません',

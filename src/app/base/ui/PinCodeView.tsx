@@ -85,7 +85,13 @@ export function PinCodeView({ ref, full }: { ref: Ref<PinCodePad>; full?: boolea
   )
   return (
     <div className={full ? 'pin-mask full' : 'pin-mask'} onClick={() => maskCancel && !full && cancel()}>
-      <div className="pin-pad" role="dialog" aria-label={title} onClick={(event) => event.stopPropagation()}>
+      <div
+        className="pin-pad"
+        role="dialog"
+        aria-modal={full}
+        aria-label={title}
+        onClick={(event) => event.stopPropagation()}
+      >
         <h2>{title}</h2>
         <div className="digits" role="status" aria-label={`${typed.length} / ${LENGTH}`}>
           {Array.from({ length: LENGTH }, (_, i) => (

@@ -1,4 +1,4 @@
-import { Input, Switch, TextArea, type InputProps } from 'antd-mobile'
+import { Input, Switch, TextArea, type InputProps, type TextAreaRef } from 'antd-mobile'
 import { ChevronRight, TriangleAlert, type LucideIcon } from 'lucide-react'
 import { useId, type ReactNode } from 'react'
 
@@ -79,10 +79,16 @@ type TextInputProps = Omit<InputProps, 'onChange' | 'value'> & {
   onChangeText(text: string): void
   /** Why the value can't stay; frames the card in red. */
   wrong?: string | false | null
-  /** Grows with its text. */
+  /** Grows with its text. For addresses and codes: the keyboard leaves it as it is typed. */
   multiline?: boolean
   /** Stands beside the field: a button, a unit. */
   end?: ReactNode
+}
+
+/** The kit's text area passes none of these on. */
+function takeAsTyped(field: TextAreaRef | null) {
+  const attributes = { spellcheck: 'false', autocapitalize: 'none', autocorrect: 'off', autocomplete: 'off' }
+  for (const [name, value] of Object.entries(attributes)) field?.nativeElement?.setAttribute(name, value)
 }
 
 /** A card with one text field. */
@@ -103,6 +109,7 @@ export function TextInputA({ label, value, onChangeText, wrong, multiline, end, 
             rows={1}
             placeholder={rest.placeholder}
             maxLength={rest.maxLength}
+            ref={takeAsTyped}
           />
         ) : (
           <Input {...rest} id={id} aria-invalid={!!wrong} value={value} onChange={onChangeText} />

@@ -1,18 +1,37 @@
 import { useState, type CSSProperties } from 'react'
 import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
-/** Digits in groups of three, by margin: copied text stays whole. With a size it shrinks to its line. */
-export function Amount({ text, size }: { text: string; size?: 'title' | 'hero' }) {
-  const [whole = '', decimals] = text.split('.')
-  const groups = /^\d+$/.test(whole) ? whole.match(/\d{1,3}(?=(\d{3})*$)/g)! : [whole]
+const GAP = '\u202f' // a narrow blank at which no line breaks
+
+/** Writes an amount: digits in groups of three, then its unit. For sentences; on a page `Figures` draws them. */
+export function formatAmount(amount: string | number, unit?: string | null): string {
+  const grouped = String(amount).replace(/^-?\d{4,}(?=\.|$)/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, GAP))
+  return unit ? `${grouped} ${unit}` : grouped
+}
+
+/** Draws a text that holds amounts. Their groups stand apart by margin: copied text stays whole. */
+export function Figures({ text }: { text: string }) {
+  const parts = text.split(new RegExp(`(\\d+)${GAP}`))
+  return parts.map((part, i) =>
+    i % 2 === 0 ? (
+      part
+    ) : (
+      <span key={i} className="thousands">
+        {part}
+      </span>
+    ),
+  )
+}
+
+/** An amount on its own. With a size it shrinks to its line. */
+export function Amount({ text, unit, size }: { text: string; unit?: string; size?: 'title' | 'hero' }) {
+  const [whole = '', decimals] = formatAmount(text).split('.')
   const figure = (
     <span className="amount">
-      {groups.map((group, i) => (
-        <span key={groups.length - i} className={i < groups.length - 1 ? 'g' : undefined}>
-          {group}
-        </span>
-      ))}
+      <Figures text={whole} />
       {decimals !== undefined && <span className="dec">.{decimals}</span>}
+      {unit && ` ${unit}`}
     </span>
   )
   if (!size) return figure
@@ -23,23 +42,42 @@ export function Amount({ text, size }: { text: string; size?: 'title' | 'hero' }
   )
 }
 
-/** A coin's name in one line. What stands in brackets tells coins of one name apart: that is shortened last. */
+const nameAndVariant = (text: string) => /^(.+?) \((.+)\)$/.exec(text)?.slice(1) ?? [text]
+
+/** A wallet holds an OKU coin for each key type, and nothing else tells them apart. */
+export const keyTypeOf = (coin: Pick<BlockChainCoin, 'isOKUChainToken' | 'ShowName'>): string | undefined =>
+  coin.isOKUChainToken ? nameAndVariant(coin.ShowName)[1] : undefined
+
+/** A coin's name. What stands in brackets tells coins of one name apart, and is never cut. */
 export function CoinName({ text }: { text: string }) {
-  const [, name = text, variant] = /^(.+?) (\(.+\))$/.exec(text) ?? []
+  const [name, variant] = nameAndVariant(text)
   return (
     <span className="coin-name">
       <span>{name}</span>
-      {variant && <span>{variant}</span>}
+      {variant && <span>({variant})</span>}
     </span>
   )
 }
 
-/** A whole address, in groups of four. */
+/** "0x", a scheme such as "bitcoincash:", or what stands before the data of a Bech32 address (BIP 173). */
+const PREFIX = /^\(?(0x|[a-z]+:|[a-z]+1(?=[02-9ac-hj-np-z]{32,}$))/
+const SHORTEST_ADDRESS = 20
+
+/** Groups of four behind the prefix; a single last letter joins its neighbours. Words stay whole. */
+export function addressGroups(text: string): string[] {
+  return text.split(/(?<= )/).flatMap((word) => {
+    if (word.length < SHORTEST_ADDRESS && !word.startsWith('0x')) return word
+    const prefix = PREFIX.exec(word)?.[0] ?? ''
+    const groups = word.slice(prefix.length).match(/.{2,5}[ )]?$|.{1,4}/g) ?? []
+    return prefix ? [prefix, ...groups] : groups
+  })
+}
+
+/** A whole address, in groups. */
 export function Address({ text }: { text: string }) {
-  const groups = text.match(/^0x|.{1,4}/g) ?? []
   return (
     <span className="address">
-      {groups.map((group, i) => (
+      {addressGroups(text).map((group, i) => (
         <span key={i} className="g">
           {group}
         </span>

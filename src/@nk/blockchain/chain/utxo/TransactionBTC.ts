@@ -153,10 +153,6 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   override get MaxFeeString(): ValueRecord<string> {
     return this.TxFeeString
   }
-  /** Tokens on the chain pay their fees in its coin, too. */
-  get feeSymbol(): string {
-    return Object.values(this.chain.names.COIN_SYMBOL)[0]!
-  }
   get InAmountString(): ValueRecord<string> {
     return this.chain.formatValue(this.ValueIn)
   }

@@ -2,7 +2,7 @@ import { AppConfig, AppSetting } from '@core/globals'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { Amount, CoinIcon, CoinName } from '../../ui/figures'
+import { Amount, CoinIcon, CoinName, keyTypeOf } from '../../ui/figures'
 import { balanceText, HIDDEN, valueText } from './amounts'
 import { Worth } from './Worth'
 
@@ -24,9 +24,7 @@ export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, on
       <CoinIcon image={ShowIcon} symbol={symbol} chain={isGasToken ? null : imageOfChain(BelongToChain)} />
       <span className="grow">
         <b>{symbol}</b>
-        <small>
-          <CoinName text={ShowName} />
-        </small>
+        <small>{keyTypeOf(coin) ?? <CoinName text={ShowName} />}</small>
       </span>
       <span>
         <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>

@@ -315,9 +315,11 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
 
   override renderHeader(): ReactNode {
     if (this.Account) return this.renderTotal()
+    const welcome = AppConfig.isSupportCSWallet ? 'assetHomePage.hadNoBindWallet' : 'assetHomePage.hadNoCreateWallet'
     return (
       <div className="total">
-        <h2>{_t(AppConfig.isSupportCSWallet ? 'assetHomePage.hadNoBindWallet' : 'assetHomePage.hadNoCreateWallet')}</h2>
+        <img className="sign" src="icon.svg" alt="" />
+        <h2>{_t(welcome).replace('{}', AppConfig.AppLocalName())}</h2>
         <small>{_t('assetHomePage.keysStayHere')}</small>
       </div>
     )

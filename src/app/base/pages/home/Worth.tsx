@@ -2,10 +2,10 @@ import { AppSetting } from '@core/globals'
 import { Amount } from '../../ui/figures'
 
 /** An amount of the user's currency, beside the coins that it stands for. */
-export const Worth = ({ amount }: { amount: string }) => (
+export const Worth = ({ amount, of }: { amount: string; of?: string }) => (
   <small>
     <span>
-      ≈ <Amount text={amount} /> {`(${AppSetting.ShowCoinValue})`}
+      {of && `${of} `}≈ <Amount text={amount} /> {`(${AppSetting.ShowCoinValue})`}
     </span>
   </small>
 )

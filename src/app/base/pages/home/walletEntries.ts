@@ -15,7 +15,7 @@ interface Entry {
 const kinds: Record<WalletType, TextKey> = {
   HD: 'drawerPage.hdWallet',
   Cold: 'common.csWallet',
-  OB: 'common.obWallet',
+  OB: 'drawerPage.obWallet',
   DUD: 'common.dudWallet',
   MultisigAccount: 'common.multisigAccount',
 }

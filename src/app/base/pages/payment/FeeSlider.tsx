@@ -1,6 +1,7 @@
 import { Slider } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { Figures } from '../../ui/figures'
 import { LAST_POSITION } from './feeScale'
 import './payment.css'
 
@@ -15,7 +16,7 @@ export function FeeSlider({
   onChange,
 }: {
   title: string
-  fee: ReactNode
+  fee: string
   note?: ReactNode
   position: number
   onChange(position: number): void
@@ -25,7 +26,9 @@ export function FeeSlider({
     <div className="card fee">
       <div className="pair">
         <span>{title}</span>
-        <span>{fee}</span>
+        <span>
+          <Figures text={fee} />
+        </span>
       </div>
       <div aria-label={title}>
         <Slider

@@ -5,6 +5,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
+import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
 import type { AmountRule } from './amount'
 import type { FeePrices } from './feeScale'
@@ -99,7 +100,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
   }
   override transactionFeeStr(): string {
     if (this.lacksPrices()) return '–'
-    return `${this.feeOfTx().toFixed()} ${this.Token.GasToken?.Symbol ?? ''} *`
+    return `${formatAmount(this.feeOfTx().toFixed(), this.Token.GasToken?.Symbol)} *`
   }
 
   /** Asks the network what the payment needs. A failure leaves the values as they are. */
@@ -182,8 +183,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     if (needed.lte(balance)) return true
     const symbol = Token.GasToken?.Symbol ?? ''
     const message = _t(Token.isGasToken ? 'paymentETHPage.noGasMsg' : 'paymentETHPage.noGasMsgToken')
-    const has = `${_t('paymentETHPage.balance')} ${balance} ${symbol}`
-    this.showAlert(_t('paymentETHPage.noGas'), `${message} ${needed.toFixed()} ${symbol} (${has})`)
+    const has = `${_t('paymentETHPage.balance')} ${formatAmount(balance, symbol)}`
+    this.showAlert(_t('paymentETHPage.noGas'), `${message} ${formatAmount(needed.toFixed(), symbol)} (${has})`)
     return false
   }
 
@@ -252,6 +253,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
           label={_t('paymentETHPage.customGasPrice')}
           value={selectGasPrice}
           onChangeText={(text) => this.onInputCustomGasPriceChanged(text)}
+          wrong={!(Number(selectGasPrice) > 0) && _t('paymentETHPage.aboveZero')}
           end={<small>Gwei</small>}
         />
         <NumberField
@@ -259,6 +261,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
           label={_t('paymentETHPage.customGas')}
           value={selectGasLimit}
           onChangeText={(text) => this.onInputCustomGasLimitChanged(text)}
+          wrong={!(Number(selectGasLimit) > 0) && _t('paymentETHPage.aboveZero')}
           end={<small className="unit">{`${_t('paymentETHPage.txFee')}: ${this.transactionFeeStr()}`}</small>}
         />
         <NumberField

@@ -109,6 +109,20 @@ test.each([
 })
 
 test.each([
+  ['ETH', '2.1', other, 'More than you have (Balance 2 ETH)'],
+  ['ETH', '2', other, 'Leave something for the fee (Balance 2 ETH)'],
+  ['BTC', '0.000005', other, 'Send at least 0.00000546 BTC'],
+  ['BTC', '0.000', other, 'Enter an amount'],
+  ['ETH', '', '', 'Enter an amount'],
+  ['ETH', '1', '', 'Enter the receiver’s address'],
+  ['ETH', '1', other, null],
+] as const)('the form of %s with %j to %j says: %s', (symbol, inputAmount, inputAddress, reason) => {
+  const form = filled(forms[symbol](), { inputAmount, inputAddress })
+  form.isValidateAddress = (address) => address === other
+  expect(form.amountProblem() ?? form.whatIsMissing()).toBe(reason)
+})
+
+test.each([
   ['20', false, 0],
   ['20.000001', false, 1],
   ['1', true, 1],

@@ -14,7 +14,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
 import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
-import { Address, CoinIcon } from '../../ui/figures'
+import { Address, CoinIcon, Figures, formatAmount, keyTypeOf } from '../../ui/figures'
 import { ToastPosition } from '../../ui/overlay'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
@@ -291,7 +291,13 @@ export abstract class PaymentPage<
   // The screen
 
   override renderNavigationTitle(): ReactNode {
-    return this.props.navTitle ?? _t(`${this.texts}.payment`).replace('{}', this.Token.Symbol)
+    const keyType = keyTypeOf(this.Token)
+    return (
+      <>
+        {this.props.navTitle ?? _t(`${this.texts}.payment`).replace('{}', this.Token.Symbol)}
+        {keyType && <small>{keyType}</small>}
+      </>
+    )
   }
   override navigationRightButton(): ReactNode {
     if (!this.ifAddressInputCanEdit()) return null
@@ -332,11 +338,23 @@ export abstract class PaymentPage<
     )
   }
   override renderFoot(): ReactNode {
+    const isEnabled = this.isNextEnabled()
+    const missing = !isEnabled && this.whatIsMissing()
     return (
-      <Button block color="primary" disabled={!this.isNextEnabled()} onClick={() => this.onNextButtonClicked()}>
-        {_t('common.nextButton')}
-      </Button>
+      <>
+        {missing && <small role="status">{missing}</small>}
+        <Button block color="primary" disabled={!isEnabled} onClick={() => this.onNextButtonClicked()}>
+          {_t('common.nextButton')}
+        </Button>
+      </>
     )
+  }
+  /** What Next waits for. A wrong value says so in its own card. */
+  whatIsMissing(): string | null {
+    const { inputAddress, inputAmount } = this.state
+    if (this.amountProblem() || this.addressProblem()) return null
+    if (!isValidAmount(inputAmount, this.amountRule())) return _t('paymentETHPage.enterAmount')
+    return this.isValidateAddress(inputAddress) ? null : _t('paymentETHPage.enterAddress')
   }
   protected isNextEnabled(): boolean {
     return this.isInputsValid()
@@ -344,14 +362,15 @@ export abstract class PaymentPage<
 
   _renderInputAmountView(): ReactNode {
     const { inputAmount } = this.state
+    const isWrong = this.amountProblem() !== null
     const width = { '--chars': Math.max(inputAmount.length, 3) } as CSSProperties
     return (
-      <div className={this.isAmountBiggerThanBalance() ? 'card sum wrong' : 'card sum'}>
+      <div className={isWrong ? 'card sum wrong' : 'card sum'}>
         <div className="pair">
           <span className="fit hero" style={width}>
             <Input
               aria-label={_t(`${this.texts}.paymentAmount`)}
-              aria-invalid={this.isAmountBiggerThanBalance()}
+              aria-invalid={isWrong}
               placeholder="0"
               inputMode="decimal"
               autoComplete="off"
@@ -389,14 +408,33 @@ export abstract class PaymentPage<
 
   protected balanceText(): string {
     const { Balance, Symbol } = this.Token
-    return `${_t(`${this.texts}.balance`)} ${Balance.defaultUnit} ${Symbol}`
+    return `${_t(`${this.texts}.balance`)} ${formatAmount(Balance.defaultUnit, Symbol)}`
+  }
+  /** Why the amount can't go. Zeros say nothing yet: the user may be typing on. */
+  amountProblem(): string | null {
+    const { balance, least = '0' } = this.amountRule()
+    const amount = Number(this.state.inputAmount) > 0 ? BigNumber(this.state.inputAmount) : BigNumber(0)
+    if (this.isAmountBiggerThanBalance()) {
+      const reason = amount.gt(balance) || amount.isZero() ? 'notEnoughBalance' : 'leaveFee'
+      return `${_t(`paymentETHPage.${reason}`)} (${this.balanceText()})`
+    }
+    if (amount.isZero() || amount.gte(least)) return null
+    return _t('paymentETHPage.atLeast').replace('{}', () => formatAmount(least, this.Token.Symbol))
   }
   _renderBalanceTips(): ReactNode {
-    if (!this.isAmountBiggerThanBalance()) return <small>{this.balanceText()}</small>
+    const problem = this.amountProblem()
+    if (!problem)
+      return (
+        <small>
+          <Figures text={this.balanceText()} />
+        </small>
+      )
     return (
       <span role="alert">
         <TriangleAlert />
-        {`${_t('paymentETHPage.notEnoughBalance')} (${this.balanceText()})`}
+        <span>
+          <Figures text={problem} />
+        </span>
       </span>
     )
   }
@@ -419,6 +457,7 @@ export abstract class PaymentPage<
         <TextInputA
           label={label}
           multiline
+          placeholder={_t('paymentETHPage.addressPlaceholder')}
           value={inputAddress}
           onChangeText={(text) => this.setInputAddress(text)}
           wrong={this.addressProblem()}

@@ -7,6 +7,7 @@ import { reasonOf } from '@core/tools'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { Amount, Figures, formatAmount } from '../../ui/figures'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
 import { signByWalletKind } from './signing'
@@ -157,7 +158,11 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return (
       <div>
         {super._renderBalanceTips()}
-        <small>{`${_t('PaymentTRX.freeNetRemaining')}: ${freeNetRemaining} / ${freeNetLimit}`}</small>
+        <small>
+          <Figures
+            text={`${_t('PaymentTRX.freeNetRemaining')}: ${formatAmount(freeNetRemaining)} / ${formatAmount(freeNetLimit)}`}
+          />
+        </small>
       </div>
     )
   }
@@ -185,7 +190,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return (
       <div className="pair">
         <span>{_t('PaymentTRX.estimateFee')}</span>
-        <span>{isToken ? `${this.estimatedFee} TRX` : `${10 * netByTRX + 10 * energyByTRX} sun`}</span>
+        <span>
+          {isToken ? (
+            <Amount text={this.estimatedFee} unit="TRX" />
+          ) : (
+            <Amount text={String(10 * netByTRX + 10 * energyByTRX)} unit="sun" />
+          )}
+        </span>
       </div>
     )
   }
@@ -203,7 +214,9 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       <div className="card fee">
         <div className="pair">
           <span>Fee Limit</span>
-          <span>{`${selectGasLimit} TRX`}</span>
+          <span>
+            <Amount text={selectGasLimit} unit="TRX" />
+          </span>
         </div>
         <Slider
           min={this.slider.min}

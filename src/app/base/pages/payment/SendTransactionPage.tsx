@@ -12,9 +12,10 @@ import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/Block
 import { mayBeOut, payingCoin, SEND_STEP, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
-import { Address, Amount, CoinIcon } from '../../ui/figures'
+import { Address, Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { UIMgr, useBack } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
+import { CostCard } from './CostCard'
 import './payment.css'
 
 interface Props extends CommonScanResult {
@@ -277,10 +278,10 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
             chain={coin?.Contract && imageOfChain(BelongToChain)}
           />
           <Amount text={amount} size="hero" />
-          <small>{TokenSymbol}</small>
+          <small>{[TokenSymbol, coin && keyTypeOf(coin)].filter(Boolean).join(' · ')}</small>
         </div>
         {this.renderParties(transaction)}
-        {this.renderCost(transaction, amount, coin)}
+        <CostCard transaction={transaction} coin={coin} amount={amount} />
         {coin?.isGasToken && this.renderCall(transaction)}
       </>
     )
@@ -304,25 +305,6 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       </div>
     )
   }
-  private renderCost(transaction: BlockchainTransaction, amount: string, coin: BlockChainCoin | null): ReactNode {
-    const fee = transaction.MaxFeeString?.defaultUnit
-    const payer = coin?.GasToken
-    if (!fee || !payer) return null
-    return (
-      <div className="card">
-        <div className="pair">
-          <span>{_t(payer.isNorvikDAduriToken ? 'sendTxPage.maxFee' : 'sendTxPage.fee')}</span>
-          <span>{`${fee} ${payer.Symbol}`}</span>
-        </div>
-        {payer === coin && (
-          <div className="pair">
-            <span>{_t('sendTxPage.total')}</span>
-            <b>{`${BigNumber(amount).plus(fee).toFixed()} ${payer.Symbol}`}</b>
-          </div>
-        )}
-      </div>
-    )
-  }
 
   _renderSendNFTView(transaction: BlockchainTransaction): ReactNode {
     if (!transaction.Coin) return null
@@ -330,6 +312,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       <>
         <div className="card center">{this._nftTxInfoView(transaction)}</div>
         {this.renderParties(transaction)}
+        <CostCard transaction={transaction} coin={transaction.Coin} />
       </>
     )
   }
@@ -388,7 +371,11 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
       return (
         <div key={owner}>
           <Address text={this._showAddressForTxType(transaction, owner)} />
-          {owners.length > 1 && sum.gt(0) && <small>{`${sum.toFixed()} ${transaction.TokenSymbol}`}</small>}
+          {owners.length > 1 && sum.gt(0) && (
+            <small>
+              <Amount text={sum.toFixed()} unit={transaction.TokenSymbol} />
+            </small>
+          )}
         </div>
       )
     })

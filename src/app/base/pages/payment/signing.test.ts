@@ -64,7 +64,7 @@ test('a card signs a payment, which leaves only when the same card is held to th
   await page.trySignTransactionWithCardWallet(wallet, second, done)
   expect(second.Hash).toBe(first.Hash)
   expect(done).toHaveBeenCalledTimes(1)
-  expect(alert.mock.calls.map(([title]) => title)).toEqual(['Another card'])
+  expect(alert.mock.calls.map(([title]) => title)).toEqual(['Different card'])
 })
 
 test('a wallet that pays by biometrics asks for its password only when the check fails', async () => {

@@ -8,6 +8,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { mnemonicToSeed } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage, type Page } from '../../ui/BasePage'
+import { formatAmount } from '../../ui/figures'
 import { readCard } from '../../ui/readCard'
 
 /** Forms of one family share the wording of their messages. */
@@ -295,9 +296,15 @@ export class PaymentBiometricsPage<P = object, S = object> extends NfcSignedBase
 
   async inputPasswordPrompt(wallet: HDWallet, transaction: BlockchainTransaction): Promise<void> {
     const title = _t(`${this.texts}.inputPassword`)
-    const password = await this.passwordPrompt(title, _t(`${this.texts}.inputPasswordMsg`)).catch(() => null)
+    const password = await this.passwordPrompt(title, this.whatIsSigned(transaction)).catch(() => null)
     if (password === null) this.hideActivityToast()
     else await this.trySignTransaction(wallet, transaction, password)
+  }
+
+  private whatIsSigned(transaction: BlockchainTransaction): string {
+    const amount = transaction.isNFTTransaction ? '0' : transaction.AmountString().defaultUnit
+    if (amount === '0') return _t(`${this.texts}.inputPasswordMsg`)
+    return _t('paymentETHPage.signsAmount').replace('{}', () => formatAmount(amount, transaction.TokenSymbol))
   }
 
   /** What follows the password. Forms that pay into an exchange attach their order here. */

@@ -12,7 +12,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { IconButton, TextInputA } from '../../ui/controls'
-import { Address, CoinIcon, CoinName, shortAddress } from '../../ui/figures'
+import { Address, Amount, CoinIcon, CoinName, formatAmount, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { refreshCoin } from '../home/refreshCoin'
 import { type AmountRule, plainDigits } from './amount'
@@ -80,7 +80,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     const { Symbol, Balance } = this.Token
     const valid = this.spendable()
     if (valid === Balance.defaultUnit) return super.balanceText()
-    return `${super.balanceText()} / ${_t('paymentETHPage.validBalance')} ${valid} ${Symbol}`
+    return `${super.balanceText()} / ${_t('paymentETHPage.validBalance')} ${formatAmount(valid, Symbol)}`
   }
 
   // The fee rate
@@ -97,9 +97,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     }
   }
   override transactionFeeStr(): string {
-    const rate = `${this.state.selectFeeRate} sat/B`
+    const rate = formatAmount(this.state.selectFeeRate, 'sat/B')
     const fee = this.expectedFee()
-    return fee ? `${fee} ${this.Token.Symbol} (${rate})` : rate
+    return fee ? `${formatAmount(fee, this.Token.Symbol)} (${rate})` : rate
   }
   // Several targets in one payment
 
@@ -228,7 +228,9 @@ export function OutputTargetView({
       <Address text={address} />
       <div className="pair">
         <span>{_t('paymentBTCPage.paymentAmount')}</span>
-        <b>{`${amount} ${symbol}`}</b>
+        <b>
+          <Amount text={amount} unit={symbol} />
+        </b>
       </div>
     </div>
   )
@@ -328,7 +330,7 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
     if (!payAllInvalidValue) return
     const { Symbol } = this.Token
     const invalid = `${_t('paymentBTCPage.invalidUtxo')}${Symbol}${_t('paymentBTCPage.invalidNumber')}`
-    const message = `${_t('paymentBTCPage.payAllInvalidValueMsg')}\n( ${invalid}: ${this.toWholeCoins(payAllInvalidValue)} )`
+    const message = `${_t('paymentBTCPage.payAllInvalidValueMsg')}\n( ${invalid}: ${formatAmount(this.toWholeCoins(payAllInvalidValue))} )`
     this.showAlert(_t('paymentBTCPage.payAllInvalidValue'), message)
   }
 
@@ -347,7 +349,9 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
       <div className="card">
         <div className="pair">
           <span>{_t('paymentBTCPage.txFee')}</span>
-          <span>{`≈ ${fee} ${this.Token.Symbol}`}</span>
+          <span>
+            ≈ <Amount text={fee} unit={this.Token.Symbol} />
+          </span>
         </div>
       </div>
     )

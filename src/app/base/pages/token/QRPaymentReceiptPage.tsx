@@ -7,7 +7,7 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
-import { Amount, CoinIcon, CoinName } from '../../ui/figures'
+import { Amount, CoinIcon, CoinName, formatAmount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
@@ -158,7 +158,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             key={code}
             icon={<CoinIcon symbol={code} />}
             title={AppSetting.NameOfLegalCurrency(code)}
-            text={`1${token.Symbol}=${priceOf(token, code)}${code}`}
+            text={`1 ${token.Symbol} = ${formatAmount(String(priceOf(token, code)), code)}`}
             isChosen={currency === code}
             onPress={() => this.begin(token, code)}
           />

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { ArrowDownLeft, ArrowUpRight, Copy, Ellipsis, Info, KeyRound, RefreshCw, type LucideIcon } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { _t, AppConfig, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
@@ -19,6 +19,7 @@ import { type Pager, type TabPage, TabPager } from '../../ui/TabPager'
 import { balanceText, valueText } from '../home/amounts'
 import { MultisigTxOrderList } from '../home/MultisigTxOrderList'
 import { refreshCoin } from '../home/refreshCoin'
+import { Worth } from '../home/Worth'
 import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
 import { AddressCaveat } from './AddressCaveat'
@@ -143,13 +144,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
           <CoinIcon image={ShowIcon} symbol={ShowSymbol} chain={Contract && imageOfChain(BelongToChain)} />
           <Amount text={balanceText(this.Token)} size="hero" />
           <small>{ShowSymbol}</small>
-          {AppConfig.isShowCoinPriceInfo && (
-            <small>
-              <span>
-                ≈ <Amount text={valueText(this.Token)} /> ({AppSetting.ShowCoinValue})
-              </span>
-            </small>
-          )}
+          {AppConfig.isShowCoinPriceInfo && <Worth amount={valueText(this.Token)} />}
           {this._renderTokenAddressString()}
         </div>
         <div className="actions">{this._tradingButtonView()}</div>

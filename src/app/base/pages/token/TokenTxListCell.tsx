@@ -4,7 +4,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { Amount } from '../../ui/figures'
+import { Amount, Figures } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { findExchangeOrder } from '../transaction/exchangeOrder'
 import { txRoute, txRow, type TxRow } from './txRow'
@@ -45,9 +45,11 @@ const marks = {
   pending: [Clock3, 'coinPage.txPending'],
 } as const
 
+export const stateText = (state: keyof typeof marks): string => _t(marks[state][1])
+
 export function StateIcon({ state }: { state: keyof typeof marks }) {
-  const [Icon, name] = marks[state]
-  return <Icon className={state} role="img" aria-label={_t(name)} />
+  const [Icon] = marks[state]
+  return <Icon className={state} role="img" aria-label={stateText(state)} />
 }
 
 const signs: Record<TxRow['tone'], string> = { send: '−', receipt: '+', self: '' }
@@ -76,7 +78,10 @@ export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
           {state === 'unconfirmed' ? (
             <small className="tag">{_t('coinPage.unconfirmed')}</small>
           ) : (
-            <StateIcon state={state} />
+            <span className={`state ${state}`}>
+              {state !== 'accepted' && <small aria-hidden>{stateText(state)}</small>}
+              <StateIcon state={state} />
+            </span>
           )}
         </span>
         {party !== undefined && (
@@ -86,7 +91,9 @@ export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
           </small>
         )}
         {notes.map((note) => (
-          <small key={note}>{note}</small>
+          <small key={note}>
+            <Figures text={note} />
+          </small>
         ))}
       </span>
     </button>

@@ -4,7 +4,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
 import type { Destination, Params, RouteName } from '../../routes'
-import { shortAddress } from '../../ui/figures'
+import { formatAmount, shortAddress } from '../../ui/figures'
 
 /** What a row of a history says. */
 export interface TxRow {
@@ -40,16 +40,20 @@ function isContractCall({ TxType }: BlockchainTransaction, amount: string): bool
   return amount === '0' && [ETHTX, KEPXTX, JXCTX, YCTX].includes(TxType)
 }
 
-function feeOf(coin: BlockChainCoin, transaction: BlockchainTransaction, amount: string): string[] {
-  const symbol = coin.GasToken?.Symbol ?? ''
+/** The network says what it took once the transaction is in a block: until then, the most that it may take. */
+export function feeOf(transaction: BlockchainTransaction): { text: string; isMost: boolean } | null {
   const fee = transaction.TxFeeString.defaultUnit
-  // The network says what it took once the transaction is in a block
-  if (fee === '0' && stateOf(transaction) === 'pending') {
-    const most = transaction.MaxFeeString?.defaultUnit
-    return most && most !== '0' ? [`${_t('coinPage.maxFee')} ${most} ${symbol}`] : []
-  }
-  const title = isContractCall(transaction, amount) ? _t('coinPage.contractTxFee') : _t('coinPage.feeStr')
-  return [`${title} ${fee} ${symbol}`]
+  const isMost = fee === '0' && stateOf(transaction) === 'pending' && !transaction.ConfirmBlock
+  const amount = isMost ? transaction.MaxFeeString?.defaultUnit : fee
+  if (!amount || (isMost && amount === '0')) return null
+  return { text: formatAmount(amount, transaction.feeSymbol), isMost }
+}
+
+function feeNotes(transaction: BlockchainTransaction, amount: string): string[] {
+  const fee = feeOf(transaction)
+  if (!fee) return []
+  const paid = isContractCall(transaction, amount) ? 'coinPage.contractTxFee' : 'coinPage.feeStr'
+  return [`${_t(fee.isMost ? 'coinPage.maxFee' : paid)} ${fee.text}`]
 }
 
 const isCrossChain = ({ TxType, TxSubtype }: BlockchainTransaction) => {
@@ -65,7 +69,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
-  const notes = tone === 'receipt' ? [] : feeOf(coin, transaction, amount)
+  const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)
   return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }
 }
 

@@ -2,14 +2,15 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { ExchangeOrder } from '@function_module/exchange/order'
+import { Figures, formatAmount } from '../../ui/figures'
 
 type Line = readonly [title: string, value: string | number]
 
 function orderLines(order: ExchangeOrder): Line[] {
   const [paid, provided] = [order.paymentTokenSymbol(), order.provideToTokenSymbol()]
   const prices: Line[] = [
-    [`${_t('T2TExchange.paymentTokenPrice')} (${paid})`, `${order.PaymentTokenPrice} (USD)`],
-    [`${_t('T2TExchange.provideTokenPrice')} (${provided})`, `${order.ProvideTokenPrice} (USD)`],
+    [`${_t('T2TExchange.paymentTokenPrice')} (${paid})`, formatAmount(order.PaymentTokenPrice ?? '', '(USD)')],
+    [`${_t('T2TExchange.provideTokenPrice')} (${provided})`, formatAmount(order.ProvideTokenPrice ?? '', '(USD)')],
   ]
   const unconfirmed = order.ProvideTxConfirmBlock < 0
   return [
@@ -18,9 +19,9 @@ function orderLines(order: ExchangeOrder): Line[] {
     [_t('T2TExchange.OrderTime'), Tools.formatTimeStampS(order.Time)],
     [_t('T2TExchange.OrderStatus'), order.statusToString()],
     [_t('T2TExchange.paymentAddress'), order.PaymentAddress],
-    [_t('T2TExchange.paymentValue'), `${order.paymentValueString().defaultUnit} ${paid}`],
+    [_t('T2TExchange.paymentValue'), formatAmount(order.paymentValueString().defaultUnit, paid)],
     [_t('T2TExchange.provideToAddress'), order.ProvideToAddress],
-    [_t('T2TExchange.provideToValue'), `${order.provideValueString().defaultUnit} ${provided}`],
+    [_t('T2TExchange.provideToValue'), formatAmount(order.provideValueString().defaultUnit, provided)],
     ...(order.RecorderCoinPrice ? prices : []),
     [_t('T2TExchange.exchangeRate'), order.Payment2ProvideRate],
     [_t('T2TExchange.feeRate'), `${BigNumber(order.Payment2ProvideFeeRate).times(1000).toFixed()}‰`],
@@ -40,7 +41,9 @@ export function T2TDExchangeOrderDetailView({ T2TDExchangeOrder: order }: { T2TD
       {orderLines(order).map(([title, value]) => (
         <div key={title} className="pair">
           <span>{title}</span>
-          <span>{value}</span>
+          <span>
+            <Figures text={String(value)} />
+          </span>
         </div>
       ))}
     </div>

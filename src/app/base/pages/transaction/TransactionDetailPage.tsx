@@ -9,11 +9,11 @@ import { NavBarPage } from '../../ui/BasePage'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
-import { StateIcon } from '../token/TokenTxListCell'
+import { StateIcon, stateText } from '../token/TokenTxListCell'
 import { stateOf } from '../token/txRow'
 import { findExchangeOrder, refreshExchangeOrder } from './exchangeOrder'
 import { PartyView, RowView } from './parts'
-import { layouts } from './rows'
+import { layouts, type Row } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
 interface Props {
@@ -28,6 +28,8 @@ const directions = {
   RECEIPT: 'txDetailPage_ETH.received',
   SELF: 'txDetailPage_ETH.toYourself',
 } as const
+
+const drawRow = (row: Row) => <RowView key={row.title} {...row} />
 
 /** The details of a transaction. What they are depends on the route. */
 export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }> {
@@ -76,16 +78,19 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const order = transaction.T2TDExchangeOrder
     const { from, to } = layout.parties(transaction, { ourAddress, order })
     const rows = layout.rows(transaction).filter((row) => row !== null)
+    const mainRows = rows.filter(({ isMain }) => isMain)
+    const state = transaction.isPoolTx ? 'pending' : stateOf(transaction)
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <div className="card center">
           <span className="tile big">
-            <StateIcon state={stateOf(transaction)} />
+            <StateIcon state={state} />
           </span>
           <Amount text={transaction.AmountString().defaultUnit} size="hero" />
           <small>
             {transaction.TokenSymbol} {_t(directions[transaction.TxDirection(ourAddress)])}
           </small>
+          <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
         </div>
         <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />
         <div className="card">
@@ -98,12 +103,9 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
             <PartyView key={i} {...party} />
           ))}
         </div>
-        <div className="card">
-          {rows.map((row) => (
-            <RowView key={row.title} {...row} />
-          ))}
-        </div>
-        <div className="card">
+        {mainRows.length > 0 && <div className="card">{mainRows.map(drawRow)}</div>}
+        <div className="card quiet">
+          {rows.filter(({ isMain }) => !isMain).map(drawRow)}
           <small>{layout.txID?.() ?? _t('txDetailPage_ETH.txID')}</small>
           <Address text={transaction.Hash} />
         </div>

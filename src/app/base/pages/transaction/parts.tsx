@@ -1,7 +1,8 @@
 import { Popover } from 'antd-mobile'
 import { useState, type ReactNode } from 'react'
+import { _t } from '@core/globals'
 import { usePage } from '../../ui/BasePage'
-import { Address } from '../../ui/figures'
+import { Address, Figures } from '../../ui/figures'
 import type { Party, Row } from './rows'
 import './transaction.css'
 import '../token/token.css'
@@ -11,13 +12,17 @@ export function RowView({ title, value, isWrong }: Row) {
     <div className="pair">
       <span>{title}</span>
       <span className={isWrong ? 'failed' : undefined}>
-        {typeof value === 'string' ? value : value.map((line) => <div key={line}>{line}</div>)}
+        {[value].flat().map((line) => (
+          <div key={line}>
+            <Figures text={line} />
+          </div>
+        ))}
       </span>
     </div>
   )
 }
 
-export function PartyView({ address, further, copies, amount, isOwn }: Party) {
+export function PartyView({ address, further, copies, amount, isOwn, isChange }: Party) {
   const lines = (
     <>
       <Address text={address} />
@@ -26,8 +31,13 @@ export function PartyView({ address, further, copies, amount, isOwn }: Party) {
   )
   return (
     <div className={isOwn ? 'party own' : 'party'}>
+      {isChange && <small>{_t('txDetailPage_BTC.change')}</small>}
       {copies ? <CopyMenu copies={copies}>{lines}</CopyMenu> : lines}
-      {amount && <span className="amount">{amount}</span>}
+      {amount && (
+        <div className="amount">
+          <Figures text={amount} />
+        </div>
+      )}
     </div>
   )
 }

@@ -41,29 +41,34 @@ const bitcoin = (row: TransactionRow) =>
 const linesOf = (route: string, transaction: BlockchainTransaction) =>
   layouts[route]!.rows(transaction)
     .filter((row) => row !== null)
-    .map(({ title, value }) => `${title}: ${[value].flat().join(' | ')}`)
+    .map(({ title, value }) => `${title}: ${[value].flat().join(' | ')}`.replaceAll('\u202f', ' '))
 const partiesOf = (transaction: BlockchainTransaction, order: ExchangeOrder | null = null) => {
   const { from, to } = layouts.transactionDetailBTC!.parties(transaction, { ourAddress: SATOSHI, order })
-  const text = ({ address, amount = '', isOwn }: (typeof from)[number]) => `${address} ${amount}${isOwn ? ' own' : ''}`
+  const text = ({ address, amount = '', isOwn, isChange }: (typeof from)[number]) =>
+    `${address} ${amount}${isChange ? ' change' : isOwn ? ' own' : ''}`
   return { from: from.map(text), to: to.map(text) }
 }
 
 test('a payment shows its block, its fee, and every input and output', () => {
   const lines = linesOf('transactionDetailBTC', bitcoin(payment))
-  expect(lines[0]).toBe('Block: 170 (3 Confirmed)')
+  expect(lines[0]).toBe('Fee: 0 BTC')
   expect(lines[1]).toMatch(/^Time: 2009-01-1\d \d\d:\d\d:25$/)
-  expect(lines.slice(2)).toEqual(['Fee: 0 BTC'])
+  expect(lines.slice(2)).toEqual(['Block: 170 (3 Confirmed)'])
   expect(partiesOf(bitcoin(payment))).toEqual({
     from: [`${SATOSHI} 50 BTC own`],
-    to: [`${FINNEY} 10 BTC`, `${SATOSHI} 40 BTC own`],
+    to: [`${FINNEY} 10 BTC`, `${SATOSHI} 40 BTC change`],
   })
+})
+
+test('nothing comes back of a payment to oneself', () => {
+  const outputs = payment.outputs!.map((output) => ({ ...output, address: SATOSHI }))
+  expect(partiesOf(bitcoin({ ...payment, outputs })).to).toEqual([`${SATOSHI} 10 BTC own`, `${SATOSHI} 40 BTC own`])
 })
 
 test('a reward comes from no address; what waits for a block has none', () => {
   expect(partiesOf(bitcoin(reward)).from).toEqual(['Coin base '])
-  expect(linesOf('transactionDetailBTC', bitcoin({ ...payment, confirmed: -1, height: 0 }))).toEqual([
-    'Fee: 0 BTC',
-    'State: Unconfirmed',
+  expect(linesOf('transactionDetailBTC', bitcoin({ ...payment, confirmed: -1, height: 0, fee: 1000 }))).toEqual([
+    'Fee: 0.00001 BTC',
   ])
 })
 
@@ -94,11 +99,11 @@ const order = (part: Partial<ExchangeOrder> = {}): ExchangeOrder => ({
 })
 
 test('an exchange payment names the exchange in place of its address, and keeps our change visible', () => {
-  expect(partiesOf(bitcoin(payment), order()).to).toEqual(['exchange 10 BTC', `${SATOSHI} 40 BTC own`])
+  expect(partiesOf(bitcoin(payment), order()).to).toEqual(['exchange 10 BTC', `${SATOSHI} 40 BTC change`])
   const payout = order({ PaymentTxHash: null, ProvideTxHash: payment.hash })
   expect(partiesOf(bitcoin(payment), payout)).toEqual({
     from: ['exchange 50 BTC'],
-    to: [`${FINNEY} 10 BTC`, `${SATOSHI} 40 BTC own`],
+    to: [`${FINNEY} 10 BTC`, `${SATOSHI} 40 BTC change`],
   })
 })
 
@@ -115,16 +120,19 @@ test('an exchange order shows prices only when it knows them, and its fee in per
 })
 
 const tron = (Kind: typeof TransactionTRX | typeof TransactionTRC20, Cost: TransactionTRX['Cost']) =>
-  linesOf('TransactionDetailPageTRX', Object.assign(new Kind(), { Cost })).slice(1)
+  linesOf('TransactionDetailPageTRX', Object.assign(new Kind(), { Cost, ReceiptStatus: 1 })).filter(
+    (line) => !line.startsWith('Time'),
+  )
 
 test('TRON tells what a transaction cost in one of two forms', () => {
   expect(tron(TransactionTRX, null)).toEqual([])
-  const sums = { NoInfo: true, NetFee: 280, EnergyUsageTotal: 31895, Fee: 1100000 }
-  expect(tron(TransactionTRX, sums)).toEqual(['Bandwidth: 280', 'Fee: 1.1 TRX'])
-  expect(tron(TransactionTRC20, { ...sums, Fee: 0 })).toEqual(['Bandwidth: 280', 'Energy: 31895'])
+  const sums = { NoInfo: true, NetFee: 345000, EnergyUsageTotal: 31895, Fee: 1100000 }
+  expect(tron(TransactionTRX, sums)).toEqual(['Fee: 1.1 TRX', 'Bandwidth: 0.345 TRX'])
+  expect(tron(TransactionTRC20, { ...sums, Fee: 0 })).toEqual(['Fee: 0 TRX', 'Bandwidth: 0.345 TRX', 'Energy: 31 895'])
   const parts = { NetUsage: 345, NetFee: 280, EnergyUsage: 5, EnergyFee: 0, OriginEnergyUsage: 7, Fee: 280 }
   expect(tron(TransactionTRC20, parts)).toEqual([
-    'Bandwidth: Used: 345 | Paid: 28 (0.00028 TRX) | Fee 0.00028 TRX',
+    'Fee: 0.00028 TRX',
+    'Bandwidth: Used: 345 | Paid: 28 (0.00028 TRX)',
     'Energy: Used: 5 | Paid: 0 | By the contract: 7',
   ])
 })

@@ -10,6 +10,8 @@ import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { ExchangeOrder } from '@function_module/exchange/order'
 import type { RouteName } from '../../routes'
+import { formatAmount } from '../../ui/figures'
+import { feeOf } from '../token/txRow'
 import { exchangeDirection, T2TDExchangeTxDirection } from './exchangeOrder'
 
 /** One line of the details. Several values stand below one another. */
@@ -17,6 +19,8 @@ export interface Row {
   readonly title: string
   readonly value: string | readonly string[]
   readonly isWrong?: boolean
+  /** Fee and time, which everybody asks for. The other rows stand in a quieter card below them. */
+  readonly isMain?: boolean
 }
 
 /** Who paid or was paid. */
@@ -28,6 +32,8 @@ export interface Party {
   readonly copies?: Readonly<Record<string, string>>
   readonly amount?: string
   readonly isOwn?: boolean
+  /** What the payer's coins held beyond the payment, and what comes back. */
+  readonly isChange?: boolean
 }
 export interface Parties {
   readonly from: readonly Party[]
@@ -52,14 +58,26 @@ interface Layout {
 // Lines that families share
 
 function block({ BlockNumber, ConfirmBlock }: BlockchainTransaction): Row {
-  const confirmed = BlockNumber >= 0 && ConfirmBlock ? ` (${ConfirmBlock} Confirmed)` : ''
-  return { title: _t('txDetailPage_ETH.block'), value: Math.max(0, BlockNumber) + confirmed }
+  const confirmed =
+    BlockNumber >= 0 && ConfirmBlock
+      ? ` (${_t('txDetailPage_ETH.confirmed').replace('{}', formatAmount(ConfirmBlock))})`
+      : ''
+  return { title: _t('txDetailPage_ETH.block'), value: formatAmount(Math.max(0, BlockNumber)) + confirmed }
 }
 const time = ({ Time }: BlockchainTransaction): Row => {
-  return { title: _t('txDetailPage_ETH.time'), value: Tools.formatTimeStampS(Time) }
+  const value = Time ? Tools.formatTimeStampS(Time) : _t('txDetailPage_ETH.noTime')
+  return { title: _t('txDetailPage_ETH.time'), value, isMain: true }
+}
+function fee(transaction: BlockchainTransaction): Row | null {
+  const cost = feeOf(transaction)
+  return (
+    cost && { title: _t(cost.isMost ? 'sendTxPage.maxFee' : 'txDetailPage_BTC.fee'), value: cost.text, isMain: true }
+  )
 }
 const failed = ({ ReceiptStatus }: BlockchainTransaction): Row | null =>
-  ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL ? { title: 'Receipt', value: 'Fail', isWrong: true } : null
+  ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
+    ? { title: _t('txDetailPage_ETH.receipt'), value: _t('txDetailPage_ETH.fail'), isWrong: true }
+    : null
 
 const addresses = ({ ShowFromAddress, ShowToAddress }: BlockchainTransaction): Parties => ({
   from: [{ address: ShowFromAddress }],
@@ -69,13 +87,17 @@ const addresses = ({ ShowFromAddress, ShowToAddress }: BlockchainTransaction): P
 // EVM chains
 
 function evmRows(transaction: NorvikDAduriTransaction & { readonly TxInfoType?: number }): (Row | null)[] {
-  const { GasPrice, GasLimit, GasUsed, Nonce, TxInfoType } = transaction
+  const { BlockNumber, GasPrice, GasLimit, GasUsed, Nonce, TxInfoType } = transaction
   return [
-    block(transaction),
+    fee(transaction),
     time(transaction),
-    { title: _t('txDetailPage_ETH.gasPrice'), value: `${BigNumber(GasPrice).shiftedBy(-9).toFixed()} Gwei` },
-    { title: _t('txDetailPage_ETH.gasLimit'), value: String(GasLimit) },
-    { title: _t('txDetailPage_ETH.gasUsed'), value: String(GasUsed) },
+    BlockNumber > 0 ? block(transaction) : null,
+    {
+      title: _t('txDetailPage_ETH.gasPrice'),
+      value: formatAmount(BigNumber(GasPrice).shiftedBy(-9).toFixed(), 'Gwei'),
+    },
+    { title: _t('txDetailPage_ETH.gasLimit'), value: formatAmount(GasLimit) },
+    { title: _t('txDetailPage_ETH.gasUsed'), value: formatAmount(GasUsed) },
     { title: 'Nonce', value: String(Nonce) },
     TxInfoType === undefined ? null : { title: _t('txDetailPage_ETH.txType'), value: String(TxInfoType) },
     failed(transaction),
@@ -90,8 +112,8 @@ const contractOr = (address: string): Party =>
 
 // TRON
 
-const inTRX = (sun: BigNumber.Value) => `${TronUtil.toTRX(sun, 'sun')} TRX`
-const burned = (sun?: number) => (sun ? `${BigNumber(sun).div(10).toFixed(0)} (${inTRX(sun)})` : '0')
+const inTRX = (sun: BigNumber.Value) => formatAmount(TronUtil.toTRX(sun, 'sun'), 'TRX')
+const burned = (sun?: number) => (sun ? `${formatAmount(BigNumber(sun).div(10).toFixed(0))} (${inTRX(sun)})` : '0')
 
 /** One server tells only the sums, the other each part. */
 function costRows({ Cost: cost, TxType }: { readonly Cost: Cost | null; readonly TxType: string }): Row[] {
@@ -100,27 +122,26 @@ function costRows({ Cost: cost, TxType }: { readonly Cost: Cost | null; readonly
   const [netCost, energyCost] = [_t('txDetailPage_TRX.netCost'), _t('txDetailPage_TRX.energyCost')]
   if (cost.NoInfo)
     return [
-      { title: netCost, value: String(cost.NetFee) },
-      ...(isToken ? [{ title: energyCost, value: String(cost.EnergyUsageTotal) }] : []),
-      ...(cost.Fee ? [{ title: _t('txDetailPage_TRX.fee'), value: inTRX(cost.Fee) }] : []),
+      { title: netCost, value: inTRX(cost.NetFee ?? 0) },
+      ...(isToken ? [{ title: energyCost, value: formatAmount(cost.EnergyUsageTotal ?? 0) }] : []),
     ]
   const { NetUsage = 0, EnergyUsage = 0, EnergyFee, OriginEnergyUsage = 0 } = cost
   const net = [
-    `${_t('txDetailPage_TRX.netUsage')}: ${NetUsage}`,
+    `${_t('txDetailPage_TRX.netUsage')}: ${formatAmount(NetUsage)}`,
     `${_t('txDetailPage_TRX.netFee')}: ${burned(cost.NetFee)}`,
-    ...(cost.Fee ? [`${_t('MultiKeyTRX.fee')} ${inTRX(cost.Fee)}`] : []),
   ]
   const energy = [
-    `${_t('txDetailPage_TRX.energyUsage')}: ${EnergyUsage}`,
+    `${_t('txDetailPage_TRX.energyUsage')}: ${formatAmount(EnergyUsage)}`,
     `${_t('txDetailPage_TRX.energyFee')}: ${burned(EnergyFee)}`,
-    `${_t('txDetailPage_TRX.originEnergyUsage')}: ${OriginEnergyUsage}`,
+    `${_t('txDetailPage_TRX.originEnergyUsage')}: ${formatAmount(OriginEnergyUsage)}`,
   ]
   return [{ title: netCost, value: net }, ...(isToken ? [{ title: energyCost, value: energy }] : [])]
 }
 
 const tronRows = (transaction: BlockchainTransaction & { readonly Cost: Cost | null }) => [
-  transaction.BlockNumber ? block(transaction) : null,
+  transaction.Cost && fee(transaction),
   time(transaction),
+  transaction.BlockNumber > 0 ? block(transaction) : null,
   ...costRows(transaction),
   failed(transaction),
 ]
@@ -128,15 +149,12 @@ const tronRows = (transaction: BlockchainTransaction & { readonly Cost: Cost | n
 // Chains with unspent outputs
 
 function utxoRows(transaction: TransactionBTC & Partial<LayerTransaction>): (Row | null)[] {
-  const { isPoolTx, Time, TxFeeString, feeSymbol, TxType, TokenSymbol, BalanceAtThatTime } = transaction
+  const { isPoolTx, TxType, TokenSymbol, BalanceAtThatTime } = transaction
   const { OMNITX, BTC20TX } = BlockchainDef.TX_TYPE
-  const waits = { title: _t('txDetailPage_BTC.state'), value: _t('coinPage.unconfirmed') }
-  const noTime = { title: _t('txDetailPage_ETH.time'), value: 'unconfirmed' }
-  const balance = () => `${transaction.AmountString(BalanceAtThatTime).defaultUnit} ${TokenSymbol}`
+  const balance = () => formatAmount(transaction.AmountString(BalanceAtThatTime).defaultUnit ?? 0, TokenSymbol)
   return [
-    ...(isPoolTx ? [] : [block(transaction), Time ? time(transaction) : noTime]),
-    { title: _t('txDetailPage_BTC.fee'), value: `${TxFeeString.defaultUnit} ${feeSymbol}` },
-    isPoolTx ? waits : null,
+    fee(transaction),
+    ...(isPoolTx ? [] : [time(transaction), block(transaction)]),
     TxType === BTC20TX ? failed(transaction) : null,
     // Before the network has decided, the balance doesn't count it yet
     TxType === OMNITX && BalanceAtThatTime !== undefined && transaction.isAccepted
@@ -169,9 +187,14 @@ function utxoParties(transaction: TransactionBTC, view: View): Parties {
   const isOwn = ({ OwnerAddress }: CrystalBTC) => OwnerAddress === view.ourAddress
   const party = (crystal: CrystalBTC, ofExchange: boolean) =>
     crystalParty(transaction, crystal, { isOwn: isOwn(crystal), ofExchange })
+  // What goes to the payer alone is the payment itself
+  const hasChange = InputCrystals.some(isOwn) && !OutputCrystals.every(isOwn)
   return {
     from: isCoinBase ? [{ address: 'Coin base' }] : InputCrystals.map((input) => party(input, isPayout)),
-    to: OutputCrystals.map((output) => party(output, isPayment && !isOwn(output))), // our change stays visible
+    to: OutputCrystals.map((output) => ({
+      ...party(output, isPayment && !isOwn(output)), // our change stays visible
+      isChange: hasChange && isOwn(output),
+    })),
   }
 }
 
@@ -186,8 +209,10 @@ function crystalParty(
   return {
     address,
     ...(forms && !ofExchange && { further: forms.cash }),
-    copies: forms ? { 'Copy legacy address': address, 'Copy cash address': forms.cash } : { Copy: address },
-    amount: `${Value.defaultUnit} ${TokenSymbol}`,
+    copies: forms
+      ? { [_t('txDetailPage_BTC.copyLegacy')]: address, [_t('txDetailPage_BTC.copyCash')]: forms.cash }
+      : { [_t('common.copy')]: address },
+    amount: formatAmount(Value.defaultUnit ?? 0, TokenSymbol),
     isOwn: isOwn && !ofExchange,
   }
 }
@@ -198,7 +223,7 @@ export const layouts: Readonly<Record<string, Layout | undefined>> = {
   TransactionDetailPageTRX: { rows: tronRows, parties: addresses },
   transactionDetailBTC: { rows: utxoRows, parties: utxoParties, isIncomplete: hasNoCrystals },
   InternalTransactionDetailPage: {
-    rows: (transaction) => [failed(transaction), block(transaction), time(transaction)],
+    rows: (transaction) => [time(transaction), block(transaction), failed(transaction)],
     parties: ({ ShowFromAddress, ShowToAddress }) => ({
       from: [contractOr(ShowFromAddress)],
       to: [contractOr(ShowToAddress)],

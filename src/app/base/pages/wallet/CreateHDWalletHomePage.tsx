@@ -1,7 +1,7 @@
 import { Checkbox } from 'antd-mobile'
 import { ChevronRight, KeyRound, Plus, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { _t, AppConfig } from '@core/globals'
+import { _t } from '@core/globals'
 import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
@@ -16,14 +16,14 @@ export class CreateHDWalletHomePage extends NavBarPage<object, State> {
   override state = { hadConfirmProtocolDoc: true }
 
   override renderNavigationTitle() {
-    return AppConfig.AppLocalName()
+    return _t('assetHomePage.addWallet')
   }
   override renderHeader() {
     return (
       <div className="total welcome">
         {this.renderIcon()}
         <b>{_t('hdWalletHomePage.welcome')}</b>
-        <small>{_t('hdWalletHomePage.keysStay')}</small>
+        <small>{_t('hdWalletHomePage.onlyYou')}</small>
       </div>
     )
   }

@@ -15,7 +15,7 @@ import { CoinIcon } from '../../ui/figures'
 import { useBack } from '../../ui/navigation'
 import { addressInCode, readAccountCode } from './accountCode'
 import { makeWallet } from './makeWallet'
-import { WalletNameField } from './WalletNameField'
+import { freeWalletName, WalletNameField } from './WalletNameField'
 import './wallet.css'
 
 interface State {
@@ -28,7 +28,7 @@ interface State {
 
 /** Makes a wallet without keys, which watches one address. */
 export class CreateOBWalletHomePage extends NavBarPage<object, State> {
-  private readonly defaultName = _t('createOBWalletPage.defaultName')
+  private readonly defaultName = freeWalletName(_t('createOBWalletPage.defaultName'))
   private readonly coinTypes = AppConfig.supportMainTokenOfOBWallet
   override state: State = {
     inputName: this.defaultName,

@@ -6,7 +6,7 @@ import { TextInputA } from '../../ui/controls'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
 import { isPasswordValid, LONGEST } from './passwordRule'
-import { WalletNameField } from './WalletNameField'
+import { freeWalletName, WalletNameField } from './WalletNameField'
 
 const creation = {
   texts: 'createWalletPage',
@@ -38,11 +38,11 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   protected get variant(): typeof creation | typeof recovery {
     return creation
   }
+  private readonly defaultName = freeWalletName(
+    _t(`${this.variant.texts}.defaultWalletNamePre`) + AppConfig.AppLocalName(),
+  )
   override state: State = { inputName: this.defaultName, inputPassword: '', inputConfirmPassword: '' }
 
-  private get defaultName() {
-    return _t(`${this.variant.texts}.defaultWalletNamePre`) + AppConfig.AppLocalName()
-  }
   override renderNavigationTitle() {
     return _t(this.variant.title)
   }

@@ -21,7 +21,7 @@ test('the words of a card wallet are shown after its own card was read', async (
   await page.prepareCardWalletMnemonic()
   report = { error: false, message: 'GetCardWalletInfo', data: { WalletID: wallet.WalletID, Mnemonic: '' } }
   await page.prepareCardWalletMnemonic()
-  expect(alert.mock.calls.map(([title]) => title)).toEqual(['Another card', 'The card cannot be read'])
+  expect(alert.mock.calls.map(([title]) => title)).toEqual(['Different card', 'The card cannot be read'])
   expect(pushPage).not.toHaveBeenCalled()
 
   report = { error: false, message: 'GetCardWalletInfo', data: { WalletID: wallet.WalletID, Mnemonic: 'ribbon' } }

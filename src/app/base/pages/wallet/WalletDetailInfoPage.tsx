@@ -18,15 +18,10 @@ import { QRCode } from '../../ui/qr'
 import { readCard } from '../../ui/readCard'
 import { Sheet } from '../../ui/sheets'
 import { AssetPageCreateReturn } from '../home/popReturn'
+import { kindOfWallet } from '../home/walletEntries'
 import { accountCodeOf } from './accountCode'
 import './wallet.css'
 
-const kinds: Readonly<Record<string, TextKey>> = {
-  HD: 'common.hdWallet',
-  Cold: 'common.csWallet2',
-  OB: 'common.obWallet',
-  DUD: 'common.dudWallet',
-}
 /** What stays when a wallet without a password is deleted. */
 const deletions: Readonly<Record<string, TextKey>> = {
   Cold: 'manageWalletPage.willDeleteWalletMsgCS',
@@ -67,7 +62,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   }
 
   override renderPage() {
-    const { Name, WalletType, AvatarImage } = this.wallet
+    const { Name, AvatarImage } = this.wallet
     const id = this.walletID()
     return (
       <>
@@ -81,9 +76,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
               onPress={() => void this.onEditWalletNameButtonClicked()}
             />
           </h2>
-          <small>
-            {_t('manageWalletPage.walletType')}: {kinds[WalletType] && _t(kinds[WalletType])}
-          </small>
+          <small>{kindOfWallet(this.wallet)}</small>
           {id && <small>{id}</small>}
         </div>
         <div className="card">
@@ -263,7 +256,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   }
   private async setPinCode(): Promise<boolean> {
     await this.pad.current?.verifyWalletAccountPassword(this.wallet)
-    const pin = await this.askForPin('settingPage.inputPinCode')
+    const pin = await this.askForPin('settingPage.choosePinCode')
     if (!pin) return false
     await new Promise<void>((resolve) => this.runDelay(resolve, 100)) // the last digit is seen
     const again = await this.askForPin('settingPage.inputConfirmPinCode')

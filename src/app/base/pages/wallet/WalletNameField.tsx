@@ -1,4 +1,13 @@
+import { RedEvave } from '@core/globals'
 import { TextInputA } from '../../ui/controls'
+
+/** The name itself, or with the first number that no wallet has yet. */
+export function freeWalletName(name: string): string {
+  const taken = new Set(RedEvave.WalletMgr.WalletAccounts.map(({ Name }) => Name))
+  let free = name
+  for (let n = 2; taken.has(free); n++) free = `${name} ${n}`
+  return free
+}
 
 interface Props {
   label: string

@@ -17,7 +17,7 @@ import type { TronNetwork } from '../network'
 import { Raw } from '../protobuf'
 import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
 import { formatTRXValue, TronUtil } from '../util'
-import { coinTransfer, feeParams, tokenTransferFee } from './fees'
+import { coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
 
 /** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -54,6 +54,15 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     /** Free bandwidth and energy decide. */
     override get MaxFeeString(): null {
       return null
+    }
+    /** In TRX. Only bandwidth beyond the free one costs, and then all of it. */
+    protected bandwidthFee(transfer: typeof coinTransfer): string {
+      const { netByTRX } = feeParams(this.BelongToWallet?.HoldingChainCoinTRX ?? null, transfer)
+      return TronUtil.BytesToTrx(netByTRX > 0 ? transfer.bytes : 0)
+    }
+    override async estimateFee(): Promise<ValueRecord> {
+      const fee = BigNumber(await this.estimateGasLimit()).plus(this.bandwidthFee(tokenTransfer))
+      return formatTRXValue(TronUtil.toSun(fee))
     }
     /** `GasLimit` is in whole TRX. Before the estimate it may be a number of the EVM, which says nothing here. */
     protected override feeOf(_gasPrice: BigNumber.Value, gasLimit: BigNumber.Value): BigNumber {
@@ -123,10 +132,12 @@ export class TransactionTRX extends onTron(TransactionNorvikDAduriMainToken) {
       parameter: { value: { owner_address, to_address, amount: BigInt(this.Amount) } },
     }
   }
-  /** Only bandwidth costs, and all of it when the free one doesn't suffice. */
+  /** A plain payment takes no energy. */
   override async estimateGasLimit(): Promise<string> {
-    const { netByTRX } = feeParams(this.BelongToWallet?.HoldingChainCoinTRX ?? null, coinTransfer)
-    return TronUtil.BytesToTrx(netByTRX > 0 ? coinTransfer.bytes : 0)
+    return this.bandwidthFee(coinTransfer)
+  }
+  override async estimateFee(): Promise<ValueRecord> {
+    return formatTRXValue(TronUtil.toSun(await this.estimateGasLimit()))
   }
 }
 

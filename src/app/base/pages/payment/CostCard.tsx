@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { Amount } from '../../ui/figures'
+import './payment.css'
+
+/** In whole coins; undefined while the network is asked, null when it doesn't tell. */
+function useFee(transaction: BlockchainTransaction): string | null | undefined {
+  const [estimate, setEstimate] = useState<string | null>()
+  useEffect(() => {
+    transaction.estimateFee?.().then(
+      ({ defaultUnit }) => setEstimate(defaultUnit),
+      (error: unknown) => {
+        console.log('estimateFee error: ', error)
+        setEstimate(null)
+      },
+    )
+  }, [transaction])
+  return transaction.estimateFee ? estimate : (transaction.MaxFeeString ?? transaction.TxFeeString).defaultUnit
+}
+
+interface Props {
+  transaction: BlockchainTransaction
+  /** The coin that is sent, where this phone has it. */
+  coin: BlockChainCoin | null
+  /** In whole coins. With it, a coin that pays its own fee shows the total. */
+  amount?: string
+}
+
+/** What a signed payment costs. */
+export function CostCard({ transaction, coin, amount }: Props) {
+  const fee = useFee(transaction)
+  const { feeSymbol } = transaction
+  const paysItself = !!coin && coin.GasToken === coin
+  const signed = coin?.GasToken?.isNorvikDAduriToken ? 'sendTxPage.maxFee' : 'sendTxPage.fee'
+  return (
+    <div className="card cost">
+      <div className="pair">
+        <span>{_t(transaction.estimateFee ? 'PaymentTRX.estimateFee' : signed)}</span>
+        <span>
+          {fee ? <Amount text={fee} unit={feeSymbol} /> : _t(fee === null ? 'sendTxPage.feeUnknown' : 'common.loading')}
+        </span>
+      </div>
+      {fee && amount && paysItself && (
+        <div className="pair">
+          <span>{_t('sendTxPage.total')}</span>
+          <b>
+            <Amount text={BigNumber.sum(amount, fee).toFixed()} unit={feeSymbol} />
+          </b>
+        </div>
+      )}
+      {paysItself && coin.isTronChainToken && <small>{_t('PaymentTRX.activeAccountTips')}</small>}
+    </div>
+  )
+}
