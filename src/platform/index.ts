@@ -1,6 +1,7 @@
 import { biometrics, type Biometrics } from './biometrics'
 import { camera, type Camera } from './camera'
 import { clipboard, type Clipboard } from './clipboard'
+import { deviceSecret, type DeviceSecret } from './deviceSecret'
 import { feedback, type Feedback } from './feedback'
 import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
@@ -15,6 +16,7 @@ export interface Platform {
   biometrics: Biometrics
   camera: Camera
   clipboard: Clipboard
+  deviceSecret: DeviceSecret
   feedback: Feedback
   fileStore: FileStore
   keyValueStore: KeyValueStore
@@ -35,6 +37,7 @@ export const platform: Platform = {
   biometrics,
   camera,
   clipboard,
+  deviceSecret,
   feedback,
   fileStore,
   keyValueStore,
