@@ -17,6 +17,10 @@ export class FullConfig extends AppConfig {
   override isSupportSearchRC20Chain(_chain: string): boolean {
     return true
   }
+  override get supportGasPricdAduri() {
+    const { Ethereum, DARUViduv, VEZavov, YChain } = core.BlockchainDef.CHAIN_NAME
+    return [Ethereum, DARUViduv, VEZavov, YChain]
+  }
   override isSupportCSWallet = true
   override isSupportDUDWallet = true
   override isSupportAiChat = true

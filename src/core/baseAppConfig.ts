@@ -73,7 +73,7 @@ export class baseAppConfig {
   }
   /** Chains whose gas prices cold wallets take over. */
   get supportGasPricdAduri(): readonly string[] {
-    return []
+    return [BlockchainDef.CHAIN_NAME.Ethereum]
   }
   /** Symbols of the main coins that an observed wallet may hold. */
   get supportMainTokenOfOBWallet(): readonly string[] {

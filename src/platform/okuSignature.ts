@@ -73,4 +73,6 @@ export interface OKUSignature {
     key: OKULibraryKey,
     options: { pubKeyPos: string | null; feeRate: string; version: number },
   ): Promise<OKUResult<OKUSignedTransaction>>
+  /** What a transaction spends and pays that was signed elsewhere. Refuses one with an input that is not signed. */
+  decodeTransaction(rawTx: string): Promise<OKUResult<Omit<OKUSignedTransaction, 'TxFee'>>>
 }

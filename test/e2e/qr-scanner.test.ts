@@ -58,8 +58,8 @@ test('a long message is shown page by page, and whoever scans the pages has it w
         return core.writeFrames(core.families.multisig, message)
       }
     }
-    core.UIMgr.pages.SyncBalance = async () => ShowPage
-    core.UIMgr.push('SyncBalance')
+    core.UIMgr.pages.SyncTimestampPage = async () => ShowPage
+    core.UIMgr.push('SyncTimestampPage')
   }, JSON.stringify({ data }))
 
   const texts: string[] = []

@@ -207,7 +207,9 @@ export const routeNames = [
   'SweepAccountSignPage',
   'SyncBalance',
   'SyncEthGas',
+  'SyncOBWalletAccountPage',
   'SyncTimestampPage',
+  'SyncTokenPage',
   'SyncXMRMixinUtxoPage',
   'T2TDExchangeOrderInfoPage',
   'T2TDExchangeSendOrderTxPage',
@@ -331,6 +333,15 @@ export const pages = {
   // Homes and details of further chains
 
   // Cold-storage devices
+  bindWalletHome: () => import('./pages/csWallet/BindWalletHomePage').then((m) => m.BindWalletHomePage),
+  RequestColdWalletPaymentSignedPage: () =>
+    import('./pages/csWallet/RequestColdWalletPaymentSignedPage').then((m) => m.RequestColdWalletPaymentSignedPage),
+  CSWalletUtilPage: () => import('./pages/csWallet/CSWalletUtilPage').then((m) => m.CSWalletUtilPage),
+  SyncBalance: () => import('./pages/csWallet/syncPages').then((m) => m.SyncBalancePage),
+  SyncTokenPage: () => import('./pages/csWallet/syncPages').then((m) => m.SyncTokenPage),
+  SyncOBWalletAccountPage: () => import('./pages/csWallet/syncPages').then((m) => m.SyncOBWalletAccountPage),
+  SyncEthGas: () => import('./pages/csWallet/syncPages').then((m) => m.SyncEthGasPage),
+  SyncTimestampPage: () => import('./pages/csWallet/syncPages').then((m) => m.SyncTimestampPage),
 
   // Firmware and genuineness of devices, Monero with a device
 

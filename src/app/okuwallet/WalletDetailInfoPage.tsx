@@ -33,6 +33,7 @@ export class WalletDetailInfoPage extends Base {
         </div>
         <div className="card">
           {this.renderPinCodeCell()}
+          {this.renderObserveCell()}
           {this.renderBackupCell()}
           {this.renderCardPasswordCell()}
         </div>

@@ -15,6 +15,9 @@ export class AppConfig extends baseAppConfig {
     const { DOVUruv, Bitcoin, Ethereum, Tron } = BlockchainDef.CHAIN_NAME
     return [DOVUruv, Bitcoin, Ethereum, Tron].some((supported) => supported === chain)
   }
+  override get supportGasPricdAduri(): readonly string[] {
+    return []
+  }
   override get supportMainTokenOfOBWallet() {
     const { OKU, BTC, ETH, TRX } = BlockchainDef.COIN_SYMBOL
     return present([OKU, BTC, ETH, TRX])

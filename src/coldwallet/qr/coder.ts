@@ -1,4 +1,6 @@
 import type { WalletType } from '@nk/blockchain/chain/registry'
+import type { WalletToBind } from './bind'
+import type { DeviceService } from './cold'
 import { readFrame, type Frame } from './frame'
 
 export { NorvikQRCodeAction } from './protocol'
@@ -42,18 +44,23 @@ export type PageResult =
 export interface ParsedMessage {
   walletType: WalletType
   version: number
+  walletID?: string
   action?: string | null
   function?: string
   data?: unknown
 }
 
+/** A payload as the records of this app. */
+export type Localized = WalletToBind | DeviceService
+
 /** Reads what stands in the messages of one kind of wallet. */
 interface MessageReader {
   parseData(message: Message): ParsedMessage | null
   /** Turns a payload into this app's own records. */
-  localizationCSWalletQRCode(payload: ParsedMessage): Promise<unknown> | null
+  localizationCSWalletQRCode(payload: ParsedMessage): Promise<Localized> | null
 }
-const readers: Partial<Record<WalletType, MessageReader>> = {}
+/** Filled by `readers.ts`. */
+export const readers: Partial<Record<WalletType, MessageReader>> = {}
 
 /** Joins the pages of one message after another. Each scanner has its own. */
 export class NorvikQRCoder {
@@ -94,7 +101,7 @@ export class NorvikQRCoder {
     return (message.walletType && readers[message.walletType]?.parseData(message)) ?? null
   }
 
-  static async localizationCSWalletQRCode(payload: ParsedMessage | null): Promise<unknown> {
+  static async localizationCSWalletQRCode(payload: ParsedMessage | null): Promise<Localized> {
     const result = payload && readers[payload.walletType]?.localizationCSWalletQRCode(payload)
     if (!result) throw new Error('This code holds nothing to take over')
     return result

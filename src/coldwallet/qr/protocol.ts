@@ -17,6 +17,29 @@ export const NorvikQRCodeAction = {
   RequestSigDAduriMultisigSTV2AdminAction: 'RequestSigDAduriMultisigSTV2AdminAction',
 } as const
 
+/** The names of the messages between phone and device. Version 1 has further ones, for each chain. */
+export const COLD_FUNCTION = {
+  // From the device
+  WALLET: 'wallet',
+  SEND_RAW_TX: 'sendRawTx',
+  RESPONSE_SIGN_TX: 'responseSignTx',
+  RESPONSE_SIGN_HASH: 'responseSignMessageHash',
+  OTA_CHECK: 'otaCheck',
+  VERIFY_REQUEST: 'genuineVerifyRequest',
+  REQUEST_DECOYS: 'requestXmrMixinUtxo',
+  RESPONSE_KEY_IMAGES: 'responseUtxoKeyImage',
+  // To the device
+  BALANCE: 'balance',
+  GAS_FEE: 'gasFee',
+  ADD_CONTRACT: 'addContract',
+  TIMESTAMP: 'timestamp',
+  REQUEST_SIGN_TX: 'requestSignTx',
+  REQUEST_SIGN_HASH: 'requestSignMessageHash',
+  VERIFY_RESPONSE: 'genuineVerifyResponse',
+  RESPONSE_DECOYS: 'responseXmrMixinUtxo',
+  REQUEST_KEY_IMAGES: 'requestUtxoKeyImage',
+} as const
+
 /** What the partners of an account send each other. */
 export const MULTISIG_FUNCTION = {
   SHARE: 'MultiSignShareContent',
@@ -92,4 +115,10 @@ export class BindCoin {
   Selected = false
   /** The label of a multisig address. */
   Tag: string | null = null
+  // Only of a stable token, of Monero, of a multisig address
+  declare ProxyContractAddress?: string
+  declare StoreContractAddress?: string
+  declare PrivateViewKey?: string
+  declare RedeemScript?: string
+  declare PublicKeys?: readonly { readonly pub: string; readonly tag: string }[]
 }

@@ -29,6 +29,12 @@ export interface SendReply {
   readonly isUncertain?: boolean
 }
 
+/** A device's answer to a request to sign. Only the bytes count: what it says of them proves nothing. */
+export interface SignedAnswer {
+  readonly txHex: string
+  readonly [further: string]: unknown
+}
+
 /** What the registry tells a class of its chain. */
 export interface BlockchainTransaction {
   readonly chain: Chain
@@ -180,6 +186,25 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
 
   /** Signs the transaction: sets `RawTxData` and, where it is known before sending, `Hash`. */
   abstract constructTransaction(node: KeyNode): Promise<this>
+
+  /** What a signer without a network must be told besides the payment itself, such as a recent block. */
+  async contextForSigner(): Promise<object> {
+    return {}
+  }
+  /** Takes what an offline device has signed. False, and nothing changes, unless that is this very transaction. */
+  async takeSigned(answer: SignedAnswer): Promise<boolean> {
+    try {
+      this.initWithSourceData((await this.readSigned(answer)) as Source<R>)
+      return true
+    } catch (error) {
+      console.log('not the signature of this transaction: ', error)
+      return false
+    }
+  }
+  /** The fields that the signature settles, worked out from its bytes. Rejects where these say anything else. */
+  protected async readSigned(_answer: SignedAnswer): Promise<Source> {
+    throw new Error('Answers of this chain cannot be checked.')
+  }
 
   async confirmFeedbackBeforeSend(): Promise<void> {
     await RedEvave.PaymentFeedback.confirmTxBeforeSend(this)

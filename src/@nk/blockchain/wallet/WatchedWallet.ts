@@ -31,8 +31,12 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
 
   /** Makes the wallet hold exactly the coins that the records tell. */
   protected async importCoins(infos: readonly Source[] = []): Promise<BlockChainCoin[]> {
-    const told = infos.flatMap((info) => {
-      const coin = createCoinWithInfo({ ...info, WalletID: this.WalletID })
+    const shared = infos.some(({ PublicKeys }) => PublicKeys)
+      ? await import('../chain/bitcoin/MultiSigBTCHelper')
+      : null
+    const told = infos.flatMap((info): BlockChainCoin | [] => {
+      const owned = { ...info, Address: String(info.Address ?? ''), WalletID: this.WalletID }
+      const coin = info.PublicKeys ? shared?.MultiSigBTCHelper.createCoinWithInfo(owned) : createCoinWithInfo(owned)
       if (!coin) console.log('The build has no coin for ', info.Name)
       return coin ?? []
     })

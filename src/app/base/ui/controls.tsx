@@ -49,6 +49,15 @@ export function ListCell({
   )
 }
 
+/** The kit's switch, which the keyboard can work too. */
+export function Toggle({ label, isOn, onSwitch }: { label: string; isOn: boolean; onSwitch(on: boolean): void }) {
+  return (
+    <span onKeyDown={({ key }) => [' ', 'Enter'].includes(key) && onSwitch(!isOn)}>
+      <Switch checked={isOn} onChange={onSwitch} aria-label={label} tabIndex={0} />
+    </span>
+  )
+}
+
 export function SwitcherListCell({
   icon: Icon,
   title,
@@ -66,9 +75,7 @@ export function SwitcherListCell({
         <Icon />
       </span>
       <span className="grow">{title}</span>
-      <span onKeyDown={({ key }) => [' ', 'Enter'].includes(key) && onSwitch(!isToggleOn)}>
-        <Switch checked={isToggleOn} onChange={onSwitch} aria-label={title} tabIndex={0} />
-      </span>
+      <Toggle label={title} isOn={isToggleOn} onSwitch={onSwitch} />
     </div>
   )
 }

@@ -19,4 +19,5 @@ export class OKUSignatureLib {
   verifySignedMessage = (...given: Arguments<'verifySignedMessage'>) => library().verifySignedMessage(...given)
   selectCoins = (...given: Arguments<'selectCoins'>) => library().selectCoins(...given)
   createTransaction = (...given: Arguments<'createTransaction'>) => library().createTransaction(...given)
+  decodeTransaction = (...given: Arguments<'decodeTransaction'>) => library().decodeTransaction(...given)
 }

@@ -159,4 +159,28 @@ export const standIn: OKUSignature = {
       return refusal(error)
     }
   },
+
+  async decodeTransaction(rawTx) {
+    try {
+      const { RawOldTx, Script } = await import('@scure/btc-signer/script.js')
+      const { transactionId } = await import('../utxo/sign')
+      const raw = hexToBytes(rawTx)
+      const { inputs, outputs, lockTime } = RawOldTx.decode(raw)
+      if (lockTime !== 0) throw new Error('The transaction is locked.')
+      if (inputs.some(({ finalScriptSig }) => Script.decode(finalScriptSig).length !== 2))
+        throw new Error('An input is not signed.')
+      const OutputCrystals = outputs.map(({ script, amount }, OutIndex) => {
+        const OwnerAddress = addressOfHash(script.subarray(1, -1))
+        if (bytesToHex(outputScript(OwnerAddress)) !== bytesToHex(script)) throw new Error('An output has no address.')
+        return { OwnerAddress, Satoshis: String(amount), Script: bytesToHex(script), OutIndex }
+      })
+      const InputCrystals = inputs.map(({ txid, index }) => ({ TransactionHash: bytesToHex(txid), OutIndex: index }))
+      return {
+        error: false,
+        data: { RawTxData: bytesToHex(raw), Hash: transactionId(raw), InputCrystals, OutputCrystals },
+      }
+    } catch (error) {
+      return refusal(error)
+    }
+  },
 }

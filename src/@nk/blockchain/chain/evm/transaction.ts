@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, pick, type SendReply } from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick, type SendReply, type SignedAnswer } from '../../coin/BlockchainTransaction'
 import { ask, type Source, type Store, take } from '../../model'
 import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
@@ -173,6 +173,12 @@ export abstract class NorvikDAduriTransaction<
     this.Hash = data.hash
     this.RawTxData = data.rawTx
     return { error: false, message: '', data } as const
+  }
+
+  protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+    const { checkSigned } = await import('./signedOutside')
+    const { hash, rawTx } = checkSigned(this.signable(), this.hexAddress(this.FromAddress), txHex)
+    return { Hash: hash, RawTxData: rawTx }
   }
 
   // Before sending

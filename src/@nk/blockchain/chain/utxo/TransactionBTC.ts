@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
 import { type Source, type Store, take } from '../../model'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { KeyNode } from '../keys'
@@ -16,7 +16,7 @@ import type { UtxoChain } from './UtxoChain'
 type TransactionRecord = NewRecord<'TransactionBTCMgr'>
 type Crystals = readonly Source[] | string | null | undefined
 
-const sumOf = (crystals: readonly CrystalBTC[]) =>
+export const sumOf = (crystals: readonly CrystalBTC[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0))
 
 const total = (list: readonly { amount: bigint }[]) => list.reduce((sum, { amount }) => sum + amount, 0n)
@@ -190,6 +190,18 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     this.RawTxData = rawTx
     for (const crystal of this.OutputCrystals) crystal.TransactionHash = hash
     return this
+  }
+
+  protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+    const { checkSigned } = await import('./signedOutside')
+    const { net, signing } = this.chain
+    const { hash, rawTx, places } = checkSigned(this.unsigned(), addressToScript(this.FromAddress, net), txHex, signing)
+    const outputs = this.OutputCrystals.map((crystal, n) => ({
+      ...crystal,
+      TransactionHash: hash,
+      OutIndex: places[n]!,
+    }))
+    return { Hash: hash, RawTxData: rawTx, OutputCrystals: outputs.toSorted((a, b) => a.OutIndex - b.OutIndex) }
   }
 
   protected override changedBy(info: Source<TransactionRecord>): Source<TransactionRecord> {

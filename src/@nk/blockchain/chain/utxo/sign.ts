@@ -37,7 +37,7 @@ export const legacyDigest: Digest = (tx, index, code) => {
   return doubleSha256(concatBytes(encodeTransaction(tx, scripts), Uint8Array.of(1, 0, 0, 0)))
 }
 
-const rules = {
+export const rules = {
   /** Bitcoin's first form, which most of its relatives kept. */
   legacy: { digest: legacyDigest, hashType: 0x01 },
 } satisfies Record<string, { digest: Digest; hashType: number }>

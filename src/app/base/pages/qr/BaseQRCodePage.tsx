@@ -1,8 +1,9 @@
 import { Button } from 'antd-mobile'
-import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { ChevronLeft, ChevronRight, QrCode } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
+import { EmptyView } from '../../ui/controls'
 import { QRCode } from '../../ui/qr'
 import './pager.css'
 
@@ -38,6 +39,13 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
   protected get message(): ReactNode {
     return null
   }
+  /** Stands in their place where the message can't be written. */
+  protected get nothingToShow(): string {
+    return _t('requestSignPage.nothingToShow')
+  }
+  protected get pageWord(): string {
+    return '页'
+  }
   /** A picture in the middle of each code, in place of the app's own. */
   protected get logo(): string | undefined {
     return undefined
@@ -60,6 +68,7 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
   }
 
   override renderPage(): ReactNode {
+    if (this.qrCodeTotalPage === 0) return <EmptyView icon={QrCode} title={this.nothingToShow} />
     return (
       <div className="card center">
         {this.renderPageNumber()}
@@ -73,7 +82,7 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
     if (this.qrCodeTotalPage < 2) return null
     return (
       <small role="status">
-        {this.state.qrCodeCurrentPage + 1} 页 / {this.qrCodeTotalPage} 页
+        {this.state.qrCodeCurrentPage + 1} {this.pageWord} / {this.qrCodeTotalPage} {this.pageWord}
       </small>
     )
   }

@@ -2,6 +2,7 @@ import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
 import { QRCodeType } from '@coldwallet/qr/analysis'
 import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO } from '@coldwallet/qr/coder'
+import '@coldwallet/qr/readers'
 import { UIMgr } from '../../ui/navigation'
 import { CameraPage } from './CameraPage'
 

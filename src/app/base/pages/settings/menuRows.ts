@@ -1,11 +1,15 @@
 import {
+  BadgeCheck,
   BadgeDollarSign,
   Bluetooth,
   BookUser,
   CircleHelp,
+  Clock3,
   Coins,
+  Cpu,
   FileText,
   Filter,
+  Fuel,
   Headset,
   Info,
   Languages,
@@ -19,6 +23,7 @@ import {
   Settings,
   ShieldCheck,
   ShoppingBag,
+  Shuffle,
   Tag,
   Wallet,
   Wrench,
@@ -26,6 +31,7 @@ import {
 } from 'lucide-react'
 import type {
   RenderCommonSettingPageMenuTag,
+  RenderCSWalletUtilCellTag,
   RenderUserHomePageMenuTag,
   RenderWalletSettingPageMenuTag,
 } from '@core/baseAppConfig'
@@ -36,6 +42,7 @@ import type { TextKey } from '../../texts'
 
 export type MenuTag = keyof (typeof RenderUserHomePageMenuTag &
   typeof RenderCommonSettingPageMenuTag &
+  typeof RenderCSWalletUtilCellTag &
   typeof RenderWalletSettingPageMenuTag)
 
 type Switch = { [K in keyof AppSettings]: AppSettings[K] extends boolean ? K : never }[keyof AppSettings]
@@ -74,6 +81,12 @@ export const menuRows: Record<MenuTag, MenuRow> = {
   PrivateProtocol: { icon: ShieldCheck, title: 'settingPage.privateProtocol', route: 'UserPrivatePage' },
   About: { icon: Info, title: 'settingPage.about', route: 'AboutUsPage' },
   Version: { icon: Tag, title: 'settingPage.version', value: () => AppConfig.AppVersion },
+
+  GasPrices: { icon: Fuel, title: 'settingPage.syncGasPrices', route: 'SyncEthGas' },
+  Timestamp: { icon: Clock3, title: 'settingPage.syncTimestamp', route: 'SyncTimestampPage' },
+  Update: { icon: Cpu, title: 'settingPage.csWalletUpdate', route: 'CSWalletOTAHomePage' },
+  XmrMixin: { icon: Shuffle, title: 'getXMRMixinUtxo.getXMRMixinUtxo', route: 'SyncXMRMixinUtxoPage' },
+  Verify: { icon: BadgeCheck, title: 'CSWalletGV.genuineVerification', route: 'CSWalletGVHomePage' },
 
   QRSize: {
     icon: QrCode,

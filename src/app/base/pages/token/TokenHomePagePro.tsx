@@ -1,5 +1,15 @@
 import { Button } from 'antd-mobile'
-import { ArrowDownLeft, ArrowUpRight, Copy, Ellipsis, Info, KeyRound, RefreshCw, type LucideIcon } from 'lucide-react'
+import {
+  ArrowDownLeft,
+  ArrowUpRight,
+  Copy,
+  Ellipsis,
+  Info,
+  KeyRound,
+  QrCode,
+  RefreshCw,
+  type LucideIcon,
+} from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
@@ -115,8 +125,18 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
       text: _t('coinInformationPage.backupPrivateKey'),
       run: () => void this._onBackupPrivateKeyButtonClicked(),
     }
+    const sync = {
+      icon: QrCode,
+      text: _t('syncTokenInfoPage.syncToken'),
+      run: () => this.pushPage('SyncTokenPage', { Coin: token }),
+    }
+    const canSync = this.props.wallet.WalletType === 'Cold' && !!token.Contract
     const canBackUp = this.isHDWallet() && token.isGasToken && UIMgr.hasPage('BackupPrivateKeyPage')
-    return [...(UIMgr.hasPage(this.informationPage) ? [information] : []), ...(canBackUp ? [backup] : [])]
+    return [
+      ...(UIMgr.hasPage(this.informationPage) ? [information] : []),
+      ...(canBackUp ? [backup] : []),
+      ...(canSync ? [sync] : []),
+    ]
   }
   _TopRightMenuCells(): MenuRow[] {
     return this.baseTokenMenuCells()
@@ -183,7 +203,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
             {this.paymentButtonTitle()}
           </Button>
         )}
-        {this.props.wallet.WalletType === 'Cold' && UIMgr.hasPage('SyncBalance') && (
+        {this.props.wallet.WalletType === 'Cold' && (
           <Button onClick={() => this.onTransferToHwWalletButtonClicked()}>
             <RefreshCw />
             {_t('coinPage.syncBalanceButton')}

@@ -1,5 +1,5 @@
 import { Button } from 'antd-mobile'
-import { Fingerprint, KeyRound, Lock, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
+import { Eye, Fingerprint, KeyRound, Lock, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, AppConfig, RedEvave, RNBiometricsManager, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
@@ -81,6 +81,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
         </div>
         <div className="card">
           {this.renderQRCodeCell()}
+          {this.renderObserveCell()}
           {this.renderBackupCell()}
           {this.renderCardPasswordCell()}
           {this.renderPinCodeCell()}
@@ -123,6 +124,11 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
         </Sheet>,
       )
     return <ListCell icon={QrCode} title={_t('manageWalletPage.showAccountCode')} onPress={show} />
+  }
+  protected renderObserveCell() {
+    if (!AppConfig.isSupportCSWallet) return null
+    const show = () => this.pushPage('SyncOBWalletAccountPage', { Wallet: this.wallet })
+    return <ListCell icon={Eye} title={_t('syncWalletAccount.account')} onPress={show} />
   }
   protected renderBackupCell() {
     if (!(this.isOnCard || this.wallet instanceof HDWallet)) return null

@@ -1,11 +1,11 @@
 import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { OKUOutput, OKUTarget } from '../../../../../platform/okuSignature'
-import { OKU_COINBASE_TX_CONFIRMATION_BLOCK } from '../../../coin/BlockchainTransaction'
+import type { OKUOutput, OKUSignedTransaction, OKUTarget } from '../../../../../platform/okuSignature'
+import { OKU_COINBASE_TX_CONFIRMATION_BLOCK, type SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
-import { TransactionBTC } from '../../utxo/TransactionBTC'
+import { sumOf, TransactionBTC } from '../../utxo/TransactionBTC'
 import { DOVUruvUtil } from '../DOVUruvUtil'
 import type { DOVUruvNetwork } from '../DOVUruvNetwork'
 import { OKUSignatureLib } from '../okuSignature'
@@ -61,16 +61,19 @@ export class TransactionOKU extends TransactionBTC {
     return this
   }
 
-  override async constructTransaction(node: KeyNode): Promise<this> {
-    const { keys } = await DOVUruvUtil.okuKeysOfNode(node)
-    const offered = this.InputCrystals
-    const targets = this.OutputCrystals.map(({ OwnerAddress, Satoshis, isPayAll }): OKUTarget => {
+  /** Without the change that an earlier signature has added. */
+  private get targets(): OKUTarget[] {
+    return this.OutputCrystals.filter(({ Change }) => !Change).map(({ OwnerAddress, Satoshis, isPayAll }) => {
       const address = OwnerAddress ?? ''
       return isPayAll ? { address, isPayAll } : { address, amount: Satoshis }
     })
+  }
+
+  override async constructTransaction(node: KeyNode): Promise<this> {
+    const { keys } = await DOVUruvUtil.okuKeysOfNode(node)
     const result = await new OKUSignatureLib().createTransaction(
-      targets,
-      offered.map(toLibraryInput),
+      this.targets,
+      this.InputCrystals.map(toLibraryInput),
       DOVUruvUtil.rnKeyToLibKey(keys),
       {
         pubKeyPos: this.Coin?.PublicKeyPos ?? null,
@@ -79,22 +82,48 @@ export class TransactionOKU extends TransactionBTC {
       },
     )
     if (result.error) throw new Error(result.message)
-    const { RawTxData, Hash, TxFee, InputCrystals, OutputCrystals } = result.data
-    this.RawTxData = RawTxData
-    this.Hash = Hash
-    this.TxFee = String(TxFee)
-    this.InputCrystals = offered.filter((crystal) =>
-      InputCrystals.some(
-        (spent) => spent.TransactionHash === crystal.TransactionHash && spent.OutIndex === crystal.OutIndex,
+    return Object.assign(this, this.settledBy(result.data), { TxFee: String(result.data.TxFee) })
+  }
+
+  /** Which of the offered outputs a signed transaction spends, and which of its own are change. */
+  private settledBy({ RawTxData, Hash, InputCrystals, OutputCrystals }: Omit<OKUSignedTransaction, 'TxFee'>) {
+    const unpaid = this.targets
+    return {
+      RawTxData,
+      Hash,
+      InputCrystals: this.InputCrystals.filter((crystal) =>
+        InputCrystals.some(
+          (spent) => spent.TransactionHash === crystal.TransactionHash && spent.OutIndex === crystal.OutIndex,
+        ),
       ),
-    )
-    const unpaid = [...targets]
-    this.OutputCrystals = OutputCrystals.map((output) => {
-      const target = unpaid.findIndex((wanted) => isFor(wanted, output))
-      if (target >= 0) unpaid.splice(target, 1)
-      return new CrystalOKUUTXO({ ...output, TransactionHash: Hash, Change: target < 0 })
-    })
-    return this
+      OutputCrystals: OutputCrystals.map((output) => {
+        const target = unpaid.findIndex((wanted) => isFor(wanted, output))
+        if (target >= 0) unpaid.splice(target, 1)
+        return new CrystalOKUUTXO({ ...output, TransactionHash: Hash, Change: target < 0 })
+      }),
+    }
+  }
+
+  override async contextForSigner() {
+    return { keyType: this.KeyType, version: this.Version }
+  }
+  /** The device chooses the inputs and settles the fee, as the library does here. */
+  protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+    const result = await new OKUSignatureLib().decodeTransaction(txHex)
+    if (result.error) throw new Error(result.message)
+    const signed = this.settledBy(result.data)
+    const { InputCrystals: inputs, OutputCrystals: outputs } = signed
+    if (inputs.length !== result.data.InputCrystals.length) throw new Error('It spends other outputs.')
+    const change = outputs.filter(({ Change }) => Change)
+    const isPaid = outputs.length - change.length === this.targets.length
+    if (!isPaid || change.some(({ OwnerAddress }) => OwnerAddress !== this.FromAddress))
+      throw new Error('It pays other amounts or receivers.')
+    const fee = sumOf(inputs).minus(sumOf(outputs))
+    const bytes = signed.RawTxData.length / 2
+    // Fees come from an estimate of the size, and change too small to keep joins them
+    const highestFee = BigNumber(this.FeeRate).times(2 * bytes)
+    if (fee.lt(0) || fee.gt(highestFee)) throw new Error('It pays another fee.')
+    return { ...signed, TxFee: fee.toFixed() }
   }
 
   protected override record(): TransactionRecord | null {

@@ -2,6 +2,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import type { Source } from '../../../model'
 import {
   createMultisigAccountTransaction,
@@ -14,7 +15,7 @@ import type { ValueRecord } from '../../units'
 import type { Cost } from '../client'
 import { names } from '../names'
 import type { TronNetwork } from '../network'
-import { Raw } from '../protobuf'
+import { Raw, type Transaction } from '../protobuf'
 import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
 import { formatTRXValue, TronUtil } from '../util'
 import { coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
@@ -27,6 +28,8 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
 ) {
   abstract class TronTransaction extends Parent {
     declare Cost: Cost | null
+    /** What an offline device was last asked to sign. */
+    declare requested?: Transaction
 
     protected override setDefaults(): void {
       super.setDefaults()
@@ -81,13 +84,29 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return callOf(this.FromAddress, to, data ?? '')
     }
 
-    override async constructTransaction(node: KeyNode): Promise<this> {
-      if (!node?.privateKey) throw new Error('No sign key')
-      if (!this.WalletID) throw new Error('No WalletID')
+    protected async unsigned(): Promise<Transaction> {
       if (!this.Network) throw new Error('network is null')
       const unsigned = contractJsonToProtobuf(this.contract())
       unsigned.raw_data.fee_limit = this.feeLimit
-      const { transaction, hex } = signTransaction(node.privateKey, await TronUtil.addBlockData(this.Network, unsigned))
+      return TronUtil.addBlockData(this.Network, unsigned)
+    }
+
+    override async contextForSigner() {
+      this.requested = await this.unsigned()
+      const { ref_block_bytes: refBlockBytes, ref_block_hash: refBlockHash, ...raw } = this.requested.raw_data
+      const times = { expiration: Number(raw.expiration), timestamp: Number(raw.timestamp) }
+      return { refBlockBytes, refBlockHash, ...times, feeLimit: String(raw.fee_limit) }
+    }
+    protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+      const { checkSigned } = await import('../signedOutside')
+      if (!this.requested) throw new Error('No signature was asked for.')
+      return checkSigned(this.requested, this.FromAddress, txHex)
+    }
+
+    override async constructTransaction(node: KeyNode): Promise<this> {
+      if (!node?.privateKey) throw new Error('No sign key')
+      if (!this.WalletID) throw new Error('No WalletID')
+      const { transaction, hex } = signTransaction(node.privateKey, await this.unsigned())
       this.Hash = TronUtil.toTronHash(bytesToHex(Raw.encode(transaction.raw_data)))
       this.RawTxData = hex
       return this

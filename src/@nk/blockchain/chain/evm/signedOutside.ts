@@ -1,0 +1,32 @@
+import { keccak_256 } from '@noble/hashes/sha3.js'
+import { bytesToHex } from '@noble/hashes/utils.js'
+import { Tools } from '@core/tools'
+import { secp256k1 } from '../keyCode'
+import { joinSignature, type RawTxInfo, type Signature, type SignedTransaction, signingHash } from './codec'
+import { decodeRlp } from './rlp'
+
+const whole = (digits: string) => BigInt(`0x0${Tools.removeHexHeader(digits)}`)
+
+/** The 20 bytes of the address whose key has signed a hash, in lower case with "0x". Throws for what is no signature. */
+export function signerOf(hash: string, { r, s, v }: Signature): string {
+  const recovery = Number(whole(v) % 27n) // some signers count from 0
+  const signature = new secp256k1.Signature(whole(r), whole(s), recovery)
+  const key = signature.recoverPublicKey(Tools.hexToBytes(hash)).toBytes(false)
+  return `0x${bytesToHex(keccak_256(key.subarray(1)).subarray(12))}`
+}
+
+/** Throws unless the bytes are this transaction, field for field, signed by the sender's key. */
+export function checkSigned(info: RawTxInfo, sender: string, txHex: string): SignedTransaction {
+  const bytes = Tools.hexToBytes(txHex)
+  const fields = decodeRlp(info.type ? bytes.subarray(1) : bytes)
+  const [v, r, s] = [...fields].slice(-3).map((field) => (field instanceof Uint8Array ? bytesToHex(field) : ''))
+  // In the older form v also holds the chain's id (EIP-155)
+  const recovery = whole(v ?? '') - (info.type ? 0n : BigInt(info.chainId ?? 0) * 2n + 35n)
+  if (!r || !s || (recovery !== 0n && recovery !== 1n)) throw new Error('It is not signed for this chain.')
+  const signature = { r, s, v: (27n + recovery).toString(16) }
+  const signed = joinSignature(info, signature)
+  if (signed.rawTx !== `0x${bytesToHex(bytes)}`) throw new Error('It is another transaction.')
+  if (!Tools.isSameAddress(signerOf(signingHash(info), signature), sender))
+    throw new Error('Another key has signed it.')
+  return signed
+}
