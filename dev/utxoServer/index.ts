@@ -164,5 +164,5 @@ export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
     if (blockTime) clock ??= setInterval(mine, blockTime).unref()
   }
   const servers: Servers = { '/api/btc/v2': serve(bitcoin, tick), '/api/omni/v2': serve(omni, tick) }
-  return { servers, pay, mine, close: () => clearInterval(clock) }
+  return { servers, pay, mine, drop: (hash: string) => ledger.drop(hash), close: () => clearInterval(clock) }
 }

@@ -34,6 +34,7 @@ const NO_HASH = '00'.repeat(32)
 /** Transactions in memory, with the outputs that they make and spend. */
 export class Ledger {
   height = 0
+  private accepted = 0
   readonly transactions = new Map<string, Entry>()
 
   /** `lowestFeeRate` is in smallest units per byte, as a node's relay fee. */
@@ -65,7 +66,7 @@ export class Ledger {
       if (Number(feeOf(entry)) < this.lowestFeeRate * (raw.length / 2)) throw new Error('min relay fee not met')
     }
     for (const input of inputs) input.spentBy = hash
-    entry.position = this.transactions.size
+    entry.position = this.accepted++
     this.transactions.set(hash, entry)
     return entry
   }
@@ -76,6 +77,15 @@ export class Ledger {
     const spender = output.spentBy && this.transactions.get(output.spentBy)
     if (spender) throw new Error(spender.height ? 'bad-txns-inputs-missingorspent' : 'txn-mempool-conflict')
     return output
+  }
+
+  /** Forgets a transaction that waits, as a node with a full pool does. */
+  drop(hash: string): void {
+    const entry = this.transactions.get(hash)
+    if (!entry || entry.height) throw new Error('not in the pool')
+    for (const { spentBy } of entry.outputs) if (spentBy && this.transactions.has(spentBy)) this.drop(spentBy)
+    for (const input of entry.inputs) input.spentBy = null
+    this.transactions.delete(hash)
   }
 
   /** Puts what waits into a new block, or only the transactions that a real node's block holds. */
@@ -89,7 +99,7 @@ export class Ledger {
   /** Makes coins from nothing, as the first transaction of a block does. */
   mint(script: Uint8Array, amount: bigint): Entry {
     const number = Buffer.alloc(8)
-    number.writeUInt32BE(this.transactions.size)
+    number.writeUInt32BE(this.accepted)
     const inputs = [{ txid: hex.decode(NO_HASH), index: 0xffffffff, finalScriptSig: number, sequence: 0xffffffff }]
     return this.accept(encode(inputs, [{ script, amount }]))
   }

@@ -134,5 +134,9 @@ export function okuServer({ faucet = false, blockTime, height = 300_000 }: Optio
   })
   /** For the explorer. */
   const newest = () => [...ledger.transactions.values()].toReversed()
-  return { handle, pay, reward, mine, newest, close: () => clearInterval(clock) }
+  function drop(hash: string): void {
+    ledger.drop(hash)
+    keys.delete(hash)
+  }
+  return { handle, pay, reward, mine, drop, newest, close: () => clearInterval(clock) }
 }

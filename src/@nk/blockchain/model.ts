@@ -113,13 +113,24 @@ export type Callback<T> = (reply: Reply<T>) => void
 
 /** A failure after which the request may have been carried out all the same. */
 export class UncertainError extends Error {}
+/** A server's clear no. */
+export class RefusedError extends Error {}
+
+/** The other way round: gives a callback what a promise comes to. Only a `RefusedError` is a clear no. */
+export function answer<T>(callback: Callback<T>, result: Promise<T>): void {
+  result.then(
+    (data) => callback({ error: false, msg: '', data }),
+    (error: Error) =>
+      callback({ error: true, msg: error.message, data: null, isUncertain: !(error instanceof RefusedError) }),
+  )
+}
 
 /** `ask<Balance>((callback) => client.getBalance(address, callback))`: the reply's data, or a rejection with its text. */
 export const ask = <T>(send: (callback: Callback<T>) => void): Promise<T> =>
   new Promise((resolve, reject) =>
     send(({ error, msg, message, data, isUncertain }) => {
       if (!error) return resolve(data as T)
-      const Failure = isUncertain ? UncertainError : Error
+      const Failure = isUncertain ? UncertainError : RefusedError
       reject(new Failure(msg || message || 'error'))
     }),
   )

@@ -74,7 +74,7 @@ test('what has waited for a block for more than a day goes, neighbours included'
   const now = 1e12
   const waiting = (Hash: string, age: number) => ({ ...row(Hash, now - 86_400_000 - age), isPoolTx: true })
   coin.merge([waiting('0x01', 0), waiting('0x02', 1), waiting('0x03', 2), row('0x04', now - 9e7)])
-  coin.deleteExpiredTransaction(now)
+  void coin.deleteExpiredTransaction(now)
   expect(coin.Transactions.map(({ Hash }) => Hash)).toEqual(['0x01', '0x04', '0xbb', '0xaa'])
   expect(rows.has('0x03')).toBe(false)
 })

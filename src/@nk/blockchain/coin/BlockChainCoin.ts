@@ -73,6 +73,8 @@ export interface BlockChainCoin extends Kinds {
   updateStableTokenAdminActionTransactionInfo?(): Promise<unknown>
 }
 
+/** So many transactions are looked through for payments that wait for their block. */
+const NEWEST = 30
 const POOL_TIME = 86_400_000
 const LONG_TEXT = 20_000
 const pause = () => new Promise((resolve) => setTimeout(resolve))
@@ -313,6 +315,10 @@ export class BlockChainCoin<
     if (this._Transactions) return this.AllTransactions
     return this.initTransactionListWithKeyList(this.newestKeys(count))
   }
+  /** Where payments that wait for their block are looked for. */
+  get recentTransactions(): T[] {
+    return this._Transactions?.slice(0, NEWEST) ?? this.initTransactionListWithKeyList(this.newestKeys(NEWEST))
+  }
   /** Without taking the whole text of a long history apart. */
   private newestKeys(count: number): string[] {
     const text = this._TransactionKeys
@@ -385,10 +391,26 @@ export class BlockChainCoin<
     this.Transactions = this.Transactions.filter(({ isPoolTx, isLocalSendTx }) => !isPoolTx || isLocalSendTx)
   }
 
-  /** What has waited for a block for more than a day has been dropped by the network. */
-  deleteExpiredTransaction(now = Date.now()): void {
-    const isExpired = ({ isPoolTx, Time }: T) => isPoolTx && now - Time > POOL_TIME
-    for (const transaction of this.Transactions.filter(isExpired)) this.takeBackTransaction(transaction)
+  /** What has waited for a block for more than a day may have been dropped by the network. True when something has gone. */
+  async deleteExpiredTransaction(now = Date.now()): Promise<boolean> {
+    const isStale = ({ isPoolTx, isLocalSendTx, Time }: T) => isPoolTx && !isLocalSendTx && now - Time > POOL_TIME
+    const stale = this.Transactions.filter(isStale)
+    for (const transaction of stale) this.takeBackTransaction(transaction)
+    return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0
+  }
+  /** A payment is given up only on the server's word that it doesn't know it. */
+  async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
+    const isOverdue = (one: BlockchainTransaction) =>
+      now - one.Time > POOL_TIME && one.isOpen && (one.isPoolTx || !!one.InputCrystals?.length)
+    let hasDropped = false
+    for (const overdue of transactions.filter(isOverdue)) {
+      const transaction = this.transactionInSaveList(overdue)
+      // It may have been handed in again while the server was asked
+      if (!transaction || (await transaction.askIfKnown()) !== 'unknown' || !isOverdue(transaction)) continue
+      this.takeBackTransaction(transaction)
+      hasDropped = true
+    }
+    return hasDropped
   }
 
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history, rubbish is left out. */
@@ -433,7 +455,11 @@ export class BlockChainCoin<
     this.Transactions = this.Transactions.filter(({ Hash }) => Hash !== transaction.Hash)
     transaction.removeFromDataBase()
     this.storeTransactionKeys()
+    this.forgetSpent(transaction)
+    this.expectNewBalance()
   }
+  /** What a payment that came to nothing would have spent can be spent again. */
+  forgetSpent(_transaction: T): void {}
 
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {

@@ -6,7 +6,7 @@ import type { KeyNode } from '../chain/keys'
 import type { TxDirection } from '../chain/registry'
 import type { ValueRecord } from '../chain/units'
 import type { CrystalBTC } from '../chain/utxo/Crystal'
-import { ask, fresh, type Source, StoredModel, take, UncertainError } from '../model'
+import { ask, fresh, RefusedError, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
@@ -34,6 +34,8 @@ export interface SignedAnswer {
   readonly txHex: string
   readonly [further: string]: unknown
 }
+
+export type Knowledge = 'known' | 'unknown' | 'unclear'
 
 /** What the registry tells a class of its chain. */
 export interface BlockchainTransaction {
@@ -259,11 +261,58 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         if (!this.Hash) throw new Error('transaction hash is null!!')
         const network = this.Network
         if (!network) throw new Error('Network === null')
-        const problem = this.updateTransactionByInfo(await this.askForDetails(network))
-        if (problem) throw problem
+        try {
+          const problem = this.updateTransactionByInfo(await this.askForDetails(network))
+          if (problem) throw problem
+        } catch (error) {
+          if (!(error instanceof RefusedError && this.isWaiting && (await this.hasExpired()))) throw error
+          this.expire()
+        }
         return this
       },
     )
+  }
+
+  /**
+   * On chains whose transactions expire: whether no block can take this one any more. Asked when the server doesn't
+   * know a payment that waits; a yes makes it a failed one.
+   */
+  protected async hasExpired(): Promise<boolean> {
+    return false
+  }
+  private expire(): void {
+    Object.assign(this, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL, isPoolTx: false, RawTxData: null })
+    this.saveToDataBase()
+    this.Coin?.forgetSpent(this)
+  }
+  /** It ran out before a block took it: nothing was paid, not even a fee. */
+  get isExpired(): boolean {
+    const hasFailed = this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
+    return hasFailed && this.isLocalSendTx && !this.RawTxData && !this.BlockNumber
+  }
+
+  /** Asks anew whether the server knows the transaction. A server that refuses every question knows nothing for sure. */
+  async askIfKnown(): Promise<Knowledge> {
+    try {
+      await this.lookUp()
+      return this.isExpired ? 'unknown' : 'known'
+    } catch (error) {
+      if (!(error instanceof RefusedError)) return 'unclear'
+      return this.probeServer().then(
+        () => 'unknown',
+        () => 'unclear',
+      )
+    }
+  }
+  protected lookUp(): Promise<unknown> {
+    this.DetailUpdateTime = null
+    return this.updateTransactionInfo()
+  }
+  /** A question that a working server always answers. */
+  protected async probeServer(): Promise<unknown> {
+    if (!this.Coin) throw new Error('no coin')
+    this.Coin.expectNewBalance()
+    return this.Coin.getBalance()
   }
 
   protected askForDetails(network: ChainDataSource): Promise<Source<R>> {
@@ -307,10 +356,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return pick(info, fields) as Source<R>
   }
 
+  /** In no block yet, as far as the phone knows. */
+  get isOpen(): boolean {
+    const isPending = this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
+    return isPending && this.ConfirmBlock === 0 && !this.isUnFinish
+  }
   /** Sent from here and in no block yet. */
   get isWaiting(): boolean {
-    const isOpen = this.ConfirmBlock === 0 && this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
-    return isOpen && this.isLocalSendTx && !this.isUnFinish
+    return this.isOpen && this.isLocalSendTx
   }
   get isAccepted(): boolean {
     return this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.ACCEPT

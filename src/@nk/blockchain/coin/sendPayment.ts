@@ -14,12 +14,20 @@ export interface SendOptions {
   onStep?(step: (typeof SEND_STEP)[keyof typeof SEND_STEP]): void
 }
 
-/** Broadcasts of a payment whose outcome isn't a refusal. */
-const attempts = new WeakMap<BlockchainTransaction, number>()
-const attemptsOf = (transaction: BlockchainTransaction) => attempts.get(transaction) ?? 0
+/** Broadcasts of a payment that have no answer yet. */
+const running = new WeakMap<BlockchainTransaction, number>()
+const runningOf = (transaction: BlockchainTransaction) => running.get(transaction) ?? 0
+const notRefused = new WeakSet<BlockchainTransaction>()
 
 /** The network has it, or may have: paying anew could pay twice. */
-export const mayBeOut = (transaction: BlockchainTransaction): boolean => attemptsOf(transaction) > 0
+export const mayBeOut = (transaction: BlockchainTransaction): boolean =>
+  runningOf(transaction) > 0 || notRefused.has(transaction)
+
+/** How nodes refuse what they have. Their data servers may list it only with its block. */
+const DUPLICATE = /already|known transaction|dup_trans/i
+/** What an account's node says of a payment that is mined, for as long as the data server may lag behind it. */
+const MINED = /nonce (is )?too low/i
+const SERVER_LAG = 600_000
 
 /** The coin that pays. One that an offline device has signed knows only its names. */
 export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin | null {
@@ -45,51 +53,73 @@ export async function sendPayment(
 
   // That of a wallet which isn't on this phone is only handed on
   const coin = transaction.BelongToWallet && payingCoin(transaction)
-  const isNew = !!coin && record(coin, transaction)
+  const earlier = coin?.transactionInSaveList(transaction)
+  const lastAttempt = earlier?.Time ?? transaction.Time
+  // Payments of several keys stay orders until the network has taken them
+  const isOrder = !earlier && !!coin?.sendTxSucces
+  const isNew = !!coin && !earlier && !isOrder
+  if (isNew) record(coin, transaction)
+  if (earlier?.isWaiting) waitAnew(earlier)
   const isKept = await isOnDisk()
   if (!isKept || !isWanted()) {
-    if (isNew) coin.takeBackTransaction(transaction)
+    if (isNew && !mayBeOut(transaction)) coin.takeBackTransaction(transaction)
     return failure(isKept ? _t('sendTxPage.notSent') : _t('sendTxPage.notRecorded'))
   }
 
-  attempts.set(transaction, attemptsOf(transaction) + 1)
+  running.set(transaction, runningOf(transaction) + 1)
   onStep?.(SEND_STEP.broadcasting)
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
   onStep?.(SEND_STEP.answered)
+  const isRepeat = !!earlier || notRefused.has(transaction) || runningOf(transaction) > 1
+  if (reply.error && !reply.isUncertain && isRepeat) reply = await weighRefusal(transaction, reply, lastAttempt)
+  running.set(transaction, runningOf(transaction) - 1)
 
   if (reply.error && !reply.isUncertain) {
-    const isOnlyAttempt = isNew && attemptsOf(transaction) === 1
-    // After an attempt without an answer a refusal may only mean that the network has the payment already
-    if (!isOnlyAttempt && (await hasArrived(transaction))) {
-      reply = { error: false, message: '', data: transaction.Hash }
-    } else {
-      transaction.feedbackSendResult(false)
-      if (isOnlyAttempt) coin.takeBackTransaction(transaction)
-      attempts.set(transaction, attemptsOf(transaction) - 1)
-    }
+    notRefused.delete(transaction)
+    transaction.feedbackSendResult(false)
+    if (!isOrder) coin?.takeBackTransaction(earlier ?? transaction)
+  } else {
+    notRefused.add(transaction)
   }
   if (!reply.error) {
     onStep?.(SEND_STEP.keeping)
-    keepSent(coin, transaction, reply.data ?? transaction.Hash)
+    keepSent(coin, transaction, reply.data ?? transaction.Hash, isOrder)
   }
   onStep?.(SEND_STEP.finished)
-  const isUnclear = reply.error && (reply.isUncertain || !!coin?.transactionInSaveList(transaction))
-  return isUnclear ? { ...reply, message: _t('sendTxPage.noAnswer'), isUncertain: true } : reply
+  return reply.isUncertain ? { ...reply, message: _t('sendTxPage.noAnswer') } : reply
 }
 
-/** False when the history has it from an earlier attempt. Payments of several keys stay orders until they are taken. */
-function record(coin: BlockChainCoin, transaction: BlockchainTransaction): boolean {
-  if (coin.sendTxSucces || coin.transactionInSaveList(transaction)) return false
+/** After an earlier attempt a refusal may only mean that the network has the payment. It holds when the server doesn't know it. */
+async function weighRefusal(
+  transaction: BlockchainTransaction,
+  refusal: SendReply,
+  lastAttempt: number,
+): Promise<SendReply> {
+  // An order has no hash yet by which the server could be asked
+  const knowledge = transaction.isUnFinish ? 'unclear' : await transaction.askIfKnown()
+  if (knowledge === 'known') return { error: false, message: '', data: transaction.Hash }
+  const reason = refusal.data ?? ''
+  const soundsTaken = DUPLICATE.test(reason) || (MINED.test(reason) && Date.now() - lastAttempt < SERVER_LAG)
+  const isClear = knowledge === 'unknown' && !soundsTaken && runningOf(transaction) === 1
+  return isClear ? refusal : { ...refusal, isUncertain: true }
+}
+
+function record(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
   transaction.Coin = coin
   transaction.isLocalSendTx = true
-  // Unless the network takes it, its coins are free again a day later
+  // Shown as unconfirmed until the network has taken it
   transaction.isPoolTx = !!transaction.spendsOutputs
   transaction.saveToDataBase()
   addToHistory(coin, transaction)
-  return true
 }
 
-function keepSent(coin: BlockChainCoin | null, transaction: BlockchainTransaction, id: string): void {
+/** The day after which a payment is given up counts from its last broadcast. */
+function waitAnew(transaction: BlockchainTransaction): void {
+  transaction.Time = Date.now()
+  transaction.saveToDataBase()
+}
+
+function keepSent(coin: BlockChainCoin | null, transaction: BlockchainTransaction, id: string, isOrder: boolean): void {
   if (transaction.BelongToChain === BlockchainDef.CHAIN_NAME.Tron && id !== transaction.Hash) {
     transaction.removeFromDataBase()
     transaction.Hash = id
@@ -97,7 +127,7 @@ function keepSent(coin: BlockChainCoin | null, transaction: BlockchainTransactio
   transaction.feedbackSendResult(true)
   if (!coin) return
   let sent = transaction
-  if (coin.sendTxSucces) {
+  if (isOrder && coin.sendTxSucces) {
     sent = coin.sendTxSucces(transaction, id)
     sent.feedbackSendResult(true)
   } else {
@@ -113,14 +143,6 @@ function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction):
   coin.unshiftIntoTransactions(transaction)
   coin.hadSendTransaction(transaction)
   coin.saveToDataBase()
-}
-
-async function hasArrived(transaction: BlockchainTransaction): Promise<boolean> {
-  if (transaction.isUnFinish) return false
-  return transaction.updateTransactionInfo().then(
-    () => true,
-    () => false,
-  )
 }
 
 async function isOnDisk(): Promise<boolean> {

@@ -15,6 +15,8 @@ interface Options<T> {
   readonly nothing?: T
   /** The answer for any code that is no success. */
   readonly otherwise?: T
+  /** The one code that is a clear no. After any other failure nothing is known. */
+  readonly refusal?: number
   /** Sends the fields as JSON. */
   readonly json?: boolean
 }
@@ -101,28 +103,31 @@ export class DataServerClient extends MultilineHttpRequest {
     data: Fields,
     answer: Callback<T>,
     read: (data: D) => T,
-    { nothing, otherwise, json }: Options<T> = {},
+    options: Options<T> = {},
   ) {
     return {
       model,
       urls: this.requestUrl(path),
-      headers: { ...this.identity, ...(json && JSON_BODY) },
+      headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
       callback: (reply: HttpReply<Envelope<D>>) => {
-        const opened = this.open(reply, read, nothing, otherwise)
+        const opened = this.open(reply, read, options)
         answer({ ...opened, isUncertain: reply.isUncertain || opened.isUncertain })
       },
     }
   }
 
-  private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, nothing?: T, otherwise?: T): Reply<T> {
+  private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
+    const { nothing, otherwise, refusal } = options
     if (reply.error) return failure(reply.isUncertain ? _t('common.noAnswer') : reply.msg)
     try {
       const { code, message, msg, data } = reply.data
       if (typeof code !== 'number') throw new TypeError('no code')
       if (code === 1000 && nothing !== undefined) return success(nothing)
       if (code === this.successCode) return success(read(data))
-      return otherwise === undefined ? failure(message || msg || `error ${code}`) : success(otherwise)
+      if (otherwise !== undefined) return success(otherwise)
+      const failed = failure(message || msg || `error ${code}`)
+      return refusal === undefined || code === refusal ? failed : { ...failed, isUncertain: true }
     } catch (error) {
       if (error instanceof Error && !(error instanceof TypeError)) return failure(error.message)
       console.error('a data server answered in an unknown form: ', error)

@@ -60,6 +60,12 @@ const form = {
 export const payment = {
   sendTxPage: {
     title: ['Check and send', '核对并发送', '核對並發送', '確認して送信'],
+    expired: [
+      'It expired before the network took it. Nothing was paid.',
+      '交易在网络接收前已过期，未支付任何款项。',
+      '交易在網路接收前已過期，未支付任何款項。',
+      'ネットワークが受け付ける前に期限が切れました。何も支払われていません。',
+    ],
     sendTx: ['Send now', '立即发送', '立即發送', '送信する'],
     sendFrom: ['From', '付款方', '付款方', '送金元'],
     sendTo: ['To', '收款方', '收款方', '送金先'],

@@ -1,6 +1,6 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { Callback, Source } from '../../model'
+import { answer, type Callback, type Source } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor, type NetworkConfig, type NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { DataServerClient, type ServerLine, transactionId, wholeNumber } from '../../network/DataServerClient'
@@ -158,6 +158,9 @@ export class OmniRPCNetwork implements OmniSource {
     return this.ChainID > 0
   }
 
+  getCurrentBlock(callback: Callback<number>): void {
+    answer(callback, this.node.call<number>('getblockcount'))
+  }
   getBalance(address: string, propertyId: number, callback: Callback<TokenBalance>): void {
     const balance = this.node.call<{ balance: string }>('omni_getbalance', address, propertyId)
     answer(
@@ -189,13 +192,6 @@ export class OmniRPCNetwork implements OmniSource {
   urlToBrowserTransaction(hash: string): string | null {
     return this.BROWSER_URL && `${this.BROWSER_URL}/tx/${Tools.removeHexHeader(hash)}`
   }
-}
-
-function answer<T>(callback: Callback<T>, result: Promise<T>): void {
-  result.then(
-    (data) => callback({ error: false, msg: '', data }),
-    (error: Error) => callback({ error: true, msg: error.message, data: null }),
-  )
 }
 
 export class OmniNetwork extends ChainNetworkDescriptor {

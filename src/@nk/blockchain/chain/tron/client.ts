@@ -155,6 +155,12 @@ export function decodeNorvikTRXTxData(row: Row): TronTxInfo | null {
   }
 }
 
+function readDetails(row: Row): TronTxInfo {
+  const info = decodeNorvikTRXTxData(row)
+  if (!info) throw new TypeError('No tx data')
+  return info
+}
+
 const readEnergy = ({ energy_required }: Energy) => Number(wholeNumber(energy_required))
 
 function readGasPrices(data: { safeLow: Text; standard: Text } | null): GasPrices {
@@ -261,11 +267,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   }
 
   getTransaction(hash: string, callback: Callback<TronTxInfo>): void {
-    this.post('/transactioninfo', { transactionHash: hash }, callback, (row: Row) => {
-      const info = decodeNorvikTRXTxData(row)
-      if (!info) throw new Error('No tx data')
-      return info
-    })
+    this.post('/transactioninfo', { transactionHash: hash }, callback, readDetails, { refusal: 1000 })
   }
 
   /** Answers with the transaction's id, where the server tells it. */

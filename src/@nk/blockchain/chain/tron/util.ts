@@ -15,17 +15,20 @@ const units = unitsOf(unitMap, { coin: 'trx', toSmallest: 'toSun', toCoin: 'toTR
 
 export const formatTRXValue = valueFormatter(unitMap, ['sun', 'trx'])
 
+/** Servers give a block's time in seconds or in milliseconds. */
+const timeOf = ({ timestamp }: TronBlock) => (timestamp < 1e11 ? timestamp * 1000 : timestamp)
+
 /** Ties a transaction to the chain's latest block. Without that the network refuses it, and it expires an hour later. */
 async function addBlockData(
   client: { getCurrentBlock(callback: Callback<TronBlock>): void },
   transaction: Transaction,
 ): Promise<Transaction> {
-  const { blockNum, hash, timestamp } = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-  const milliseconds = timestamp < 1e11 ? timestamp * 1000 : timestamp
+  const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
+  const { blockNum, hash } = block
   Object.assign(transaction.raw_data, {
     ref_block_bytes: Tools.numberToHexStr(blockNum).padStart(4, '0').slice(-4),
     ref_block_hash: Tools.removeHexHeader(hash).slice(16, 32),
-    expiration: BigInt(milliseconds + HOUR),
+    expiration: BigInt(timeOf(block) + HOUR),
   } satisfies Partial<Transaction['raw_data']>)
   return transaction
 }
@@ -60,4 +63,5 @@ export const TronUtil = {
   /** The id of a transaction, from its raw data. */
   toTronHash: (hex: string): string => bytesToHex(sha256(hexToBytes(hex))),
   addBlockData,
+  timeOf,
 }

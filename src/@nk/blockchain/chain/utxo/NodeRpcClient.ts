@@ -1,5 +1,6 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
+import { RefusedError } from '../../model'
 
 const LONGEST = 100_000 // ms
 
@@ -18,7 +19,7 @@ export class NodeRpcClient {
 
   async call<T>(method: string, ...params: readonly unknown[]): Promise<T> {
     const { protocol = 'http', host, port, user = '', pass = '' } = this.config
-    if (!host) throw new Error('No node is set for this network.')
+    if (!host) throw new RefusedError('No node is set for this network.')
     const response = await fetch(`${protocol}://${host}${port ? `:${port}` : ''}/`, {
       method: 'POST',
       headers: {
@@ -31,7 +32,7 @@ export class NodeRpcClient {
     // A refused call has a status of its own, and the reason in its body
     const reply = (await response.json().catch(() => null)) as { result: T; error?: { message: string } | null } | null
     if (!reply) throw new Error(`request fail(${response.status})`)
-    if (reply.error) throw new Error(reply.error.message)
+    if (reply.error) throw new RefusedError(reply.error.message)
     return reply.result
   }
 }

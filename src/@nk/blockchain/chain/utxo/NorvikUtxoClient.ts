@@ -66,6 +66,7 @@ export interface Listed {
   readonly Hash: string
   readonly BlockNumber: number
   readonly isUpdateFromListApi: boolean
+  readonly isPoolTx?: boolean
 }
 export interface AddressBalance {
   readonly address: string
@@ -82,7 +83,8 @@ export interface AddressHistory {
 
 /** The fields that ask for what is newer or older than the caller's list, in the server's order. */
 export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older') {
-  const rows = list.filter(({ isUpdateFromListApi }) => isUpdateFromListApi)
+  // A row of the pool has no place in the server's order yet
+  const rows = list.filter((row) => row.isUpdateFromListApi && !row.isPoolTx && row.BlockNumber > 0)
   const anchor = way === 'newer' ? rows[0] : rows.at(-1)
   const from = anchor && { blockHeight: anchor.BlockNumber, lastTxId: anchor.Hash }
   if (way === 'newer') return { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true, ...from }
@@ -133,8 +135,9 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
 
   getTransaction(hash: string, callback: Callback<Source>): void {
     const read = (row: TransactionRow | null) => {
-      const transaction = row && this.TxDataToObject(row)
-      if (!transaction) throw new Error('found no transaction!')
+      if (!row) throw new Error('found no transaction!')
+      const transaction = this.TxDataToObject(row)
+      if (!transaction) throw new TypeError('a transaction without sender or receiver')
       return transaction
     }
     this.post('/transactioninfo', { transactionHash: Tools.removeHexHeader(hash) }, callback, read)

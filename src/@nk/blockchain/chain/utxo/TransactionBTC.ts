@@ -3,7 +3,7 @@ import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
-import { type Source, type Store, take } from '../../model'
+import { ask, type Callback, type Source, type Store, take } from '../../model'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { KeyNode } from '../keys'
 import type { TxDirection } from '../registry'
@@ -15,6 +15,11 @@ import type { UtxoChain } from './UtxoChain'
 
 type TransactionRecord = NewRecord<'TransactionBTCMgr'>
 type Crystals = readonly Source[] | string | null | undefined
+
+/** Every source of these chains tells its height. */
+interface HeightSource {
+  getCurrentBlock(callback: Callback<number>): void
+}
 
 export const sumOf = (crystals: readonly CrystalBTC[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0))
@@ -164,6 +169,14 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
 
   override get RunInNetwork(): ChainNetworkDescriptor | null {
     return super.RunInNetwork ?? RedEvave.Blockchain.getNetworkOfChain(this.BelongToChain)
+  }
+
+  protected override async probeServer(): Promise<unknown> {
+    return this.askForHeight()
+  }
+  protected askForHeight(network = this.RunInNetwork): Promise<number> {
+    const client = network?.Network as HeightSource | null | undefined
+    return client ? ask((callback) => client.getCurrentBlock(callback)) : Promise.reject(new Error('null network'))
   }
 
   protected outputsToSign(): { script: Uint8Array; amount: bigint }[] {

@@ -30,11 +30,16 @@ const refresh = async (balance: string | number, ...outputs: object[]) => {
 }
 
 describe('Unspent outputs', () => {
-  it('leave out what is in no block, and stay as they are at a balance of "0"', async () => {
+  it('leave out what is in no block, and are gone at a balance of "0"', async () => {
     expect(await refresh('900', output('a', 500), output('b', 400, 0))).toEqual(['a'])
-    expect(await refresh('0')).toEqual(['a'])
+    expect(await refresh('0')).toEqual([])
     expect(coin.Balance.sat).toBe('0')
     expect(await refresh(0)).toEqual([])
+  })
+
+  it('count once, however often the server lists them', async () => {
+    expect(await refresh('900', output('a', 500), output('A', 500), output('b', 400))).toHaveLength(2)
+    expect(coin.ValidBalance.sat).toBe('900')
   })
 
   it('leave out tiny ones where the user wants it, in the balance too', async () => {

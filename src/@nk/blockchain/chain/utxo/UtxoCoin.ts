@@ -3,6 +3,7 @@ import { _t, AppConfig, AppSetting, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import { isSoundRow } from '../../coin/soundRows'
 import { ask, fresh, type Source, type Store } from '../../model'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -14,9 +15,6 @@ import type { TransactionBTC } from './TransactionBTC'
 import type { UtxoChain } from './UtxoChain'
 
 type CoinRecord = NewRecord<'CoinBTCMgr'>
-
-/** So many transactions are looked through for payments that wait for their block. */
-export const NEWEST = 30
 
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
@@ -92,14 +90,21 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       const client = this.clientOf(this.walletNetwork)
       const { balance } = this.checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
       this.setBalance(String(balance))
-      if (balance !== '0') await this.getUnspentList()
+      for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
+      if (balance === '0') this.UnspentCrystal = []
+      else await this.getUnspentList()
       return this
     })
   }
   async getUnspentList(): Promise<void> {
+    this.addUtxoListFromDataList(await this.askForUnspent())
+  }
+  /** Each output once: a payment that spends one twice is invalid. */
+  protected async askForUnspent(): Promise<Source[]> {
     const client = this.clientOf(this.walletNetwork)
     const reply = await ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
-    this.addUtxoListFromDataList(this.checked(reply).unspentList)
+    const rows = this.checked(reply).unspentList.filter(isSoundRow)
+    return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
   }
   protected checked<T extends { readonly address: string }>(reply: T): T {
     if (Tools.removeHexHeader(reply.address) === Tools.removeHexHeader(this.Address ?? '')) return reply
@@ -121,10 +126,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
    * that answers now hasn't heard of it yet.
    */
   private recallPayments(): void {
-    const tokens = this.BelongToWallet?.HoldingChainCoin.filter(({ BelongBTC }) => BelongBTC === this) ?? []
-    for (const coin of [this, ...tokens])
-      for (const transaction of coin.newestTransactions(NEWEST).slice(0, NEWEST) as TransactionBTC[])
+    for (const coin of this.spenders)
+      for (const transaction of coin.recentTransactions as TransactionBTC[])
         if (transaction.ConfirmBlock < 1) this.markSpent(transaction)
+  }
+  /** The coin itself, and the tokens whose transfers spend its outputs. */
+  private get spenders(): BlockChainCoin[] {
+    const held = this.BelongToWallet?.HoldingChainCoin ?? []
+    return [this, ...held.filter(({ BelongBTC, Contract }) => Contract && BelongBTC === this)]
   }
 
   // Spent marks: an output that a payment has spent isn't offered to the next one
@@ -132,7 +141,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override hadSendTransaction(transaction: TransactionBTC): void {
     this.markSpent(transaction)
   }
-  protected markSpent({ Hash, InputCrystals }: TransactionBTC): void {
+  protected markSpent({ Hash, InputCrystals, isExpired }: TransactionBTC): void {
+    if (isExpired) return
     for (const crystal of InputCrystals.filter(({ OwnerAddress }) => OwnerAddress === this.Address)) {
       const mark = { txHash: Hash, time: Date.now() }
       crystal.hadSpent = mark
@@ -141,12 +151,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       for (const unspent of this.UnspentCrystal) if (unspent.isSameUtxo(crystal)) unspent.hadSpent = mark
     }
   }
-  override takeBackTransaction(transaction: TransactionBTC): void {
-    super.takeBackTransaction(transaction)
-    this.forgetSpent(transaction)
-  }
-  /** What a refused payment would have spent can be spent again. */
-  forgetSpent({ Hash }: TransactionBTC): void {
+  override forgetSpent({ Hash }: TransactionBTC): void {
     this.hadSpentUTXO = this.hadSpentUTXO.filter(({ hadSpent }) => hadSpent?.txHash !== Hash)
     for (const unspent of this.UnspentCrystal) if (unspent.hadSpent?.txHash === Hash) delete unspent.hadSpent
   }

@@ -151,3 +151,26 @@ test('once the user was told that nothing was sent, nothing goes out any more', 
   expect(shown()).toEqual([expect.stringMatching(/Nothing was sent.*\(sc1\)$/)])
   expect(broadcast).not.toHaveBeenCalled()
 })
+
+test.each(['the user was told that nothing was sent', 'the user has left'])(
+  'an exchange order that is registered after %s sends nothing',
+  async (moment) => {
+    let register: ((reply: SendReply) => void) | undefined
+    const T2TExchangeOrder = { sendOrder: (answer: typeof register) => (register = answer) }
+    const { page } = open({ Remarks: 'T2TExchangeOrder', T2TExchangeOrder })
+    vi.useFakeTimers()
+    page._onSendTransactionButtonClicked()
+    await vi.advanceTimersByTimeAsync(1000)
+    if (moment === 'the user has left') {
+      vi.stubGlobal('document', { removeEventListener() {} })
+      page.componentWillUnmount()
+      vi.stubGlobal('document', undefined)
+    }
+    await vi.advanceTimersByTimeAsync(40_000)
+    vi.useRealTimers()
+    register!({ error: false, message: '', data: null })
+    await StoreMgr.flushed()
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect([broadcast.mock.calls, coin.Transactions]).toEqual([[], []])
+  },
+)

@@ -51,6 +51,8 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   /** Counts the sends: one that was given up may not go on when its answer comes at last. */
   private run = 0
   private isDone = false
+  /** Its details, from which it was handed in again, show a payment that may be gone now. */
+  private wasListed = false
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -86,7 +88,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
   /** The form below would pay a second time what may be on its way already. */
   override pagePopBack(): void {
-    if (this.mayBeOut) UIMgr.popTo('tabAssessmentHome')
+    if (this.mayBeOut || this.wasListed) UIMgr.popTo('tabAssessmentHome')
     else super.pagePopBack()
   }
 
@@ -179,9 +181,12 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     if (transaction.Remarks !== EXCHANGE) return send(true)
     if (!transaction.T2TExchangeOrder) return this._sendTxErrorAlert('Miss t2t order in transaction.')
     this.sendingStepCode = 3
-    this._sendT2TExchangeOrder(transaction.T2TExchangeOrder, ({ error, message }) =>
-      error ? this._sendTxErrorAlert(message) : send(false),
-    )
+    const { run } = this
+    this._sendT2TExchangeOrder(transaction.T2TExchangeOrder, ({ error, message }) => {
+      if (run !== this.run) return
+      if (error) this._sendTxErrorAlert(message)
+      else send(false)
+    })
   }
   /** The service must know the order before the payment arrives. */
   _sendT2TExchangeOrder(order: NonNullable<BlockchainTransaction['T2TExchangeOrder']>, callback: Done): void {
@@ -191,6 +196,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   async _sendCoinTransaction(transaction: BlockchainTransaction, done: Done = () => {}): Promise<void> {
     const { run } = this
     let wasBroadcast = false
+    this.wasListed ||= !this.mayBeOut && !!this._checkTxDuplicate(transaction)
     const reply = await sendPayment(transaction, {
       isWanted: () => run === this.run,
       onStep: (step) => {
@@ -250,7 +256,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     if (!transaction) return null
     return (
       <>
-        {this.mayBeOut && <SystemBack to={() => this.pagePopBack()} />}
+        {(this.mayBeOut || this.wasListed) && <SystemBack to={() => this.pagePopBack()} />}
         {transaction.isNFTTransaction ? this._renderSendNFTView(transaction) : this._renderCommonTxView(transaction)}
       </>
     )

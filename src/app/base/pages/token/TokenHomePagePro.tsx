@@ -76,8 +76,9 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
   private async openHistory(): Promise<void> {
     await this.Token.readHistory()
-    this.Token.deleteExpiredTransaction()
+    const deleting = this.Token.deleteExpiredTransaction()
     this.txList.current?.patch_refreshListView()
+    if (await deleting) this.txList.current?.patch_refreshListView()
   }
 
   // The bar and its menu

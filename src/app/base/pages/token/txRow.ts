@@ -67,6 +67,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const party = partyOf(transaction, tone)
   const row = { tone, amount, party, state: stateOf(transaction) }
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
+  if (transaction.isExpired) return { ...row, notes: [_t('sendTxPage.expired')] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)

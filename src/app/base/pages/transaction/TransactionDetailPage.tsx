@@ -2,9 +2,9 @@ import { Button } from 'antd-mobile'
 import { Link } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { PROMISE_TIMEOUT, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { UncertainError } from '@nk/blockchain/model'
+import { RefusedError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
@@ -65,8 +65,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
       this.setState({ isLost: false })
     } catch (error) {
       console.log('update tx info fail: ', error)
-      const isUnknown = error !== PROMISE_TIMEOUT && !(error instanceof UncertainError)
-      this.setState({ isLost: isUnknown && transaction.isWaiting && !!transaction.RawTxData })
+      this.setState({ isLost: error instanceof RefusedError && transaction.isWaiting && !!transaction.RawTxData })
     }
     this.refreshPage()
   }
@@ -91,6 +90,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
             {transaction.TokenSymbol} {_t(directions[transaction.TxDirection(ourAddress)])}
           </small>
           <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
+          {transaction.isExpired && <small>{_t('sendTxPage.expired')}</small>}
         </div>
         <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />
         <div className="card">

@@ -145,13 +145,3 @@ it('tells the same payment from one of another amount to the same receiver', () 
   usdt.Transactions = [payment('a', '5', Date.now() - 90_000_000)]
   expect(usdt.waitingTwin(payment('b', '5'))).toBeNull() // last month's rent may have been lost
 })
-
-it('spends no tokens twice while their transfer waits for its block', async () => {
-  const usdt = new OmniToken({ ...owned, Name: 'TetherUS', PropertyID: 31, Balance: '10' })
-  usdt.hadSendTransaction(payment('a', '8'))
-  usdt.hadSendTransaction(payment('a', '8')) // once before the broadcast, once after it
-  expect(usdt.ValidBalance.minimumUnit).toBe('2')
-  await expect(usdt.createNewTransaction([{ address: friend, value: 3 }], 1)).rejects.toThrow('waits for confirmation')
-  usdt._BalanceCache = '2'
-  expect(usdt.ValidBalance.minimumUnit).toBe('2')
-})

@@ -27,8 +27,6 @@ export interface History {
 export abstract class LayerToken<R extends object, T extends LayerTransaction> extends BlockChainCoin<R, T> {
   declare _ReservedBalanceCache: string
   declare _FrozenBalanceCache: string
-  /** Transfers that went out under a balance. Servers may count them only with their block. */
-  declare private sent: { readonly balance: string; readonly amounts: Map<string, string> }
 
   protected abstract get id(): unknown
   protected abstract askForBalance(address: string): Promise<Held>
@@ -40,7 +38,6 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     this.Decimal = 8
     this._ReservedBalanceCache = '0'
     this._FrozenBalanceCache = '0'
-    this.sent = { balance: '0', amounts: new Map() }
   }
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)
@@ -75,10 +72,15 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
 
   /** A transfer of more than is left moves nothing, and costs its fee all the same. */
   override get ValidBalance(): ReturnType<this['formatValue']> {
-    const { balance, amounts } = this.sent
-    const waiting = balance === this._BalanceCache ? BigNumber.sum(0, ...amounts.values()) : 0
+    const waiting = BigNumber.sum(0, ...this.waitingTransfers.map(({ TokenAmount }) => TokenAmount))
     const left = BigNumber.max(BigNumber(this._BalanceCache).minus(waiting), 0)
     return this.formatValue(left) as ReturnType<this['formatValue']>
+  }
+  /** Servers may count them only with their block. */
+  private get waitingTransfers(): T[] {
+    return this.recentTransactions.filter(
+      (transfer) => transfer.isOpen && transfer.BlockNumber <= 0 && transfer.TxDirection(this.Address) === 'SEND',
+    )
   }
 
   // Refreshes. The balance is asked of the wallet's own line, addresses are checked against the app's
@@ -97,6 +99,9 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
       () => this.Balance,
       async () => {
         if (!this.Address) throw new Error('wallet address is null!!')
+        // Before the balance: a transfer that has its block must not count twice, and no waiting one be missed
+        for (const transfer of this.waitingTransfers)
+          await transfer.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
         const { address, id, balance } = await this.askForBalance(this.Address)
         if (!Tools.compareIgnoreCase(address, this.Address) || id !== this.id)
           throw new Error('get balance, but is not this wallet address!')
@@ -167,13 +172,9 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   // What transfers spend belongs to the BTC coin
 
   override hadSendTransaction(transaction: T): void {
-    if (this.sent.balance !== this._BalanceCache) this.sent = { balance: this._BalanceCache, amounts: new Map() }
-    this.sent.amounts.set(transaction.Hash, transaction.TokenAmount)
     this.BelongBTC?.hadSendTransaction(transaction)
   }
-  override takeBackTransaction(transaction: T): void {
-    super.takeBackTransaction(transaction)
-    this.sent.amounts.delete(transaction.Hash)
+  override forgetSpent(transaction: T): void {
     this.BelongBTC?.forgetSpent(transaction)
   }
   override initTransactionListWithKeyList(keys: readonly string[]): T[] {

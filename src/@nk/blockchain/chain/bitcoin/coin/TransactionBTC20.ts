@@ -71,26 +71,34 @@ export class TransactionBTC20 extends LayerTransaction {
   override sendTransaction(_params: object | null, callback: (reply: SendReply) => void): void {
     if (!this.RawTxData || !this.WalletID)
       return callback({ error: true, message: _t('sendTxPage.err'), data: _t('sendTxPage.noMoreInfo') })
-    // Once the first has gone, the payment has begun
-    const fail = (data: string, isUncertain = false) =>
-      callback({
-        error: true,
-        message: _t('sendTxPage.sendFail'),
-        data,
-        isUncertain: isUncertain || this.accepted > 0,
-      })
     const client = RedEvave.Blockchain.BtcNetwork?.Network
-    if (!client || this.RawTxDataList.length !== 3) return fail(_t('sendTxPage.noNetworkConfig'))
-    const next = () => {
-      const raw = this.RawTxDataList[this.accepted]
+    if (!client)
+      return callback({ error: true, message: _t('sendTxPage.sendFail'), data: _t('sendTxPage.noNetworkConfig') })
+    // Only the last is stored. Handed in again, it alone decides: the others may have their block by now
+    const all = this.RawTxDataList.length > 0 ? this.RawTxDataList.map(({ rawTx }) => rawTx) : [this.RawTxData]
+    const isRepeat = this.accepted >= all.length
+    const next = (index: number) => {
+      const raw = all[index]
       if (!raw) return callback({ error: false, message: '', data: this.Hash })
-      client.sendRawTx(raw.rawTx, ({ error, msg, isUncertain }) => {
-        if (error) return fail(msg ?? '', isUncertain)
-        this.accepted += 1
-        next()
+      client.sendRawTx(raw, ({ error, msg = '', isUncertain = false }) => {
+        if (!error) this.accepted = Math.max(this.accepted, index + 1)
+        if (!error || (isRepeat && !isUncertain && index < all.length - 1)) return next(index + 1)
+        // Once the first has gone, the payment has begun
+        const hasBegun = index > 0 && !isRepeat
+        callback({ error: true, message: _t('sendTxPage.sendFail'), data: msg, isUncertain: isUncertain || hasBegun })
       })
     }
-    next()
+    next(isRepeat ? 0 : this.accepted)
+  }
+
+  /** An indexer knows nothing of the pool: only Bitcoin's own server can say that a transfer is not there. */
+  protected override async lookUp(): Promise<unknown> {
+    const client = RedEvave.Blockchain.BtcNetwork?.Network
+    if (!client) throw new Error('BtcNetwork === null')
+    return super.lookUp().catch(() => ask((callback) => client.getTransaction(this.Hash, callback)))
+  }
+  protected override async probeServer(): Promise<unknown> {
+    return this.askForHeight(RedEvave.Blockchain.BtcNetwork)
   }
 
   protected override async askForDetails(client: BTC20ApiNetwork): Promise<Source> {

@@ -5,9 +5,9 @@ import type { OKUTarget } from '../../../../../platform/okuSignature'
 import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
 import { soundHistory } from '../../../coin/soundRows'
 import { ask, type Source } from '../../../model'
-import type { AddressHistory, AddressUnspent } from '../../utxo/NorvikUtxoClient'
+import type { AddressHistory } from '../../utxo/NorvikUtxoClient'
 import type { Target } from '../../utxo/selectCoins'
-import { NEWEST, UtxoCoin } from '../../utxo/UtxoCoin'
+import { UtxoCoin } from '../../utxo/UtxoCoin'
 import { DOVUruvUtil, formatOKUValue } from '../DOVUruvUtil'
 import type { NorvikOKUNetwork } from '../DOVUruvNetwork'
 import { OKUSignatureLib } from '../okuSignature'
@@ -89,10 +89,10 @@ export class DOVUruvOKU extends UtxoCoin {
   }
   private async unspentWithPool(): Promise<CrystalOKUUTXO[]> {
     const { client, Address } = this
-    const reply = await ask<AddressUnspent>((callback) => client.getUnspentList(Address!, callback))
+    const rows = await this.askForUnspent()
     const height = await ask<number>((callback) => client.getCurrentBlock(callback))
     if (!Number.isFinite(height)) throw new Error('get block number NaN')
-    const confirmed = this.checked(reply).unspentList.map((row) => {
+    const confirmed = rows.map((row) => {
       const crystal = new CrystalOKUUTXO(row)
       crystal.ConfirmBlock = Math.max(0, height - crystal.BlockNumber)
       return crystal
@@ -101,7 +101,7 @@ export class DOVUruvOKU extends UtxoCoin {
     const waiting = soundHistory(pool.transactionList).map((row) => this.newTransaction(row))
     const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
     // A payment may have gone out after these questions
-    const newest = this.newestTransactions(NEWEST).slice(0, NEWEST) as TransactionOKU[]
+    const newest = this.recentTransactions as TransactionOKU[]
     const sent = newest.filter(({ isWaiting }) => isWaiting).flatMap(({ InputCrystals }) => InputCrystals)
     return unspent.filter((crystal) => !sent.some((spent) => spent.isSameUtxo(crystal)))
   }

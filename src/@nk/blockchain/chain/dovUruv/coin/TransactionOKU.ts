@@ -3,11 +3,10 @@ import { BlockchainDef } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUOutput, OKUSignedTransaction, OKUTarget } from '../../../../../platform/okuSignature'
 import { OKU_COINBASE_TX_CONFIRMATION_BLOCK, type SignedAnswer } from '../../../coin/BlockchainTransaction'
-import { ask, type Source, take } from '../../../model'
+import { type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { sumOf, TransactionBTC } from '../../utxo/TransactionBTC'
 import { DOVUruvUtil } from '../DOVUruvUtil'
-import type { DOVUruvNetwork } from '../DOVUruvNetwork'
 import { OKUSignatureLib } from '../okuSignature'
 import { CrystalOKUUTXO, toLibraryInput } from './CrystalOKUUTXO'
 import type { DOVUruvOKU } from './DOVUruvOKU'
@@ -52,9 +51,7 @@ export class TransactionOKU extends TransactionBTC {
 
   /** The height decides whether the key type may sign, and in which version. */
   async checkKeyTypeValidAndRenewTxVersion(): Promise<this> {
-    const client = (this.RunInNetwork as DOVUruvNetwork | null)?.Network
-    if (!client) throw new Error('null network')
-    const height = await ask<number>((callback) => client.getCurrentBlock(callback))
+    const height = await this.askForHeight()
     if (!DOVUruvUtil.isBlockNumberSupportOKUKeyType(height, this.KeyType))
       throw new Error(DOVUruvUtil.keyTypeRefusal(height, this.KeyType))
     this.Version = DOVUruvUtil.txVersionOfBlockNumber(height)

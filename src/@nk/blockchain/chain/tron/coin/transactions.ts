@@ -1,9 +1,9 @@
-import { bytesToHex } from '@noble/hashes/utils.js'
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
-import type { Source } from '../../../model'
+import { ask, type Source } from '../../../model'
 import {
   createMultisigAccountTransaction,
   NorvikDAduriMultisigExecTransaction,
@@ -12,13 +12,16 @@ import {
 import { type EvmCall, type NorvikDAduriTransaction, TransactionNorvikDAduriMainToken } from '../../evm/transaction'
 import type { KeyNode } from '../../keys'
 import type { ValueRecord } from '../../units'
-import type { Cost } from '../client'
+import type { Cost, TronBlock } from '../client'
 import { names } from '../names'
 import type { TronNetwork } from '../network'
-import { Raw, type Transaction } from '../protobuf'
+import { Raw, Transaction } from '../protobuf'
 import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
 import { formatTRXValue, TronUtil } from '../util'
 import { coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
+
+/** Milliseconds: the server hears of a block's transactions a little after the block. */
+const INDEXING = 60_000
 
 /** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -110,6 +113,15 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       this.Hash = TronUtil.toTronHash(bytesToHex(Raw.encode(transaction.raw_data)))
       this.RawTxData = hex
       return this
+    }
+
+    /** By the chain's clock: the phone's may be wrong. */
+    protected override async hasExpired(): Promise<boolean> {
+      const { Network: client, RawTxData } = this
+      if (!client || !RawTxData) return false
+      const { expiration } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
+      const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
+      return TronUtil.timeOf(block) > Number(expiration) + INDEXING
     }
 
     /** A row that doesn't know something yet takes nothing back. */

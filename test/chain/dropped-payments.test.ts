@@ -1,0 +1,275 @@
+import { mnemonicToSeedSync } from '@scure/bip39'
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { txRow } from '@app/base/pages/token/txRow'
+import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
+import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
+import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import type { TransactionBTC20 } from '@nk/blockchain/chain/bitcoin/coin/TransactionBTC20'
+import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
+import { addressOfHDNode, HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
+import { TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
+import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
+import { listen, type Server } from '../../dev/servers'
+import { tronServer } from '../../dev/tronServer/index'
+import { utxoServer } from '../../dev/utxoServer/index'
+import { okuServer } from '../../dev/utxoServer/oku'
+import { send } from '../send'
+import { openWorld } from '../world'
+import { friend } from './bitcoin'
+
+const seed = mnemonicToSeedSync('abandon '.repeat(11) + 'about')
+const BROADCAST = '/sendRawTransactione'
+const DETAILS = '/transactioninfo'
+const HOUR = 3_600_000
+
+type Fault = (real: () => Promise<unknown>) => unknown
+const lost: Fault = () => new Response(null, { status: 502 })
+const answerLost: Fault = async (real) => (await real(), lost(real))
+const refusing = (message: string): Fault => {
+  return () => ({ code: 500, message, data: null })
+}
+/** What a path answers in place of its server; "*" stands for all. */
+const faults = new Map<string, Fault>()
+
+afterEach(() => {
+  faults.clear()
+  vi.useRealTimers()
+})
+function later(milliseconds: number): void {
+  const now = Date.now() + milliseconds
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now })
+}
+
+const faulty =
+  (handle: Server): Server =>
+  (path, ...request) => {
+    const real = async () => handle(path, ...request)
+    return (faults.get(path) ?? faults.get('*'))?.(real) ?? real()
+  }
+
+/** A wallet with these coins, whose servers can be made to fail. */
+async function openWallet(servers: Record<string, Server>, coins: () => BlockChainCoin[]) {
+  const { url, close } = await listen(
+    Object.fromEntries(Object.entries(servers).map(([path, handle]) => [path, faulty(handle)])),
+  )
+  onTestFinished(close)
+  const { wallet } = await openWorld({ url })
+  AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
+  AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
+  for (const holder of [wallet, RedEvave.Blockchain])
+    for (const member of ['BtcNetwork', 'OmniNetwork', 'BTC20Network', 'DOVUruvNetwork', 'TronNetwork'] as const) {
+      const client = holder[member]?.Network
+      if (client instanceof DataServerClient) client.RequestInterval = 0
+    }
+  wallet.HoldingChainCoin = coins()
+  for (const coin of wallet.HoldingChainCoin) {
+    coin.WalletID = wallet.WalletID
+    coin.Address = await addressOfHDNode(HDNodeForToken(seed, coin))
+    coin.saveToDataBase()
+  }
+  return {
+    address: wallet.HoldingChainCoin[0]!.Address!,
+    /** The coin that holds the outputs, and the one that pays: a token, or the same. */
+    main: () => wallet.HoldingChainCoin[0]!,
+    payer: () => wallet.HoldingChainCoin.at(-1)!,
+    restart() {
+      wallet.HoldingChainCoin = wallet.HoldingChainCoin.map((coin) =>
+        coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)!,
+      )
+    },
+    /** What each coin can spend after a refresh. */
+    async spendable() {
+      for (const coin of wallet.HoldingChainCoin) {
+        coin.expectNewBalance()
+        await coin.getBalance().catch(() => null)
+      }
+      return wallet.HoldingChainCoin.map(({ ValidBalance }) => ValidBalance.minimumUnit)
+    },
+  }
+}
+
+const signed = <T extends BlockchainTransaction>(transaction: T) =>
+  transaction.constructTransaction(HDNodeForToken(seed, transaction.Coin!)!)
+const paying = async (coin: BlockChainCoin, address: string, value: string) =>
+  signed(await (coin as UtxoCoin).createNewTransaction([{ address, value }], 5))
+
+async function openBitcoin(token?: () => BlockChainCoin) {
+  const server = utxoServer()
+  const phone = await openWallet(server.servers, () => [new BitcoinBTC(), ...(token ? [token()] : [])])
+  await server.pay(phone.address, 100_000n)
+  if (phone.payer() instanceof OmniToken) await server.pay(phone.address, 5000n, 31)
+  await server.mine()
+  return { ...phone, server, receiver: friend }
+}
+const openOmni = () => openBitcoin(() => new OmniToken({ ...tokenInfos.OMNI.USDT }))
+async function openOku() {
+  const server = okuServer()
+  const phone = await openWallet({ '/api/oku/v1': server.handle }, () => [new DOVUruvOKU({ KeyType: 274 })])
+  server.pay(phone.address, 100_000n)
+  server.mine()
+  const receiver = (await addressOfHDNode(HDNodeForToken(seed, new DOVUruvOKU({ KeyType: 286 }))))!
+  return { ...phone, server, receiver }
+}
+
+describe.each([
+  ['BTC', () => openBitcoin()],
+  ['Omni', openOmni],
+  ['OKU', openOku],
+])('%s', (_, open) => {
+  async function openPayment() {
+    const phone = await open()
+    const before = await phone.spendable()
+    const payment = await paying(phone.payer(), phone.receiver, '2000')
+    payment.Remarks = 'rent'
+    const stored = () => phone.payer().transactionInSaveList(payment)
+    return { ...phone, before, payment, stored }
+  }
+
+  test.each(['was accepted and dropped', 'never arrived'])(
+    'a payment that %s holds its outputs for a day, and then frees them',
+    async (fate) => {
+      const { server, before, payment, stored, restart, spendable } = await openPayment()
+      if (fate === 'never arrived') {
+        faults.set(BROADCAST, lost)
+        expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: true })
+      } else server.drop((await send(payment)).Hash)
+
+      restart()
+      later(23 * HOUR)
+      expect(await spendable()).not.toEqual(before)
+      later(2 * HOUR)
+      restart()
+      expect(await spendable()).toEqual(before)
+      restart()
+      expect(stored()).toBeNull()
+    },
+  )
+
+  test('handed in again and refused, a dropped payment is taken back with the reason', async () => {
+    const { server, before, payment, stored, restart, spendable } = await openPayment()
+    server.drop((await send(payment)).Hash)
+    restart()
+    await spendable()
+    faults.set(BROADCAST, refusing('mempool min fee not met'))
+    const reply = await sendPayment(stored()!)
+    expect(reply).toMatchObject({ error: true, data: 'mempool min fee not met', isUncertain: false })
+    expect([await spendable(), stored()]).toEqual([before, null])
+  })
+
+  test('a payment that the network took is never freed, whatever its server says', async () => {
+    const { server, before, payment, stored, payer, restart, spendable } = await openPayment()
+    faults.set(BROADCAST, answerLost)
+    await sendPayment(payment)
+    faults.set(BROADCAST, refusing('rejected'))
+    for (const [path, fault] of [
+      [DETAILS, lost],
+      [DETAILS, () => ({ code: 200, data: { hash: payment.Hash, txId: payment.Hash } })],
+      ['*', refusing('database is down')],
+    ] as const) {
+      faults.set(path, fault)
+      later(48 * HOUR)
+      restart()
+      await payer().deleteExpiredTransaction()
+      expect(await spendable()).not.toEqual(before)
+      expect(await sendPayment(stored()!)).toMatchObject({ error: true, isUncertain: true })
+      faults.delete(path)
+    }
+    expect(await sendPayment(stored()!)).toMatchObject({ error: false })
+
+    // Last seen in the pool, and mined while the app was closed
+    await stored()!.updateTransactionInfo()
+    expect(stored()!.isPoolTx).toBe(true)
+    await server.mine()
+    later(48 * HOUR)
+    restart()
+    await payer().deleteExpiredTransaction()
+    expect(stored()).toMatchObject({ isLocalSendTx: true, Remarks: 'rent', ConfirmBlock: 1 })
+  })
+})
+
+test('Omni: what waits for its block is not spendable, over a restart too; what has its block counts once', async () => {
+  const { server, address, payer, restart, spendable } = await openOmni()
+  await spendable()
+  await send(await paying(payer(), friend, '5000'))
+  expect(payer().ValidBalance.minimumUnit).toBe('0')
+  await expect(paying(payer(), friend, '1')).rejects.toThrow('waits for confirmation')
+  restart()
+  expect((await spendable())[1]).toBe('0')
+
+  await server.pay(address, 5000n, 31)
+  await server.mine()
+  expect((await spendable())[1]).toBe('5000')
+})
+
+test('BRC-20: Bitcoin’s server decides whether a transfer is there, not the indexer', async () => {
+  const { server, payer, main, spendable } = await openBitcoin(() => new BTC20Token({ ...tokenInfos.BTC20.ordi }))
+  await spendable()
+  payer()._BalanceCache = '30'
+  const transfer = await send(await paying(payer(), friend, '10'))
+  later(25 * HOUR)
+  expect(await spendable()).toEqual(['0', '20'])
+
+  const commit = (transfer as TransactionBTC20).RawTxDataList[0]!.txId
+  server.drop(commit)
+  await send(transfer) // all three go out once more
+  expect(await transfer.askIfKnown()).toBe('known')
+  server.drop(commit)
+  later(25 * HOUR)
+  expect(await spendable()).toEqual([main().Balance.minimumUnit, '30'])
+  expect(main().Balance.minimumUnit).toBe('100000')
+})
+
+test('OKU: a received payment that was first seen in the pool stays in the history', async () => {
+  const { server, address, main } = await openOku()
+  const hash = server.pay(address, 777n)
+  const listed = async () => (await main().getTransactionList()).map(({ Hash }) => Hash)
+  expect(await listed()).toContain(hash)
+  expect(await listed()).toContain(hash)
+  server.mine()
+  expect(await listed()).toContain(hash)
+})
+
+test('TRON: a payment that never arrived fails once it has expired; one that did is never given up', async () => {
+  const tron = tronServer()
+  onTestFinished(tron.close)
+  const { address, main, restart, spendable } = await openWallet({ '/api/trx/v2': tron.handle }, () => [new TronTRX()])
+  await tron.pay(address, { coin: '500', token: '0' })
+  await spendable()
+  const pay = (amount: string) =>
+    signed((main() as TronTRX).createNewTransaction('TJRabPrwbZy45sbavfcjinPJC18kjpRTv8', amount)!)
+  const [unsent, taken] = [await pay('1000000'), await pay('2000000')]
+  faults.set(BROADCAST, lost)
+  await sendPayment(unsent)
+  faults.set(BROADCAST, answerLost)
+  await sendPayment(taken)
+  faults.clear()
+  // The server lists it only with its block, but the node has it
+  expect(await sendPayment(taken)).toMatchObject({ isUncertain: true, data: 'DUP_TRANSACTION_ERROR' })
+  await tron.mine()
+
+  const states = async () => {
+    restart()
+    await main().updateLocalSendTransactionInfo()
+    restart()
+    return [unsent, taken].map((payment) => txRow(main(), main().transactionInSaveList(payment)!))
+  }
+  later(5 * HOUR) // the phone's clock doesn't count
+  expect((await states())[0]).toMatchObject({ state: 'pending' })
+
+  await (await tron.chain()).node.call('evm_increaseTime', 3700)
+  await tron.mine()
+  faults.set(DETAILS, refusing('too many requests'))
+  expect((await states())[0]).toMatchObject({ state: 'pending' })
+  faults.clear()
+  expect(await states()).toMatchObject([
+    { state: 'failed', notes: [expect.stringContaining('Nothing was paid')] },
+    { state: 'accepted' },
+  ])
+})
