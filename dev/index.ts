@@ -1,3 +1,4 @@
+import { furtherEvmServers } from './evmServer/further.ts'
 import { evmServer } from './evmServer/index.ts'
 import { explorer } from './explorer.ts'
 import type { Servers } from './servers.ts'
@@ -28,6 +29,7 @@ export const allServers: Servers = {
   '/api/eth/v2': evmServer(live).handle,
 
   // Further EVM chains
+  ...furtherEvmServers(live).servers,
 
   // Polygon, explorers and nodes
 

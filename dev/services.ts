@@ -10,6 +10,9 @@ export const geoIp: Server = (path) =>
 export const networkList: Server = (path) => (path === '/list' ? { UpdateTime: 1 } : undefined)
 
 const dollars: Record<string, number> = { BTC: 64000, ETH: 3200, TRX: 0.12, USDT: 1, OKU: 0.08, 'ZUL-OKU': 0.08 }
+// Further EVM chains
+Object.assign(dollars, { 'BNB(BEP20)': 580, HT: 0.6, TAV: 0.3, ETHW: 3.5, ETF: 0.1, MATIC: 0.7 })
+Object.assign(dollars, { RUDA: 0.05, ZAZA: 1, JXC: 0.02, JXDT: 1, YCoin: 0.2 })
 const inAll = (usd: number) => ({ USD: usd, CNY: usd * 7.2, JPY: usd * 150 })
 /** Market prices: always the same, so that a screen can be compared with the last one. */
 export const prices: Server = (path, { method, fsyms = '' }) => {

@@ -17,7 +17,7 @@ import { Ledger, type MinedTransaction, type Transfer } from './ledger.ts'
 import { startNode } from './node.ts'
 import { operationOf, wires, type Fields, type Wire } from './wires.ts'
 
-interface Options {
+export interface Options {
   wire?: Wire
   /** Pays an address when its balance is first asked for. */
   faucet?: boolean
@@ -27,9 +27,16 @@ interface Options {
 
 type Amounts = { coin?: string; token?: string }
 
-const found = (data: unknown) => ({ code: 200, message: '', data })
+export const found = (data: unknown) => ({ code: 200, message: '', data })
 const nothing = { code: 1000, message: 'nothing found', data: null }
-const failure = (message: string) => ({ code: 500, message, data: null })
+/** One page of rows that stand newest first: those before or after the row that the request names. */
+function pageOf<Row extends { hash: string }>(rows: Row[], { size, direction, height, last }: Fields): Row[] {
+  const first = rows.findIndex(({ hash }) => hash === last)
+  const after = rows.findLastIndex(({ hash }) => hash === last) + 1
+  const isNewer = direction === 'asc' && height !== undefined
+  return isNewer ? rows.slice(0, first).slice(-Number(size)) : rows.slice(after).slice(0, Number(size))
+}
+export const failure = (message: string) => ({ code: 500, message, data: null })
 
 /** The data server of an EVM chain in front of a real node, which starts with the first request. */
 export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0 }: Options = {}) {
@@ -79,6 +86,8 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     return welcomes.get(key)
   }
 
+  const none = (empty: unknown) => (wire.terse ? found(empty) : nothing)
+
   const answers: Record<string, (fields: Fields) => Promise<unknown>> = {
     async block() {
       const { ledger } = await started()
@@ -90,18 +99,19 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       if (!isAddress(address!, { strict: false })) return failure('invalid address')
       await welcome(address)
       const balance = await client.getBalance({ address, blockTag: 'latest' })
-      return balance > 0n ? found(String(balance)) : nothing
+      return balance > 0n ? found(String(balance)) : none('0')
     },
 
     async nonce({ address, pending }) {
       const { client } = await started()
       const blockTag = pending === 'true' ? 'pending' : 'latest'
       const nonce = await client.getTransactionCount({ address: address as Address, blockTag })
-      return nonce > 0 ? found(nonce) : nothing
+      return nonce > 0 ? found(nonce) : none(0)
     },
 
-    async list({ address = '', token = '', type, size, direction, height, last }) {
+    async list({ address = '', token = '', type, ...place }) {
       const { ledger } = await started()
+      if (type !== wire.types.coin && type !== wire.types.token) return failure('unknown type')
       const own = address.toLowerCase()
       const rows = ledger.transactions
         .flatMap((transaction) => {
@@ -114,10 +124,34 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
             .map((transfer) => tokenRow(transaction, ledger.height, transfer))
         })
         .toReversed()
-      const first = rows.findIndex(({ hash }) => hash === last)
-      const after = rows.findLastIndex(({ hash }) => hash === last) + 1
-      const isNewer = direction === 'asc' && height !== undefined
-      const page = isNewer ? rows.slice(0, first).slice(-Number(size)) : rows.slice(after).slice(0, Number(size))
+      const page = pageOf(rows, place)
+      return page.length > 0 ? found(page) : none([])
+    },
+
+    async internalList({ address = '', type, ...place }) {
+      const { ledger } = await started()
+      if (type !== undefined && type !== wire.types.coin) return failure('unknown type')
+      const rows = ledger.transactions
+        .flatMap(({ hash, time, blockNumber, blockHash, internal }) =>
+          internal.map(({ from, to, value }, index) => {
+            return {
+              hash,
+              time: Number(time),
+              height: Number(blockNumber),
+              blockHash,
+              from,
+              to,
+              value: String(value),
+              index,
+            }
+          }),
+        )
+        .map((row, id) => ({ ...row, id }))
+        .filter(({ from, to }) => [from, to].some((party) => party === address.toLowerCase()))
+      const names = Object.entries({ ...wire.internal, id: 'id' })
+      const page = pageOf(rows.toReversed(), place).map((row) =>
+        Object.fromEntries(names.map(([field, name]) => [name, Reflect.get(row, field)])),
+      )
       return page.length > 0 ? found(page) : nothing
     },
 
@@ -138,7 +172,8 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       // The node takes a transaction for another chain without an error and never mines it.
       if (parseTransaction(serializedTransaction).chainId !== wire.chainId)
         return failure('invalid chain id for signer')
-      return found(await client.sendRawTransaction({ serializedTransaction }))
+      const hash = await client.sendRawTransaction({ serializedTransaction })
+      return found(wire.terse ? null : hash)
     },
 
     async gasPrice() {

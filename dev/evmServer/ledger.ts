@@ -28,6 +28,8 @@ export interface MinedTransaction {
   createdContract: Address | null
   logs: { address: Address; topics: Hex[]; data: Hex }[]
   transfers: Transfer[]
+  /** Coins that contracts moved inside it. */
+  internal: { from: Address; to: Address; value: bigint }[]
 }
 
 /** Every mined transaction in chain order: what a node can't answer for an address, a data server can. */
@@ -49,6 +51,15 @@ export class Ledger {
 
   get height(): bigint {
     return this.nextBlock - 1n
+  }
+
+  private async internalOf(hash: Hex): Promise<MinedTransaction['internal']> {
+    type Operation = { from: Address; to: Address; value: Hex }
+    type Schema = { Method: string; Parameters: [Hex]; ReturnType: Operation[] }
+    const operations = await this.node.request<Schema>({ method: 'ots_getInternalOperations', params: [hash] })
+    return operations
+      .map(({ from, to, value }) => ({ from: lower(from), to: lower(to), value: BigInt(value) }))
+      .filter(({ value }) => value > 0n)
   }
 
   private async readBlocks(): Promise<void> {
@@ -81,6 +92,8 @@ export class Ledger {
             value,
             index,
           })),
+          internal:
+            transaction.input === '0x' || receipt.status !== 'success' ? [] : await this.internalOf(transaction.hash),
         })
       }
     }

@@ -14,6 +14,10 @@ export interface Wire {
   types: { coin: string; token: string }
   /** In rows: the list of token transfers, the index of each, and the index that a token row has itself. */
   transfers: { list: string; index: string; topIndex: string }
+  /** In rows of internal transfers: the names of their fields. */
+  internal?: Record<'hash' | 'time' | 'from' | 'to' | 'value' | 'height' | 'blockHash', string> & { index?: string }
+  /** An unused address gets zeros and empty lists instead of "nothing found", and a broadcast no hash. */
+  terse?: boolean
   /** Path → operation and its fields by the names that the path gives them. */
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
   /** Test tokens, put at the addresses that the build's tables name. */

@@ -25,6 +25,9 @@ export class AppConfig extends baseAppConfig {
   override get supportERC20TokenInfoList() {
     return present([BlockchainDef.TOKEN_INFO.ERC20?.USDT, BlockchainDef.TOKEN_INFO.ERC20?.OKUToken])
   }
+  override get supportERC20TokenTestInfoList() {
+    return present([BlockchainDef.TOKEN_INFO.ERC20_Test?.OKUToken])
+  }
   override get supportOmniTokenInfoList() {
     return present([BlockchainDef.TOKEN_INFO.OMNI?.USDT])
   }

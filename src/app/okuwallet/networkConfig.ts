@@ -42,6 +42,7 @@ const ownLines = {
   BSC: line('NorvikBSCNetwork', '/api/bsc/v2'),
   ETHW: line('NorvikETHNetworkV2', '/api/ethw/v2'),
   ETF: line('NorvikETHNetworkV2', '/api/ethf/v2'),
+  JX: line('NorvikJXNetwork', '/api/jxc/v1'),
   TRX: line('NorvikTRXNetwork', '/api/trx/v2'),
 }
 
@@ -53,6 +54,11 @@ export const furtherLines: Partial<Record<ChainServer, Line>> = {
   // UTXO chains
 
   // EVM chains
+  RUDA: line('NorvikKEPNetworkSourceV2', '/api/kep/v2'),
+  YChain: line('NorvikYChainNetworkSource', '/api/ych/v1'),
+  HT: line('NorvikHTNetwork', '/api/heco/v2'),
+  TAV: line('NorvikTAVNetwork', '/api/tav/v2'),
+  TAV_Test: line('NorvikTAVTestNetwork', '/api/tavt/v2'),
 
   // Polygon
 

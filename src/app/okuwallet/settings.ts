@@ -124,6 +124,14 @@ const defaults = {
   nodes: {
     OmniTest: { protocol: 'http', user: 'usdt', pass: 'GtkWqeZu', host: '127.0.0.1', port: '18333' },
     Ethereum: 'https://mainnet.infura.io/v3/6d2e8a41c9f07b53e8d14a6c2f90b7e3',
+    EthereumTests: {
+      hosts: {
+        Rinkeby: 'https://rinkeby.infura.io',
+        Kovan: 'https://kovan.infura.io',
+        Ropsten: 'https://ropsten.infura.io',
+      },
+      project: 'b71f4c9e02d8a5637e1c0f4ba29d6e85',
+    },
     XRP: ['wss://s1.ripple.com', 'wss://s2.ripple.com'],
     XRPTest: 'wss://s.altnet.rippletest.net:51233',
     BNB: '',

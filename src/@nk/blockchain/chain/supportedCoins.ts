@@ -1,4 +1,4 @@
-import { AppConfig, StoreMgr } from '@core/globals'
+import { AppConfig, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
@@ -178,8 +178,9 @@ const priceSymbols: Readonly<Record<string, readonly string[]>> = {
   [chains.DARUViduv[0]]: ['RUDA', 'ZAZA'],
   [chains.VEZavov[0]]: ['JXC', 'JXDT'],
   [chains.YChain[0]]: ['YCoin'],
-  [chains.BinanceBSC[0]]: ['BNB(BEP20)'],
-  [chains.HecoChain[0]]: ['HT'],
+  [chains.BinanceBSC[0]]: ['BSC-USDT'],
+  [chains.HecoChain[0]]: ['HECO-USDT'],
+  [chains.Ethereum_Test[0]]: ['ETH-USDT'],
   [chains.SelvoraChain[0]]: ['TAV'],
   [chains.SelvoraChain_Test[0]]: ['TAVTest'],
 }
@@ -188,8 +189,11 @@ const mainSymbols =
 
 /** The symbols whose prices a chain's table needs; without a chain, those of the main table. */
 export function supportCoinSymbolList(chain?: string | null): string[] {
-  const fixed = (chain && priceSymbols[chain]) || mainSymbols.split(' ')
+  const { COIN_SYMBOL, COIN_CONTRACT_VERSION } = BlockchainDef
+  const forks = [COIN_SYMBOL.ETHW, COIN_SYMBOL.ETF].filter((symbol) => symbol !== undefined)
+  const fixed = (chain && priceSymbols[chain]) || [...mainSymbols.split(' '), ...forks]
   const kind = tokenKind(registered.get(chain && priceSymbols[chain] ? chain : chains.Ethereum[0])?.plainTokens)
   const tokens = kind ? [...Object.values(kind.infos), ...userTokens(kind)] : []
-  return [...fixed, ...tokens.map(({ Symbol: symbol }) => symbol)]
+  const stable = chain === chains.YChain[0] && tokenKind(COIN_CONTRACT_VERSION.YCST)
+  return [...fixed, ...[...tokens, ...(stable ? userTokens(stable) : [])].map(({ Symbol: symbol }) => symbol)]
 }

@@ -49,7 +49,7 @@ export class blockchain {
 
   async initDelay(): Promise<void> {
     await this.loadNetworkConfig()
-    await this.CoinPriceMgr.loadCoinPriceFromStore()
+    for (const domain of this.CoinPriceMgr.domainsInUse) await this.CoinPriceMgr.loadCoinPriceFromStore(domain)
     this.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore().catch((error: unknown) =>
       console.log(`loadRecommendedGasPricesFromStore error: ${error}`),
     )

@@ -84,6 +84,13 @@ export class coinPriceMgr extends MultilineHttpRequest {
   prices(domain: PriceDomain): PriceTable {
     return this.tables[domain]
   }
+  /** The main table, and those of the build's chains that have their own. */
+  get domainsInUse(): PriceDomain[] {
+    return (Object.keys(domains) as PriceDomain[]).filter((domain) => {
+      const { chain } = domains[domain]
+      return !chain || AppConfig.isSupportChain(chain)
+    })
+  }
   /** The prices of a chain's coins. */
   pricesOfChain(chain: string): PriceTable {
     const own = (Object.keys(domains) as PriceDomain[]).find((domain) => domains[domain].chain === chain)

@@ -1,4 +1,3 @@
-import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import type { Callback } from '../../model'
@@ -35,6 +34,12 @@ export const internalFields = {
   },
 } satisfies Record<string, InternalFields>
 
+/** Some servers write amounts in hexadecimal or as JSON numbers. */
+const amountOf = (value: unknown): string =>
+  typeof value === 'number' || /^0x[\da-f]{1,64}$/i.test(String(value))
+    ? BigInt(value as string).toString()
+    : String(value)
+
 /** An internal transfer in the names of the models. Only what succeeded is listed. */
 export function internalInfo(row: Row, fields: InternalFields) {
   if (fields.id) whole(needed(row, fields.id))
@@ -44,7 +49,7 @@ export function internalInfo(row: Row, fields: InternalFields) {
     Time: whole(row[fields.time]) * 1000,
     FromAddress: needed(row, fields.from),
     ToAddress: needed(row, fields.to),
-    Amount: BigNumber(needed(row, fields.value)).toString(),
+    Amount: amountOf(row[fields.value]),
     BlockNumber: whole(row[fields.height]),
     BlockHash: text(row[fields.blockHash]),
     ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.ACCEPT,

@@ -94,11 +94,12 @@ export abstract class NorvikDAduriToken<
 
   /** One after the other; a failure of one doesn't keep the others from the news. */
   override async updateLocalSendTransactionInfo(): Promise<T[]> {
-    for (const transaction of this.Transactions) {
-      if (transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING) continue
+    for (const transaction of this.pendingToRefresh)
       await transaction.updateTransactionInfo().catch((error: unknown) => console.log('pending transaction: ', error))
-    }
     return this.Transactions
+  }
+  protected get pendingToRefresh(): T[] {
+    return this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING)
   }
 
   /**

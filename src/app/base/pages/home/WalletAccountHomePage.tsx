@@ -191,10 +191,11 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   /** What coins and fees cost: nobody waits for it. */
   protected updatePrices(): void {
     RedEvave.RecommendedGasPricesHelper.updateAllRecommendGasPrices()
-    RedEvave.Blockchain.getLastCoinPrice().then(
-      () => this.refreshPage(),
-      (error: unknown) => console.log('getLastCoinPrice error: ', error),
-    )
+    for (const domain of RedEvave.Blockchain.CoinPriceMgr.domainsInUse)
+      RedEvave.Blockchain.getLastCoinPrice(null, domain).then(
+        () => this.refreshPage(),
+        (error: unknown) => console.log('getLastCoinPrice error: ', error),
+      )
   }
   async updateWalletMessage(): Promise<void> {
     this.updatePrices()

@@ -1,0 +1,3 @@
+import ETF from './etf.svg'
+
+export const icons = { ETF }

@@ -1,0 +1,120 @@
+import { RedEvave } from '@core/globals'
+import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
+import { wire } from '../ethereum/wire'
+import { NorvikDAduriMainToken } from '../evm/coin'
+import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
+import type { EvmChain } from '../evm/EvmChain'
+import { internalFields, InternalListClient } from '../evm/internalClient'
+import { EvmNetwork, serverSource } from '../evm/network'
+import { PlainToken } from '../evm/plainToken'
+import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
+import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
+import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
+import { evmKeys } from '../keys'
+import { valueFormatter } from '../units'
+import { icons } from './coin/icon'
+import { names } from './names'
+import { tokenInfos } from './tokenInfos'
+
+const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
+
+export class NorvikETFNetwork extends InternalListClient {
+  protected override readonly internal = {
+    path: '/internaltransactionlist',
+    tag: 'eth',
+    fields: internalFields.lowerCase,
+  }
+}
+export class ETFNetwork extends EvmNetwork {
+  static override spec: NetworkSpec = {
+    list: 'ETF',
+    names: { Mainnet: 513100 },
+    keys: ['type', 'network', 'apiUrl?', 'apiKey?', 'searchUrl?'],
+    sources: {
+      NorvikETHV2: { type: 'NorvikETHNetworkV2', Client: NorvikETFNetwork, ...serverSource },
+    },
+  }
+}
+export const networks = { EtfNetwork: ETFNetwork }
+
+export const formatETFValue = valueFormatter({ wei: 1, gwei: 1e9, eth: 1e18 }, ['wei', 'gwei', 'eth'])
+export const EthereumFairUtil = {
+  ...NorvikDAduriUtil,
+  estimateGas: gasEstimate(() => RedEvave.Blockchain.EtfNetwork?.Network ?? null),
+}
+
+export class EthereumETF extends NorvikDAduriMainToken {
+  override get ShowName() {
+    return this.BelongToChain
+  }
+}
+export class TransactionETF extends TransactionNorvikDAduriMainToken {}
+export class InternalTransactionETF extends TransactionNorvikDAduriInternalMainToken {}
+
+export class ETFRC20Token extends PlainToken {
+  protected override get symbolSuffix() {
+    return 'ETFRC20'
+  }
+}
+export class TransactionETFRC20 extends TransactionNorvikDAduriRC20 {}
+export class SupportETFRC20Token extends SupportNorvikDAduriRC20Token {
+  protected static override readonly defaults = { ChainID: 513100 }
+}
+export class SupportETFStableToken extends SupportNorvikStableToken {}
+
+export { names, tokenInfos, EthereumETF as Coin }
+
+export const chain: EvmChain = {
+  names,
+  info: { Decimal: 18, ChainID: 513100 },
+  icons,
+  Coin: EthereumETF,
+  kind: 'isETHChainToken',
+  util: EthereumFairUtil,
+  keys: evmKeys,
+  networks,
+  tokens: {
+    [V.ETFST]: {
+      name: C.ETFSTABLETOKEN,
+      id: 'ContractAddress',
+      network: 'EtfNetwork',
+      infos: {},
+      build: 'supportETFStableTokenInfoList',
+      user: 'SupportETFStableTokenMgr',
+      Support: SupportETFStableToken,
+    },
+    [V.ETFRC20]: {
+      name: C.ETFRC20TOKEN,
+      id: 'ContractAddress',
+      Token: ETFRC20Token,
+      network: 'EtfNetwork',
+      infos: tokenInfos.ETFRC20,
+      build: 'supportETFRC20TokenInfoList',
+      user: 'SupportETFRC20TokenMgr',
+      Support: SupportETFRC20Token,
+    },
+  },
+  plainTokens: V.ETFRC20,
+  transactions: {
+    [T.ETFTX]: [C.ETF, TransactionETF],
+    [T.ETFRC20TX]: [C.ETFRC20TOKEN, TransactionETFRC20],
+    [T.ETFSTTX]: [C.ETFSTABLETOKEN, null],
+    [T.ETFINTX]: [C.ETF, InternalTransactionETF],
+  },
+  classes: { InternalTransaction: InternalTransactionETF },
+  findsTokens: { address: 'ETF address is null!!', network: 'EtfNetwork === null', onlyAsked: true },
+
+  formatValue: formatETFValue,
+  gasFloor: 100_000,
+  runsIn: { coin: 'wallet', token: 'wallet', nft: 'wallet' },
+  stores: {
+    [C.ETF]: { coin: 'CoinETFMgr', transaction: 'TransactionETFMgr', internal: 'InternalTransactionETFMgr' },
+    [C.ETFRC20TOKEN]: { coin: 'CoinETFRC20Mgr', transaction: 'TransactionETFRC20V2Mgr' },
+  },
+  wire: {
+    ...wire,
+    gasPrice: ['/gasPrice', 0.95, 1.2, 2, 4],
+    standards: [V.ETFRC20, V.ETFST],
+    nfts: [V.ETFRC721, V.ETFRC1155],
+  },
+}

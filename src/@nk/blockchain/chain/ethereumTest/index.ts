@@ -1,0 +1,154 @@
+import { RedEvave } from '@core/globals'
+import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
+import { wire } from '../ethereum/wire'
+import { NorvikDAduriMainToken } from '../evm/coin'
+import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
+import type { EvmChain } from '../evm/EvmChain'
+import { internalFields, InternalListClient } from '../evm/internalClient'
+import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
+import { PlainToken } from '../evm/plainToken'
+import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
+import { testNodeLines } from '../evm/testLines'
+import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
+import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
+import { evmKeys } from '../keys'
+import { valueFormatter } from '../units'
+import { icons } from './coin/icon'
+import { names } from './names'
+import { tokenInfos } from './tokenInfos'
+
+const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
+
+export const ETH_NETWORK_NAME_TEST = networkNames(
+  'Mainnet',
+  'Goerli',
+  'Rinkeby',
+  'Kovan',
+  'Ropsten',
+  'Custom',
+  'Holesky',
+)
+
+export class NorvikETHTestNetworkV2 extends InternalListClient {
+  protected override readonly internal = { path: '/internaltxlist', tag: 'eth', fields: internalFields.indexed }
+
+  protected override idOfNetwork(line: EvmNetwork): number {
+    return line.BrowserAPIChainID
+  }
+  /** Gas on a test chain often costs next to nothing. */
+  protected override pricesForZero() {
+    return { safeLow: 1, standard: 1, fast: 1, fastest: 1 }
+  }
+}
+export class ETHTestNetwork extends EvmNetwork {
+  static override spec: NetworkSpec = {
+    list: 'ETH_Test',
+    names: { Goerli: 5, Rinkeby: 4, Kovan: 42, Ropsten: 3, Holesky: 17000, Mainnet: -99 },
+    keys: ['type', 'network', 'rpcUrl?', 'apiUrl?', 'apiKey?', 'searchUrl?'],
+    sources: {
+      Rpc: { type: 'RpcDataSource', ...nodeSource },
+      NorvikETHV2: { type: 'NorvikETHTestNetworkV2', Client: NorvikETHTestNetworkV2, ...serverSource },
+    },
+    get testLines() {
+      return testNodeLines('RpcDataSource')
+    },
+  }
+
+  static override networkNameForChainID(id: number): string | null {
+    return id === 1 ? 'Mainnet' : super.networkNameForChainID(id)
+  }
+}
+export const networks = { EthTestNetwork: ETHTestNetwork }
+
+export const formatETHTestValue = valueFormatter({ wei: 1, gwei: 1e9, eth: 1e18 }, ['wei', 'gwei', 'eth'])
+export const EthereumTestUtil = {
+  ...NorvikDAduriUtil,
+  estimateGas: gasEstimate(() => RedEvave.Blockchain.EthTestNetwork?.Network ?? null),
+}
+
+export class EthereumETHTest extends NorvikDAduriMainToken {
+  protected override get priceKey() {
+    return 'ETHTest'
+  }
+}
+export class TransactionETHTest extends TransactionNorvikDAduriMainToken {}
+export class InternalTransactionETHTest extends TransactionNorvikDAduriInternalMainToken {}
+
+export class ERC20TokenTest extends PlainToken {
+  protected override get symbolSuffix() {
+    return 'ERC20'
+  }
+  /** A copy of a token on a test chain hasn't its price. */
+  protected override get priceKey() {
+    return this.Symbol
+  }
+  override get DBKey(): string | null {
+    return super.DBKey && `${super.DBKey}-Test`
+  }
+}
+export class TransactionERC20Test extends TransactionNorvikDAduriRC20 {}
+export class SupportERC20TokenTest extends SupportNorvikDAduriRC20Token {}
+export class SupportETHStableTokenTest extends SupportNorvikStableToken {}
+
+export { names, tokenInfos, EthereumETHTest as Coin }
+
+export const chain: EvmChain = {
+  names,
+  info: { Decimal: 18, ChainID: 17000 },
+  icons,
+  Coin: EthereumETHTest,
+  kind: 'isETHTestChainToken',
+  util: EthereumTestUtil,
+  keys: evmKeys,
+  gasPriceAtStart: true,
+  networks,
+  tokens: {
+    [V.ETHST_Test]: {
+      name: C.ETHSTABLETOKEN_Test,
+      id: 'ContractAddress',
+      network: 'EthTestNetwork',
+      infos: tokenInfos.ETHST_Test,
+      build: 'supportETHStableTokenTestInfoList',
+      user: 'SupportETHStableTokenTestMgr',
+      Support: SupportETHStableTokenTest,
+    },
+    [V.ERC20_Test]: {
+      name: C.ERC20TOKEN_Test,
+      id: 'ContractAddress',
+      Token: ERC20TokenTest,
+      network: 'EthTestNetwork',
+      infos: tokenInfos.ERC20_Test,
+      build: 'supportERC20TokenTestInfoList',
+      user: 'SupportERC20TokenTestMgr',
+      Support: SupportERC20TokenTest,
+    },
+  },
+  plainTokens: V.ERC20_Test,
+  transactions: {
+    [T.ETHTX_Test]: [C.ETH_Test, TransactionETHTest],
+    [T.ERC20TX_Test]: [C.ERC20TOKEN_Test, TransactionERC20Test],
+    [T.ESTTX_Test]: [C.ETHSTABLETOKEN_Test, null],
+    [T.ETHINTX_Test]: [C.ETH_Test, InternalTransactionETHTest],
+  },
+  classes: { InternalTransaction: InternalTransactionETHTest },
+  findsTokens: { address: 'eth Test address is null!!', network: 'EthTestNetwork === null' },
+
+  formatValue: formatETHTestValue,
+  gasFloor: 100_000,
+  runsIn: { coin: 'app', token: 'app', nft: 'app' },
+  stores: {
+    [C.ETH_Test]: {
+      coin: 'CoinETHTestMgr',
+      transaction: 'TransactionETHTestMgr',
+      internal: 'InternalTransactionETHTestMgr',
+    },
+    [C.ERC20TOKEN_Test]: { coin: 'CoinERC20TestMgr', transaction: 'TransactionERC20V2TestMgr' },
+  },
+  wire: {
+    ...wire,
+    gasPrice: ['/gasPrice', 0.95, 1, 1.2, 1.5],
+    standards: [V.ERC20_Test, V.ETHST_Test],
+    nfts: [V.ERC721_Test, V.ERC1155_Test],
+    anyNetwork: true,
+  },
+}

@@ -1,0 +1,3 @@
+import ETHW from './ethw.svg'
+
+export const icons = { ETHW }

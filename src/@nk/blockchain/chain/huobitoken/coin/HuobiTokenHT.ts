@@ -1,0 +1,45 @@
+import { AppConfig } from '@core/globals'
+import { ask, fresh } from '../../../model'
+import { NorvikDAduriMainToken } from '../../evm/coin'
+import type { ListReply } from '../../evm/source'
+import type { NorvikDAduriTransaction } from '../../evm/transaction'
+
+const PENDING_AT_ONCE = 2
+
+/** The coin of the HT chain, which asks its server less often than the others do. */
+export class HuobiTokenHT extends NorvikDAduriMainToken {
+  override get ShowName(): string {
+    return this.BelongToChain
+  }
+  override get DBKey(): string | null {
+    return super.DBKey && `HT${super.DBKey}`
+  }
+
+  /** Newer and older pages share one interval. */
+  override get olderPageInterval(): number {
+    return AppConfig.NetworkUpdateInterval
+  }
+  override getTransactionList(): Promise<NorvikDAduriTransaction[]> {
+    return this.readPage('getTransactionList')
+  }
+  override getMoreTransactionList(): Promise<NorvikDAduriTransaction[]> {
+    return this.readPage('getMoreTransactionList')
+  }
+
+  private readPage(list: 'getTransactionList' | 'getMoreTransactionList'): Promise<NorvikDAduriTransaction[]> {
+    const remembered = () => this.Transactions
+    return fresh(this, 'TransListUpdateTime', AppConfig.NetworkUpdateInterval, 500, remembered, async () => {
+      const { Address: address, client } = this
+      if (!this.RunInNetwork) throw new Error('null net work')
+      if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
+      if (!client?.[list]) throw new Error('HTNetwork === null')
+      const reply = await ask<ListReply>((callback) => client[list]!({ address, ...this.getTxParams() }, callback))
+      if (reply.address !== address) throw new Error('found transaction list, but different address!')
+      return this.mergeTransactionList(reply.transactionList)
+    })
+  }
+
+  protected override get pendingToRefresh(): NorvikDAduriTransaction[] {
+    return super.pendingToRefresh.slice(0, PENDING_AT_ONCE)
+  }
+}

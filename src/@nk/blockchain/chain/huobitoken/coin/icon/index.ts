@@ -1,0 +1,3 @@
+import HT from '../../../ethereum/coin/icon/ht.svg'
+
+export const icons = { HT }

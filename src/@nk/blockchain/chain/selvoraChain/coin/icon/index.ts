@@ -1,0 +1,3 @@
+import TAV from './tav.svg'
+
+export const icons = { TAV }

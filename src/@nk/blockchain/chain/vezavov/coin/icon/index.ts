@@ -1,0 +1,4 @@
+import JXC from './jxc.svg'
+import JXDT from './jxdt.svg'
+
+export const icons = { JXC, JXDT }
