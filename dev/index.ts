@@ -1,4 +1,7 @@
 import { furtherEvmServers } from './evmServer/further.ts'
+import { binanceServer } from './accountServers/binance.ts'
+import { polkadotServer } from './accountServers/polkadot.ts'
+import { solanaServer } from './accountServers/solana.ts'
 import { evmServer } from './evmServer/index.ts'
 import { explorer } from './explorer.ts'
 import type { Servers } from './servers.ts'
@@ -37,6 +40,9 @@ export const allServers: Servers = {
   '/api/trx/v2': tronServer(live).handle,
 
   // Further account chains
+  '/api/dot/v1': polkadotServer(live).handle,
+  '/bnb/api/v1': binanceServer(live).handle,
+  '/sol': solanaServer(live).handle,
 
   // Monero
 

@@ -140,9 +140,10 @@ export class HttpRequestBase extends HttpClient {
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), this.longest)
     try {
       const response = await fetch(...this._sortRequestData(request, request.url, abort))
-      return response.ok ? success('', await response.json()) : failure('connection URL incorrect!')
+      if (response.ok) return success('', await response.json())
+      return { ...failure('connection URL incorrect!'), isUncertain: response.status >= 500 }
     } catch (error) {
-      return failure(reasonOf(error))
+      return { ...failure(reasonOf(error)), isUncertain: true }
     } finally {
       clearTimeout(timer)
     }

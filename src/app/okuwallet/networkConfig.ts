@@ -63,6 +63,9 @@ export const furtherLines: Partial<Record<ChainServer, Line>> = {
   // Polygon
 
   // Account chains
+  PolkaDOT: line('NorvikDOTNetwork', '/api/dot/v1'),
+  BNB: line('BNBExplorerOrgNetwork', '/bnb/api/v1'),
+  SOL: line('SubscanSOLNetwork', '/sol'),
 
   // Monero
 }

@@ -110,6 +110,8 @@ const defaults = {
     MATIC: 'https://polygonscan.com',
     TRX: 'https://tronscan.org/#',
     XRP: 'https://livenet.xrpl.org',
+    BNB: 'https://explorer.bnbchain.org',
+    PolkaDOT: 'https://polkadot.subscan.io',
     SOL: 'https://solscan.io',
     APT: 'https://explorer.aptoslabs.com',
   },
@@ -134,7 +136,9 @@ const defaults = {
     },
     XRP: ['wss://s1.ripple.com', 'wss://s2.ripple.com'],
     XRPTest: 'wss://s.altnet.rippletest.net:51233',
+    /** The beacon chain's DEX API. Empty: the base of the line serves for it. */
     BNB: '',
+    BNBExplorer: 'https://explorer.bnbchain.org',
     SOL: 'https://api.mainnet-beta.solana.com',
   },
 
@@ -188,6 +192,8 @@ const defaults = {
     Bitcoin: 'https://bitcoin.org',
     Ethereum: 'https://ethereum.org',
     PolygonMATIC: 'https://polygon.technology',
+    Polkadot: 'https://polkadot.com',
+    Solana: 'https://solana.com',
     inscriptions: 'https://ordinals.com',
     shop: '',
     news: '',

@@ -37,7 +37,7 @@ export interface ChainKeys<Public = unknown, Private = unknown> {
   privateKey(node: KeyNode): Later<Private>
 }
 
-const bip44 = (coinType: number) => (owner: KeyOwner) => `m/44'/${coinType}'/0'/0/${owner.AddressIndex}`
+export const bip44 = (coinType: number) => (owner: KeyOwner) => `m/44'/${coinType}'/0'/0/${owner.AddressIndex}`
 
 /** Legacy addresses of the compressed key, and WIF. */
 export const utxoKeys = (coinType: number, p2pkh: readonly number[], wif: number): ChainKeys<string, string> => ({

@@ -23,15 +23,16 @@ interface Names<Smallest extends string, Coin extends string, Fiat extends strin
   readonly toSmallest: Smallest
   readonly toCoin: Coin
   readonly fromFiat: Fiat
+  readonly isCaseSensitive?: boolean
 }
 
 /** The conversions of a chain's `…Util`, from its units and their value in the smallest one. */
 export function unitsOf<Smallest extends string, Coin extends string, Fiat extends string>(
   unitMap: UnitMap,
-  { coin, toSmallest, toCoin, fromFiat }: Names<Smallest, Coin, Fiat>,
+  { coin, toSmallest, toCoin, fromFiat, isCaseSensitive }: Names<Smallest, Coin, Fiat>,
 ) {
   const getValueOfUnit = (unit?: string | null): BigNumber => {
-    const name = (unit || coin).toLowerCase()
+    const name = isCaseSensitive ? unit || coin : (unit || coin).toLowerCase()
     if (!Object.hasOwn(unitMap, name)) throw new Error(`This unit (${name}) doesn't exists!`)
     return BigNumber(unitMap[name]!)
   }

@@ -17,6 +17,8 @@ const digits = matches(/^\d{1,78}$/)
 const whole: Rule = (value) => count(value) || digits(value)
 const hash = matches(/^[\w+/=-]{0,200}$/)
 const address = matches(/^\P{C}{0,200}$/u)
+/** A Polkadot transfer names its receivers in the JSON text of a list. */
+const receivers: Rule = (value) => address(value) || matches(/^\[\{"toAddress":\P{C}{0,100000}\}\]$/u)(value)
 const label: Rule = (value) => typeof value === 'string' && value.length <= 500
 /** Stored records keep these as JSON text, which was checked when it came. */
 const list: Rule = (value) => typeof value === 'string' || (Array.isArray(value) && value.every((row) => !faultOf(row)))
@@ -27,8 +29,9 @@ const rules = new Map<string, Rule>([
   ...each(whole, 'GasPrice GasLimit GasUsed CumulativeGasUsed Fee NetFee EnergyFee NetUsage EnergyUsageTotal'),
   ...each(whole, 'ConfirmBlock Nonce Sequence LedgerVersion InnerIndex IndexInBlock OutIndex PropertyID'),
   ...each(hash, 'Hash BlockHash TransactionHash'),
-  ...each(address, 'FromAddress ToAddress OwnerAddress ContractAddress'),
-  ...each(label, 'Name Symbol TokenName TokenSymbol'),
+  ...each(address, 'FromAddress OwnerAddress ContractAddress'),
+  ['ToAddress', receivers],
+  ...each(label, 'Name Symbol TokenName TokenSymbol TxAsset'),
   ...each(between(0, 255), 'Decimal TokenDecimal'),
   ...each(list, 'InputCrystals OutputCrystals RC20Txs'),
   ['Cost', (value) => list(typeof value === 'string' ? value : [value])],

@@ -1,7 +1,7 @@
 import { _t, AppConfig } from '@core/globals'
 import { type Fields, type HttpReply, MultilineHttpRequest } from '@core/httpRequest'
 import { Tools } from '@core/tools'
-import type { Callback, Reply } from '../model'
+import { type Callback, RefusedError, type Reply, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from './ChainNetworkDescriptor'
 
 interface Envelope<D> {
@@ -24,8 +24,20 @@ const JSON_BODY = { 'Content-Type': 'application/json' }
 /** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
 const LIMIT = 20_000
 
-const failure = (msg: string) => ({ error: true, msg, data: null })
+export const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })
+
+/** What `read` makes of a server's reply. A `TypeError` says that the reply had an unknown form, any other is a refusal. */
+export function readAnswer<T>(read: () => T): Reply<T> {
+  try {
+    return success(read())
+  } catch (error) {
+    if (error instanceof UncertainError) return { ...failure(error.message), isUncertain: true }
+    if (error instanceof Error && !(error instanceof TypeError)) return failure(error.message)
+    console.error('a server answered in an unknown form: ', error)
+    return { ...failure(_t('common.unclearAnswer')), isUncertain: true }
+  }
+}
 
 /** A count, a height or an amount of smallest units. Anything else would end up in balances and payments. */
 export function wholeNumber(value: unknown): string {
@@ -120,18 +132,14 @@ export class DataServerClient extends MultilineHttpRequest {
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options
     if (reply.error) return failure(reply.isUncertain ? _t('common.noAnswer') : reply.msg)
-    try {
+    return readAnswer(() => {
       const { code, message, msg, data } = reply.data
       if (typeof code !== 'number') throw new TypeError('no code')
-      if (code === 1000 && nothing !== undefined) return success(nothing)
-      if (code === this.successCode) return success(read(data))
-      if (otherwise !== undefined) return success(otherwise)
-      const failed = failure(message || msg || `error ${code}`)
-      return refusal === undefined || code === refusal ? failed : { ...failed, isUncertain: true }
-    } catch (error) {
-      if (error instanceof Error && !(error instanceof TypeError)) return failure(error.message)
-      console.error('a data server answered in an unknown form: ', error)
-      return { ...failure(_t('common.unclearAnswer')), isUncertain: true }
-    }
+      if (code === 1000 && nothing !== undefined) return nothing
+      if (code === this.successCode) return read(data)
+      if (otherwise !== undefined) return otherwise
+      const Failure = refusal === undefined || code === refusal ? RefusedError : UncertainError
+      throw new Failure(message || msg || `error ${code}`)
+    })
   }
 }

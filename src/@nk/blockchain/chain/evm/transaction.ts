@@ -312,7 +312,7 @@ export abstract class NorvikDAduriTransaction<
   }
 }
 
-const noNonce = (code: number): string =>
+export const noNonce = (code: number): string =>
   `${_t('sendTxPage.verifyFail')}: ${_t('sendTxPage.cannotGetNonce')}(code${code})`
 
 /** A transfer of a chain's own coin. */

@@ -2,7 +2,9 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -29,15 +31,6 @@ export class PaymentAPTPage extends PaymentETHPage<NorvikDAduriToken> {
   }
 }
 
-interface FixedFeeCoin extends BlockChainCoin {
-  /** In whole coins. */
-  readonly EstimateFee: string
-  createNewTransaction(to: string, amount: string, memo: string | null): Made
-}
-
-/** Less would close the account. In whole DOT. */
-const DOT_RESERVE = '1.0154'
-
 /** Polkadot and the Binance beacon chain: the network settles the fee. */
 export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string | null }> {
   override state: FormState & { bnbMemo: string | null } = { ...emptyForm, bnbMemo: null }
@@ -56,12 +49,11 @@ export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string 
   }
   async onCustomNextButtonClicked(): Promise<void> {
     const { inputAddress, inputAmount, bnbMemo } = this.state
-    const rest = BigNumber(this.Token.Balance.defaultUnit).minus(inputAmount)
-    if (isNamed(this.Token, 'DOT') && rest.lte(DOT_RESERVE))
+    const amount = this.toSmallestUnit(inputAmount)
+    if (isNamed(this.Token, 'DOT') && !PolkadotUtil.isBalanceEnough(this.Token.Balance.minimumUnit, amount))
       return this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.wipedDOTAccount'))
     await this.pause(500)
-    const made = async () => this.Token.createNewTransaction(inputAddress, this.toSmallestUnit(inputAmount), bnbMemo)
-    const transaction = await made().catch(() => null)
+    const transaction = await this.Token.createNewTransaction(inputAddress, amount, bnbMemo).catch(() => null)
     if (transaction) this.dispatchByWallet(transaction)
     else this.alertNotCreated()
   }

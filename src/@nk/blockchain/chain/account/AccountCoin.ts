@@ -1,0 +1,174 @@
+import { BigNumber } from '@core/bigNumber'
+import { AppConfig, AppSetting, BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import { ask, type Callback, fresh, type Source, take } from '../../model'
+import type { ValueRecord } from '../units'
+import {
+  type AccountChain,
+  type AccountSource,
+  type BalanceReply,
+  clientOf,
+  type LineTo,
+  type ListReply,
+} from './AccountChain'
+import type { AccountTransaction, FixedFeeTransfer } from './accountTx'
+
+/** Milliseconds after which a refresh answers from memory. */
+const FROM_MEMORY = 500
+
+/** The coin of a chain with accounts and without tokens. `Balance` is what its source answers with the balance. */
+export abstract class AccountCoin<
+  R extends object,
+  T extends AccountTransaction<object>,
+  Balance extends BalanceReply = BalanceReply,
+> extends BlockChainCoin<R, T> {
+  declare readonly chain: AccountChain
+
+  abstract override get RunInNetwork(): LineTo<AccountSource<Balance>> | null
+
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    // After an update of the app the history comes from the network again
+    const isSameVersion = AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion
+    if (!isSameVersion || !Tools.isJsonString(this._TransactionKeys)) this._TransactionKeys = '[]'
+  }
+
+  override get isGasToken() {
+    return true
+  }
+
+  // Balance
+
+  override formatValue(raw: BigNumber.Value | null | undefined): ValueRecord {
+    return this.chain.formatValue(raw)
+  }
+  override isEnoughGasFee(): boolean {
+    return BigNumber(this._BalanceCache).gt(this.chain.gasFloor)
+  }
+
+  override getBalance(): Promise<this | string> {
+    const remembered = (): this | string => this._BalanceCache
+    return fresh(this, 'BalanceUpdateTime', this.updateInterval, FROM_MEMORY, remembered, async () => {
+      const { Address } = this
+      if (!Address) throw new Error('wallet address is null!!')
+      const client = clientOf<AccountSource<Balance>>(this.RunInNetwork, this.chain.noClient)
+      const reply = await ask<Balance>((callback) => client.getBalance(Address, callback))
+      this.expectOwn(reply.address)
+      this._BalanceCache = reply.balance
+      this.updateCommon({ Balance: reply.balance })
+      await this.takeWithBalance(reply)
+      return this
+    })
+  }
+  protected expectOwn(address: string): void {
+    if (!this.isOwnBalance(address)) throw new Error('get balance, but is not this wallet address!')
+  }
+  protected isOwnBalance(address: string): boolean {
+    return address === this.Address
+  }
+  /** What else the coin learns of its account in a refresh. */
+  protected takeWithBalance(_reply: Balance): void | Promise<void> {}
+
+  // History
+
+  override get couldGetMoreTransactionList(): boolean {
+    return !!this.RunInNetwork?.Network?.getMoreTransactionList
+  }
+  override getTransactionList(_fromStart = false): Promise<T[]> {
+    return this.refreshHistory('getTransactionList', this.updateInterval)
+  }
+  override getMoreTransactionList(): Promise<T[]> {
+    return this.refreshHistory('getMoreTransactionList', this.olderPageInterval)
+  }
+
+  /** `held` are the rows from which the source goes on. */
+  protected refreshHistory(
+    list: 'getTransactionList' | 'getMoreTransactionList',
+    interval: number,
+    held: readonly T[] = this.Transactions,
+  ): Promise<T[]> {
+    const remembered = () => this.Transactions
+    return fresh(this, 'TransListUpdateTime', interval, FROM_MEMORY, remembered, async () => {
+      const { RunInNetwork, Address: address } = this
+      if (!RunInNetwork) throw new Error('null net work')
+      if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
+      const client = clientOf<AccountSource<Balance>>(RunInNetwork, this.chain.noClient)
+      if (!client[list]) return this.Transactions
+      return new Promise<T[]>((resolve, reject) => {
+        // Each answer is merged, also one that comes after the first
+        const merge: Callback<ListReply> = (reply) => {
+          ask<ListReply>((answer) => answer(reply))
+            .then((page) => this.takePage(page, RunInNetwork))
+            .then(resolve, reject)
+        }
+        client[list]!({ address, currentTxList: held }, merge)
+      })
+    })
+  }
+  private takePage({ address, transactionList }: ListReply, line: object): T[] {
+    if (address !== this.Address) throw new Error('found transaction list, but different address!')
+    // The wallet has left that network, or the phone, while the answer was on its way
+    return line === this.RunInNetwork ? this.mergeTransactionList(transactionList) : this.Transactions
+  }
+
+  /** One after the other; a failure of one doesn't keep the others from the news. */
+  override async updateLocalSendTransactionInfo(): Promise<T[]> {
+    const { PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+    const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === PENDING)
+    for (const transaction of pending.slice(0, this.chain.pendingAtOnce))
+      await transaction.updateTransactionInfo().catch((error: unknown) => console.log('pending transaction: ', error))
+    return this.Transactions
+  }
+
+  /** An unsigned payment from this account. */
+  protected newPayment(fields: Source): T {
+    return this.newTransaction({ Time: Date.now(), FromAddress: this.Address, isLocalSendTx: true, ...fields })!
+  }
+
+  // The record
+
+  override get DBKey(): string | null {
+    return this.Address && this.WalletID ? `${this.Address}@${this.WalletID}` : null
+  }
+  /** The fields that the records of all these coins have. */
+  protected accountRecord() {
+    const common = this.commonRecord()
+    return common && { ...common, CompositeKey: this.DBKey! }
+  }
+}
+
+/** A coin whose network settles the fee: a payment is a receiver and an amount. */
+export abstract class FixedFeeCoin<
+  R extends object = object,
+  T extends FixedFeeTransfer<object> = FixedFeeTransfer<object>,
+  Balance extends BalanceReply = BalanceReply,
+> extends AccountCoin<R, T, Balance> {
+  /** Stays 0 where a refresh doesn't tell it. */
+  declare Nonce: number
+
+  /** In whole coins. */
+  abstract get EstimateFee(): string
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.Nonce = 0
+  }
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    take(this as FixedFeeCoin, source, 'Nonce')
+  }
+
+  /** The amount is in the smallest unit. A chain without memos ignores the memo. */
+  async createNewTransaction(ToAddress: string, Amount: string, _memo?: string | null): Promise<T> {
+    return this.newPayment({ ToAddress, Amount, Nonce: this.Nonce })
+  }
+
+  override cleanAllInfo(): void {
+    this.Nonce = 0
+    super.cleanAllInfo()
+  }
+  override migrationInfo() {
+    return { ...this.migrationBaseCoinInfo(), Nonce: this.Nonce }
+  }
+}

@@ -1,0 +1,26 @@
+import { _t } from '@core/globals'
+import { type HttpRequest, HttpRequestBase } from '@core/httpRequest'
+import type { Callback } from '../../model'
+import { failure, readAnswer } from '../../network/DataServerClient'
+
+/** The client of a public service that has one base and answers plain JSON. */
+export class JsonClient extends HttpRequestBase {
+  protected override readonly longest = 20_000
+
+  /** `read` turns the reply into the result; whatever it throws is the failure. */
+  protected request<D, T>(request: Omit<HttpRequest, 'callback'>, callback: Callback<T>, read: (data: D) => T): void {
+    this.pushRequest<D>({
+      ...request,
+      callback: (reply) =>
+        callback(
+          reply.error
+            ? { ...failure(reply.msg || _t('common.noAnswer')), isUncertain: reply.isUncertain }
+            : readAnswer(() => read(reply.data)),
+        ),
+    })
+  }
+}
+
+export const NOT_OFFERED = 'not code for this now'
+/** The answer of an operation that a source doesn't have. */
+export const notOffered = (_query: unknown, callback: Callback<never>): void => callback(failure(NOT_OFFERED))

@@ -1,0 +1,71 @@
+import { AppConfig } from '@core/globals'
+import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
+import { type Source, take } from '../../model'
+import type { ChainDataSource } from '../../network/ChainDataSource'
+import type { ValueRecord } from '../units'
+import type { AccountChain } from './AccountChain'
+
+/** A transfer of a coin on `AccountCoin`. A chain states its own fields, which of them a row changes, and how it signs. */
+export abstract class AccountTransaction<R extends object> extends BlockchainTransaction<R> {
+  declare readonly chain: AccountChain
+  /** In the smallest unit. */
+  declare TxFee: string
+
+  /** What a row of the network changes, beside state, block, time and fee. */
+  protected abstract get changing(): readonly string[]
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.TxFee = '0'
+    this.TokenSymbol = Object.values(this.chain.names.COIN_SYMBOL)[0]!
+  }
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    take(this as AccountTransaction<object>, source, 'TxFee')
+  }
+
+  override AmountString(_owner?: string | null): ValueRecord {
+    return this.chain.formatValue(this.Amount)
+  }
+  override get TxFeeString(): ValueRecord {
+    return this.chain.formatValue(this.TxFee)
+  }
+  /** Where the payment itself says what it costs. */
+  override get MaxFeeString(): ValueRecord | null {
+    return this.TxFee === '0' ? null : this.TxFeeString
+  }
+
+  /** Some sources answer with nothing where they don't know the hash, or can't read its transaction. */
+  protected override async askForDetails(network: ChainDataSource): Promise<Source<R>> {
+    const details: Source<R> | null = await super.askForDetails(network)
+    if (!details) throw new Error('found no transaction!')
+    return details
+  }
+  protected override changedBy(info: Source<R>): Source<R> {
+    return { ...super.changedBy(info), ...pick(info, ['TxFee', ...this.changing]) }
+  }
+
+  /** The fields that the records of all these transfers have. */
+  protected transferRecord() {
+    const common = this.commonRecord()
+    return common && { ...common, TxFee: this.TxFee }
+  }
+}
+
+/** A transfer of a `FixedFeeCoin`. */
+export abstract class FixedFeeTransfer<R extends object> extends AccountTransaction<R> {
+  /** The count of the sender's transactions that it was signed with; 0 on a chain without one. */
+  declare Nonce: number
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.Nonce = 0
+  }
+  override initWithSourceData(source: Source<R>): void {
+    super.initWithSourceData(source)
+    if (source.Nonce !== undefined) this.Nonce = Number(source.Nonce)
+  }
+  protected override get updateInterval(): number {
+    return AppConfig.NorvikChainNetworkUpdateInterval
+  }
+}

@@ -1,0 +1,121 @@
+import { BlockchainDef } from '@core/globals'
+import { ask, type Callback, type Source } from '../../model'
+import { DataServerClient, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
+import { NOT_OFFERED, notOffered } from '../account/JsonClient'
+import type { NonceReply } from '../evm/source'
+
+/** What signing needs to know of the chain, in the server's spelling. */
+export interface RPCInfo {
+  readonly blockNumber: number | string
+  readonly blockHash: `0x${string}`
+  readonly genesisiHash: `0x${string}`
+  readonly specVersion: number | string
+  readonly transactionVersion: number | string
+  readonly metadataRpc: string
+}
+export type DotBalance = BalanceReply & NonceReply
+
+interface Row {
+  readonly txId?: string
+  readonly txstatus?: number
+  readonly time: number
+  readonly blockNumber: number | string
+  readonly fee: string
+  readonly nonce: number | string
+  readonly fromAddress: string
+  readonly pallet: string
+  readonly txvalue?: string
+  readonly toAddrssList: readonly { readonly toAddress?: string; readonly txvalue?: string }[]
+}
+
+const PAGE_SIZE = 10
+
+export function TxDataToObject(row: Row): Source | null {
+  try {
+    const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+    const receivers = row.toAddrssList.map(({ toAddress, txvalue }) => ({
+      toAddress: String(toAddress ?? ''),
+      amount: txvalue ? wholeNumber(txvalue) : '',
+    }))
+    return {
+      ReceiptStatus: row.txstatus === 1 ? ACCEPT : FAIL,
+      Hash: row.txId ?? '',
+      Time: row.time * 1000,
+      BlockNumber: Number(row.blockNumber),
+      TxFee: wholeNumber(row.fee || 0),
+      Nonce: Number(wholeNumber(row.nonce || 0)),
+      FromAddress: row.fromAddress,
+      Module: row.pallet,
+      ToAddress: JSON.stringify(receivers),
+      Amount: wholeNumber(row.txvalue || 0),
+    }
+  } catch (error) {
+    console.log('error: ', error)
+    return null
+  }
+}
+
+/** The Polkadot data server. Its code for "nothing found" is a failure like any other. */
+export class NorvikDOTNetwork extends DataServerClient implements AccountSource<DotBalance> {
+  constructor({ NetworkName, ApiUrl, BrowserUrl, spec }: ServerLine) {
+    super({ NetworkName, ApiUrl, BrowserUrl, spec, ChainID: 1 })
+  }
+
+  getCurrentBlock(callback: Callback<number>): void {
+    this.get('/latestblocknum', {}, callback, (height) => Number(wholeNumber(height)))
+  }
+
+  getBalance(address: string, callback: Callback<DotBalance>): void {
+    const askNonce: Callback<string> = ({ data: balance, ...reply }) => {
+      if (!balance) return callback({ ...reply, data: null })
+      this.getTransactionCount(address, (count) =>
+        callback({ ...count, data: count.data && { ...count.data, balance } }),
+      )
+    }
+    this.post('/balance', { address }, askNonce, wholeNumber)
+  }
+  getTransactionCount(address: string, callback: Callback<NonceReply>): void {
+    this.post('/nonce', { address }, callback, (nonce) => ({ address, nonce: Number(wholeNumber(nonce)) }))
+  }
+
+  getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    this.page('newer', query, callback)
+  }
+  getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    this.page('older', query, callback)
+  }
+  private page(side: 'newer' | 'older', { address, currentTxList = [] }: ListQuery, callback: Callback<ListReply>) {
+    const anchor = currentTxList.filter(({ isUpdateFromListApi }) => isUpdateFromListApi).at(side === 'newer' ? 0 : -1)
+    const direction =
+      side === 'newer' ? { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true } : { blockDir: anchor && 'desc' }
+    const fields = { address, size: PAGE_SIZE, ...direction, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
+    this.post('/txlist', fields, callback, (rows: Row[] | null) => {
+      const known = (rows ?? []).map(TxDataToObject).filter((row) => row !== null)
+      return { address, transactionList: known.map((row) => ({ ...row, isUpdateFromListApi: true })) }
+    })
+  }
+
+  getTransaction(transHash: string, callback: Callback<Source>): void {
+    this.post('/trans', { transHash }, callback, (row: Row) => {
+      const known = TxDataToObject(row)
+      if (!known) throw new Error('found no transaction!')
+      return known
+    })
+  }
+
+  sendRawTx(hex: string, callback: Callback<string>): void {
+    this.send('/sendRawTransactione', { hex }, callback, () => '')
+  }
+
+  getRPCInfo(): Promise<RPCInfo> {
+    return ask((callback) => this.post('/metadata', {}, callback, (info: RPCInfo) => info))
+  }
+
+  getRecommendedGasPrices = () => Promise.reject(new Error(NOT_OFFERED))
+  getEstimatedGas = notOffered
+
+  urlToBrowserTransaction(hash: string): string | null {
+    return this.BROWSER_URL && `${this.BROWSER_URL}/extrinsic/${hash}`
+  }
+}

@@ -1,0 +1,105 @@
+import { BigNumber } from '@core/bigNumber'
+import { RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import { ask } from '../../../model'
+import { clientOf } from '../../account/AccountChain'
+import { FixedFeeTransfer } from '../../account/accountTx'
+import type { NonceReply } from '../../evm/source'
+import { noNonce } from '../../evm/transaction'
+import type { KeyNode } from '../../keys'
+import type { TxDirection } from '../../registry'
+import type { PolkadotNetwork } from '../network'
+import { formatDOTValue, PolkadotUtil } from '../util'
+
+type TransferRecord = NewRecord<'TransactionDOTMgr'>
+
+export interface Receiver {
+  readonly toAddress: string
+  /** In plancks. */
+  readonly amount: string
+}
+
+const sumOf = (receivers: readonly Receiver[]) =>
+  BigNumber.sum(0, ...receivers.map(({ amount }) => amount || 0)).toFixed()
+
+/** An extrinsic may pay several accounts, so `ToAddress` is the JSON text of a list of receivers. */
+export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
+  override get RunInNetwork(): PolkadotNetwork | null {
+    return (this.BelongToWallet ?? RedEvave.Blockchain).PolkadotNetwork
+  }
+
+  // Receivers and direction
+
+  /** A plain address, as an offline device gives it, is one receiver. */
+  _processToAddress(): Receiver[] {
+    const { ToAddress: toAddress, Amount } = this
+    const list = Tools.JSONParse<Receiver[]>(toAddress)
+    return Array.isArray(list) ? list : [{ toAddress, amount: toAddress ? Amount : '0' }]
+  }
+  override get ShowToAddress(): string {
+    return this._processToAddress()[0]?.toAddress ?? ''
+  }
+
+  _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
+    const receivers = this._processToAddress()
+    const ours = receivers.filter(({ toAddress }) => toAddress === owner)
+    if (this.FromAddress !== owner) return { Direction: ours.length > 0 ? 'RECEIPT' : 'SEND', Amount: sumOf(ours) }
+    if (ours.length === 1 && receivers.length === 1) return { Direction: 'SELF', Amount: sumOf(ours) }
+    return { Direction: 'SEND', Amount: sumOf(receivers.filter((receiver) => !ours.includes(receiver))) }
+  }
+  override TxDirection(owner?: string | null): TxDirection {
+    return this._analysisTxDirection(owner ?? undefined).Direction
+  }
+  AmountForOwner(owner?: string | null): string {
+    const { Amount } = this._analysisTxDirection(owner ?? undefined)
+    return Amount === '0' ? this.Amount : Amount
+  }
+  override AmountString(owner?: string | null) {
+    return formatDOTValue(this.AmountForOwner(owner))
+  }
+
+  // Signing and sending
+
+  override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
+    const client = clientOf(this.RunInNetwork, 'Network === null')
+    const [receiver] = this._processToAddress()
+    if (!receiver || !PolkadotUtil.isValidatdAduriAddress(receiver.toAddress)) throw new Error('invalid address!')
+    const [info, signer, { signTransfer }] = await Promise.all([
+      client.getRPCInfo(),
+      PolkadotUtil.keypairFromPrivateKey(privateKey),
+      import('../encode'),
+    ])
+    const transfer = { from: this.FromAddress, to: receiver.toAddress, amount: BigInt(receiver.amount) }
+    this.RawTxData = await signTransfer({ ...transfer, nonce: this.Nonce }, info, signer)
+    this.Hash = PolkadotUtil.toHash(this.RawTxData)
+    return this
+  }
+
+  override get SendParams() {
+    return { checkNonce: true }
+  }
+  /** The server doesn't count what waits for a block. */
+  override async checkNonceForSending() {
+    const client = clientOf(this.RunInNetwork, 'network error.')
+    try {
+      const { nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(this.FromAddress, callback))
+      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: nonce }
+    } catch (cause) {
+      throw new Error(noNonce(302), { cause })
+    }
+  }
+
+  // The record
+
+  protected override get changing() {
+    return ['ToAddress', 'Nonce']
+  }
+  protected override get store() {
+    return StoreMgr.TransactionDOTMgr
+  }
+  protected override record(): TransferRecord | null {
+    const record = this.transferRecord()
+    return record && { ...record, Nonce: this.Nonce }
+  }
+}

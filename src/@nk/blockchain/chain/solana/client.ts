@@ -1,0 +1,148 @@
+import { base58 } from '@scure/base'
+import { AppConfig, BlockchainDef } from '@core/globals'
+import { ask, type Callback, type Source } from '../../model'
+import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
+import { JsonClient, NOT_OFFERED, notOffered } from '../account/JsonClient'
+import { SYSTEM_PROGRAM, TRANSFER } from './encode'
+
+interface RpcReply<R> {
+  readonly result?: R
+  readonly error?: { readonly code?: number; readonly message?: string }
+}
+interface Details {
+  readonly slot: number
+  readonly blockTime: number | null
+  readonly meta: { readonly fee: number; readonly err: unknown }
+  readonly transaction: {
+    readonly signatures: readonly string[]
+    readonly message: {
+      readonly accountKeys: readonly string[]
+      readonly instructions: readonly { programIdIndex: number; accounts: readonly number[]; data: string }[]
+    }
+  }
+}
+
+const PAGE_SIZE = 10
+/** Milliseconds after which a page goes out with the rows that are there. */
+const PAGE_LIMIT = 10_000
+const METHOD_NOT_FOUND = -32601
+
+function resultOf<R>({ result, error }: RpcReply<R>): R {
+  if (error) throw new Error(error.message || 'error')
+  if (result === undefined) throw new TypeError('no result')
+  return result
+}
+
+/** Null for anything but a transfer of the system program. */
+export function decodeTxData(details: Details | null): Source | null {
+  if (!details) return null
+  try {
+    const { slot, blockTime, meta, transaction } = details
+    const { accountKeys, instructions } = transaction.message
+    const transfer = instructions.findLast(({ programIdIndex }) => accountKeys[programIdIndex] === SYSTEM_PROGRAM)
+    if (!transfer) throw new Error('not Transfer Tx')
+    const data = new DataView(base58.decode(transfer.data).slice().buffer)
+    const [FromAddress, ToAddress] = transfer.accounts.map((position) => accountKeys[position])
+    if (data.getUint32(0, true) !== TRANSFER || !FromAddress || !ToAddress) throw new Error('not Transfer Tx')
+    const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+    return {
+      FromAddress,
+      ToAddress,
+      Amount: data.getBigUint64(4, true).toString(),
+      ReceiptStatus: meta.err ? FAIL : ACCEPT,
+      Hash: transaction.signatures[0] ?? '',
+      Time: blockTime ? blockTime * 1000 : Date.now(),
+      BlockNumber: Number(slot),
+      TxFee: wholeNumber(meta.fee),
+    }
+  } catch (error) {
+    console.log('error: ', error)
+    return null
+  }
+}
+
+/** A Solana node, over JSON-RPC. */
+export class SubscanSOLNetwork extends JsonClient implements AccountSource {
+  readonly API_URL: string
+  readonly BROWSER_URL = AppConfig.Settings.explorers.SOL || null
+  readonly ChainID = 1
+  readonly isNetworkValid = true
+
+  constructor({ ApiUrl }: Pick<ServerLine, 'ApiUrl'>) {
+    super()
+    this.API_URL = [ApiUrl].flat()[0] || AppConfig.Settings.nodes.SOL
+  }
+
+  private post<R, T>(method: string, params: unknown, callback: Callback<T>, read: (reply: RpcReply<R>) => T): void {
+    const data = { jsonrpc: '2.0', id: 1, method, params }
+    const headers = { 'Content-Type': 'application/json' }
+    this.request({ model: 'POST', url: this.API_URL, headers, data }, callback, read)
+  }
+  private call<R, T>(method: string, params: unknown, callback: Callback<T>, read: (result: R) => T): void {
+    this.post<R, T>(method, params, callback, (reply) => read(resultOf(reply)))
+  }
+
+  getCurrentBlock(callback: Callback<number>): void {
+    this.call('getBlockHeight', undefined, callback, (height) => Number(wholeNumber(height)))
+  }
+
+  /** Current nodes know the question only by its newer name. */
+  async getRecentBlockhash(): Promise<string> {
+    const read = (reply: RpcReply<{ value: { blockhash: string } }>) =>
+      reply.error?.code === METHOD_NOT_FOUND ? null : resultOf(reply).value.blockhash
+    for (const method of ['getRecentBlockhash', 'getLatestBlockhash']) {
+      const blockhash = await ask<string | null>((callback) => this.post(method, undefined, callback, read))
+      if (blockhash) return blockhash
+    }
+    throw new Error('error')
+  }
+
+  getBalance(address: string, callback: Callback<BalanceReply>): void {
+    // Beyond nine million SOL the number is no longer exact, but still a balance
+    const read = ({ value }: { value: number }) => ({ address, balance: wholeNumber(String(value)) })
+    this.call('getBalance', [address], callback, read)
+  }
+
+  getTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
+    this.page(address, undefined, callback)
+  }
+  getMoreTransactionList({ address, currentTxList }: ListQuery, callback: Callback<ListReply>): void {
+    this.page(address, currentTxList?.at(-1)?.Hash, callback)
+  }
+  private page(address: string, before: string | undefined, callback: Callback<ListReply>): void {
+    const lookUp: Callback<string[]> = ({ data, ...reply }) =>
+      data ? void this.lookUp(address, data, callback) : callback({ ...reply, data: null })
+    const read = (entries: { signature: string }[]) => entries.slice(0, PAGE_SIZE).map(({ signature }) => signature)
+    this.call('getSignaturesForAddress', [address, { limit: PAGE_SIZE, before }], lookUp, read)
+  }
+  /** Answers twice when the look-ups are slow: at the limit, and with all rows. */
+  private async lookUp(address: string, signatures: readonly string[], callback: Callback<ListReply>): Promise<void> {
+    const rows: Source[] = []
+    const answer = () => callback({ error: false, msg: '', data: { address, transactionList: [...rows] } })
+    const limit = setTimeout(answer, PAGE_LIMIT)
+    const take = async (signature: string) => {
+      const row = await ask<Source | null>((found) => this.getTransaction(signature, found))
+      // A transaction may name the account and still move only the coins of others
+      if (row && [row.FromAddress, row.ToAddress].includes(address)) rows.push(row)
+    }
+    await Promise.allSettled(signatures.map(take))
+    clearTimeout(limit)
+    answer()
+  }
+
+  getTransaction(signature: string, callback: Callback<Source>): void {
+    this.call('getTransaction', [signature, 'json'], callback as Callback<Source | null>, decodeTxData)
+  }
+
+  sendRawTx(rawTx: string, callback: Callback<string>): void {
+    this.call('sendTransaction', [rawTx, { encoding: 'base64' }], callback, String)
+  }
+
+  getRecommendedGasPrices = () => Promise.reject(new Error(NOT_OFFERED))
+  getEstimatedGas = notOffered
+
+  urlToBrowserTransaction(signature: string): string | null {
+    return this.BROWSER_URL && `${this.BROWSER_URL}/tx/${signature}`
+  }
+}

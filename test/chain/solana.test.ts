@@ -1,0 +1,99 @@
+import { ed25519 } from '@noble/curves/ed25519.js'
+import { base58 } from '@scure/base'
+import { createKeyPairSignerFromBytes } from '@solana/kit'
+import { expect, test, vi } from 'vitest'
+import { AppSetting } from '@core/globals'
+import { signTransfer } from '@nk/blockchain/chain/solana/encode'
+import { SolanaUtil } from '@nk/blockchain/chain/solana/util'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { solanaServer } from '../../dev/accountServers/solana.ts'
+import type { Server } from '../../dev/servers.ts'
+import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
+
+const solana = solanaServer({ faucet: true })
+/** Stands between wallet and node. */
+const line = vi.fn<Server>(solana.handle)
+const wallet = await walletOn('Solana', { '/sol': line })
+const sol = wallet.HoldingChainCoinSOL!
+const node = await solana.node()
+const [sender, receiver] = [keyOf(5, ed25519.getPublicKey), keyOf(6, ed25519.getPublicKey)]
+const to = SolanaUtil.addressFromKeypair(receiver)
+
+test('address, exported key and signature are those of the official library', async () => {
+  const from = SolanaUtil.addressFromKeypair(sender)
+  expect(from).toBe('8SFqwqnq4whPhs8icwHA2hQg3hUoN1qrCLK1SBx3WKwe')
+  const imported = await createKeyPairSignerFromBytes(base58.decode(SolanaUtil.privateKeyFromKeypair(sender)))
+  expect(imported.address).toBe(from)
+  const transfer = { from, to, lamports: SolanaUtil.toSatoshi('1.5'), blockhash: base58.encode(keyOf(7).privateKey) }
+  expect(signTransfer(transfer, sender.privateKey).hash).toBe(
+    '4NTte9ndUzrHRYjauTz6UbkjvQdr7n72WTR9y8PkrbFRzkYgB23sAbqoA354Rs9eT9eSYTVfApN8BaPQv51YSP3j',
+  )
+  expect(() => signTransfer({ ...transfer, lamports: String(2n ** 64n) }, sender.privateKey)).toThrow('out of range')
+})
+
+test('SOL reaches the receiver on a real VM, and the history outlives a restart but not an update', async () => {
+  expect(await sol.getTransactionList()).toEqual([])
+  await sol.getBalance()
+  expect([sol.Balance.defaultUnit, sol.Decimal]).toEqual(['10', 10])
+
+  const payment = await pay(sol.createNewTransaction(to, '1500000000'))
+  const { Time } = payment
+  await pay(sol.createNewTransaction(sol.Address!, '1'))
+  expect(node.balance(to)).toBe(1_500_000_000n)
+  await expect(payment.updateTransactionInfo()).rejects.toThrow('found no transaction!')
+
+  node.mine()
+  await Promise.all([sol.getBalance(), sol.getTransactionList()])
+  const again = restarted(sol)
+  expect(again.Balance.defaultUnit).toBe('8.49999')
+  expect(historyOf(again)).toEqual([
+    ['SELF', '0.000000001', 1],
+    ['SEND', '1.5', 1],
+    ['RECEIPT', '10', 1],
+  ])
+  expect(again.Transactions[1]).toMatchObject({ Hash: payment.Hash, Time, TxFee: '5000', isLocalSendTx: true })
+
+  const { LastRunAppVersion } = AppSetting.setting
+  AppSetting.setting.LastRunAppVersion = '1.0.0'
+  expect(restarted(sol).Transactions).toEqual([])
+  AppSetting.setting.LastRunAppVersion = LastRunAppVersion
+})
+
+test('the signature of another key is refused', async () => {
+  const forged = await (await sol.createNewTransaction(to, '2')).constructTransaction(receiver)
+  expect(await refusal(forged)).toContain('SignatureFailure')
+})
+
+test('a payment whose answer is lost stays, and one that failed on the chain says so', async () => {
+  const tooMuch = await signed(sol.createNewTransaction(to, '99000000000'))
+  line.mockImplementationOnce(() => (node.send(tooMuch.RawTxData!, false), new Response(null, { status: 502 })))
+  expect(await sendPayment(tooMuch)).toMatchObject({ error: true, isUncertain: true })
+  node.mine()
+  const again = restarted(sol)
+  expect(historyOf(again)[0]).toEqual(['SEND', '99', 0])
+  await again.updateLocalSendTransactionInfo()
+  expect(historyOf(again)[0]).toEqual(['SEND', '99', 2])
+})
+
+test('a slow page comes twice without doubling a row, and older pages follow it', async () => {
+  sol.cleanAllInfo()
+  for (let i = 1n; i <= 10n; i++) await node.pay(sol.Address!, i)
+  let lookUps = 0
+  let release!: () => void
+  const held = new Promise<void>((resolve) => (release = resolve))
+  line.mockImplementation(async (path, fields, headers) => {
+    if (fields.method === 'getTransaction' && ++lookUps === 4) await held
+    return solana.handle(path, fields, headers)
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  const first = sol.getTransactionList()
+  await vi.waitUntil(() => lookUps === 4, { timeout: 20_000, interval: 5 })
+  vi.advanceTimersByTime(10_000)
+  expect(await first).toHaveLength(3)
+  vi.useRealTimers()
+  release()
+  await expect.poll(() => sol.Transactions.length, { timeout: 20_000 }).toBe(10)
+
+  sol.TransListUpdateTime = null
+  expect(await sol.getMoreTransactionList()).toHaveLength(14)
+})
