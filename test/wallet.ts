@@ -62,3 +62,19 @@ export async function signPayment({ page }: App, { coin, to, amount }: Payment):
   await page.getByRole('button', { name: 'OK', exact: true }).click()
   await page.getByRole('button', { name: 'Send now' }).waitFor()
 }
+
+/** Sends what is signed, and waits on the coin's home for the tick beside it. */
+export async function sendUntilConfirmed({ page }: App, amount: string): Promise<void> {
+  await page.getByRole('button', { name: 'Send now' }).click()
+  await page
+    .locator('.tx', { hasText: `−${amount}` })
+    .locator('.state.accepted')
+    .waitFor()
+}
+
+/** From the wallet tab and back to it. */
+export async function payUntilConfirmed(app: App, payment: Payment): Promise<void> {
+  await signPayment(app, payment)
+  await sendUntilConfirmed(app, payment.amount)
+  await app.page.getByRole('button', { name: 'Back', exact: true }).click()
+}

@@ -1,7 +1,8 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { openWorld } from '@test/world'
-import { beforeAll, expect, test } from 'vitest'
-import { addressOfHDNode, HDNodeForToken } from './keys'
+import { AppConfig } from '@app/okuwallet/appConfig'
+import { beforeAll, describe, expect, test } from 'vitest'
+import { addressOfHDNode, HDNodeForToken, privateKeyOfHDNode, publicKeyOfHDNode } from './keys'
 
 const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
 let seed: Uint8Array
@@ -23,4 +24,27 @@ test.each([
 test('a chain that the build lacks has no key', () => {
   expect(HDNodeForToken(seed, { BelongToChain: 'Litecoin', AddressIndex: 0 })).toBeNull()
   expect(addressOfHDNode(null)).toBeNull()
+})
+
+const hex = (digits: number, prefix = '') => expect.stringMatching(`^${prefix}[0-9a-f]{${digits}}$`)
+
+describe('chains with accounts', () => {
+  beforeAll(async () => {
+    const config = new AppConfig()
+    config.isSupportChain = () => true
+    await openWorld({ config })
+  })
+  const SOL = 'HAgk14JpMQLgt6rVgv7cBQFJWFto5Dqxi472uT3DKpqk'
+  const dotKeys = { PublicKey: hex(64, '0x'), PrivateKey: hex(64, '0x'), KeyStore: expect.any(String) }
+
+  test.each([
+    ['Binance', 'bnb1rxhz5vdv4fvdjye8gxqvfv0yvg20jtlwf4f38d', hex(128, '04'), hex(64)],
+    ['Solana', SOL, SOL, expect.stringMatching(/^\w{87,88}$/)],
+    // No other wallet makes this one of the words: it only must never change
+    ['Polkadot', '16SuvfhUYjiWaydNBUJifbcrU5j6JHQ8zuQUhoWTZZkyZ1DP', hex(64, '0x'), dotKeys],
+  ])('%s has its address and its forms of the keys', async (BelongToChain, ...forms) => {
+    const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })
+    expect([await addressOfHDNode(node), await publicKeyOfHDNode(node), await privateKeyOfHDNode(node)]).toEqual(forms)
+    expect(await addressOfHDNode(HDNodeForToken(seed, { BelongToChain, AddressIndex: 1 }))).not.toBe(forms[0])
+  })
 })

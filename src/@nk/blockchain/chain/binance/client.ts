@@ -88,9 +88,9 @@ export class BNBExplorerOrgNetwork extends JsonClient implements AccountSource {
   }
 
   getCurrentBlock(callback: Callback<number>): void {
-    const read = ({ blockArray }: { blockArray: Pick<Row, 'blockHeight'>[] }) =>
-      Number(wholeNumber(blockArray[0]?.blockHeight))
-    this.get(`${this.API_URL}/blocks`, { page: 1, rows: 1 }, callback, read)
+    this.get(`${this.API_URL}/blocks`, { page: 1, rows: 1 }, callback, ({ blockArray }: { blockArray: Row[] }) =>
+      Number(wholeNumber(blockArray[0]?.blockHeight)),
+    )
   }
 
   getAccountNumber(address: string, callback: Callback<AccountReply>): void {

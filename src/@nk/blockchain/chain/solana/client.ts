@@ -34,6 +34,9 @@ function resultOf<R>({ result, error }: RpcReply<R>): R {
   return result
 }
 
+const blockhashOf = (reply: RpcReply<{ value: { blockhash: string } }>): string | null =>
+  reply.error?.code === METHOD_NOT_FOUND ? null : resultOf(reply).value.blockhash
+
 /** Null for anything but a transfer of the system program. */
 export function decodeTxData(details: Details | null): Source | null {
   if (!details) return null
@@ -89,10 +92,8 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
 
   /** Current nodes know the question only by its newer name. */
   async getRecentBlockhash(): Promise<string> {
-    const read = (reply: RpcReply<{ value: { blockhash: string } }>) =>
-      reply.error?.code === METHOD_NOT_FOUND ? null : resultOf(reply).value.blockhash
     for (const method of ['getRecentBlockhash', 'getLatestBlockhash']) {
-      const blockhash = await ask<string | null>((callback) => this.post(method, undefined, callback, read))
+      const blockhash = await ask<string | null>((callback) => this.post(method, undefined, callback, blockhashOf))
       if (blockhash) return blockhash
     }
     throw new Error('error')

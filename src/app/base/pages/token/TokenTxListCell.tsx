@@ -59,7 +59,7 @@ export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
   usePendingPoll(transaction, redraw, onSettled)
   useEffect(() => void findExchangeOrder(transaction, redraw), [transaction])
 
-  const { tone, amount, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)
+  const { tone, amount, symbol, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)
   const open = () => {
     const route = txRoute(coin, transaction)
     if (route) UIMgr.open(route)
@@ -73,7 +73,7 @@ export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
               {amount !== '0' && signs[tone]}
               <Amount text={amount} />
             </b>{' '}
-            <span className="symbol">{coin.ShowSymbol}</span>
+            <span className="symbol">{symbol ?? coin.ShowSymbol}</span>
           </span>
           {state === 'unconfirmed' ? (
             <small className="tag">{_t('coinPage.unconfirmed')}</small>

@@ -10,6 +10,8 @@ import { formatAmount, shortAddress } from '../../ui/figures'
 export interface TxRow {
   readonly tone: 'send' | 'receipt' | 'self'
   readonly amount: string
+  /** Where it isn't the coin's own. */
+  readonly symbol?: string
   readonly state: 'accepted' | 'failed' | 'pending' | 'unconfirmed'
   /** Whom it went to or came from. Absent while the network hasn't taken the transaction. */
   readonly party?: string
@@ -65,7 +67,9 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const tone = tones[transaction.TxDirection(coin.Address)]
   const amount = transaction.AmountString().defaultUnit
   const party = partyOf(transaction, tone)
-  const row = { tone, amount, party, state: stateOf(transaction) }
+  // The history of BNB also lists the other assets of its chain
+  const asset = coin.isBNBChainToken && { symbol: transaction.TokenSymbol }
+  const row = { tone, amount, ...asset, party, state: stateOf(transaction) }
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
   if (transaction.isExpired) return { ...row, notes: [_t('sendTxPage.expired')] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
