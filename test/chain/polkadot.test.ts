@@ -2,6 +2,7 @@ import { base64Decode, cryptoWaitReady, encodeAddress, sr25519PairFromSeed } fro
 import { expect, test, vi } from 'vitest'
 import { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDOT'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import type { Server } from '../../dev/servers.ts'
 import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
@@ -62,6 +63,18 @@ test('the signature of another key, a used nonce and a past era are refused', as
   const late = await signed(dot.createNewTransaction(to, '5'))
   for (let i = 0; i < 64; i++) ledger.mine()
   expect(await refusal(late)).toContain('bad signature')
+})
+
+test('a payment that the network never took fails once its era is over', async () => {
+  await dot.getBalance()
+  const lost = await signed(dot.createNewTransaction(to, '6'))
+  line.mockReturnValueOnce(new Response(null, { status: 502 }))
+  expect(await sendPayment(lost)).toMatchObject({ isUncertain: true })
+  await dot.updateLocalSendTransactionInfo()
+  expect(lost.isWaiting).toBe(true)
+  lost.Time -= 3_600_000
+  await dot.updateLocalSendTransactionInfo()
+  expect(restarted(dot).transactionInSaveList(lost)!.isExpired).toBe(true)
 })
 
 test('pages go on from the rows that came from a list', async () => {

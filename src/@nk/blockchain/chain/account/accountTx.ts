@@ -1,6 +1,6 @@
 import { AppConfig } from '@core/globals'
 import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
-import { type Source, take } from '../../model'
+import { RefusedError, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { ValueRecord } from '../units'
 import type { AccountChain } from './AccountChain'
@@ -38,7 +38,7 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
   /** Some sources answer with nothing where they don't know the hash, or can't read its transaction. */
   protected override async askForDetails(network: ChainDataSource): Promise<Source<R>> {
     const details: Source<R> | null = await super.askForDetails(network)
-    if (!details) throw new Error('found no transaction!')
+    if (!details) throw new RefusedError('found no transaction!')
     return details
   }
   protected override changedBy(info: Source<R>): Source<R> {
@@ -56,6 +56,9 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
 export abstract class FixedFeeTransfer<R extends object> extends AccountTransaction<R> {
   /** The count of the sender's transactions that it was signed with; 0 on a chain without one. */
   declare Nonce: number
+  // Offline devices read these in every request to sign, also on chains without gas
+  readonly GasPrice = '0'
+  readonly GasLimit = '21000'
 
   protected override setDefaults(): void {
     super.setDefaults()

@@ -97,11 +97,7 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
   }
 
   getTransaction(transHash: string, callback: Callback<Source>): void {
-    this.post('/trans', { transHash }, callback, (row: Row) => {
-      const known = TxDataToObject(row)
-      if (!known) throw new Error('found no transaction!')
-      return known
-    })
+    this.post('/trans', { transHash }, callback as Callback<Source | null>, TxDataToObject, { refusal: 1000 })
   }
 
   sendRawTx(hex: string, callback: Callback<string>): void {

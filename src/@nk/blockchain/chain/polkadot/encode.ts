@@ -6,7 +6,7 @@ import { littleEndian } from '../account/bytes'
 import type { RPCInfo } from './client'
 
 /** Blocks for which a transfer stays valid. */
-export const ERA_PERIOD = 64
+const ERA_PERIOD = 64
 
 interface Transfer {
   readonly from: string

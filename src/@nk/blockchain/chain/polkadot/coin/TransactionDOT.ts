@@ -20,6 +20,9 @@ export interface Receiver {
   readonly amount: string
 }
 
+/** In milliseconds. An era of 64 blocks lasts some six minutes. */
+const LONG_AFTER_ERA = 1_800_000
+
 const sumOf = (receivers: readonly Receiver[]) =>
   BigNumber.sum(0, ...receivers.map(({ amount }) => amount || 0)).toFixed()
 
@@ -88,6 +91,10 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
     } catch (cause) {
       throw new Error(noNonce(302), { cause })
     }
+  }
+  /** Its era is long over, and its nonce still unused. */
+  protected override async hasExpired(): Promise<boolean> {
+    return Date.now() - this.Time > LONG_AFTER_ERA && (await this.checkNonceForSending()).chainNonce <= this.Nonce
   }
 
   // The record
