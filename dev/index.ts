@@ -3,6 +3,7 @@ import { binanceServer } from './accountServers/binance.ts'
 import { polkadotServer } from './accountServers/polkadot.ts'
 import { solanaServer } from './accountServers/solana.ts'
 import { evmServer } from './evmServer/index.ts'
+import { exchangeServer } from './exchange.ts'
 import { explorer } from './explorer.ts'
 import type { Servers } from './servers.ts'
 import { geoIp, networkList, prices } from './services.ts'
@@ -13,6 +14,9 @@ import { okuServer } from './utxoServer/oku.ts'
 /** A chain that hands out test money and makes blocks by itself. */
 const live = { faucet: true, blockTime: 2000 }
 const oku = okuServer(live)
+const bitcoin = utxoServer(live)
+const ethereum = evmServer(live)
+const tron = tronServer(live)
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
 export const allServers: Servers = {
@@ -23,13 +27,13 @@ export const allServers: Servers = {
   '/price': prices,
 
   // Bitcoin and the OKU chain
-  ...utxoServer(live).servers,
+  ...bitcoin.servers,
   '/api/oku/v1': oku.handle,
 
   // Further UTXO chains
 
   // Ethereum
-  '/api/eth/v2': evmServer(live).handle,
+  '/api/eth/v2': ethereum.handle,
 
   // Further EVM chains
   ...furtherEvmServers(live).servers,
@@ -37,7 +41,7 @@ export const allServers: Servers = {
   // Polygon, explorers and nodes
 
   // TRON
-  '/api/trx/v2': tronServer(live).handle,
+  '/api/trx/v2': tron.handle,
 
   // Further account chains
   '/api/dot/v1': polkadotServer(live).handle,
@@ -55,6 +59,7 @@ export const allServers: Servers = {
   // DApps and DeFi
 
   // Exchange
+  '/exchange': exchangeServer({ oku, bitcoin, ethereum, tron }, live).handle,
 
   // Exchange sites
 

@@ -50,11 +50,11 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       .extend(walletActions)
     const [bank] = (await client.getAddresses()) as [Address]
     await client.setBalance({ address: bank, value: parseUnits('1000000000', 18) })
-    const { abi, code } = await contract('Token')
+    const { abi } = await contract('Token')
     const write = (address: Address, functionName: string, ...args: unknown[]) =>
       client.writeContract({ account: bank, chain: null, abi, address, functionName, args, gas: 1_000_000n })
-    for (const { address, name, symbol, decimals } of wire.tokens) {
-      await client.setCode({ address, bytecode: code })
+    for (const { address, name, symbol, decimals, kind = 'Token' } of wire.tokens) {
+      await client.setCode({ address, bytecode: (await contract(kind)).code })
       await write(address, 'setUp', name, symbol, decimals)
       await write(address, 'mint', bank, parseUnits('1000000000', decimals))
     }

@@ -20,8 +20,8 @@ export interface Wire {
   terse?: boolean
   /** Path → operation and its fields by the names that the path gives them. */
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
-  /** Test tokens, put at the addresses that the build's tables name. */
-  tokens: { address: Address; name: string; symbol: string; decimals: number }[]
+  /** Test tokens, put at the addresses that the build's tables name. `kind` is a contract that extends `Token`. */
+  tokens: { address: Address; name: string; symbol: string; decimals: number; kind?: string }[]
 }
 
 /** Its path's operation, with the fields under the server's own names. */
@@ -64,7 +64,13 @@ const ethereum: Wire = {
   },
   tokens: [
     { address: '0xdac17f958d2ee523a2206206994597c13d831ec7', name: 'Tether USD', symbol: 'USDT', decimals: 6 },
-    { address: '0x4f4b55546f6b656e000000000000000000000000', name: 'Wrapped OKU-ZUL', symbol: 'OKU-ZUL', decimals: 18 },
+    {
+      address: '0x4f4b55546f6b656e000000000000000000000000',
+      name: 'Wrapped OKU-ZUL',
+      symbol: 'OKU-ZUL',
+      decimals: 18,
+      kind: 'WrappedOKU',
+    },
   ],
 }
 

@@ -1,7 +1,7 @@
 import { BlockchainDef } from './globals'
 import { hasNfts, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
 import type { TokenInfo } from '@nk/blockchain/chain/Chain'
-import type { ExchangeSetting } from '@app/okuwallet/exchangeSettings'
+import type { ExchangeSetting } from '@function_module/exchange/T2TDExchanger'
 import { settings } from '@app/okuwallet/settings'
 import type { NetworkConfig } from '@app/okuwallet/networkConfig'
 

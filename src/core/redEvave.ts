@@ -1,10 +1,9 @@
 import { blockchain } from '@nk/blockchain/facade/blockchain'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRScanManager } from '@coldwallet/qr/analysis'
-import type { ExchangeOrder } from '@function_module/exchange/order'
+import type { T2TDExchangeMgr } from '@function_module/exchange'
 import { PushNotifyMgr } from '@function_module/push/PushNotifyMgr'
 import { ADManager } from './ads'
 import { authenticator } from './authenticator'
@@ -12,16 +11,10 @@ import { biometricsManager } from './biometricsManager'
 import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
 import { metaFileSystem } from './metaFileSystem'
 import { paymentFeedback } from './paymentFeedback'
+import { reasonOf } from './tools'
 import { HttpDownloader, HttpUploader } from './transfer'
 
-/** What the wallet's screens ask of the token exchange. */
-interface ExchangeManager {
-  readonly AppExchangeEnable: boolean
-  updateSupportExchangeList(): Promise<unknown>
-  exchangeManagerForExchangeTag(tag: string): { readonly LockAddress: readonly string[] } | null
-  /** The order that a transaction pays or pays out; rejects when there is none. */
-  checkoutOrderWithTx(transaction: BlockchainTransaction): Promise<ExchangeOrder>
-}
+const EXCHANGE_ATTEMPTS = 5
 
 /** The one core object. Its constructor makes the managers; `loading()` fills them, `wakeup()` starts later work. */
 export class redEvave {
@@ -35,7 +28,8 @@ export class redEvave {
   readonly MetaFileSystem = new metaFileSystem()
   readonly AdManager = new ADManager()
   readonly PushNotifyMgr = new PushNotifyMgr()
-  readonly AppT2TDExchangeMgr: ExchangeManager | null = null
+  /** Null until its code has come, after `wakeup()`. */
+  AppT2TDExchangeMgr: T2TDExchangeMgr | null = null
 
   constructor() {
     const { QRScanMgr, MetaFileSystem, AdManager } = this
@@ -87,5 +81,22 @@ export class redEvave {
       AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
       AppSetting.saveCurrentAppSetting()
     }, 8000)
+    void this._wakeupT2TDExchangeMgr()
+  }
+
+  /** Loads the exchange's code and asks the service for its pairs. Never rejects. */
+  async _wakeupT2TDExchangeMgr(): Promise<void> {
+    for (let attempt = 1; attempt <= EXCHANGE_ATTEMPTS; attempt++) {
+      try {
+        const { T2TDExchangeMgr } = await import('@function_module/exchange')
+        const manager = (this.AppT2TDExchangeMgr ??= new T2TDExchangeMgr())
+        if (!AppConfig.isSupportT2TDExchange) return
+        await manager.updateSupportExchangeList()
+        return await manager.loadLocalDataAndUpdateExchangeParams()
+      } catch (error) {
+        console.log(`RedEvave wakeup T2TDExchangeMgr fail: ${reasonOf(error)}`)
+        await new Promise((resolve) => setTimeout(resolve, 1000))
+      }
+    }
   }
 }

@@ -1,26 +1,8 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import type { CoinInfo, TokenInfo } from '@nk/blockchain/chain/Chain'
+import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
 import { type ExchangePair, T2TDexExchangeTag } from '@function_module/exchange/pairs'
-
-/** One pair of the exchange. The server's own rate and fee replace these. */
-export interface ExchangeSetting {
-  readonly Tag: string
-  readonly FromTokenInfo: CoinInfo | TokenInfo
-  readonly ToTokenInfo: CoinInfo | TokenInfo
-  /** The user pays to one of these. */
-  readonly LockAddress: readonly string[]
-  /** The service pays out from these. */
-  readonly ProvideAddress?: readonly string[]
-  /** Units received for each unit paid, before the fee. */
-  readonly ExchangeRate: string
-  /** The part that the service keeps, below 1. */
-  readonly ExchangeFee: string
-  readonly ServerAPI: readonly string[]
-  /** In the smallest unit. */
-  readonly MinimumToAmount: string
-  /** The exchange opens with this pair. */
-  readonly Default?: true
-}
+import type { ExchangeSetting } from '@function_module/exchange/T2TDExchanger'
 
 /** Tokens paid to it are gone for good: their coins take their place. */
 const BURNT = '0xffffffffffffffffffffffffffffffffffffffff'
@@ -29,7 +11,9 @@ const BURNT = '0xffffffffffffffffffffffffffffffffffffffff'
 export function exchangeSettings(): ExchangeSetting[] {
   const { OMNI, ERC20, TRC20 } = BlockchainDef.TOKEN_INFO
   const { OKU } = BlockchainDef.COIN_INFO
-  const { lockAddress: lock, provideAddress } = AppConfig.Settings.exchange
+  const { lockAddress: lock, provideAddress, okuTestChain } = AppConfig.Settings.exchange
+  // A payout to an address of the stand-in would go nowhere on the real chain
+  const payout = okuTestChain || !OKUSignatureLib.isStandIn ? OKU : undefined
   const ServerAPI = AppConfig.NetworkConfig.T2TDExchangeApiUrl ?? []
 
   const pair = (
@@ -39,11 +23,20 @@ export function exchangeSettings(): ExchangeSetting[] {
     terms: Omit<ExchangeSetting, 'Tag' | 'FromTokenInfo' | 'ToTokenInfo' | 'LockAddress' | 'ServerAPI'>,
   ): ExchangeSetting[] =>
     FromTokenInfo && ToTokenInfo
-      ? [{ Tag: T2TDexExchangeTag[tag], FromTokenInfo, ToTokenInfo, LockAddress: [address], ServerAPI, ...terms }]
+      ? [
+          {
+            Tag: T2TDexExchangeTag[tag],
+            FromTokenInfo,
+            ToTokenInfo,
+            LockAddress: address ? [address] : [],
+            ServerAPI,
+            ...terms,
+          },
+        ]
       : []
 
   const forUsdt = {
-    ProvideAddress: provideAddress,
+    ProvideAddress: provideAddress.filter(Boolean),
     ExchangeRate: '12.0',
     ExchangeFee: '0.001',
     MinimumToAmount: '10000',
@@ -56,10 +49,10 @@ export function exchangeSettings(): ExchangeSetting[] {
     Default: true,
   } as const
   return [
-    ...pair('USDTOmni_to_OKU', [OMNI?.USDT, OKU], lock.BTC, forUsdt),
-    ...pair('USDTErc20_to_OKU', [ERC20?.USDT, OKU], lock.ETH, forUsdt),
-    ...pair('USDTTrc20_to_OKU', [TRC20?.USDT, OKU], lock.TRX, forUsdt),
-    ...pair('Erc20OKU_to_OKU', [ERC20?.OKUToken, OKU], BURNT, unwrapped),
+    ...pair('USDTOmni_to_OKU', [OMNI?.USDT, payout], lock.BTC, forUsdt),
+    ...pair('USDTErc20_to_OKU', [ERC20?.USDT, payout], lock.ETH, forUsdt),
+    ...pair('USDTTrc20_to_OKU', [TRC20?.USDT, payout], lock.TRX, forUsdt),
+    ...pair('Erc20OKU_to_OKU', [ERC20?.OKUToken, payout], BURNT, unwrapped),
     ...pair('OKU_to_Erc20OKU', [OKU, ERC20?.OKUToken], lock.OKU, wrapped),
   ]
 }

@@ -18,6 +18,8 @@ export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord
   CardWalletNetworkApi?: string
   CoinPriceApiUrl?: string[]
   T2TDExchangeApiUrl?: string[]
+  /** Where the exchange service takes the orders of KEP and ZAZA. */
+  RUDAApiUrl?: string
   AiChat?: string
   GeoIp?: string
   NetworkList?: string
@@ -98,6 +100,7 @@ export function serverTable(
     // Price and exchange service both have the path "/api"
     CoinPriceApiUrl: bases('CoinPriceApiUrl', '/api', '/price'),
     T2TDExchangeApiUrl: bases('T2TDExchangeApiUrl', '/api', '/exchange'),
+    RUDAApiUrl: bases('T2TDExchangeApiUrl', '/rudaApi/RUDAApiService', '/exchange')[0],
     AiChat: bases('AiChat', '/api/chat/v1')[0],
     GeoIp: bases('GeoIp', '')[0],
     NetworkList: bases('NetworkList', '/networks/list')[0],

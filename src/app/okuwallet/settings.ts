@@ -154,8 +154,11 @@ const defaults = {
       zaza: 'amber-kite-stone-heron-5',
       kep: 'copper-finch-meadow-lake-9',
     },
+    // Real money goes there, so there is no default. Where one is empty, the service names its own
     lockAddress: { BTC: '', ETH: '', TRX: '', OKU: '' },
     provideAddress: ['', '', '', ''],
+    /** The service pays out on the local OKU test chain, the only one that knows the stand-in's addresses. */
+    okuTestChain: ['development', 'test', 'full'].includes(import.meta.env?.MODE),
   },
   /** Services of older exchange pages and of push messages: empty switches the feature off. */
   services: { ZAZAMapping: '', YCoinMapping: '', KEPMapping: '', DCExchange: '', PushNotify: '' },

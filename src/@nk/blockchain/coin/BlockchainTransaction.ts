@@ -1,6 +1,6 @@
 import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { ExchangeOrder } from '@function_module/exchange/order'
+import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { Chain } from '../chain/Chain'
 import type { KeyNode } from '../chain/keys'
 import type { TxDirection } from '../chain/registry'
@@ -65,7 +65,9 @@ export interface BlockchainTransaction {
   /** Only where an address counts its transactions: rejects when the network doesn't tell. */
   checkNonceForSending?(): Promise<Readonly<Record<'txNonce' | 'chainNonce' | 'pendingNonce', number>>>
   /** What the payment buys at an exchange service. */
-  readonly T2TExchangeOrder?: { sendOrder(callback: (reply: SendReply) => void): void } | null
+  T2TExchangeOrder?: T2TDexOrderBase | null
+  /** The payout that the user was shown for it, in display units. */
+  ExchangeOutValue?: string
 }
 
 /** The base of every transaction: the fields that all share, sending, and the refresh of its details. */
@@ -96,7 +98,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   declare DetailUpdateTime: number | null
   declare SendFeedback: SendFeedback | null
   /** The exchange order that it pays or pays out, once looked up. Never stored. */
-  declare T2TDExchangeOrder: ExchangeOrder | null
+  declare T2TDExchangeOrder: T2TDexOrderBase | null
 
   protected override setDefaults(): void {
     Object.assign(this, {

@@ -140,7 +140,8 @@ function keepSent(coin: BlockChainCoin | null, transaction: BlockchainTransactio
 }
 
 function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
-  coin.unshiftIntoTransactions(transaction)
+  // A call that leaves no record, such as a burn, comes into the history as the transfer that it has caused
+  if (transaction.DBKey) coin.unshiftIntoTransactions(transaction)
   coin.hadSendTransaction(transaction)
   coin.saveToDataBase()
 }

@@ -164,7 +164,7 @@ const parameters = (list: string): AbiParameter[] =>
     const [type, name] = one.split(' ')
     return type ? { type, name } : []
   })
-const method = (name: string, inputs: string, output: string, isRead = false): AbiFunction => ({
+export const method = (name: string, inputs: string, output: string, isRead = false): AbiFunction => ({
   type: 'function',
   name,
   inputs: parameters(inputs),

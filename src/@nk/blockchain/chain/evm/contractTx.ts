@@ -1,3 +1,4 @@
+import { BlockchainDef } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import { type Source, take } from '../../model'
 import { BlockchainTools } from '../abiTools'
@@ -102,6 +103,13 @@ abstract class PassingCall extends NorvikDAduriContractTransaction {
   }
   override removeFromDataBase(): false {
     return false
+  }
+}
+
+/** Any other call, whose data is ready. */
+export class NorvikDAduriContractCall extends PassingCall {
+  override get TxType(): string {
+    return BlockchainDef.TX_TYPE.CONTRACTTX
   }
 }
 

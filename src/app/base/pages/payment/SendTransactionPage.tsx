@@ -11,6 +11,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { mayBeOut, payingCoin, SEND_STEP, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { UIMgr, useBack } from '../../ui/navigation'
@@ -189,7 +190,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     })
   }
   /** The service must know the order before the payment arrives. */
-  _sendT2TExchangeOrder(order: NonNullable<BlockchainTransaction['T2TExchangeOrder']>, callback: Done): void {
+  _sendT2TExchangeOrder(order: T2TDexOrderBase, callback: (reply: Pick<SendReply, 'error' | 'message'>) => void): void {
     order.sendOrder(callback)
   }
 

@@ -2,7 +2,8 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
+import type { T2TDexOrderBase } from '@function_module/exchange'
+import { OrderStatus } from '@function_module/exchange/order'
 import type { Destination, Params, RouteName } from '../../routes'
 import { formatAmount, shortAddress } from '../../ui/figures'
 
@@ -63,7 +64,7 @@ const isCrossChain = ({ TxType, TxSubtype }: BlockchainTransaction) => {
   return TxType === BNBTX && TxSubtype === 2
 }
 
-export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, order?: ExchangeOrder | null): TxRow {
+export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, order?: T2TDexOrderBase | null): TxRow {
   const tone = tones[transaction.TxDirection(coin.Address)]
   const amount = transaction.AmountString().defaultUnit
   const party = partyOf(transaction, tone)
@@ -78,7 +79,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }
 }
 
-function exchangeRow(tone: TxRow['tone'], order: ExchangeOrder): Pick<TxRow, 'party' | 'notes' | 'state'> {
+function exchangeRow(tone: TxRow['tone'], order: T2TDexOrderBase): Pick<TxRow, 'party' | 'notes' | 'state'> {
   const paid = tone === 'send'
   const status = order.statusToString()
   return {

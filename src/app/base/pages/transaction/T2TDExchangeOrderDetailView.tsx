@@ -1,16 +1,16 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { ExchangeOrder } from '@function_module/exchange/order'
+import type { T2TDexOrderBase } from '@function_module/exchange'
 import { Figures, formatAmount } from '../../ui/figures'
 
 type Line = readonly [title: string, value: string | number]
 
-function orderLines(order: ExchangeOrder): Line[] {
+function orderLines(order: T2TDexOrderBase): Line[] {
   const [paid, provided] = [order.paymentTokenSymbol(), order.provideToTokenSymbol()]
   const prices: Line[] = [
-    [`${_t('T2TExchange.paymentTokenPrice')} (${paid})`, formatAmount(order.PaymentTokenPrice ?? '', '(USD)')],
-    [`${_t('T2TExchange.provideTokenPrice')} (${provided})`, formatAmount(order.ProvideTokenPrice ?? '', '(USD)')],
+    [`${_t('T2TExchange.paymentTokenPrice')} (${paid})`, formatAmount(order.PaymentTokenPrice, '(USD)')],
+    [`${_t('T2TExchange.provideTokenPrice')} (${provided})`, formatAmount(order.ProvideTokenPrice, '(USD)')],
   ]
   const unconfirmed = order.ProvideTxConfirmBlock < 0
   return [
@@ -18,9 +18,9 @@ function orderLines(order: ExchangeOrder): Line[] {
     [_t('T2TExchange.OrderID'), order.OrderID],
     [_t('T2TExchange.OrderTime'), Tools.formatTimeStampS(order.Time)],
     [_t('T2TExchange.OrderStatus'), order.statusToString()],
-    [_t('T2TExchange.paymentAddress'), order.PaymentAddress],
+    [_t('T2TExchange.paymentAddress'), order.PaymentAddress ?? ''],
     [_t('T2TExchange.paymentValue'), formatAmount(order.paymentValueString().defaultUnit, paid)],
-    [_t('T2TExchange.provideToAddress'), order.ProvideToAddress],
+    [_t('T2TExchange.provideToAddress'), order.ProvideToAddress ?? ''],
     [_t('T2TExchange.provideToValue'), formatAmount(order.provideValueString().defaultUnit, provided)],
     ...(order.RecorderCoinPrice ? prices : []),
     [_t('T2TExchange.exchangeRate'), order.Payment2ProvideRate],
@@ -34,7 +34,11 @@ function orderLines(order: ExchangeOrder): Line[] {
 }
 
 /** An exchange order as it is at the moment: whoever refreshes it draws it again. */
-export function T2TDExchangeOrderDetailView({ T2TDExchangeOrder: order }: { T2TDExchangeOrder: ExchangeOrder | null }) {
+export function T2TDExchangeOrderDetailView({
+  T2TDExchangeOrder: order,
+}: {
+  T2TDExchangeOrder: T2TDexOrderBase | null
+}) {
   if (!order) return null
   return (
     <div className="card info">

@@ -1,6 +1,8 @@
 import { RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
+import type { T2TDexOrderBase } from '@function_module/exchange'
+import { OrderStatus } from '@function_module/exchange/order'
 
 /** What a transaction is to an exchange order: the user's payment, or the payout to the user. */
 export const T2TDExchangeTxDirection = {
@@ -10,9 +12,9 @@ export const T2TDExchangeTxDirection = {
 } as const
 type Direction = (typeof T2TDExchangeTxDirection)[keyof typeof T2TDExchangeTxDirection]
 
-export function exchangeDirection({ Hash }: { readonly Hash: string }, order: ExchangeOrder | null): Direction {
-  if (order?.PaymentTxHash === Hash) return T2TDExchangeTxDirection.PaymentTx
-  if (order?.ProvideTxHash === Hash) return T2TDExchangeTxDirection.ProvideTx
+export function exchangeDirection({ Hash }: { readonly Hash: string }, order: T2TDexOrderBase | null): Direction {
+  if (Tools.isSameAddress(order?.PaymentTxHash, Hash)) return T2TDExchangeTxDirection.PaymentTx
+  if (Tools.isSameAddress(order?.ProvideTxHash, Hash)) return T2TDExchangeTxDirection.ProvideTx
   return T2TDExchangeTxDirection.NotExchangeTx
 }
 
@@ -32,8 +34,8 @@ export async function findExchangeOrder(transaction: BlockchainTransaction, redr
   if (order.Status !== OrderStatus.OrderDoneSuccess) await refreshExchangeOrder(order).then(redraw)
 }
 
-export async function refreshExchangeOrder(order: ExchangeOrder): Promise<void> {
+export async function refreshExchangeOrder(order: T2TDexOrderBase): Promise<void> {
   await order
     .updateOrderInfo()
-    .catch((error: unknown) => console.log(`order ${order.Tag} update info fail (${String(error)})`))
+    .catch((error: unknown) => console.log(`order ${order.TypeTag} update info fail (${String(error)})`))
 }

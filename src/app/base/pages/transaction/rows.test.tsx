@@ -6,7 +6,9 @@ import type { TransactionRow } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
 import { TransactionTRC20, TransactionTRX } from '@nk/blockchain/chain/tron/coin/transactions'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { openWorld } from '@test/world'
-import { type ExchangeOrder, OrderStatus } from '@function_module/exchange/order'
+import { T2TDexExchangeTag, T2TDExchangeUtil } from '@function_module/exchange'
+import type { OrderSource, T2TDexOrderBase } from '@function_module/exchange/T2TDexOrderBase'
+import { OrderStatus } from '@function_module/exchange/order'
 import { layouts } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
@@ -42,7 +44,7 @@ const linesOf = (route: string, transaction: BlockchainTransaction) =>
   layouts[route]!.rows(transaction)
     .filter((row) => row !== null)
     .map(({ title, value }) => `${title}: ${[value].flat().join(' | ')}`.replaceAll('\u202f', ' '))
-const partiesOf = (transaction: BlockchainTransaction, order: ExchangeOrder | null = null) => {
+const partiesOf = (transaction: BlockchainTransaction, order: T2TDexOrderBase | null = null) => {
   const { from, to } = layouts.transactionDetailBTC!.parties(transaction, { ourAddress: SATOSHI, order })
   const text = ({ address, amount = '', isOwn, isChange }: (typeof from)[number]) =>
     `${address} ${amount}${isChange ? ' change' : isOwn ? ' own' : ''}`
@@ -72,31 +74,19 @@ test('a reward comes from no address; what waits for a block has none', () => {
   ])
 })
 
-const order = (part: Partial<ExchangeOrder> = {}): ExchangeOrder => ({
-  OrderID: 'order-1',
-  Tag: 'tag',
-  Status: OrderStatus.WaitingForProvideTxHash,
-  Time: 1231731025000,
-  LockAddress: FINNEY,
-  PaymentAddress: SATOSHI,
-  PaymentTxHash: payment.hash,
-  PaymentTxConfirmBlock: 3,
-  PaymentTokenPrice: '1.0',
-  ProvideToAddress: 'okusim1',
-  ProvideTxHash: null,
-  ProvideTxConfirmBlock: -1,
-  ProvideTokenPrice: '0.2',
-  Payment2ProvideRate: '5',
-  Payment2ProvideFeeRate: '0.0005',
-  RecorderCoinPrice: true,
-  paymentTokenSymbol: () => 'BTC',
-  provideToTokenSymbol: () => 'OKU',
-  paymentValueString: () => ({ defaultUnit: '10' }),
-  provideValueString: () => ({ defaultUnit: '50' }),
-  statusToString: () => 'Waiting',
-  updateOrderInfo: async () => {},
-  ...part,
-})
+const order = (part: OrderSource = {}, tag: string = T2TDexExchangeTag.USDTOmni_to_OKU) =>
+  T2TDExchangeUtil.ExchangeOrderForTag(tag, {
+    Status: OrderStatus.WaitingForProvideTxHash,
+    Time: 1231731025000,
+    LockAddress: FINNEY,
+    PaymentAddress: SATOSHI,
+    PaymentTxHash: payment.hash,
+    PaymentTxConfirmBlock: 3,
+    ProvideToAddress: 'okusim1',
+    ProvideTxConfirmBlock: -1,
+    Payment2ProvideFeeRate: '0.0005',
+    ...part,
+  })
 
 test('an exchange payment names the exchange in place of its address, and keeps our change visible', () => {
   expect(partiesOf(bitcoin(payment), order()).to).toEqual(['exchange 10 BTC', `${SATOSHI} 40 BTC change`])
@@ -107,14 +97,14 @@ test('an exchange payment names the exchange in place of its address, and keeps 
   })
 })
 
-const draw = (one: ExchangeOrder | null) =>
+const draw = (one: T2TDexOrderBase | null) =>
   renderToStaticMarkup(<T2TDExchangeOrderDetailView T2TDExchangeOrder={one} />)
 
 test('an exchange order shows prices only when it knows them, and its fee in per mille', () => {
   expect(draw(null)).toBe('')
   expect(draw(order())).toContain('0.5‰')
   expect(draw(order()).match(/class="pair"/g)).toHaveLength(14)
-  expect(draw(order({ RecorderCoinPrice: false })).match(/class="pair"/g)).toHaveLength(12)
+  expect(draw(order({}, T2TDexExchangeTag.Erc20OKU_to_OKU)).match(/class="pair"/g)).toHaveLength(12)
   expect(draw(order())).toContain('Unconfirmed')
   expect(draw(order({ ProvideTxConfirmBlock: 0 }))).not.toContain('Unconfirmed')
 })

@@ -8,7 +8,7 @@ import { TronUtil } from '@nk/blockchain/chain/tron/util'
 import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
 import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import type { ExchangeOrder } from '@function_module/exchange/order'
+import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { RouteName } from '../../routes'
 import { formatAmount } from '../../ui/figures'
 import { feeOf } from '../token/txRow'
@@ -42,7 +42,7 @@ export interface Parties {
 
 interface View {
   readonly ourAddress?: string | null
-  readonly order: ExchangeOrder | null
+  readonly order: T2TDexOrderBase | null
 }
 
 /** What the details of one family of chains show. */

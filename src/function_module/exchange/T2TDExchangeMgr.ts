@@ -1,0 +1,214 @@
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { AppConfig } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import { registered } from '@nk/blockchain/chain/registry'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { type AssetInfo, assets, isSameAsset } from './assets'
+import type { EOkuTokenClaimOrder, OkuToErc20OkuOrder } from './claim'
+import { type ExchangeSwitch, type LiveSetting, ManagerNetwork } from './ManagerNetwork'
+import { BurnExchanger, ClaimExchanger } from './mappingExchangers'
+import { pairOfTag } from './pairTable'
+import type { reclaimer } from './reclaimer'
+import type { OrderRecord } from './records'
+import { dataOf } from './ServiceClient'
+import { services } from './services'
+import { type ExchangeSetting, type ExchangeTx, T2TDExchanger } from './T2TDExchanger'
+import type { T2TDexOrderBase } from './T2TDexOrderBase'
+
+declare module '@nk/blockchain/wallet/WalletAccount' {
+  /** What the exchange remembers of a wallet while the app runs. */
+  interface WalletAccount {
+    ExchangeClaimOrderList?: readonly EOkuTokenClaimOrder[]
+    ExchangeOrderList?: readonly T2TDexOrderBase[]
+  }
+}
+
+export const newestFirst = <T extends T2TDexOrderBase>(orders: readonly T[]): T[] =>
+  orders.toSorted((a, b) => b.Time - a.Time)
+const isOku = (info: AssetInfo) => isNamed(info, 'OKU')
+const distinct = (infos: readonly AssetInfo[]) =>
+  infos.filter((info, i) => infos.findIndex((other) => isSameAsset(other, info)) === i)
+
+/** Owns the pairs that the service offers and the build supports. Each reload of the settings makes them anew. */
+export class T2TDExchangeMgr {
+  /** The service's switch. */
+  AppExchangeEnable = false
+  readonly ExchangeNetwork = new ManagerNetwork(AppConfig.NetworkConfig.T2TDExchangeApiUrl ?? [])
+  private _T2TExchangers: readonly T2TDExchanger[] = []
+  private _T2TReclaimer: reclaimer[] = []
+
+  // Settings
+
+  async updateSupportExchangeList(): Promise<this> {
+    const reply = await dataOf<ExchangeSwitch>((done) => this.ExchangeNetwork.getExchangeSwitch(done))
+    const supported = AppConfig.SupportT2TDExchangeSettings
+    this._initT2TManagers(reply.Settings.flatMap((live) => this._settingFromSupportList(supported, live) ?? []))
+    if (reply.ExchangeSwitch !== this.AppExchangeEnable) {
+      this.AppExchangeEnable = reply.ExchangeSwitch
+      sendAppEvent(APP_EVENT.T2TDExchangeTabSwitch, reply.ExchangeSwitch)
+    }
+    return this
+  }
+
+  /** The build's setting of a pair. Addresses that it leaves open are the service's; null when nobody says where to pay. */
+  _settingFromSupportList(supported: readonly ExchangeSetting[], live: LiveSetting): ExchangeSetting | null {
+    const own = supported.find(({ Tag }) => Tag === live.Tag)
+    const family = pairOfTag(own?.Tag)?.family
+    if (!own || !family) return null
+    const util = registered.get(own.FromTokenInfo.BelongToChain)?.util
+    const offered = live.LockAddress.filter((address) => util?.isValidatdAduriAddress(address))
+    const LockAddress = own.LockAddress.length > 0 ? own.LockAddress : offered
+    if (LockAddress.length === 0 && family !== 'burn' && !services[family].lockAccounts) return null
+    return {
+      ...own,
+      LockAddress,
+      ProvideAddress: own.ProvideAddress?.length ? own.ProvideAddress : live.ProvideAddress,
+      ExchangeRate: live.ExchangeRate ?? own.ExchangeRate,
+      ExchangeFee: live.ExchangeFee ?? own.ExchangeFee,
+    }
+  }
+
+  /** One setting for each key type: paying OKU in the build's order, receiving it with the default type first. */
+  _pathOkuTokenInfoInSetting(settings: readonly ExchangeSetting[]): ExchangeSetting[] {
+    const { SupportOKUKeyType: types, DefaultOKUKeyType: usual } = AppConfig
+    const usualFirst = types.toSorted((a, b) => Number(b === usual) - Number(a === usual))
+    return settings.flatMap((setting) => {
+      const copies = (side: 'FromTokenInfo' | 'ToTokenInfo', keyTypes: readonly number[]) =>
+        keyTypes.map((KeyType) => ({
+          ...setting,
+          [side]: { ...setting[side], KeyType },
+          Default: setting.Default && KeyType === usual,
+        }))
+      if (isOku(setting.FromTokenInfo)) return copies('FromTokenInfo', types)
+      return isOku(setting.ToTokenInfo) ? copies('ToTokenInfo', usualFirst) : setting
+    })
+  }
+
+  _initT2TManagers(settings: readonly ExchangeSetting[]): void {
+    this._T2TExchangers = this._pathOkuTokenInfoInSetting(settings).map((one) => this._initT2TManagerWithSetting(one))
+    this._T2TReclaimer = []
+    for (const exchanger of this._T2TExchangers) this._initT2TReclaimerForExchanger(exchanger)
+    const [first] = this._T2TExchangers
+    if (first && !this.DefaultExchange) first.asDefault = true
+  }
+  private _initT2TManagerWithSetting(setting: ExchangeSetting): T2TDExchanger {
+    const family = pairOfTag(setting.Tag)?.family
+    const Exchanger = family === 'burn' ? BurnExchanger : family === 'claim' ? ClaimExchanger : T2TDExchanger
+    return new Exchanger(setting)
+  }
+  private _initT2TReclaimerForExchanger(exchanger: T2TDExchanger): void {
+    const held = this._T2TReclaimer.find(({ ExchangeTag }) => ExchangeTag === exchanger.ExchangeTag)
+    exchanger.Reclaimer = held ?? exchanger.newReclaimer()
+    if (!held && exchanger.Reclaimer) this._T2TReclaimer.push(exchanger.Reclaimer)
+  }
+
+  /** Never rejects. */
+  async loadLocalDataAndUpdateExchangeParams(): Promise<void> {
+    await Promise.all(this._T2TExchangers.map((exchanger) => this._loadAndUpdate(exchanger)))
+  }
+  private async _loadAndUpdate(exchanger: T2TDExchanger): Promise<void> {
+    const log = (step: string) => (error: unknown) =>
+      console.log(`${exchanger.ExchangeTag} ${step} fail: ${reasonOf(error)}`)
+    await exchanger.loadLocalData().catch(log('load local data'))
+    await Promise.all([
+      exchanger.updateProviderAddressList().catch(log('updateProviderAddressList')),
+      exchanger.updateLockAddressList().catch(log('updateLockAddressList')),
+    ])
+  }
+
+  // Pairs
+
+  get AllExchanger(): readonly T2TDExchanger[] {
+    return this._T2TExchangers
+  }
+  get AllExchangerNoRepeated(): T2TDExchanger[] {
+    return this._T2TExchangers.filter((one) => one === this.exchangeManagerForExchangeTag(one.ExchangeTag))
+  }
+  get DefaultExchange(): T2TDExchanger | null {
+    return this._T2TExchangers.find(({ asDefault }) => asDefault) ?? null
+  }
+  exchangeManagerForExchangeTag(tag: string | undefined): T2TDExchanger | null {
+    return this._T2TExchangers.find(({ ExchangeTag }) => ExchangeTag === tag) ?? null
+  }
+  exchangeManagerForExchangePair(from: AssetInfo, to: AssetInfo): T2TDExchanger | null {
+    return this.paidWith(from).find(({ ToTokenInfo }) => isSameAsset(ToTokenInfo, to)) ?? null
+  }
+  getPaymentTokenList(): AssetInfo[] {
+    return distinct(this._T2TExchangers.map(({ FromTokenInfo }) => FromTokenInfo))
+  }
+  getProvideTokenListOfKey(from: AssetInfo): AssetInfo[] {
+    return this.paidWith(from).map(({ ToTokenInfo }) => ToTokenInfo)
+  }
+  private paidWith(from: AssetInfo): T2TDExchanger[] {
+    return this._T2TExchangers.filter(({ FromTokenInfo }) => isSameAsset(FromTokenInfo, from))
+  }
+
+  /** That of the key type which the wallet has at the order's OKU address; else any of the order's pair. */
+  exchangerForOrderInfo(record: OrderRecord | null, wallet: WalletAccount): T2TDExchanger | null {
+    if (!record) return null
+    const isOwn = (one: T2TDExchanger) =>
+      one.pair.pays === assets.oku
+        ? Tools.isSameAddress(one.paymentTokenInWallet(wallet)?.Address, record.PaymentAddress)
+        : Tools.isSameAddress(one.provideTokenInWallet(wallet)?.Address, record.ProvideToAddress)
+    const ofPair = this._T2TExchangers.filter(({ ExchangeTag }) => ExchangeTag === record.ExchangeTag)
+    return ofPair.find(isOwn) ?? ofPair[0] ?? null
+  }
+
+  // Orders
+
+  /** Several pairs pay out from the same addresses: the first that knows the transaction answers. */
+  async checkoutOrderWithTx(transaction: ExchangeTx): Promise<T2TDexOrderBase> {
+    const asked = this.AllExchangerNoRepeated.filter((exchanger) => exchanger.isDExchangeOrderTx(transaction))
+    if (asked.length === 0) throw new Error('is not d-exchange order')
+    try {
+      return await Promise.any(asked.map((exchanger) => exchanger.checkoutOrderWithTx(transaction)))
+    } catch (error) {
+      const first: unknown = error instanceof AggregateError ? error.errors[0] : error
+      console.log(`mgr checkout order fail: ${reasonOf(first)}`)
+      throw first
+    }
+  }
+
+  /** One batch for each pair of which the wallet has something to claim. */
+  async getAllCanClaimedOrderList(wallet: WalletAccount | null): Promise<readonly EOkuTokenClaimOrder[]> {
+    if (!wallet) throw new Error('null wallet to check')
+    wallet.ExchangeClaimOrderList = []
+    wallet.ExchangeClaimOrderList = await this.askReclaimers((one) => one.getCanClaimedOrderList(wallet))
+    return wallet.ExchangeClaimOrderList
+  }
+  async getAllUnfinishedClaimOrderList(wallet: WalletAccount | null): Promise<OkuToErc20OkuOrder[]> {
+    if (!wallet) throw new Error('null wallet to check')
+    return newestFirst((await this.askReclaimers((one) => one.getUnfinishedOrderList(wallet))).flat())
+  }
+  /** A failure costs only that pair's share. */
+  private async askReclaimers<T>(ask: (one: reclaimer) => Promise<T | null>): Promise<T[]> {
+    const answers = this._T2TReclaimer.map((one) =>
+      ask(one).catch((error: unknown) => console.log(`get exchange unclaimed order list error: ${reasonOf(error)}`)),
+    )
+    return (await Promise.all(answers)).flatMap((answer) => (answer ? [answer] : []))
+  }
+
+  async getExchangeHistoryOfWalletUniqueTag(wallet: WalletAccount | null, page = 1, size = 50) {
+    if (!wallet?.UniqueTag) throw new Error('null wid to checkout')
+    return this.keep(await this.ExchangeNetwork.getExchangeHistoryWithWid(wallet.UniqueTag, page, size), wallet)
+  }
+  async getExchangeHistoryOfWallet(wallet: WalletAccount, page = 1, size = 50): Promise<T2TDexOrderBase[]> {
+    const addresses = this._getAllExchangeAddressListOfWallet(wallet)
+    if (addresses.length === 0) throw new Error('no address to checkout')
+    const records = await this.ExchangeNetwork.getExchangeHistoryWithAddress(addresses, page, size)
+    return newestFirst(this.keep(records, wallet))
+  }
+  private keep(records: readonly OrderRecord[], wallet: WalletAccount): T2TDexOrderBase[] {
+    return records.flatMap((record) => this.exchangerForOrderInfo(record, wallet)?.keepOrder(record) ?? [])
+  }
+
+  /** As orders name them: the paying coin's own form, and the one that the receiving coin shows. */
+  _getAllExchangeAddressListOfWallet(wallet: WalletAccount): string[] {
+    const addresses = this._T2TExchangers.flatMap((one) => [
+      one.paymentTokenInWallet(wallet)?.Address,
+      one.provideTokenInWallet(wallet)?.ShowAddress,
+    ])
+    return [...new Set(addresses.flatMap((address) => address || []))]
+  }
+}

@@ -1,0 +1,375 @@
+import { BigNumber } from '@core/bigNumber'
+import { StoreMgr } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { type AssetInfo, heldAsset, txTypeOf } from './assets'
+import { ExchangeNetwork } from './ExchangeNetwork'
+import { type Pair, pairOfTag } from './pairTable'
+import type { reclaimer } from './reclaimer'
+import { type OrderRecord, type Rate, words } from './records'
+import { dataOf, Refusal, type Result } from './ServiceClient'
+import { T2TDExchangeUtil } from './T2TDExchangeUtil'
+import { type OrderSource, type OrderStore, orderStoreOf, type T2TDexOrderBase } from './T2TDexOrderBase'
+
+/** One pair as a build offers it. Limits are in the smallest unit. */
+export interface ExchangeSetting {
+  readonly Tag: string
+  readonly FromTokenInfo: AssetInfo
+  readonly ToTokenInfo: AssetInfo
+  /** The user pays to the first of these. */
+  readonly LockAddress: readonly string[]
+  /** The service pays out from these. */
+  readonly ProvideAddress?: readonly string[]
+  /** Units received for each unit paid, before the fee. */
+  readonly ExchangeRate: string
+  /** The part that the service keeps, below 1. */
+  readonly ExchangeFee: string
+  readonly ServerAPI: readonly string[]
+  readonly MinimumFromAmount?: string
+  readonly MaximumFromAmount?: string
+  readonly MinimumToAmount?: string
+  readonly MaximumToAmount?: string
+  /** The exchange opens with this pair. */
+  readonly Default?: boolean
+}
+
+/** A transaction of any chain, with what only some have. */
+export type ExchangeTx = BlockchainTransaction & {
+  readonly OmniTokenAmount?: string
+  readonly ContractData?: string | null
+  readonly InnerIndex?: number
+}
+
+export interface OrderRequest {
+  /** Signed already: its hash is the order's id. */
+  readonly paymentTx: ExchangeTx | null
+  readonly paymentToken: BlockChainCoin
+  readonly provideToken: BlockChainCoin
+  readonly paymentTokenPrice?: string
+  readonly provideTokenPrice?: string
+  readonly payment2ProvideRate?: string
+  readonly payment2ProvideFeeRate?: string
+}
+
+const RATE_TOLERANCE = '0.000001'
+/** NaN for what is no number: every comparison with it fails. */
+const number = (text: string | null) => BigNumber(text && /^-?(\d+\.?\d*|\.\d+)$/.test(text) ? text : NaN)
+const isAmong = (addresses: readonly string[], address: string) =>
+  addresses.some((one) => Tools.isSameAddress(one, address))
+const refused = (message: string) => ({ error: true, message, data: null }) as const
+
+/** The exchangers of one pair's key types all ask at once: one request serves them. */
+const payoutRequests = new Map<string, Promise<string[]>>()
+
+/** One pair for one key type: addresses, rate, limits, and the orders in memory. */
+export class T2TDExchanger {
+  readonly pair: Pair
+  readonly ExchangeTag: string
+  readonly FromTokenInfo: AssetInfo
+  readonly ToTokenInfo: AssetInfo
+  readonly ServerAPI: readonly string[]
+  readonly ExchangeNetwork: ExchangeNetwork
+  LockAddress: readonly string[]
+  ProvideAddress: readonly string[]
+  /** Both are empty after a rate reply that lacks them. */
+  ExchangeRate: string
+  ExchangeFee: string
+  // In USD
+  PaymentTokenPrice: string | null = null
+  ProvideTokenPrice: string | null = null
+  /** Whether the service takes orders of this pair now. A pair that has rates waits for its first one. */
+  ExchangeEnable: boolean
+  OrderList: T2TDexOrderBase[] = []
+  asDefault: boolean
+  Reclaimer: reclaimer | null = null
+
+  constructor(private readonly setting: ExchangeSetting) {
+    const pair = pairOfTag(setting.Tag)
+    if (!pair) throw new Error(`There is no exchange pair ${setting.Tag}`)
+    this.pair = pair
+    this.ExchangeTag = setting.Tag
+    this.FromTokenInfo = setting.FromTokenInfo
+    this.ToTokenInfo = setting.ToTokenInfo
+    this.ServerAPI = setting.ServerAPI
+    this.ExchangeNetwork = new ExchangeNetwork(pair.family, setting.ServerAPI)
+    this.LockAddress = setting.LockAddress
+    this.ProvideAddress = setting.ProvideAddress ?? []
+    this.ExchangeRate = setting.ExchangeRate
+    this.ExchangeFee = setting.ExchangeFee
+    this.ExchangeEnable = !this.ExchangeNetwork.service.rates
+    this.asDefault = !!setting.Default
+  }
+
+  get isBurnTokenExchange(): boolean {
+    return false
+  }
+  get needManualReclaim(): boolean {
+    return false
+  }
+  newReclaimer(): reclaimer | null {
+    return null
+  }
+  paymentTokenInWallet(wallet: WalletAccount | null): BlockChainCoin | null {
+    return heldAsset(wallet, this.FromTokenInfo)
+  }
+  provideTokenInWallet(wallet: WalletAccount | null): BlockChainCoin | null {
+    return heldAsset(wallet, this.ToTokenInfo)
+  }
+
+  // Amounts, in display units unless their name says otherwise
+
+  /** What a payment yields, cut down to the decimals of the receiving token. */
+  exchangeInputAndOutputValue(input: string, rate = this.ExchangeRate, fee = this.ExchangeFee): string {
+    const output = number(input).times(this.netRate(rate, fee))
+    return output.gt(0) ? output.decimalPlaces(this.ToTokenInfo.Decimal, BigNumber.ROUND_DOWN).toFixed() : '0'
+  }
+  /** The least payment that yields an amount. */
+  inputValueForOutput(output: string): string {
+    const { Decimal } = this.FromTokenInfo
+    const [wanted, rate] = [number(output).shiftedBy(Decimal), this.netRate(this.ExchangeRate, this.ExchangeFee)]
+    if (!wanted.gt(0) || !rate.gt(0)) return '0'
+    const units = wanted.idiv(rate)
+    return (units.times(rate).lt(wanted) ? units.plus(1) : units).shiftedBy(-Decimal).toFixed()
+  }
+  private netRate(rate: string, fee: string): BigNumber {
+    return this.ExchangeEnable ? number(rate).times(BigNumber(1).minus(number(fee || '0'))) : BigNumber(0)
+  }
+
+  paymentTokenMiniAmountToDefaultUnitValue(amount: string): string {
+    return Tools.miniToDefaultDecimal(amount, this.FromTokenInfo.Decimal)
+  }
+  provideTokenDefaultUnitValueToMiniAmount(value: string): string {
+    return number(value).shiftedBy(this.ToTokenInfo.Decimal).toFixed(0, BigNumber.ROUND_DOWN)
+  }
+
+  get MinimumToAmount(): string {
+    return Tools.miniToDefaultDecimal(this.setting.MinimumToAmount ?? 0, this.ToTokenInfo.Decimal)
+  }
+  get MaximumToAmount(): string | null {
+    const { MaximumToAmount: most } = this.setting
+    return most ? Tools.miniToDefaultDecimal(most, this.ToTokenInfo.Decimal) : null
+  }
+  isOutputAmountTooLow(output: string): boolean {
+    return number(output).lt(this.MinimumToAmount)
+  }
+  isOutputAmountOverTop(output: string): boolean {
+    return number(output).gt(number(this.MaximumToAmount))
+  }
+  isOutputAmountValid(output: string): boolean {
+    return number(output).gt(0) && !this.isOutputAmountTooLow(output) && !this.isOutputAmountOverTop(output)
+  }
+
+  // Terms
+
+  /** Whether rate, fee and prices fit one another. There is nothing to check while one of them is missing. */
+  _isExchangeParamsValid(): boolean {
+    const { ExchangeRate, ExchangeFee, PaymentTokenPrice, ProvideTokenPrice } = this
+    if (!ExchangeRate || !ExchangeFee || !PaymentTokenPrice || !ProvideTokenPrice) return true
+    const [rate, fee] = [number(ExchangeRate), number(ExchangeFee)]
+    const [paid, provided] = [number(PaymentTokenPrice), number(ProvideTokenPrice)]
+    if (!fee.gte(0) || !fee.lt(1) || ![rate, paid, provided].every((value) => value.gt(0))) return false
+    return paid.div(provided).minus(rate).abs().lte(RATE_TOLERANCE)
+  }
+
+  async updateExchangeRate(): Promise<this> {
+    const client = this.ExchangeNetwork
+    if (!client.service.rates) return this
+    let rates: Record<string, Rate>
+    try {
+      rates = await dataOf((done) => client.updateExchangeRate(done))
+    } catch (error) {
+      if (!(error instanceof Refusal) || Object(error.data).Enable !== false) throw error
+      this.ExchangeEnable = false
+      return this
+    }
+    const rate = rates[this.ExchangeTag]
+    if (!rate) throw new Error('No rate for this exchange type')
+    this.ExchangeRate = rate.ExchangeRate ?? ''
+    this.ExchangeFee = rate.ExchangeFee ?? ''
+    this.PaymentTokenPrice = rate.PaymentTokenPrice ?? this.PaymentTokenPrice
+    this.ProvideTokenPrice = rate.ProvideTokenPrice ?? this.ProvideTokenPrice
+    this.ExchangeEnable = rate.Enable
+    if (!this._isExchangeParamsValid()) throw new Error('Parameter verification failed')
+    return this
+  }
+
+  /** Empty where the service has no such list: those of the setting stay. */
+  async updateLockAddressList(): Promise<readonly string[]> {
+    const client = this.ExchangeNetwork
+    if (!client.service.lockAccounts) return []
+    this.LockAddress = await dataOf((done) => client.queryLockAddress(this.ExchangeTag, done))
+    await this._saveServerAddressList()
+    return this.LockAddress
+  }
+
+  async updateProviderAddressList(): Promise<readonly string[]> {
+    const { ExchangeNetwork: client, ExchangeTag: tag } = this
+    if (!client.service.payoutAccounts) return []
+    const request =
+      payoutRequests.get(tag) ??
+      dataOf<string[]>((done) => client.queryProvideAddress(tag, done)).finally(() => payoutRequests.delete(tag))
+    payoutRequests.set(tag, request)
+    this.ProvideAddress = await request
+    await this._saveServerAddressList()
+    return this.ProvideAddress
+  }
+
+  // Orders
+
+  newOrderWithInfo(record: OrderSource): T2TDexOrderBase | null {
+    const order = T2TDExchangeUtil.ExchangeOrderForTag(this.ExchangeTag, {
+      ...record,
+      LockAddress: record.LockAddress || this.LockAddress[0],
+      PaymentToken: record.PaymentToken ?? this.FromTokenInfo,
+      ProvideToken: record.ProvideToken ?? this.ToTokenInfo,
+    })
+    if (order) order.ExchangeNetwork = this.ExchangeNetwork
+    return order
+  }
+
+  /** The order of a signed payment. It is neither signed nor stored yet. */
+  createExchangeOrder(request: OrderRequest): Result<T2TDexOrderBase | null> {
+    const { paymentTx, paymentToken, provideToken } = request
+    const { payment2ProvideRate: rate = this.ExchangeRate, payment2ProvideFeeRate: fee = this.ExchangeFee } = request
+    if (!this.ExchangeEnable) return refused('Exchange is disable')
+    if (!paymentTx?.Hash) return refused('Payment tx is required')
+    const paid = this.amountPaidBy(paymentTx)
+    if (paid.error) return paid
+
+    const yielded = this.exchangeInputAndOutputValue(
+      this.paymentTokenMiniAmountToDefaultUnitValue(paid.data),
+      rate,
+      fee,
+    )
+    const provided = this.provideTokenDefaultUnitValueToMiniAmount(paymentTx.ExchangeOutValue || yielded)
+    // Either would be a payment for nothing
+    if (!number(provided).gt(0)) return refused('Payment tx yields nothing')
+    if (!provideToken.ShowAddress) return refused('No receive address')
+
+    const order = this.newOrderWithInfo({
+      Hash: paymentTx.Hash,
+      PaymentTxHash: paymentTx.Hash,
+      Time: Date.now(),
+      UpdateTime: Date.now(),
+      PaymentToken: paymentToken,
+      ProvideToken: provideToken,
+      PaymentTokenAmount: paid.data,
+      ProvideTokenAmount: provided,
+      PaymentTokenPrice: request.paymentTokenPrice ?? this.PaymentTokenPrice,
+      ProvideTokenPrice: request.provideTokenPrice ?? this.ProvideTokenPrice,
+      Payment2ProvideRate: rate,
+      Payment2ProvideFeeRate: fee,
+      WalletUniqueTag: paymentToken.BelongToWallet?.UniqueTag,
+      PaymentAddress: paymentToken.Address,
+      ProvideToAddress: provideToken.ShowAddress,
+    })
+    return { error: false, message: 'create order success', data: order }
+  }
+
+  /** In the smallest unit, or why the transaction pays nothing into this pair. */
+  protected amountPaidBy({ TxType, ToAddress, Amount, OmniTokenAmount }: ExchangeTx): Result<string> {
+    if (TxType !== txTypeOf(this.pair.pays)) return refused('Payment tx with incorrect type')
+    if (!ToAddress || ToAddress !== this.LockAddress[0]) return refused('Payment tx not pay to lock address')
+    return { error: false, message: '', data: OmniTokenAmount ?? Amount }
+  }
+
+  /** The service takes payments at these. */
+  protected get receivers(): readonly string[] {
+    return this.LockAddress
+  }
+  /** Payouts come from these. */
+  protected get senders(): readonly string[] {
+    return this.ProvideAddress
+  }
+  isDExchangeOrderTx({ TxType, FromAddress, ToAddress }: ExchangeTx): boolean {
+    const { pays, receives } = this.pair
+    if (!TxType) return false
+    if (TxType === txTypeOf(pays)) return isAmong(this.receivers, ToAddress)
+    return TxType === txTypeOf(receives) && isAmong(this.senders, FromAddress)
+  }
+  protected isOrderOf({ Hash }: ExchangeTx, order: OrderRecord): boolean {
+    return Tools.isSameAddress(order.PaymentTxHash, Hash) || Tools.isSameAddress(order.ProvideTxHash, Hash)
+  }
+
+  /** The order that a transaction pays or pays out: from memory, from the store, or from the service. */
+  async checkoutOrderWithTx(transaction: ExchangeTx): Promise<T2TDexOrderBase> {
+    if (!this.isDExchangeOrderTx(transaction)) throw new Error('is not exchange tx')
+    const isWanted = (order: OrderRecord) => this.isOrderOf(transaction, order)
+    const held = this.OrderList.find((order) => isWanted(order.orderDbData()))
+    if (held) return held
+    // Each reload of the settings makes exchangers that hold nothing
+    const record = this.OrderDBMgr.list().find(isWanted) ?? (await this._checkoutOrderFromServerWithTx(transaction))
+    const order = record && this.keepOrder(record)
+    if (!order) throw new Error('found no order')
+    return order
+  }
+
+  private async _checkoutOrderFromServerWithTx(transaction: ExchangeTx): Promise<OrderRecord | null> {
+    try {
+      const record = await this.ExchangeNetwork.getOrderWithExchangeTx(transaction)
+      if (record?.PaymentTxHash) return record.OrderType === this.ExchangeTag ? record : null
+      console.log('get not enough order info from server')
+    } catch (error) {
+      console.log(`${this.ExchangeTag} get order server error: ${reasonOf(error)}, hash: ${transaction.Hash}`)
+    }
+    return null
+  }
+
+  /** Makes the order of a record, holds it and stores it. */
+  keepOrder(record: OrderRecord): T2TDexOrderBase | null {
+    // The service never tells where an order was paid to, and that needn't be today's address
+    const LockAddress = this.OrderDBMgr.get(record.Hash ?? '')?.LockAddress
+    const order = record.PaymentTxHash ? this.newOrderWithInfo({ LockAddress, ...record }) : null
+    this.pushOrderToList(order)
+    order?.saveToDataBase()
+    return order
+  }
+
+  pushOrderToList(order: T2TDexOrderBase | null): void {
+    if (!order) return
+    if (order.TypeTag !== this.ExchangeTag) return console.log('Different order type!')
+    const place = this.OrderList.findIndex(({ OrderID }) => Tools.isSameAddress(OrderID, order.OrderID))
+    this.OrderList[place < 0 ? this.OrderList.length : place] = order
+  }
+
+  // What is kept on the phone
+
+  get OrderDBMgr(): OrderStore {
+    return orderStoreOf(this.pair)
+  }
+  private get _StoreKey(): string {
+    return `T2TDExchanger_${this.ExchangeTag}`
+  }
+
+  async loadLocalData(): Promise<void> {
+    await Promise.all([this._loadAllOrderFromStore(), this._loadServerAddressList()])
+  }
+
+  async _loadAllOrderFromStore(): Promise<T2TDexOrderBase[]> {
+    if (this.OrderList.length > 0) throw new Error('the orders were loaded after the list was filled')
+    this.OrderList = this.OrderDBMgr.list().flatMap((record) => this.newOrderWithInfo(record) ?? [])
+    return this.OrderList
+  }
+
+  async _loadServerAddressList(): Promise<void> {
+    // Before the first reply nothing is stored
+    const text = await StoreMgr.AppAsyncStore.load({ key: this._StoreKey }).catch(() => null)
+    const { LockAddress, ProvideAddress } = Object(Tools.JSONParse(text))
+    const [locks, payers] = [words(LockAddress), words(ProvideAddress)]
+    if (payers.length > 0) this.ProvideAddress = payers
+    if (locks.length === 0) return
+    // Where the setting names the address to pay to, a stored one only tells earlier payments
+    const current = this.ExchangeNetwork.service.lockAccounts ? [] : this.LockAddress
+    this.LockAddress = [...new Set([...current, ...locks])]
+  }
+
+  async _saveServerAddressList(): Promise<void> {
+    const { LockAddress, ProvideAddress } = this
+    await StoreMgr.AppAsyncStore.save({
+      key: this._StoreKey,
+      data: JSON.stringify({ LockAddress, ProvideAddress }),
+    }).catch((error: unknown) => console.log(`${this.ExchangeTag} save addressList fail: ${reasonOf(error)}`))
+  }
+}

@@ -1,0 +1,5 @@
+export { T2TDexExchangeTag } from './pairs'
+export { T2TDExchangeMgr } from './T2TDExchangeMgr'
+export { T2TDExchanger } from './T2TDExchanger'
+export { T2TDExchangeUtil } from './T2TDExchangeUtil'
+export { T2TDexOrderBase } from './T2TDexOrderBase'

@@ -1,0 +1,206 @@
+import { erc20Abi, parseUnits, type Address } from 'viem'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
+import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
+import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
+import type { ExchangePair } from '@function_module/exchange/pairs'
+import { dataOf } from '@function_module/exchange/ServiceClient'
+import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { exchangeServer } from '../../dev/exchange.ts'
+import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
+import { listen } from '../../dev/servers.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { utxoServer } from '../../dev/utxoServer/index.ts'
+import { okuServer } from '../../dev/utxoServer/oku.ts'
+import { send } from '../send'
+import { PASSWORD, WORDS } from '../wallet'
+import { openWorld } from '../world'
+
+const faucet = { faucet: true }
+const chains = {
+  oku: okuServer(faucet),
+  bitcoin: utxoServer(faucet),
+  ethereum: evmServer(faucet),
+  tron: tronServer(faucet),
+}
+const service = exchangeServer(chains)
+const asked = vi.fn(service.handle)
+let server: Awaited<ReturnType<typeof listen>>
+let wallet: HDWallet
+
+const manager = () => RedEvave.AppT2TDExchangeMgr!
+const mine = () => Promise.all(Object.values(chains).map((chain) => chain.mine()))
+
+async function startApp() {
+  await openWorld({ url: server.url })
+  AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
+  RedEvave.WalletMgr.WalletAccounts.length = 0 // only stored wallets
+  await RedEvave.WalletMgr.initDelay()
+  await RedEvave._wakeupT2TDExchangeMgr()
+}
+
+beforeAll(async () => {
+  server = await listen({
+    ...chains.bitcoin.servers,
+    '/api/oku/v1': chains.oku.handle,
+    '/api/eth/v2': chains.ethereum.handle,
+    '/api/trx/v2': chains.tron.handle,
+    '/exchange': asked,
+  })
+  await startApp()
+  const Mnemonic = { str: WORDS, language: 'en' }
+  wallet = await RedEvave.WalletMgr.createHDWallet({ Name: 'Mine', Mnemonic, Password: PASSWORD, PasswordType: 'PIN' })
+})
+afterAll(async () => {
+  server.close()
+  await Promise.all([chains.ethereum.close(), chains.tron.close()])
+})
+
+async function build(exchanger: T2TDExchanger, coin: BlockChainCoin, amount: string): Promise<BlockchainTransaction> {
+  const [address, value] = [exchanger.LockAddress[0]!, String(parseUnits(amount, coin.Decimal))]
+  if (exchanger instanceof BurnExchanger)
+    return exchanger.createPaymentBurnTransaction(coin, value)!.updatePreSendInfos()
+  if (!(coin instanceof NorvikDAduriToken)) return (coin as UtxoCoin).createNewTransaction([{ address, value }], 2)
+  if (!coin.isTronChainToken) await coin.updateNonce()
+  return coin.createNewTransaction(address, value, 5, coin.isTronChainToken ? 20 : 200_000)!
+}
+
+/** From the rate to the signed payment with its signed order. */
+async function sign(pair: ExchangePair, amount: string) {
+  const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag[pair])!
+  await exchanger.updateExchangeRate()
+  const coin = exchanger.paymentTokenInWallet(wallet)!
+  await Promise.all([coin.getBalance(), (coin.GasToken ?? coin.BelongBTC)?.getBalance()])
+  const transaction = await build(exchanger, coin, amount)
+  const order = await signExchangePayment({ exchanger, wallet, transaction }, PASSWORD)
+  return { exchanger, coin, transaction, order }
+}
+const register = (order: T2TDexOrderBase) => dataOf((done) => order.sendOrder(done))
+
+async function pay(pair: ExchangePair, amount: string) {
+  const signed = await sign(pair, amount)
+  await register(signed.order)
+  await send(signed.transaction)
+  return signed
+}
+
+async function signClaim(claim: NorvikDAduriTransaction<object> | null) {
+  await wallet.signTransaction(await claim!.updatePreSendInfos(), PASSWORD)
+  return claim!
+}
+async function wrappedOnNode(): Promise<bigint> {
+  const args = [wallet.HoldingChainCoinETH!.Address as Address] as const
+  const client = await chains.ethereum.client()
+  return client.readContract({ abi: erc20Abi, address: WRAPPED_OKU, functionName: 'balanceOf', args })
+}
+const listed = async (coin: BlockChainCoin, hash: string | null) =>
+  (await coin.getTransactionList(true)).filter(({ Hash }) => Hash === hash)
+
+const ids = (orders: T2TDexOrderBase[]) => orders.map(({ OrderID }) => OrderID)
+
+const finished: { order: T2TDexOrderBase; transactions: BlockchainTransaction[] }[] = []
+
+test.each<[ExchangePair, string, string]>([
+  ['USDTOmni_to_OKU', '10', '124.875'],
+  ['USDTErc20_to_OKU', '0.333333', '4.16249583'],
+  ['USDTTrc20_to_OKU', '2', '24.975'],
+  ['Erc20OKU_to_OKU', '5.000000019', '5.00000001'],
+  ['OKU_to_Erc20OKU', '20', '19.98'],
+])('%s: %s paid, %s paid out', async (pair, amount, payout) => {
+  const { exchanger, coin, transaction, order } = await pay(pair, amount)
+  const receiver = exchanger.provideTokenInWallet(wallet)!
+  await receiver.getBalance()
+  const before = BigInt(receiver.Balance.minimumUnit)
+  expect(order.provideValueString().defaultUnit).toBe(payout)
+  expect(coin.Transactions.includes(transaction)).toBe(!exchanger.isBurnTokenExchange)
+
+  await mine()
+  if (order.needManualReclaim) {
+    const [claimable] = await manager().getAllUnfinishedClaimOrderList(wallet)
+    expect(claimable).toMatchObject({ OrderID: order.OrderID, CanDoClaim: { canClaim: true } })
+    await claimable!.sendClaimTransaction(await signClaim(claimable!.createClaimTx()))
+    expect(claimable!.OrderDBMgr.get(order.OrderID)).toMatchObject({ Status: 2, isClaimed: true })
+  }
+  expect((await order.updateOrderInfo()).Status).toBe(OrderStatus.WaitingForProvideTxConfirm)
+  await mine()
+  expect((await order.updateOrderInfo()).Status).toBe(OrderStatus.OrderDoneSuccess)
+  await receiver.getBalance()
+  expect(BigInt(receiver.Balance.minimumUnit) - before).toBe(parseUnits(payout, receiver.Decimal))
+
+  // The payout first: no exchanger holds its order yet, and four of them pay from that address
+  const transactions = [...(await listed(receiver, order.ProvideTxHash)), ...(await listed(coin, order.PaymentTxHash))]
+  expect(transactions).toHaveLength(2)
+  for (const one of transactions) {
+    const found = await Promise.all([manager().checkoutOrderWithTx(one), manager().checkoutOrderWithTx(one)])
+    expect(found[0]).toMatchObject({ TypeTag: order.TypeTag, OrderID: order.OrderID })
+  }
+  expect(exchanger.OrderList.filter(({ OrderID }) => OrderID === order.OrderID).length).toBeLessThanOrEqual(1)
+  await (await manager().checkoutOrderWithTx(transactions[0]!)).updateOrderInfo()
+  finished.push({ order, transactions })
+})
+
+test('after a restart the phone finds each order by either transaction, without the service', async () => {
+  await StoreMgr.flushed()
+  const { WalletID } = wallet
+  await startApp()
+  wallet = RedEvave.walletWithID(WalletID) as HDWallet
+  asked.mockClear()
+  expect(finished).toHaveLength(5)
+  for (const { order, transactions } of finished) {
+    const { OrderID, ProvideTxHash, ProvideTokenAmount, LockAddress } = order
+    for (const one of transactions)
+      expect(await manager().checkoutOrderWithTx(one)).toMatchObject({
+        OrderID, ProvideTxHash, ProvideTokenAmount, LockAddress,
+        Status: OrderStatus.OrderDoneSuccess,
+      })
+  }
+  expect(asked).not.toHaveBeenCalled()
+
+  const newestFirst = finished.map(({ order }) => order.OrderID).toReversed()
+  expect(ids(await manager().getExchangeHistoryOfWallet(wallet))).toEqual(newestFirst)
+  expect(ids(await manager().getExchangeHistoryOfWalletUniqueTag(wallet, 2, 2))).toEqual(newestFirst.slice(2, 4))
+})
+
+test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered order is refused', async (pair) => {
+  const { order } = await sign(pair, '1')
+  const { OrderMsgStr, SignedMessage, ProvideToAddress } = order
+  order.OrderMsgStr = OrderMsgStr!.replace(ProvideToAddress!, chains.oku.treasury)
+  await expect(register(order)).rejects.toThrow('The signature is not that of the payer')
+  Object.assign(order, { OrderMsgStr, SignedMessage: SignedMessage!.slice(64, 128) + SignedMessage!.slice(64) })
+  await expect(register(order)).rejects.toThrow('The signature is not that of the payer')
+  expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
+})
+
+test('one call claims a batch, and each of its mints finds its own order', async () => {
+  const orders = [(await pay('OKU_to_Erc20OKU', '1')).order, (await pay('OKU_to_Erc20OKU', '2')).order].toReversed()
+  await mine()
+  const before = await wrappedOnNode()
+  const [batch] = await manager().getAllCanClaimedOrderList(wallet)
+  expect(batch).toMatchObject({ ClaimAmountDefaultUnit: '2.997', MinBalanceForFee: '0.05 ETH' })
+  const claim = await signClaim(batch!.createClaimTx())
+  await batch!.sendClaimOrder(claim)
+  expect(batch!.canReclaimOrder()).toEqual({ canClaim: false, reason: 'Being claimed' })
+  await mine()
+  expect((await wrappedOnNode()) - before).toBe(parseUnits('2.997', 18))
+
+  const mints = await listed(batch!.ClaimToken!, claim.Hash)
+  expect(mints).toHaveLength(2)
+  for (const mint of mints) {
+    const { OrderID } = orders.find(({ ProvideTokenAmount }) => ProvideTokenAmount === mint.Amount)!
+    expect(await manager().checkoutOrderWithTx(mint)).toMatchObject({
+      OrderID,
+      Status: ClaimMappingOrderStatus.OrderDoneSuccess,
+    })
+  }
+  expect(await manager().getAllCanClaimedOrderList(wallet)).toEqual([])
+  // A permit is good once
+  await expect(batch!.createClaimTx()!.updatePreSendInfos()).rejects.toThrow('the permit is used')
+})
