@@ -158,7 +158,10 @@ test('after a restart the phone finds each order by either transaction, without 
     const { OrderID, ProvideTxHash, ProvideTokenAmount, LockAddress } = order
     for (const one of transactions)
       expect(await manager().checkoutOrderWithTx(one)).toMatchObject({
-        OrderID, ProvideTxHash, ProvideTokenAmount, LockAddress,
+        OrderID,
+        ProvideTxHash,
+        ProvideTokenAmount,
+        LockAddress,
         Status: OrderStatus.OrderDoneSuccess,
       })
   }

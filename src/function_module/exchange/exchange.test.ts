@@ -33,8 +33,12 @@ beforeEach(async () => {
 })
 
 const madeUp = (Symbol: string, Decimal: number): AssetInfo => ({
-  BelongToChain: 'Elsewhere', isGasToken: true, Name: Symbol, Icon: '',
-  Symbol, Decimal,
+  BelongToChain: 'Elsewhere',
+  isGasToken: true,
+  Name: Symbol,
+  Icon: '',
+  Symbol,
+  Decimal,
 })
 const exchangerOf = (pair: ExchangePair, setting: Partial<ExchangeSetting> = {}) =>
   new T2TDExchanger({
@@ -61,7 +65,7 @@ test('order key and address key are those that the service derives', async () =>
 })
 
 const ycoin = (type: string) =>
-    `{"orderType":"${type}","usdtValue":"100","ycoinValue":"399","usdtPrice":"1","ycoinPrice":"0.25","usdt2ycoinRate":"4","feeRate":"0.003","txHash":"0xab","paymentAddress":"Payer","receiveAddress":"Receiver","lockAddress":"Lock"}`
+  `{"orderType":"${type}","usdtValue":"100","ycoinValue":"399","usdtPrice":"1","ycoinPrice":"0.25","usdt2ycoinRate":"4","feeRate":"0.003","txHash":"0xab","paymentAddress":"Payer","receiveAddress":"Receiver","lockAddress":"Lock"}`
 
 describe('the other families', () => {
   // The keys 1, 2 and 3
@@ -78,9 +82,16 @@ describe('the other families', () => {
     },
   } as unknown as HDWallet
   const source = {
-    PaymentTxHash: '0xab', PaymentAddress: 'Payer', ProvideToAddress: 'Receiver', WalletUniqueTag: 'wid',
-    PaymentTokenAmount: '100', ProvideTokenAmount: '399', Payment2ProvideRate: '4',
-    PaymentTokenPrice: '1', ProvideTokenPrice: '0.25', Payment2ProvideFeeRate: '0.003',
+    PaymentTxHash: '0xab',
+    PaymentAddress: 'Payer',
+    ProvideToAddress: 'Receiver',
+    WalletUniqueTag: 'wid',
+    PaymentTokenAmount: '100',
+    ProvideTokenAmount: '399',
+    Payment2ProvideRate: '4',
+    PaymentTokenPrice: '1',
+    ProvideTokenPrice: '0.25',
+    Payment2ProvideFeeRate: '0.003',
   }
   const zaza = `"usdtValue":"100","zazaValue":"399","usdtRate":"1","zazaRate":"0.25","usdt2zazaRate":"4","txHash":"0xab","rudaAddress":"Receiver","lockAddress":"Lock"}`
   const paidOut = { status: 2, time: '1700000000000', confirm_block_numbers: '7' }
@@ -142,8 +153,11 @@ describe('the other families', () => {
     const { WalletUniqueTag: _, ...stored } = source
     expect(exchanger.OrderDBMgr.get('0xab')).toMatchObject({
       ...stored,
-      Status: 2, Time: 1700000000000, PaymentTxConfirmBlock: 7,
-      ProvideTxHash: '0xcd', ProvideTxConfirmBlock: -1,
+      Status: 2,
+      Time: 1700000000000,
+      PaymentTxConfirmBlock: 7,
+      ProvideTxHash: '0xcd',
+      ProvideTxConfirmBlock: -1,
     })
     const record = await exchanger.ExchangeNetwork.getOrderWithExchangeTx({ Hash: '0xab' })
     expect(record!.OrderType).toBe(tags[pair])
