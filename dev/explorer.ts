@@ -1,3 +1,4 @@
+import { escape, page } from './page.ts'
 import type { Server } from './servers.ts'
 
 interface Entry {
@@ -7,22 +8,6 @@ interface Entry {
   /** Seconds. */
   time: number
 }
-
-const escape = (text: string) => text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
-
-const page = (title: string, body: string) =>
-  new Response(
-    `<!doctype html><html lang="en"><meta charset="utf-8"><meta name="viewport" content="width=device-width">
-<title>${title}</title>
-<style>
-  body { margin: 0; padding: 16px; font: 16px/1.4 system-ui; color: #10212b; background: #f2f4f6 }
-  h1 { font-size: 17px } a { color: #0b7285 } small { color: #566670 }
-  li { padding: 12px 16px; background: #fff; overflow-wrap: anywhere; list-style: none; border-bottom: 1px solid #e4e9ec }
-  ul { margin: 0; padding: 0; border-radius: 16px; overflow: hidden }
-</style>
-<h1>${title}</h1>${body}</html>`,
-    { headers: { 'content-type': 'text/html; charset=utf-8' } },
-  )
 
 const clock = new Intl.DateTimeFormat('en-GB', { dateStyle: 'medium', timeStyle: 'short' })
 const describe = ({ height, time }: Entry) =>

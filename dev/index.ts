@@ -2,6 +2,7 @@ import { furtherEvmServers } from './evmServer/further.ts'
 import { binanceServer } from './accountServers/binance.ts'
 import { polkadotServer } from './accountServers/polkadot.ts'
 import { solanaServer } from './accountServers/solana.ts'
+import { devicePage } from './devicePage.ts'
 import { evmServer } from './evmServer/index.ts'
 import { exchangeServer } from './exchange.ts'
 import { explorer } from './explorer.ts'
@@ -51,6 +52,7 @@ export const allServers: Servers = {
   // Monero
 
   // Cold-storage devices
+  '/device': devicePage,
 
   // Key cards, external wallets
 

@@ -14,6 +14,7 @@ import { EmptyView, IconButton, TextInputA, Toggle } from '../../ui/controls'
 import { CoinIcon, CoinName } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { AssetPageCreateReturn } from '../home/popReturn'
+import './csWallet.css'
 
 function BindCoinListCell({ row, onSwitch }: { row: BindCoin; onSwitch(on: boolean): void }) {
   const coin = useMemo(() => {
@@ -38,7 +39,7 @@ function BindCoinListCell({ row, onSwitch }: { row: BindCoin; onSwitch(on: boole
             <CoinName text={coin.ShowName} />
           </small>
         )}
-        <small>{address}</small>
+        <small className="bind-address">{address}</small>
       </span>
       <Toggle label={`${symbol} ${coin?.ShowName ?? ''}`} isOn={row.Selected} onSwitch={onSwitch} />
     </div>

@@ -89,7 +89,12 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
 
   protected renderQRCodeScrollView(): ReactNode {
     return (
-      <div className="qr-pager" ref={(pager) => void (this.pager = pager)} onScroll={this.onScroll}>
+      <div
+        className="qr-pager"
+        tabIndex={this.qrCodeTotalPage > 1 ? 0 : undefined}
+        ref={(pager) => void (this.pager = pager)}
+        onScroll={this.onScroll}
+      >
         {this.qrCodeList.map((text) => (
           <QRCode key={text} value={text} logo={this.logo} />
         ))}

@@ -1,0 +1,27 @@
+import type { Page } from 'playwright-core'
+import { vi } from 'vitest'
+import { readCode } from '../peers/readCode'
+
+/** Reads all codes that the page on top shows, as a device does, and stays on the last. */
+export async function readShownCodes(page: Page): Promise<string[]> {
+  const top = page.locator('[id^=page-]:not([inert])')
+  const pager = top.locator('.qr-pager')
+  await pager.waitFor()
+  const count = await pager.locator('.qr').count()
+  const texts: string[] = []
+  const unread = async () => [await readCode(await pager.screenshot())].find((text) => text && !texts.includes(text))
+  while (texts.length < count) {
+    if (texts.length > 0) await top.getByRole('button', { name: 'Next', exact: true }).click()
+    texts.push(await vi.waitUntil(unread, 60_000))
+  }
+  return texts
+}
+
+/** Gives the scanner, which is opening or open, the picture of a code on a local server's page. */
+export async function choosePicture(page: Page, path: string, title: string): Promise<void> {
+  const html = await (await page.request.get(new URL(path, page.url()).href)).text()
+  const picture = new RegExp(`alt="${title}" src="data:image/gif;base64,([^"]+)"`).exec(html)![1]!
+  const chooser = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: 'Choose a picture' }).click()
+  await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer: Buffer.from(picture, 'base64') })
+}
