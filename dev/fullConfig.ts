@@ -3,6 +3,7 @@ import * as menus from '@core/baseAppConfig'
 import { BlockchainDef } from '@core/globals'
 import * as core from './core'
 import { fullServerTable } from './fullLines'
+import { stableToken as tronStableToken } from './tronServer/stableToken'
 
 declare global {
   /** For browser tests: models and pages that no screen leads to. */
@@ -60,6 +61,14 @@ export class FullConfig extends AppConfig {
     const { BelongToChain, Icon } = BlockchainDef.COIN_INFO.JXC!
     const token = { Name: 'JX Test Token', Symbol: 'JXT', ContractAddress: `0x4a5843${'4a5854'.padEnd(40, '0')}` }
     return [{ ...token, BelongToChain, Icon, Contract: 'JXRC20', Decimal: 18, Network: 'Mainnet', ChainID: 66 }]
+  }
+
+  // Stable tokens: the first wallet that asks a local chain for one becomes its admin
+  override get supportETHStableTokenInfoList() {
+    return menus.present([BlockchainDef.TOKEN_INFO.ETHST?.eSGD])
+  }
+  override get supportTRXStableTokenInfoList() {
+    return [{ ...tronStableToken, Icon: BlockchainDef.COIN_INFO.TRX!.Icon }]
   }
 
   // Every row of every menu. One shows once its page is there

@@ -6,6 +6,7 @@ import { devicePage } from './devicePage.ts'
 import { evmServer } from './evmServer/index.ts'
 import { exchangeServer } from './exchange.ts'
 import { explorer } from './explorer.ts'
+import { gallery } from './gallery.ts'
 import type { Servers } from './servers.ts'
 import { geoIp, networkList, prices } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
@@ -35,6 +36,7 @@ export const allServers: Servers = {
 
   // Ethereum
   '/api/eth/v2': ethereum.handle,
+  '/gallery': gallery,
 
   // Further EVM chains
   ...furtherEvmServers(live).servers,

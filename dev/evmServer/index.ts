@@ -12,8 +12,10 @@ import {
   type Hex,
 } from 'viem'
 import { contract } from '../contracts/index.ts'
+import { layersOf, stableTokenFaucet } from '../contracts/stableToken.ts'
 import type { Server } from '../servers.ts'
 import { Ledger, type MinedTransaction, type Transfer } from './ledger.ts'
+import { nftIndex } from './nfts.ts'
 import { startNode } from './node.ts'
 import { operationOf, wires, type Fields, type Wire } from './wires.ts'
 
@@ -62,6 +64,9 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     return { node, client, bank, write, ledger: new Ledger(client) }
   }
   const started = () => (chain ??= open())
+  const nfts = nftIndex(started)
+  const stableFaucets = (wire.stableTokens ?? []).map((token) => stableTokenFaucet(token))
+  const stableAt = (address = '') => stableFaucets.find(({ token }) => token.address === address.toLowerCase())
 
   /** Pays by real transactions and mines them: whole coins, and units of the tokens. */
   async function pay(
@@ -185,6 +190,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
 
     async tokenBalance({ address, token }) {
       await welcome(address!)
+      if (faucet) await stableAt(token)?.give((await started()).client, address!)
       const balance = await balanceOf(token as Address, address as Address)
       return balance > 0n ? found(String(balance)) : nothing
     },
@@ -213,6 +219,17 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       return found(tokens.filter((token) => `${token.symbol} ${token.tokenName}`.toLowerCase().includes(wanted)))
     },
 
+    async nfts(fields) {
+      if (faucet) await nfts.welcome(fields.address!, fields.host!)
+      const rows = await nfts.held(fields)
+      return rows.length > 0 ? found(rows) : nothing
+    },
+
+    async nftHistory(fields) {
+      const rows = await nfts.history(fields)
+      return rows.length > 0 ? found(rows) : nothing
+    },
+
     async rpc({ method = '', params }) {
       const { node } = await started()
       const call = wire.callMethod === method ? 'eth_call' : method
@@ -230,7 +247,9 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     const read = (functionName: 'name' | 'symbol' | 'decimals') =>
       client.readContract({ abi: erc20Abi, address, functionName })
     const [tokenName, symbol, decimals] = await Promise.all([read('name'), read('symbol'), read('decimals')])
-    return { tokenName: String(tokenName), symbol: String(symbol), decimals: Number(decimals), address }
+    const stable = stableAt(address)?.token
+    const layers = stable && { Version: 1, ProxyContractAddress: address, StoreContractAddress: layersOf(stable).store }
+    return { tokenName: String(tokenName), symbol: String(symbol), decimals: Number(decimals), address, ...layers }
   }
 
   const coinRow = (transaction: MinedTransaction, height: bigint) => ({
@@ -271,7 +290,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     if (!headers.token) return failure('no token')
     try {
       await (await started()).ledger.update()
-      return await answers[request.operation]!(request.fields)
+      return await answers[request.operation]!({ ...request.fields, host: headers.host })
     } catch (error) {
       // The node's own words, without those of the library around them
       if (error instanceof BaseError && error.details) return failure(error.details)
@@ -282,6 +301,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
   return {
     handle,
     pay,
+    mintNft: nfts.mint,
     async mine(blocks = 1): Promise<void> {
       await (await started()).client.mine({ blocks })
     },

@@ -1,4 +1,5 @@
 import type { Address } from 'viem'
+import type { StableToken } from '../contracts/stableToken.ts'
 
 export type Fields = Record<string, string | undefined>
 
@@ -22,6 +23,8 @@ export interface Wire {
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
   /** Test tokens, put at the addresses that the build's tables name. `kind` is a contract that extends `Token`. */
   tokens: { address: Address; name: string; symbol: string; decimals: number; kind?: string }[]
+  /** The faucet gives one to whoever asks for its balance. */
+  stableTokens?: StableToken[]
 }
 
 /** Its path's operation, with the fields under the server's own names. */
@@ -61,6 +64,8 @@ const ethereum: Wire = {
     '/alltokeninfo': ['heldTokens', { address: 'ethAddress' }],
     '/erc20tokens': ['searchToken', { symbol: 'symbol', address: 'address' }],
     '/rpc': ['rpc'],
+    '/nfts': ['nfts', { address: 'addr', size: 'size', contract: 'contract', id: 'tokenid' }],
+    '/nfttxhistorys': ['nftHistory', { contract: 'contract', id: 'tokenId', size: 'size', last: 'hash' }],
   },
   tokens: [
     { address: '0xdac17f958d2ee523a2206206994597c13d831ec7', name: 'Tether USD', symbol: 'USDT', decimals: 6 },
@@ -70,6 +75,14 @@ const ethereum: Wire = {
       symbol: 'OKU-ZUL',
       decimals: 18,
       kind: 'WrappedOKU',
+    },
+  ],
+  stableTokens: [
+    {
+      address: '0x6553474400000000000000000000000000000000',
+      name: 'Electronic Singapore Dollar',
+      symbol: 'eSGD',
+      decimals: 18,
     },
   ],
 }

@@ -11,8 +11,10 @@ import {
 } from 'viem'
 import type { Address, Hex } from 'viem'
 import { contract } from '../contracts/index.ts'
+import { stableTokenFaucet } from '../contracts/stableToken.ts'
 import { Ledger, type MinedTransaction, type Transfer } from '../evmServer/ledger.ts'
 import { startNode } from '../evmServer/node.ts'
+import { stableToken } from './stableToken.ts'
 import { readBroadcast, type Broadcast, type Permission } from './broadcast.ts'
 
 const SUN_PER_ENERGY = 100n
@@ -70,6 +72,8 @@ export async function startChain(blockTime: number) {
   const permissions = new Map<string, { owner: Permission; actives: Permission[] }>()
   const usedBytes = new Map<string, number>()
   const tokens = new Map<Address, Promise<{ tokenName: string; symbol: string; decimals: number }>>()
+  const { ContractAddress, Name: name, Symbol: symbol, Decimal: decimals } = stableToken
+  const stable = stableTokenFaucet({ address: toEvm(ContractAddress), name, symbol, decimals }, 0n)
   let charged = 0
 
   const { abi, code } = await contract('Token')
@@ -215,6 +219,7 @@ export async function startChain(blockTime: number) {
       netfee: Number(netfee),
       energyusagetotal: Number(energy),
       fee: Number(fee),
+      logs: transaction.logs,
     }
     if (transfers.length === 0) return [row]
     return Promise.all(
@@ -265,6 +270,7 @@ export async function startChain(blockTime: number) {
       if (units > 0n) await write('transfer', toEvm(address), units)
       await client.mine({ blocks: 1 })
     },
+    giveStableToken: (address: string) => stable.give(client, toEvm(address)),
     mine: (blocks: number) => client.mine({ blocks }),
   }
 }

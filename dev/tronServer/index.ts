@@ -1,4 +1,5 @@
 import type { Server } from '../servers.ts'
+import { stableToken } from './stableToken.ts'
 
 type Chain = Awaited<ReturnType<(typeof import('./chain.ts'))['startChain']>>
 type Fields = Parameters<Server>[1]
@@ -46,6 +47,7 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
     },
     '/trc20tokenbalance': async (chain, { addr = '', tokenAddress = '' }) => {
       await welcome(chain, addr)
+      if (faucet && tokenAddress === stableToken.ContractAddress) await chain.giveStableToken(addr)
       return success(String(await chain.tokenBalance(addr, tokenAddress)))
     },
     '/transactionlist': async (chain, fields) => {

@@ -144,7 +144,7 @@ const defaults = {
 
   prices: { accessId: 'RqTvMsWpLxNcBkHd' },
   defi: { accessId: 'k3v8q1z6m0t4x7b2n5r9wd', parameterKey: 'h4n8x2c6v0b5m9k3j7g1f4d8s2a6p0q5' },
-  nft: { marketplaceApi: '', marketplaceKey: 'c04e7a1d9b62f85e3a0d71c4f9b28e6a', ipfsGateway: '' },
+  nft: { marketplaceApi: '', marketplaceKey: 'c04e7a1d9b62f85e3a0d71c4f9b28e6a', ipfsGateway: '', arGateway: '' },
 
   /** The order keys of the exchange service's families, and the addresses on both sides of it. */
   exchange: {

@@ -19,6 +19,8 @@ const holding = {
   BackgroundColor: opt(text),
   AnimationUrl: opt(text),
   YoutubeUrl: opt(text),
+  /** The keys of the transfers that were sent from here. */
+  Transaction: text('[]'),
   isManuallyAdd: bool(false),
 }
 const criteria = [['TokenID', 'ContractAddress'], ['WalletID']]

@@ -113,9 +113,11 @@ export function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo
   describe(chain.Coin, { CoinInfo, TxType: first(chain.names.TX_TYPE), ...(chain.kind && { [chain.kind]: true }) })
   for (const [Contract, { name, Token, Support }] of Object.entries(chain.tokens ?? {})) {
     describe(Support, { Contract })
-    const TxType = transactions.find(([, [moved]]) => moved === name)?.[0] ?? null
+    // A stable token has no class of transfers to itself: it moves as the plain token that it extends
+    const Transfer = transactions.find(([, [moved]]) => moved === name)?.[1][1]
+    const TxType = Transfer && transactions.find(([, [, Class]]) => Class === Transfer)?.[0]
     for (const Class of typeof Token === 'function' ? [Token] : Object.values(Token ?? {}))
-      describe(Class, { Contract, TxType })
+      describe(Class, { Contract, ...(TxType && { TxType }) })
   }
   for (const [Contract, Class] of Object.entries(chain.nfts ?? {})) describe(Class, { Contract })
   for (const [TxType, [TokenName, Class, facts]] of transactions)

@@ -8,7 +8,17 @@ import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 /** How far a send has got. The message after a time-out tells the number. */
 export const SEND_STEP = { confirming: 4, broadcasting: 5, answered: 6, keeping: 7, finished: 8 } as const
 
+/** Where what was sent is kept. */
+export interface Book {
+  find(transaction: BlockchainTransaction): BlockchainTransaction | null
+  /** Runs before the broadcast and again after it. */
+  add(transaction: BlockchainTransaction): void
+  takeBack(transaction: BlockchainTransaction): void
+}
+
 export interface SendOptions {
+  /** In place of the coin's history. */
+  book?: Book
   /** Asked after every wait before the broadcast. Once it says no, nothing goes out. */
   isWanted?(): boolean
   onStep?(step: (typeof SEND_STEP)[keyof typeof SEND_STEP]): void
@@ -41,7 +51,7 @@ const failure = (message: string): SendReply => ({ error: true, message, data: n
 /** Sends a signed transaction of any chain, and keeps it in its coin's history unless the network refuses it. */
 export async function sendPayment(
   transaction: BlockchainTransaction,
-  { isWanted = () => true, onStep }: SendOptions = {},
+  { book: given, isWanted = () => true, onStep }: SendOptions = {},
 ): Promise<SendReply> {
   onStep?.(SEND_STEP.confirming)
   try {
@@ -53,16 +63,17 @@ export async function sendPayment(
 
   // That of a wallet which isn't on this phone is only handed on
   const coin = transaction.BelongToWallet && payingCoin(transaction)
-  const earlier = coin?.transactionInSaveList(transaction)
+  const book = given ?? historyOf(coin)
+  const earlier = book.find(transaction)
   const lastAttempt = earlier?.Time ?? transaction.Time
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
   const isNew = !!coin && !earlier && !isOrder
-  if (isNew) record(coin, transaction)
+  if (isNew) record(coin, book, transaction)
   if (earlier?.isWaiting) waitAnew(earlier)
   const isKept = await isOnDisk()
   if (!isKept || !isWanted()) {
-    if (isNew && !mayBeOut(transaction)) coin.takeBackTransaction(transaction)
+    if (isNew && !mayBeOut(transaction)) book.takeBack(transaction)
     return failure(isKept ? _t('sendTxPage.notSent') : _t('sendTxPage.notRecorded'))
   }
 
@@ -77,13 +88,13 @@ export async function sendPayment(
   if (reply.error && !reply.isUncertain) {
     notRefused.delete(transaction)
     transaction.feedbackSendResult(false)
-    if (!isOrder) coin?.takeBackTransaction(earlier ?? transaction)
+    if (!isOrder) book.takeBack(earlier ?? transaction)
   } else {
     notRefused.add(transaction)
   }
   if (!reply.error) {
     onStep?.(SEND_STEP.keeping)
-    keepSent(coin, transaction, reply.data ?? transaction.Hash, isOrder)
+    keepSent(coin, book, transaction, reply.data ?? transaction.Hash, isOrder)
   }
   onStep?.(SEND_STEP.finished)
   return reply.isUncertain ? { ...reply, message: _t('sendTxPage.noAnswer') } : reply
@@ -104,13 +115,13 @@ async function weighRefusal(
   return isClear ? refusal : { ...refusal, isUncertain: true }
 }
 
-function record(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
+function record(coin: BlockChainCoin, book: Book, transaction: BlockchainTransaction): void {
   transaction.Coin = coin
   transaction.isLocalSendTx = true
   // Shown as unconfirmed until the network has taken it
   transaction.isPoolTx = !!transaction.spendsOutputs
   transaction.saveToDataBase()
-  addToHistory(coin, transaction)
+  book.add(transaction)
 }
 
 /** The day after which a payment is given up counts from its last broadcast. */
@@ -119,7 +130,13 @@ function waitAnew(transaction: BlockchainTransaction): void {
   transaction.saveToDataBase()
 }
 
-function keepSent(coin: BlockChainCoin | null, transaction: BlockchainTransaction, id: string, isOrder: boolean): void {
+function keepSent(
+  coin: BlockChainCoin | null,
+  book: Book,
+  transaction: BlockchainTransaction,
+  id: string,
+  isOrder: boolean,
+): void {
   if (transaction.BelongToChain === BlockchainDef.CHAIN_NAME.Tron && id !== transaction.Hash) {
     transaction.removeFromDataBase()
     transaction.Hash = id
@@ -136,8 +153,14 @@ function keepSent(coin: BlockChainCoin | null, transaction: BlockchainTransactio
     transaction.saveToDataBase()
   }
   sent.Coin = coin
-  addToHistory(coin, sent)
+  book.add(sent)
 }
+
+const historyOf = (coin: BlockChainCoin | null): Book => ({
+  find: (transaction) => coin?.transactionInSaveList(transaction) ?? null,
+  add: (transaction) => void (coin && addToHistory(coin, transaction)),
+  takeBack: (transaction) => coin?.takeBackTransaction(transaction),
+})
 
 function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
   // A call that leaves no record, such as a burn, comes into the history as the transfer that it has caused

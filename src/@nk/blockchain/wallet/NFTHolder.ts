@@ -1,28 +1,15 @@
 import { Tools } from '@core/tools'
+import type { NorvikDAduriNFTokenBase } from '../chain/evm/nft'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { StoredModel } from '../model'
 import { ofChain } from './holding'
 
-/** What a wallet's lists know of an NFT. */
-export interface NFT extends BlockChainCoin {
-  /** Stays when the server's list doesn't have it. */
-  readonly isManuallyAdd?: boolean
-  readonly CollectTime?: number
-  readonly Description?: string | null
-  /** Where its picture is. */
-  readonly AccessibleImageUrl?: { readonly uri: string } | null
-  readonly AccessibleBackgroundColor?: string
-  /** There may be several of it: `Balance` says how many. */
-  readonly isNorvikDAduriRC1155Token?: boolean
-}
+export type NFT = NorvikDAduriNFTokenBase
 
-const isSameNFT = (a: BlockChainCoin, b: BlockChainCoin) =>
-  a.Contract === b.Contract &&
-  Tools.isSameAddress(a.ContractAddress, b.ContractAddress) &&
-  Tools.isSameNumber(a.TokenID ?? '', b.TokenID ?? '')
-const isSameWithOwner = (a: BlockChainCoin, b: BlockChainCoin) =>
-  isSameNFT(a, b) && Tools.isSameAddress(a.Address, b.Address)
+export const isNft = (coin: BlockChainCoin | null | undefined): coin is NFT => !!coin?.isNorvikDAduriNFToken
+
+const isSameWithOwner = (a: NFT, b: NFT) => a.isSameToken(b) && Tools.isSameAddress(a.Address, b.Address)
 
 /** The part of a wallet that holds its NFTs. Each change of the list is stored at once. */
 export abstract class NFTHolder<R extends object = object> extends StoredModel<R> {
@@ -41,7 +28,7 @@ export abstract class NFTHolder<R extends object = object> extends StoredModel<R
   /** Gives the NFT that is held already, or the new one. */
   insertNFTokenToWallet(nft: NFT | null | undefined): NFT | { readonly error: true; readonly message: string } {
     if (!nft) return { error: true, message: 'Unknown token' }
-    const held = this.HoldingNFToken.find((other) => isSameNFT(other, nft))
+    const held = this.HoldingNFToken.find((other) => other.isSameToken(nft))
     if (held) return held
     if (nft.DBKey) nft.loadFromDataBase(nft.DBKey)
     nft.saveToDataBase()

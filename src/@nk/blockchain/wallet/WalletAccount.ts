@@ -17,7 +17,7 @@ import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } fro
 import { type CoinQuery, heldCoin, isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
 import { addUnbindMultisigAccount, addUnbindRC20Token } from './discovery'
-import { NFTHolder } from './NFTHolder'
+import { isNft, type NFT, NFTHolder } from './NFTHolder'
 import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
 import { walletIntro } from './walletList'
 import { walletNftUtil } from './walletNftUtil'
@@ -65,7 +65,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   declare private coinKeys: readonly CoinKey[]
   declare private coins: BlockChainCoin[] | null
   declare private nftKeys: readonly CoinKey[]
-  declare private nfts: BlockChainCoin[] | null
+  declare private nfts: NFT[] | null
 
   abstract get WalletType(): WalletType
   abstract isPasswordCorrect(password: string): boolean
@@ -229,11 +229,11 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   set HoldingChainCoin(coins: BlockChainCoin[]) {
     this.coins = coins
   }
-  get HoldingNFToken(): BlockChainCoin[] {
-    this.nfts ??= this.initHoldingChainCoinWithKeyList(this.nftKeys)
+  get HoldingNFToken(): NFT[] {
+    this.nfts ??= this.initHoldingChainCoinWithKeyList(this.nftKeys).filter(isNft)
     return this.nfts
   }
-  set HoldingNFToken(nfts: BlockChainCoin[]) {
+  set HoldingNFToken(nfts: NFT[]) {
     this.nfts = nfts
   }
   /** Puts a coin in another one's place. */

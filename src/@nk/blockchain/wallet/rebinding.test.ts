@@ -2,9 +2,7 @@ import { APP_EVENT, addAppEventListener } from '@core/events'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { registered } from '../chain/registry'
-import { BlockChainCoin } from '../coin/BlockChainCoin'
-import { type Source, take } from '../model'
+import { ERC721Token } from '../chain/ethereum/index'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { CSWallet } from './CSWallet'
 
@@ -71,22 +69,6 @@ const nft = (TokenID: string, more = {}) => ({ Contract: 'ERC721', ContractAddre
 const reply = (...nftInfoList: object[]) => ({ error: false, msg: '', data: { nftInfoList } })
 
 test('a first page of NFTs replaces the chain’s, except those added by hand; a failure changes nothing', async () => {
-  class Nft extends BlockChainCoin {
-    declare isManuallyAdd: boolean
-    override get BelongToChain() {
-      return 'Ethereum'
-    }
-    override get Contract() {
-      return 'ERC721'
-    }
-    override initWithSourceData(source: Source) {
-      super.initWithSourceData(source)
-      take(this, source, 'TokenID', 'ContractAddress', 'isManuallyAdd')
-    }
-  }
-  const ethereum = registered.get('Ethereum')!
-  registered.set('Ethereum', { ...ethereum, nfts: { ERC721: Nft } })
-
   const wallet = await RedEvave.WalletMgr.createOBWallet({ name: 'Art', tokenList: [eth] })
   let answer: { error: boolean; msg: string; data: { nftInfoList: object[] } | null }
   const client = {
@@ -96,7 +78,7 @@ test('a first page of NFTs replaces the chain’s, except those added by hand; a
   vi.spyOn(wallet.HoldingChainCoinETH!, 'RunInNetwork', 'get').mockReturnValue({ Network: client } as never)
   const held = () => wallet.HoldingNFToken.map(({ TokenID }) => TokenID)
 
-  wallet.insertNFTokenToWallet(new Nft({ ...nft('0x1', { isManuallyAdd: true }), WalletID: wallet.WalletID }))
+  wallet.insertNFTokenToWallet(new ERC721Token({ ...nft('0x1', { isManuallyAdd: true }), WalletID: wallet.WalletID }))
   answer = reply(nft('0x2'), nft('0x3'))
   await wallet.NftUtil.getNftTokenList('Ethereum')
   expect(held()).toEqual(['0x1', '0x2', '0x3'])

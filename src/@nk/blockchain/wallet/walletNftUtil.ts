@@ -2,7 +2,7 @@ import { createCoinWithInfo } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import { ask, type Source } from '../model'
 import type { NftPage } from '../network/ChainDataSource'
-import type { NFT } from './NFTHolder'
+import { isNft, type NFT } from './NFTHolder'
 import type { WalletAccount } from './WalletAccount'
 
 /** Loads the NFTs of a wallet, page by page. */
@@ -36,9 +36,9 @@ export class walletNftUtil {
 
   private insert(BelongToChain: string, Address: string, infos: readonly object[]): NFT[] {
     const { WalletID } = this.Wallet
-    const nfts = infos.flatMap(
-      (info) => createCoinWithInfo({ ...(info as Source), WalletID, Address, BelongToChain }) ?? [],
-    )
+    const nfts = infos
+      .map((info) => createCoinWithInfo({ ...(info as Source), WalletID, Address, BelongToChain }))
+      .filter(isNft)
     for (const nft of nfts) this.Wallet.insertNFTokenToWallet(nft)
     return nfts
   }

@@ -3,10 +3,17 @@ import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { EvmServerClient } from '../evm/client'
 import { NorvikDAduriMainToken } from '../evm/coin'
-import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
+import { TransactionNorvikDAduriRC20, TransactionNorvikDAduriRedPacket } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
-import { NorvikStableToken } from '../evm/stableToken'
+import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
+import {
+  TransactionNorvikDAduriNftApproval,
+  TransactionNorvikDAduriRC1155,
+  TransactionNorvikDAduriRC721,
+} from '../evm/nftTx'
+import { PlainToken } from '../evm/plainToken'
+import { TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
@@ -55,18 +62,28 @@ export class EthereumETH extends NorvikDAduriMainToken {
 export class TransactionETH extends TransactionNorvikDAduriMainToken {}
 export class InternalTransactionETH extends TransactionNorvikDAduriInternalMainToken {}
 
-export class ERC20Token extends NorvikStableToken {
-  override get isNorvikDAduriStableToken() {
-    return false
-  }
-  /** These run on several chains and have one price. */
-  protected override get priceKey(): string {
-    return /^(USDT|KEP) \(ERC20\)$/.exec(this.Symbol)?.[1] ?? this.Symbol
+export class ERC20Token extends PlainToken {
+  protected override get symbolSuffix(): string {
+    return 'ERC20'
   }
 }
 export class TransactionERC20 extends TransactionNorvikDAduriRC20 {}
 export class SupportERC20Token extends SupportNorvikDAduriRC20Token {}
+export class TransactionEthRedPacket extends TransactionNorvikDAduriRedPacket {}
+
+export class ETHStableToken extends ERC20Token {}
+export class TransactionESTAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportETHStableToken extends SupportNorvikStableToken {}
+
+export class ERC721Token extends NorvikDAduriRC721Token {}
+export class ERC1155Token extends NorvikDAduriRC1155Token {}
+export class TransactionERC721 extends TransactionNorvikDAduriRC721 {}
+export class TransactionERC1155 extends TransactionNorvikDAduriRC1155 {}
+export class TransactionEthNftApproval extends TransactionNorvikDAduriNftApproval {
+  override get TxType(): string {
+    return T.ETHNftApproval
+  }
+}
 
 export { names, tokenInfos, EthereumETH as Coin }
 
@@ -84,6 +101,7 @@ export const chain: EvmChain = {
     [V.ETHST]: {
       name: C.ETHSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: ETHStableToken },
       network: 'EthNetwork',
       infos: tokenInfos.ETHST,
       build: 'supportETHStableTokenInfoList',
@@ -107,10 +125,16 @@ export const chain: EvmChain = {
     [T.ERC20TX]: [C.ERC20TOKEN, TransactionERC20],
     [T.ESTTX]: [C.ETHSTABLETOKEN, null],
     [T.ETHINTX]: [C.ETH, InternalTransactionETH],
-    [T.ERC721TX]: [null, null],
-    [T.ERC1155TX]: [null, null],
+    [T.ERC721TX]: [null, TransactionERC721],
+    [T.ERC1155TX]: [null, TransactionERC1155],
   },
-  classes: { InternalTransaction: InternalTransactionETH },
+  nfts: { [V.ERC721]: ERC721Token, [V.ERC1155]: ERC1155Token },
+  classes: {
+    InternalTransaction: InternalTransactionETH,
+    AdminActionTransaction: TransactionESTAdminAction,
+    NftApproval: TransactionEthNftApproval,
+    RedPacket: TransactionEthRedPacket,
+  },
   findsTokens: { address: 'eth address is null!!', network: 'EthNetwork === null' },
 
   formatValue: formatETHValue,
@@ -119,6 +143,14 @@ export const chain: EvmChain = {
   stores: {
     [C.ETH]: { coin: 'CoinETHMgr', transaction: 'TransactionETHMgr', internal: 'InternalTransactionETHMgr' },
     [C.ERC20TOKEN]: { coin: 'CoinERC20Mgr', transaction: 'TransactionERC20V2Mgr' },
+    [C.ETHSTABLETOKEN]: {
+      coin: 'CoinETHStableTokenMgr',
+      transaction: 'TransactionERC20V2Mgr',
+      action: 'ESTAdminActionMgr',
+      actionTransaction: 'TransactionESTActionV2Mgr',
+    },
+    [C.ERC721TOKEN]: { coin: 'CoinERC721Mgr', transaction: 'TransactionERC721Mgr' },
+    [C.ERC1155TOKEN]: { coin: 'CoinERC1155Mgr', transaction: 'TransactionERC1155Mgr' },
   },
   wire,
 }

@@ -19,6 +19,9 @@ export interface EvmStores {
   readonly coin: Manager<'Coin'>
   readonly transaction: Manager<'Transaction'>
   readonly internal?: Manager<'InternalTransaction'>
+  /** Of a stable token of version 1: its admins' actions, and their transactions. */
+  readonly action?: Extract<keyof StoreManager, `${string}STAdminAction${string}Mgr`>
+  readonly actionTransaction?: Extract<keyof StoreManager, `Transaction${string}STAction${string}Mgr`>
 }
 
 /** The manager that a chain's record names. All chains share the model's layout; each manager keeps the fields that it has. */
@@ -42,6 +45,8 @@ export interface EvmLikeChain extends Chain {
   readonly gasFloor: number
   /** Where contract calls aren't coded as on Ethereum. */
   readonly coder?: AbiCoder
+  /** The node's name for `eth_call` when a stable token of version 1 is read. */
+  readonly rpcMethod?: string
 }
 
 /** A chain behind an `EvmServerClient`. */

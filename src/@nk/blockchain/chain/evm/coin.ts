@@ -3,10 +3,10 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { soundHistory } from '../../coin/soundRows'
-import { ask, fresh, type Source, type Store, take } from '../../model'
+import { ask, fresh, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
 import { createMultisigAccountTransaction, NorvikDAduriMultisigExecTransaction } from './contractTx'
-import { type LineOwner, storeNamed } from './EvmChain'
+import type { LineOwner } from './EvmChain'
 import { type BalanceReply, contractAccount, type EvmDataSource, type ListReply, type NonceReply } from './source'
 import { NorvikDAduriToken } from './token'
 import type { NorvikDAduriTransaction, TransactionNorvikDAduriInternalMainToken } from './transaction'
@@ -194,8 +194,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return [...newest, ...this.InternalTransactions].toSorted(BlockchainTransaction.sortCompare).slice(0, count)
   }
   private newInternalTransaction(source: Source = {}): Internal | null {
-    const Class = this.chain.classes?.InternalTransaction as (new (source: Source) => Internal) | undefined
-    return Class ? new Class({ ...source, WalletID: this.WalletID, Coin: this }) : null
+    return this.newOfChain('InternalTransaction', source)
   }
   internalTransactionInSaveList({ Hash, InnerIndex }: Source): Internal | null {
     return this.InternalTransactions.find((held) => held.Hash === Hash && held.InnerIndex === InnerIndex) ?? null
@@ -237,9 +236,6 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
 
   override get DBKey(): string | null {
     return this.Address && this.WalletID ? `${this.Address}@${this.WalletID}` : null
-  }
-  protected override get store(): Store<R> | null {
-    return storeNamed(this.chain.stores[this.CoinInfo!.Name]!.coin)
   }
   private updateOwn(part: Partial<EvmCoinRecord>): void {
     this.updatePureProperty(part as Partial<R>)

@@ -1,4 +1,5 @@
 import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { type Source, take } from '../../model'
 import { BlockchainTools } from '../abiTools'
@@ -84,8 +85,25 @@ export class TransactionNorvikDAduriRC20 extends NorvikDAduriContractTransaction
   }
 }
 
+/** Does something else than a transfer, but counts as one of the chain's plain tokens. */
+export abstract class TransferOfTokensKind extends TransactionNorvikDAduriRC20 {
+  override get TxType(): string {
+    return Object.entries(this.chain.transactions ?? {}).find(([, [moved]]) => moved === this.TokenName)![0]
+  }
+  override get TokenName(): string | null {
+    return this.chain.tokens?.[this.chain.plainTokens ?? '']?.name ?? null
+  }
+}
+
+/** Pays `Amount` in the chain's coin to the recipient itself, with the given call data. */
+export class TransactionNorvikDAduriRedPacket extends TransferOfTokensKind {
+  protected override call(): EvmCall {
+    return { to: this.ToAddress, value: this.Amount, data: this.ContractData && Tools.addHexHeader(this.ContractData) }
+  }
+}
+
 /** A call that leaves no record. It belongs to no kind of coin, and takes its chain from the coin that pays. */
-abstract class PassingCall extends NorvikDAduriContractTransaction {
+export abstract class PassingCall extends NorvikDAduriContractTransaction {
   override get chain(): EvmLikeChain {
     return this.Coin!.chain
   }

@@ -5,7 +5,7 @@ import { unnamedTitle } from './supportToken'
 /** These run on several chains and have one price. Their symbols name the chain: "USDT (BSC)". */
 const onSeveralChains = ['USDT', 'KEP']
 
-/** A chain's ordinary token: one contract, no administrators. */
+/** A chain's ordinary token: one contract, no administrators. The chain's stable token extends it. */
 export class PlainToken extends NorvikStableToken {
   /** What the chain is called in the symbols of such tokens. */
   protected get symbolSuffix(): string | null {
@@ -20,9 +20,6 @@ export class PlainToken extends NorvikStableToken {
       this.Symbol = `${symbol} (${symbolSuffix})`
   }
 
-  override get isNorvikDAduriStableToken() {
-    return false
-  }
   override get ShowName(): string {
     return this.Name || unnamedTitle(this.Contract ?? '')
   }

@@ -2,13 +2,15 @@ import { BigNumber } from '@core/bigNumber'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
-import { ask, fresh, type Source, type Store, take } from '../../model'
+import { ask, fresh, type Source, take } from '../../model'
 import type { Abi } from '../Chain'
 import type { ValueRecord } from '../units'
 import { ERC20 } from './abi'
-import type { NorvikDAduriMainToken } from './coin'
-import { type NorvikDAduriContractTransaction, TransactionNorvikDAduriRC20Approval } from './contractTx'
-import { storeNamed } from './EvmChain'
+import {
+  type NorvikDAduriContractTransaction,
+  TransactionNorvikDAduriRC20Approval,
+  type TransactionNorvikDAduriRedPacket,
+} from './contractTx'
 import type { ListReply, TokenBalanceReply } from './source'
 import { NorvikDAduriToken } from './token'
 
@@ -37,9 +39,6 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
     this.rememberSourceAddress(source)
   }
 
-  override get GasToken(): NorvikDAduriMainToken | null {
-    return this.BelongToWallet?.mainTokenOfChain(this.BelongToChain) as NorvikDAduriMainToken | null
-  }
   override get Nonce(): number {
     return this.GasToken?.Nonce ?? 0
   }
@@ -155,15 +154,19 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
     return new TransactionNorvikDAduriRC20Approval(source)
   }
 
+  /** Null for what would be no valid transfer. */
+  newRedPacketTransactionWithInfo(
+    ...payment: Parameters<NorvikDAduriToken['createNewTransaction']>
+  ): TransactionNorvikDAduriRedPacket | null {
+    const transfer = this.createNewTransaction(...payment)
+    return transfer && this.newOfChain('RedPacket', { ...transfer })
+  }
+
   // The record
 
   override get DBKey(): string | null {
     const { ContractAddress, Address, WalletID } = this
     return ContractAddress && Address && WalletID ? `${ContractAddress}-${Address}@${WalletID}` : null
-  }
-  protected override get store(): Store<R> | null {
-    const name = this.chain.tokens?.[this.Contract ?? '']?.name
-    return name ? storeNamed(this.chain.stores[name]!.coin) : null
   }
   protected override record(): R | null {
     const common = this.commonRecord()

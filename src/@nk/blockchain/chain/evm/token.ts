@@ -3,9 +3,10 @@ import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import type { Source, Store } from '../../model'
 import { AbiLib, type AbiCoder } from './abi'
 import type { NorvikDAduriMainToken } from './coin'
-import type { EvmLikeChain, LineOwner } from './EvmChain'
+import { type EvmLikeChain, type EvmStores, type LineOwner, storeNamed } from './EvmChain'
 import { type BalanceReply, type EvmLine, lineOf } from './source'
 import type { NorvikDAduriTransaction } from './transaction'
 import { type ContractRead, NorvikDAduriUtil } from './util'
@@ -27,7 +28,20 @@ export abstract class NorvikDAduriToken<
     return true
   }
   /** The chain's own coin in the same wallet: it pays the fees and counts the transactions. */
-  abstract override get GasToken(): NorvikDAduriMainToken | null
+  override get GasToken(): NorvikDAduriMainToken | null {
+    return (this.BelongToWallet?.mainTokenOfChain(this.BelongToChain) ?? null) as NorvikDAduriMainToken | null
+  }
+
+  /** The name under which its chain's record lists its stores. */
+  protected get kindName(): string | null {
+    return this.CoinInfo?.Name ?? this.chain.tokens?.[this.Contract ?? '']?.name ?? null
+  }
+  get stores(): EvmStores | undefined {
+    return this.chain.stores[this.kindName ?? '']
+  }
+  protected override get store(): Store<R> | null {
+    return storeNamed(this.stores?.coin)
+  }
 
   protected get lineOwner(): LineOwner {
     return this.chain.runsIn.token
@@ -115,10 +129,21 @@ export abstract class NorvikDAduriToken<
     nonce: number | null = null,
     skipBalance = false,
   ): T | null {
+    const fields = this.newTransactionFields(to, amount, gasPrice, gasLimit, nonce)
+    if (!fields || (!skipBalance && BigNumber(amount).gt(this._BalanceCache))) return null
+    return this.newTransaction({ ...fields, ContractData: data })
+  }
+  /** What every transaction that starts here has. */
+  protected newTransactionFields(
+    to: string,
+    amount: BigNumber.Value,
+    gasPrice: BigNumber.Value,
+    gasLimit: BigNumber.Value,
+    nonce: number | null,
+  ): Source | null {
     if (![amount, gasPrice, gasLimit].every(isAmount) || !BigNumber(amount).isInteger()) return null
     if (!this.isValidatdAduriAddress(to)) return null
-    if (!skipBalance && BigNumber(amount).gt(this._BalanceCache)) return null
-    return this.newTransaction({
+    return {
       Time: Date.now(),
       FromAddress: this.Address,
       ToAddress: to,
@@ -127,8 +152,15 @@ export abstract class NorvikDAduriToken<
       GasPrice: NorvikDAduriUtil.toWei(BigNumber(gasPrice).toFixed(), 'gwei'),
       GasLimit: BigNumber(gasLimit).toFixed(),
       Nonce: nonce ?? this.GasToken?.Nonce ?? 0,
-      ContractData: data,
-    })
+    }
+  }
+  /** A transaction of one of the chain's further `classes`; null where the chain has none. */
+  protected newOfChain<Made>(
+    name: 'InternalTransaction' | 'AdminActionTransaction' | 'NftApproval' | 'RedPacket',
+    source: Source,
+  ): Made | null {
+    const Class = this.chain.classes?.[name] as (new (source: Source) => Made) | undefined
+    return Class ? new Class({ ...source, WalletID: this.WalletID, Coin: this }) : null
   }
 
   /** Two transfers of one transaction differ in their inner index. */

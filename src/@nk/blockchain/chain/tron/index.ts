@@ -4,9 +4,9 @@ import type { EvmLikeChain } from '../evm/EvmChain'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import type { ChainKeys } from '../keys'
 import { addressFromPublicKey } from './address'
-import { TRC20Token, TronTRX } from './coin/coins'
+import { TRC20Token, TronTRX, TRXStableToken } from './coin/coins'
 import { icons } from './coin/icon'
-import { TransactionTRC20, TransactionTRX } from './coin/transactions'
+import { TransactionTRC20, TransactionTRX, TransactionTrxstAdminAction } from './coin/transactions'
 import { names } from './names'
 import { TronNetwork } from './network'
 import { tokenInfos } from './tokenInfos'
@@ -45,6 +45,7 @@ export const chain: EvmLikeChain = {
     [V.TRXST]: {
       name: C.TRXSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: TRXStableToken },
       network: 'TronNetwork',
       infos: tokenInfos.TRXST,
       build: 'supportTRXStableTokenInfoList',
@@ -76,6 +77,7 @@ export const chain: EvmLikeChain = {
     [T.MultiKeyTRC20TX]: [C.MultiKeyTRC20TOKEN, null],
     [T.MultiKeyTRXTX]: [C.MultiKeyTRX, null],
   },
+  classes: { AdminActionTransaction: TransactionTrxstAdminAction },
 
   formatValue: formatTRXValue,
   gasFloor: 100_000,
@@ -83,5 +85,11 @@ export const chain: EvmLikeChain = {
   stores: {
     [C.TRX]: { coin: 'CoinTRXMgr', transaction: 'TransactionTRXMgr' },
     [C.TRC20TOKEN]: { coin: 'CoinTRC20Mgr', transaction: 'TransactionTRC20Mgr' },
+    [C.TRXSTABLETOKEN]: {
+      coin: 'CoinTRXStableTokenMgr',
+      transaction: 'TransactionTRC20Mgr',
+      action: 'TRXSTAdminActionMgr',
+      actionTransaction: 'TransactionTRXSTActionMgr',
+    },
   },
 }

@@ -4,7 +4,7 @@ import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { multisigTxOrder } from '@nk/blockchain/multisig/multisigTxOrder'
-import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
+import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { useAppEvent } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
@@ -61,13 +61,12 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
 
 /** An order that was stored without its transaction shows dashes. */
 function describe({ Transaction: transaction, CreateTime }: multisigTxOrder) {
-  const coin: NFT | null = transaction?.Coin ?? null
+  const coin = transaction?.Coin ?? null
   if (!transaction || !coin) return { coin, amount: '--', symbol: '', to: '-'.repeat(28), time: '' }
-  const { isNorvikDAduriNFToken: isNft, isNorvikDAduriRC1155Token: hasCount } = coin
   return {
     coin,
-    amount: isNft && !hasCount ? '' : transaction.AmountString().defaultUnit,
-    symbol: isNft ? '' : coin.Symbol,
+    amount: isNft(coin) && !coin.isNorvikDAduriRC1155Token ? '' : transaction.AmountString().defaultUnit,
+    symbol: isNft(coin) ? '' : coin.Symbol,
     to: shortAddress(transaction.ShowToAddress),
     time: Tools.formatTimeStamp(CreateTime),
   }
@@ -77,11 +76,7 @@ function MultisigTxOrderListCell({ order, onPress }: { order: multisigTxOrder; o
   const { coin, amount, symbol, to, time } = describe(order)
   return (
     <button type="button" className="row" onClick={onPress}>
-      {coin?.isNorvikDAduriNFToken ? (
-        <NFTImageComp nftoken={coin} />
-      ) : (
-        <CoinIcon image={coin?.ShowIcon} symbol={coin?.Symbol ?? ''} />
-      )}
+      {isNft(coin) ? <NFTImageComp nftoken={coin} /> : <CoinIcon image={coin?.ShowIcon} symbol={coin?.Symbol ?? ''} />}
       <span className="grow">
         {amount && (
           <b>

@@ -10,12 +10,14 @@ import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { mayBeOut, payingCoin, SEND_STEP, sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { UIMgr, useBack } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
+import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
 import './payment.css'
 
@@ -314,25 +316,18 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
 
   _renderSendNFTView(transaction: BlockchainTransaction): ReactNode {
-    if (!transaction.Coin) return null
+    const nft = this._txToken(transaction)
+    if (!isNft(nft)) return null
+    const count = transaction.AmountString().defaultUnit
     return (
       <>
-        <div className="card center">{this._nftTxInfoView(transaction)}</div>
+        <div className="card center">
+          <NFTImageComp nftoken={nft} />
+          {nft.isNorvikDAduriRC1155Token && <Amount text={count} size="hero" />}
+          <b>{Tools.ellipsizeStrMiddle(nft.Name ?? '', 8, 8)}</b>
+        </div>
         {this.renderParties(transaction)}
-        <CostCard transaction={transaction} coin={transaction.Coin} />
-      </>
-    )
-  }
-  _nftTxInfoView(transaction: BlockchainTransaction): ReactNode {
-    const coin: (BlockChainCoin & { isNorvikDAduriRC721Token?: boolean; isNorvikDAduriRC1155Token?: boolean }) | null =
-      transaction.Coin
-    const name = Tools.ellipsizeStrMiddle(coin?.Name ?? '', 8, 8)
-    if (coin?.isNorvikDAduriRC721Token) return <b>{name}</b>
-    if (!coin?.isNorvikDAduriRC1155Token) return null
-    return (
-      <>
-        <Amount text={String(transaction.AmountString())} size="hero" />
-        <b>{name}</b>
+        <CostCard transaction={transaction} coin={nft} />
       </>
     )
   }

@@ -42,9 +42,6 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriToken>
     override get isNorvikDAduriToken() {
       return false
     }
-    override get isNorvikDAduriStableToken() {
-      return false
-    }
     override get RunInNetwork(): TronNetwork | null {
       return this.BelongToWallet?.TronNetwork ?? null
     }
@@ -136,3 +133,5 @@ export class TRC20Token extends onTron(NorvikStableToken) {
     }
   }
 }
+
+export class TRXStableToken extends TRC20Token {}

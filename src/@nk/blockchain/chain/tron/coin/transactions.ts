@@ -9,6 +9,7 @@ import {
   NorvikDAduriMultisigExecTransaction,
   TransactionNorvikDAduriRC20,
 } from '../../evm/contractTx'
+import { TransactionStableTokenAdminAction } from '../../evm/stableToken'
 import { type EvmCall, type NorvikDAduriTransaction, TransactionNorvikDAduriMainToken } from '../../evm/transaction'
 import type { KeyNode } from '../../keys'
 import type { ValueRecord } from '../../units'
@@ -192,6 +193,9 @@ export class TransactionTRC20 extends onTron(TransactionNorvikDAduriRC20) {
     }
   }
 }
+
+/** Signs its call data as it is. */
+export class TransactionTrxstAdminAction extends onTron(TransactionStableTokenAdminAction) {}
 
 /** The calls of a shared account carry data that is ready, and may cost more. */
 const multisigLimit = TronUtil.FeeLimit * 3n

@@ -1,0 +1,50 @@
+import { type Address, parseUnits, toHex } from 'viem'
+import { type Node, place } from './place.ts'
+
+/** A stable token of version 1. Its store stands one address after the proxy, its implementation two. */
+export interface StableToken {
+  address: Address
+  name: string
+  symbol: string
+  decimals: number
+}
+
+const after = (address: Address, distance: bigint): Address => toHex(BigInt(address) + distance, { size: 20 })
+export const layersOf = ({ address }: StableToken) => ({
+  proxy: address,
+  store: after(address, 1n),
+  implementation: after(address, 2n),
+})
+
+/** Hands out a stable token. Its contracts appear with the first holder, who gets all four roles. */
+export function stableTokenFaucet(token: StableToken, gasPrice?: bigint) {
+  const { proxy, store, implementation } = layersOf(token)
+  const served = new Map<string, Promise<void>>()
+  let installed: ReturnType<typeof install> | undefined
+
+  async function install(node: Node, admin: Address) {
+    const callProxy = await place(node, 'StableProxy', proxy, gasPrice)
+    const callStore = await place(node, 'StableStore', store, gasPrice)
+    const call = await place(node, 'StableImplementation', implementation, gasPrice)
+    await callProxy('describe', token.name, token.symbol, token.decimals)
+    await callProxy('setUp', admin, implementation)
+    await callStore('setUp', admin, implementation)
+    await call('setUp', admin, proxy, store)
+    return call
+  }
+  async function mint(node: Node, holder: Address) {
+    const call = await (installed ??= install(node, holder))
+    await call('mint', holder, parseUnits('1000', token.decimals))
+    await node.mine({ blocks: 1 })
+  }
+
+  return {
+    token,
+    /** 1000 tokens, once for each address. */
+    give(node: Node, address: string): Promise<void> {
+      const holder = address.toLowerCase() as Address
+      if (!served.has(holder)) served.set(holder, mint(node, holder))
+      return served.get(holder)!
+    },
+  }
+}

@@ -1,0 +1,11 @@
+import { install, RedEvave, StoreMgr } from '@core/globals'
+import { redEvave } from '@core/redEvave'
+import { openStores } from '@store/storeMgr'
+
+/** Ends the app of a model test and starts it again from its disk. The histories are not read yet. */
+export async function restart(): Promise<void> {
+  await StoreMgr.flushed()
+  install({ StoreMgr: await openStores() })
+  install({ RedEvave: new redEvave() })
+  await RedEvave.WalletMgr.initDelay()
+}
