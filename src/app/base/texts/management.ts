@@ -81,5 +81,6 @@ export const management = {
   },
   manageTxListPage: {
     bnbCrossChain: ['To another chain', '跨链转账', '跨鏈轉帳', '別のチェーンへ'],
+    sendRecords: ['Sent payments', '转账记录', '轉帳記錄', '送金履歴'],
   },
 } as const satisfies Texts

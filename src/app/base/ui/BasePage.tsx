@@ -111,6 +111,11 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     return timer
   }
 
+  /** Never resolves once the page has closed. */
+  pause(ms: number): Promise<void> {
+    return new Promise((resolve) => this.runDelay(resolve, ms))
+  }
+
   cleanDelayTimer(timer: number | undefined): void {
     if (timer === undefined) return
     this.timers.delete(timer)

@@ -9,7 +9,7 @@ import { readCard } from './readCard'
 export const RESULT = { PINCODEVIEW_SUCCESS: 0, PINCODEVIEW_CANCEL: 1, PINCODEVIEW_FORGET: 2 } as const
 type Result = (typeof RESULT)[keyof typeof RESULT]
 
-interface Options {
+export interface PinPadOptions {
   title?: string
   showCancelBtn?: boolean
   showForgetBtn?: boolean
@@ -20,7 +20,7 @@ interface Options {
 }
 
 export interface PinCodePad {
-  showInputPinCodeView(options?: Options): void
+  showInputPinCodeView(options?: PinPadOptions): void
   hideInputPinCodeView(): void
   /** Before a PIN is set, removed or forgotten. Rejects without a reason: the user knows it by then. */
   verifyWalletAccountPassword(wallet: WalletAccount): Promise<void>
@@ -28,12 +28,20 @@ export interface PinCodePad {
 
 const LENGTH = 6
 
+interface Props {
+  ref: Ref<PinCodePad>
+  /** Takes the whole screen. */
+  full?: boolean
+  /** Darkens the page behind it, the bar too. */
+  dims?: boolean
+}
+
 /** Takes a PIN of six digits and hands it over: whoever opens the pad knows whether it is right. */
-export function PinCodeView({ ref, full }: { ref: Ref<PinCodePad>; full?: boolean }) {
+export function PinCodeView({ ref, full, dims }: Props) {
   const page = usePage()
-  const [options, setOptions] = useState<Options | null>(null)
+  const [options, setOptions] = useState<PinPadOptions | null>(null)
   const [typed, setTyped] = useState('')
-  const open = (next: Options | null) => {
+  const open = (next: PinPadOptions | null) => {
     setTyped('')
     setOptions(next)
   }
@@ -84,11 +92,14 @@ export function PinCodeView({ ref, full }: { ref: Ref<PinCodePad>; full?: boolea
     </button>
   )
   return (
-    <div className={full ? 'pin-mask full' : 'pin-mask'} onClick={() => maskCancel && !full && cancel()}>
+    <div
+      className={full ? 'pin-mask full' : dims ? 'pin-mask dims' : 'pin-mask'}
+      onClick={() => maskCancel && !full && cancel()}
+    >
       <div
         className="pin-pad"
         role="dialog"
-        aria-modal={full}
+        aria-modal={full || dims}
         aria-label={title}
         onClick={(event) => event.stopPropagation()}
       >

@@ -3,6 +3,7 @@ import { BlockchainDef, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openWorld } from '../../../../../test/world'
 import { UIMgr } from '../../ui/navigation'
+import { type PinPadOptions, RESULT } from '../../ui/PinCodeView'
 import { WalletAccountHomePage } from './WalletAccountHomePage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -25,8 +26,14 @@ test('after a payment its coin opens, but never over a page that the user has op
 
   // Nor over the PIN pad
   wallet.setPinCode('123456')
+  let pad: PinPadOptions | undefined
+  home['PinCodeView'].current = {
+    showInputPinCodeView: (options) => void (pad = options),
+    hideInputPinCodeView() {},
+    async verifyWalletAccountPassword() {},
+  }
   home._dealReCheckPinCode(wallet)
   expect(await tell('tabAssessmentHome')).toBe(1)
-  home['tryPin'](wallet, '123456')
-  expect(push).toHaveBeenCalledTimes(2)
+  pad?.callback?.(RESULT.PINCODEVIEW_SUCCESS, '123456')
+  await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2))
 })

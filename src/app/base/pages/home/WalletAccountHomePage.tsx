@@ -16,7 +16,6 @@ import {
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -25,8 +24,9 @@ import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
 import { Amount, cardNumber } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
-import { PinCodeView, RESULT, type PinCodePad } from '../../ui/PinCodeView'
+import { PinCodeView, type PinCodePad } from '../../ui/PinCodeView'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { checkPin } from '../walletManagement/pinCheck'
 import { HIDDEN, totalValueText } from './amounts'
 import { AssetList } from './AssetList'
 import { AssetListCell } from './AssetListCell'
@@ -120,61 +120,16 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     setUnlocked(!wallet?.PinCode)
     const pad = this.PinCodeView.current
     if (!wallet?.PinCode) return pad?.hideInputPinCodeView()
-    pad?.showInputPinCodeView({
-      title: _t('settingPage.inputPinCode'),
-      showCancelBtn: false,
-      showForgetBtn: true,
-      callback: (result, pin) => {
-        if (result === RESULT.PINCODEVIEW_FORGET) void this.onUserForgetPinCodeButtonClicked()
-        else if (pin) this.tryPin(wallet, pin)
-      },
-    })
+    if (!pad) return
+    checkPin(this, pad, wallet, { showCancelBtn: false, maskCancel: false }).then(
+      () => (wallet === this.Account ? this.unlock() : this._dealReCheckPinCode(this.Account)),
+      () => this._dealReCheckPinCode(this.Account), // a wrong password, or the wallet is gone
+    )
   }
 
-  private tryPin(wallet: WalletAccount, pin: string) {
-    if (!wallet.verifyPinCode(pin)) return this.showAlert(_t('settingPage.pinCodeVerifyFail'))
-    this.PinCodeView.current?.hideInputPinCodeView()
+  private unlock() {
     this.setState({ unlockPinCode: true, showBalance: AppSetting.setting.ShowBalance })
     setUnlocked(true)
-  }
-
-  /** Whoever has the wallet's password needs no PIN. Other kinds have none: they can be bound anew. */
-  async onUserForgetPinCodeButtonClicked(): Promise<void> {
-    const wallet = this.Account
-    if (!wallet) return
-    if (wallet.WalletType !== 'HD')
-      return this.showAlert(
-        _t('manageWalletPage.willDeleteWallet'),
-        { text: _t('common.cancel'), style: 'cancel' },
-        {
-          text: _t('manageWalletPage.deleteButton'),
-          style: 'destructive',
-          onPress: () => this._deleteWallet(wallet),
-        },
-      )
-    try {
-      await wallet.verifyWalletAccountPassword()
-    } catch {
-      return // the user has been told; the pad stays
-    }
-    wallet.removePinCode()
-    this.runDelay(() => {
-      this.showAlert(_t('settingPage.removePinCodeSuccess'))
-      this._dealReCheckPinCode(this.Account)
-    }, 200)
-  }
-
-  _deleteWallet(wallet: WalletAccount): void {
-    this.showActivityToast(_t('manageWalletPage.deleteButton'))
-    this.runDelay(async () => {
-      try {
-        await RedEvave.WalletMgr.deleteWalletAccount(wallet)
-      } catch (error) {
-        this.showAlert('Error', reasonOf(error))
-      }
-      this.hideActivityToast()
-      this._dealReCheckPinCode(this.Account)
-    }, 50)
   }
 
   // Refreshing

@@ -94,7 +94,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     if (this.isMultiKey()) return this.onMultiKeyNextButtonClicked()
     if (!this.Token.isGasToken) {
       if (!(await this.checkGasFee())) return
-      await new Promise<void>((resolve) => this.runDelay(resolve, 300))
+      await this.pause(300)
     }
     super.onNextButtonClicked()
   }

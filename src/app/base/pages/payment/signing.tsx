@@ -30,19 +30,18 @@ export async function signAndSend(
   password: string,
   texts: FormTexts = 'paymentETHPage',
 ): Promise<void> {
-  const pause = (ms: number) => new Promise<void>((resolve) => page.runDelay(resolve, ms))
   page.showActivityToast(_t(`${texts}.signingTx`))
-  await pause(200) // deriving the key stops the screen: the toast must be drawn before
+  await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
   try {
     await wallet.signTransaction(transaction, password)
   } catch (error) {
     page.hideActivityToast()
-    await pause(100)
+    await page.pause(100)
     const reason = wallet.isPasswordCorrect(password) ? reasonOf(error) : _t('common.walletAccountPwIncorrect')
     return page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reason}`)
   }
   page.hideActivityToast()
-  await pause(200)
+  await page.pause(200)
   page.pushPage('sendTransaction', { Transaction: transaction })
 }
 
@@ -82,9 +81,6 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
   override componentWillUnmount(): void {
     super.componentWillUnmount()
     DUDWallet?.stopReadingNFCCardWallet()
-  }
-  protected pause(ms: number): Promise<void> {
-    return new Promise((resolve) => this.runDelay(resolve, ms))
   }
 
   // Reading

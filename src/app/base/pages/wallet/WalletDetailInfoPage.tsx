@@ -1,8 +1,7 @@
 import { Button } from 'antd-mobile'
 import { Eye, Fingerprint, KeyRound, Lock, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import { _t, AppConfig, RedEvave, RNBiometricsManager, StoreMgr } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { _t, AppConfig, RNBiometricsManager, StoreMgr } from '@core/globals'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -19,6 +18,7 @@ import { readCard } from '../../ui/readCard'
 import { Sheet } from '../../ui/sheets'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { kindOfWallet } from '../home/walletEntries'
+import { deleteWallet } from '../walletManagement/pinCheck'
 import { accountCodeOf } from './accountCode'
 import './wallet.css'
 
@@ -191,16 +191,8 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     )
   }
   _deleteCurrentWallet() {
-    this.showActivityToast(_t('manageWalletPage.deleteButton'))
-    this.runDelay(async () => {
-      try {
-        await RedEvave.WalletMgr.deleteWalletAccount(this.wallet)
-      } catch (error) {
-        this.showAlert('Error', reasonOf(error))
-      }
-      this.hideActivityToast()
-      this.leave()
-    }, 50)
+    const leave = () => this.leave()
+    deleteWallet(this, this.wallet).then(leave, leave)
   }
 
   /** Null when the user turned back or mistyped, who knows it by then. */
@@ -264,7 +256,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     await this.pad.current?.verifyWalletAccountPassword(this.wallet)
     const pin = await this.askForPin('settingPage.choosePinCode')
     if (!pin) return false
-    await new Promise<void>((resolve) => this.runDelay(resolve, 100)) // the last digit is seen
+    await this.pause(100) // the last digit is seen
     const again = await this.askForPin('settingPage.inputConfirmPinCode')
     this.pad.current?.hideInputPinCodeView()
     if (!again) return false
@@ -301,7 +293,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   async toEnableBiometrics() {
     this.setState({ hasBiometricsPay: true })
     this.showActivityToast(_t('biometricsPage.opening'))
-    await new Promise<void>((resolve) => this.runDelay(resolve, 100))
+    await this.pause(100)
     try {
       await RNBiometricsManager.isBiometricsAvailable()
       this.changeActivityToastText(_t('manageWalletPage.inputPassword'))

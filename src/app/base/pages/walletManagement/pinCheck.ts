@@ -1,0 +1,62 @@
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { Page } from '../../ui/BasePage'
+import { type PinCodePad, type PinPadOptions, RESULT } from '../../ui/PinCodeView'
+
+export const DELETED_WALLET = 'DeletedWallet'
+
+/** Rejects with the failure, of which the user knows by then. */
+export async function deleteWallet(page: Page, wallet: WalletAccount): Promise<void> {
+  page.showActivityToast(_t('manageWalletPage.deleteButton'))
+  await page.pause(50)
+  try {
+    await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  } catch (error) {
+    page.showAlert('Error', reasonOf(error))
+    throw error
+  } finally {
+    page.hideActivityToast()
+  }
+}
+
+/**
+ * Whoever has the wallet's password needs no PIN. Other kinds have none: they can only be deleted and bound anew.
+ * Stays pending when the user keeps such a wallet.
+ */
+export async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
+  if (wallet.WalletType !== 'HD') {
+    await new Promise<void>((onPress) =>
+      page.showAlert(
+        _t('manageWalletPage.willDeleteWallet'),
+        { text: _t('common.cancel'), style: 'cancel' },
+        { text: _t('manageWalletPage.deleteButton'), style: 'destructive', onPress },
+      ),
+    )
+    await deleteWallet(page, wallet)
+    return Promise.reject(DELETED_WALLET)
+  }
+  await wallet.verifyWalletAccountPassword()
+  wallet.removePinCode()
+  await page.pause(200)
+  page.showAlert(_t('settingPage.removePinCodeSuccess'))
+}
+
+/** Resolves once the wallet may be shown: its PIN was given, or removed. Never settles when the pad is opened anew. */
+export function checkPin(
+  page: Page,
+  pad: PinCodePad,
+  wallet: WalletAccount,
+  options: PinPadOptions = {},
+): Promise<void> {
+  const check = new Promise<void>((resolve, reject) => {
+    const callback: PinPadOptions['callback'] = (result, pin = '') => {
+      if (result === RESULT.PINCODEVIEW_CANCEL) reject('User cancel')
+      else if (result === RESULT.PINCODEVIEW_FORGET) forgetPin(page, wallet).then(resolve, reject)
+      else if (wallet.verifyPinCode(pin)) resolve()
+      else page.showAlert(_t('settingPage.pinCodeVerifyFail'))
+    }
+    pad.showInputPinCodeView({ showForgetBtn: true, maskCancel: true, ...options, callback })
+  })
+  return check.finally(() => pad.hideInputPinCodeView())
+}
