@@ -1,6 +1,8 @@
 import { furtherEvmServers } from './evmServer/further.ts'
+import { aptosServer } from './accountServers/aptos.ts'
 import { binanceServer } from './accountServers/binance.ts'
 import { polkadotServer } from './accountServers/polkadot.ts'
+import { rippleServer } from './accountServers/ripple.ts'
 import { solanaServer } from './accountServers/solana.ts'
 import { devicePage } from './devicePage.ts'
 import { evmServer } from './evmServer/index.ts'
@@ -50,6 +52,8 @@ export const allServers: Servers = {
   '/api/dot/v1': polkadotServer(live).handle,
   '/bnb/api/v1': binanceServer(live).handle,
   '/sol': solanaServer(live).handle,
+  '/xrp': rippleServer(live).handle,
+  '/apt/v1': aptosServer(live).handle,
 
   // Monero
 

@@ -1,17 +1,21 @@
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import type { Connect, Plugin } from 'vite'
+import type { Duplex, EventEmitter } from 'node:stream'
+import type { Connect, Plugin, PreviewServer, ViteDevServer } from 'vite'
 
 /**
  * Answers a path below its own ("" for its bare base) with a value for JSON, a `Response`, or undefined for "not found".
  * `fields` are those of the query and of a form or JSON body; `body` is there for plain texts and bytes.
  */
-export type Server = (
+export type Server = ((
   path: string,
   fields: Record<string, string>,
   headers: IncomingMessage['headers'],
   body?: Buffer,
-) => unknown
+) => unknown) & {
+  /** Takes the WebSocket connections to its bare base. */
+  upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): unknown
+}
 /** Local servers by the path under which the app finds them. */
 export type Servers = Record<string, Server>
 
@@ -58,12 +62,21 @@ const middleware =
     }
   }
 
+/** Any other connection, such as Vite's own, is left to whoever else listens. */
+function serveSockets(servers: Servers, server: EventEmitter | null): void {
+  server?.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) =>
+    servers[request.url ?? '']?.upgrade?.(request, socket, head),
+  )
+}
+
 /** Puts the servers under the app's own address, in `vite` and `vite preview`. */
-export const localServers = (servers: Servers): Plugin => ({
-  name: 'local-servers',
-  configureServer: ({ middlewares }) => void middlewares.use(middleware(servers)),
-  configurePreviewServer: ({ middlewares }) => void middlewares.use(middleware(servers)),
-})
+export function localServers(servers: Servers): Plugin {
+  const mount = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {
+    middlewares.use(middleware(servers))
+    serveSockets(servers, httpServer)
+  }
+  return { name: 'local-servers', configureServer: mount, configurePreviewServer: mount }
+}
 
 /** Serves them alone on a free port, for tests without a browser. */
 export async function listen(servers: Servers): Promise<{ url: string; close(): void }> {
@@ -71,6 +84,7 @@ export async function listen(servers: Servers): Promise<{ url: string; close(): 
   const server = createServer((request, response) =>
     serve(request, response, (error?: unknown) => response.writeHead(error ? 500 : 404).end()),
   )
+  serveSockets(servers, server)
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, close: () => void server.close() }
 }

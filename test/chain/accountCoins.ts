@@ -36,7 +36,7 @@ export async function newWallet(words: string): Promise<HDWallet> {
   })
   RedEvave.WalletMgr.WalletAccounts.push(wallet)
   const [coin] = await wallet.createDefaultCoinToHDWallet(PASSWORD)
-  // No public server needs the pause between requests here
+  // Only public servers need the pause between requests
   Object.assign(coin!.RunInNetwork!.Network!, { RequestInterval: 0 })
   return wallet
 }

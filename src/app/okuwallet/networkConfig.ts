@@ -68,6 +68,12 @@ export const furtherLines: Partial<Record<ChainServer, Line>> = {
   PolkaDOT: line('NorvikDOTNetwork', '/api/dot/v1'),
   BNB: line('BNBExplorerOrgNetwork', '/bnb/api/v1'),
   SOL: line('SubscanSOLNetwork', '/sol'),
+  APT: line('NorvikAPTNetwork', '/apt/v1'),
+  XRP: (bases) => ({
+    network: 'Mainnet',
+    type: 'RippleWebSocketDataSource',
+    sourceConfig: { wsServer: bases('/xrp')[0]?.replace(/^http/, 'ws') },
+  }),
 
   // Monero
 }

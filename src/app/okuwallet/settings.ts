@@ -134,7 +134,8 @@ const defaults = {
       },
       project: 'b71f4c9e02d8a5637e1c0f4ba29d6e85',
     },
-    XRP: ['wss://s1.ripple.com', 'wss://s2.ripple.com'],
+    XRP: 'wss://s1.ripple.com',
+    XRPData: 'https://data.ripple.com',
     XRPTest: 'wss://s.altnet.rippletest.net:51233',
     /** The beacon chain's DEX API. Empty: the base of the line serves for it. */
     BNB: '',

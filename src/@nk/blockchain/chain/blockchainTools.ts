@@ -40,7 +40,8 @@ export function chainIDOfChain(chain: string): number {
 export const hasNfts = (chain: string): boolean => Object.keys(registered.get(chain)?.nfts ?? {}).length > 0
 export function isEvmChain(chain: string): boolean {
   const coin: BlockChainCoin | undefined = registered.get(chain)?.Coin.prototype
-  return coin?.isNorvikDAduriToken ?? false
+  // Aptos borrows the models of the EVM family, but neither its keys nor its transactions
+  return !!coin?.isNorvikDAduriToken && !coin.isAPTChainToken
 }
 
 const nftStandards = (chain: string) => Object.keys(registered.get(chain)?.nfts ?? {})

@@ -18,7 +18,7 @@ export const chains = {
   BitcoinCashA: ['Bitcoin ABC', 'BCHA', ['BchANetwork'], () => import('./bitcoinCashA/names')],
   BitcoinSV: ['BitcoinSV', 'BSV', ['BsvNetwork'], () => import('./bitcoinSV/names')],
   Litecoin: ['Litecoin', 'LTC', ['LtcNetwork'], () => import('./litecoin/names')],
-  Ripple: ['Ripple', 'XRP', ['XrpNetwork'], () => import('./ripple/names')],
+  Ripple: ['Ripple', 'XRP', ['XrpNetwork'], () => import('./ripple/index')],
   NameCoin: ['NameCoin', 'NMC', ['NmcNetwork'], () => import('./namecoin/names')],
   Monero: ['Monero', 'XMR', ['MoneroNetwork'], () => import('./monero/names')],
   Tron: ['Tron', 'TRX', ['TronNetwork'], () => import('./tron/index')],
@@ -32,7 +32,7 @@ export const chains = {
   Solana: ['Solana', 'SOL', ['SolanaNetwork'], () => import('./solana/index')],
   SelvoraChain: ['Selvora Chain', 'TAV', ['TavNetwork'], () => import('./selvoraChain/index')],
   SelvoraChain_Test: ['Selvora Test Chain', 'TAVTest', ['TavTestNetwork'], () => import('./selvoraChainTest/index')],
-  AptosChain: ['Aptos Chain', 'APT', ['AptNetwork'], () => import('./aptosChain/names')],
+  AptosChain: ['Aptos Chain', 'APT', ['AptNetwork'], () => import('./aptosChain/index')],
   Polygon: ['Polygon Chain', 'MATIC', ['MaticNetwork'], () => import('./polygon/names')],
 } as const
 

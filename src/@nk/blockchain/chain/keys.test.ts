@@ -27,6 +27,7 @@ test('a chain that the build lacks has no key', () => {
 })
 
 const hex = (digits: number, prefix = '') => expect.stringMatching(`^${prefix}[0-9a-f]{${digits}}$`)
+const upperHex = (prefix: string) => expect.stringMatching(`^${prefix}[0-9A-F]{64}$`)
 
 describe('chains with accounts', () => {
   beforeAll(async () => {
@@ -39,6 +40,8 @@ describe('chains with accounts', () => {
 
   test.each([
     ['Binance', 'bnb1rxhz5vdv4fvdjye8gxqvfv0yvg20jtlwf4f38d', hex(128, '04'), hex(64)],
+    ['Ripple', 'rHsMGQEkVNJmpGWs8XUBoTBiAAbwxZN5v3', upperHex('0[23]'), upperHex('00')],
+    ['Aptos Chain', '0xeb663b681209e7087d681c5d3eed12aaa8e1915e7c87794542c3f96e94b3d3bf', hex(64, '0x'), hex(64, '0x')],
     ['Solana', SOL, SOL, expect.stringMatching(/^\w{87,88}$/)],
     // No other wallet makes this one of the words: it only must never change
     ['Polkadot', '16SuvfhUYjiWaydNBUJifbcrU5j6JHQ8zuQUhoWTZZkyZ1DP', hex(64, '0x'), dotKeys],

@@ -190,6 +190,11 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
 
   /** Signs the transaction: sets `RawTxData` and, where it is known before sending, `Hash`. */
   abstract constructTransaction(node: KeyNode): Promise<this>
+  protected signedAs({ hash, rawTx }: { readonly hash: string; readonly rawTx: string }): this {
+    this.Hash = hash
+    this.RawTxData = rawTx
+    return this
+  }
 
   /** What a signer without a network must be told besides the payment itself, such as a recent block. */
   async contextForSigner(): Promise<object> {

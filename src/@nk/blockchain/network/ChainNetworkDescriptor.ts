@@ -140,6 +140,10 @@ export abstract class ChainNetworkDescriptor {
     return descriptor?.Network || this.spec.unchecked ? descriptor : null
   }
 
+  static networkNameForChainID(id: number): string | null {
+    return Object.entries(this.spec.names ?? {}).find(([, known]) => known === id)?.[0] ?? null
+  }
+
   static networkConfigList(): readonly NetworkConfig[] {
     return AppConfig.NetworkConfig[this.spec.list] ?? this.spec.lines ?? []
   }

@@ -172,6 +172,18 @@ export const payment = {
       '無法取得交易序號。',
       '取引番号を取得できませんでした。',
     ],
+    cannotGetSequence: [
+      "The account's sequence number could not be read.",
+      '无法获取账户序列号。',
+      '無法取得帳戶序號。',
+      'アカウントのシーケンス番号を取得できませんでした。',
+    ],
+    sequenceDifferent: [
+      'The account has made another transaction since this one was created. Please create it again.',
+      '创建此交易后，账户已发出其他交易，请重新创建。',
+      '建立此交易後，帳戶已發出其他交易，請重新建立。',
+      'この取引の作成後に別の取引が行われました。もう一度作成してください。',
+    ],
     noNetworkConfig: [
       'No server is set for this network.',
       '未设置该网络的服务器。',

@@ -53,13 +53,16 @@ export abstract class AccountCoin<
       const { Address } = this
       if (!Address) throw new Error('wallet address is null!!')
       const client = clientOf<AccountSource<Balance>>(this.RunInNetwork, this.chain.noClient)
-      const reply = await ask<Balance>((callback) => client.getBalance(Address, callback))
+      const reply = await this.askForBalance(client, Address)
       this.expectOwn(reply.address)
       this._BalanceCache = reply.balance
       this.updateCommon({ Balance: reply.balance })
       await this.takeWithBalance(reply)
       return this
     })
+  }
+  protected askForBalance(client: AccountSource<Balance>, address: string): Promise<Balance> {
+    return ask<Balance>((callback) => client.getBalance(address, callback))
   }
   protected expectOwn(address: string): void {
     if (!this.isOwnBalance(address)) throw new Error('get balance, but is not this wallet address!')

@@ -44,8 +44,4 @@ export class EvmNetwork extends ChainNetworkDescriptor {
     const { isNetworkValid, BrowserAPIChainID: chainID } = this
     callback?.({ isNetworkValid, chainID, ...this.verifiedAs, isRpcValid: false, rpcChainID: -1 })
   }
-
-  static networkNameForChainID(id: number): string | null {
-    return Object.entries(this.spec.names ?? {}).find(([, known]) => known === id && id > 0)?.[0] ?? null
-  }
 }

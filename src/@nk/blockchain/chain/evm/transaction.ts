@@ -160,10 +160,7 @@ export abstract class NorvikDAduriTransaction<
   }
 
   override async constructTransaction(node: KeyNode): Promise<this> {
-    const { hash, rawTx } = signRawTx(this.signable(), node.privateKey)
-    this.Hash = hash
-    this.RawTxData = rawTx
-    return this
+    return this.signedAs(signRawTx(this.signable(), node.privateKey))
   }
 
   /** Joins the signature of an outside signer, who says what hash it signed. */

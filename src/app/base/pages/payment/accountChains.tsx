@@ -5,10 +5,12 @@ import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
+import type { Activity } from '@nk/blockchain/chain/ripple/client'
+import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { ask, type Callback } from '@nk/blockchain/model'
+import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { TextInputA } from '../../ui/controls'
 import { type AmountRule, isAboveBalance, plainDigits } from './amount'
@@ -93,25 +95,11 @@ export class PaymentSOLPage extends PaymentDOTPage {
   }
 }
 
-interface RippleCoin extends BlockChainCoin {
-  readonly Sequence: number
-  createNewTransaction(payment: {
-    toAddress: string
-    amountDrop: string
-    txFee: string
-    sequence: number
-    destinationTag?: number
-  }): Made
-}
-interface RippleClient {
-  checkActivity(address: string, callback: Callback<{ address: string; isActivity: boolean }>): void
-}
-
 /** A payment to a new account must bring more than this, in XRP. */
 const XRP_ACTIVATION = 20
 const ACTIVATION_LIMIT = 12_000
 
-export class PaymentXRPPage extends PaymentPage<RippleCoin, { inputTag: string }> {
+export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }> {
   override state: FormState & { inputTag: string } = { ...emptyForm, inputTag: '' }
   protected override readonly texts: FormTexts = 'paymentXRPPage'
   protected override readonly openingNode = 2 // standard
@@ -137,10 +125,9 @@ export class PaymentXRPPage extends PaymentPage<RippleCoin, { inputTag: string }
     )
   }
   async checkAddressActivity(address: string): Promise<boolean> {
-    const client = this.Token.RunInNetwork?.Network as object as RippleClient | null | undefined
+    const client = this.Token.RunInNetwork?.Network
     if (!client) throw new Error('network null')
-    type Reply = { address: string; isActivity: boolean }
-    const reply = await ask<Reply>((callback) => client.checkActivity(address, callback))
+    const reply = await ask<Activity>((callback) => client.checkActivity(address, callback))
     if (reply.address !== address) throw new Error('address not equal')
     return reply.isActivity
   }
@@ -172,7 +159,7 @@ export class PaymentXRPPage extends PaymentPage<RippleCoin, { inputTag: string }
   async _paymentAction(): Promise<void> {
     const { inputAddress, inputAmount, inputTag, selectFeeRate } = this.state
     const destinationTag = Number(inputTag)
-    const transaction = await this.Token.createNewTransaction({
+    const transaction = this.Token.createNewTransaction({
       toAddress: inputAddress,
       amountDrop: this.toSmallestUnit(inputAmount),
       txFee: String(selectFeeRate),

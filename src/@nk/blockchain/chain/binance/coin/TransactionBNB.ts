@@ -42,11 +42,9 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
     )
     const numbers = { accountNumber: BigInt(account.accountNumber), sequence: BigInt(account.sequence) }
     const transfer = { from, to, amount: BigInt(this.Amount), memo: this.Remarks ?? '', ...numbers }
-    const { hash, rawTx } = signTransfer(transfer, privateKey)
+    this.signedAs(signTransfer(transfer, privateKey))
     this.Coin?.takeAccountNumber(account.accountNumber)
     this.Nonce = account.sequence
-    this.Hash = hash
-    this.RawTxData = rawTx
     return this
   }
 

@@ -17,10 +17,7 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
     const blockhash = await clientOf(this.RunInNetwork, 'Network === null').getRecentBlockhash()
     const { FromAddress: from, ToAddress: to, Amount: lamports } = this
-    const { hash, rawTx } = signTransfer({ from, to, lamports, blockhash }, privateKey)
-    this.Hash = hash
-    this.RawTxData = rawTx
-    return this
+    return this.signedAs(signTransfer({ from, to, lamports, blockhash }, privateKey))
   }
 
   protected override get changing() {

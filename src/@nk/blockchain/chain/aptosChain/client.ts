@@ -1,0 +1,207 @@
+import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
+import { failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { NOT_OFFERED, notOffered } from '../account/JsonClient'
+import type { BalanceReply, EvmDataSource, ListQuery, ListReply, NonceReply } from '../evm/source'
+import { AptosChainUtil } from './util'
+
+/** Until it is in a block it has neither `success`, `version` nor `gas_used`. */
+interface NodeTransaction {
+  readonly hash: string
+  readonly sender: string
+  readonly sequence_number: string
+  readonly expiration_timestamp_secs: string
+  /** Microseconds. */
+  readonly timestamp?: string
+  readonly gas_unit_price: string
+  readonly max_gas_amount: string
+  readonly gas_used?: string
+  readonly success?: boolean
+  readonly version?: string
+  readonly status?: string
+  readonly payload: { readonly function?: string; readonly arguments?: readonly unknown[] }
+}
+type Row = Source & { readonly Nonce: number }
+
+const COIN_STORE = '0x1::coin::CoinStore<0x1::aptos_coin::AptosCoin>'
+const PAGE_SIZE = 30
+const LIMIT = 20_000
+const DAY = 86_400_000
+
+/** The node has understood a query and says no. */
+class NodeError extends RefusedError {
+  constructor(
+    readonly code: string | undefined,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+/** An account that has never received has no records. */
+const orWithoutAccount =
+  <T>(nothing: T) =>
+  (error: unknown): T => {
+    if (error instanceof NodeError && error.code === 'account_not_found') return nothing
+    throw error
+  }
+
+/** A row goes by its expiry, unless its sender has chosen one in the far future. */
+function timeOf({ expiration_timestamp_secs, timestamp }: NodeTransaction): number {
+  const expiry = Number(expiration_timestamp_secs) * 1000
+  const committed = timestamp ? Math.floor(Number(timestamp) / 1000) : Date.now()
+  return expiry - committed > DAY ? committed : expiry
+}
+
+export function decodeNorvikAPTTxData(transaction: NodeTransaction): Row | null {
+  try {
+    const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+    const { success, payload, gas_used } = transaction
+    const { function: name = '', arguments: [to, amount] = [] } = payload
+    const isTransfer = name.includes('transfer') && typeof to === 'string' && /^\d+$/.test(String(amount))
+    return {
+      Hash: transaction.hash,
+      Time: timeOf(transaction),
+      FromAddress: AptosChainUtil.toMachineAddress(transaction.sender),
+      ToAddress: isTransfer ? AptosChainUtil.toMachineAddress(to) : '0x0',
+      Amount: isTransfer ? String(amount) : '0',
+      GasPrice: transaction.gas_unit_price,
+      GasLimit: transaction.max_gas_amount,
+      GasUsed: gas_used,
+      CumulativeGasUsed: gas_used,
+      Nonce: Number(transaction.sequence_number),
+      ReceiptStatus: success === undefined ? PENDING : success ? ACCEPT : FAIL,
+      BlockNumber: Number(transaction.version ?? 0),
+      ContractStatus: transaction.status ?? '0x1',
+      Function: name.slice('0x1::'.length) || undefined,
+    }
+  } catch (error) {
+    console.log('error: ', error)
+    return null
+  }
+}
+
+/** An Aptos node's REST interface. Its queries run side by side. */
+export class NorvikAPTNetwork implements EvmDataSource {
+  readonly ChainID: number
+  readonly BROWSER_URL: string | null
+  private readonly base: string
+  /** Where the next pages of sent and of received transactions begin. */
+  private send_number = 0
+  private receive_number = 0
+
+  constructor({ NetworkName, ApiUrl }: Pick<ServerLine, 'NetworkName' | 'ApiUrl'>) {
+    const isMain = NetworkName === 'Mainnet'
+    this.ChainID = isMain ? 1 : -99
+    this.BROWSER_URL = (isMain && AppConfig.Settings.explorers.APT) || null
+    const [base] = [ApiUrl ?? []].flat()
+    this.base = base ? base.replace(/(\/v1)?\/?$/, '/v1') : ''
+  }
+  get isNetworkValid(): boolean {
+    return this.ChainID > 0
+  }
+
+  private async query<T>(path: string, request?: RequestInit): Promise<T> {
+    if (!this.base) throw new RefusedError('invalid url')
+    const { status, ok, body } = await fetch(this.base + path, { ...request, signal: AbortSignal.timeout(LIMIT) })
+      .then(async (response) => ({ status: response.status, ok: response.ok, body: await response.json() }))
+      .catch((cause: unknown) => Promise.reject(new UncertainError(_t('common.noAnswer'), { cause })))
+    if (ok) return body
+    const { message = `error ${status}`, error_code } = Object(body) as { message?: string; error_code?: string }
+    throw status < 500 ? new NodeError(error_code, message) : new UncertainError(message)
+  }
+
+  /** `time` is the chain's own, in seconds. */
+  async getLedgerInfo(): Promise<{ chainId: number; time: number }> {
+    const { chain_id, ledger_timestamp } = await this.query<Record<string, unknown>>('')
+    return { chainId: Number(wholeNumber(chain_id)), time: Math.floor(Number(wholeNumber(ledger_timestamp)) / 1e6) }
+  }
+  /** In octas for a unit of gas. */
+  async getGasPrice(): Promise<string> {
+    return wholeNumber((await this.query<{ gas_estimate: number }>('/estimate_gas_price')).gas_estimate)
+  }
+
+  getBalance(address: string, callback: Callback<BalanceReply>): void {
+    type Resources = { type: string; data: { coin: { value: string } } }[] | null
+    const read = (resources: Resources) => {
+      const store = resources?.find(({ type }) => type === COIN_STORE)
+      if (!store) throw new RefusedError(resources?.length ? 'The account has no coin store.' : 'back is null')
+      return { address, balance: wholeNumber(store.data.coin.value) }
+    }
+    const resources = this.query<Resources>(`/accounts/${address}/resources`)
+    answer(callback, resources.then(read, orWithoutAccount({ address, balance: '0' })))
+  }
+
+  getTransactionCount(address: string, callback: Callback<NonceReply>): void {
+    const count = this.query<{ sequence_number: string }>(`/accounts/${address}`).then(
+      ({ sequence_number }) => ({ address, nonce: Number(wholeNumber(sequence_number)) }),
+      orWithoutAccount({ address, nonce: 0 }),
+    )
+    answer(callback, count)
+  }
+  getTransactionCountWithPending = this.getTransactionCount
+
+  getTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
+    answer(callback, this.page(address, 0, 0))
+  }
+  getMoreTransactionList({ address, currentTxList = [] }: ListQuery, callback: Callback<ListReply>): void {
+    if (!currentTxList.some(({ isUpdateFromListApi }) => isUpdateFromListApi))
+      this.send_number = this.receive_number = 0
+    answer(callback, this.page(address, this.send_number, this.receive_number))
+  }
+  /** One source that fails takes only its own rows along. */
+  private async page(address: string, sentFrom: number, receivedFrom: number): Promise<ListReply> {
+    const sources = [this.sent(address, sentFrom), this.received(address, receivedFrom)]
+    const parts = await Promise.allSettled(sources.map((rows) => rows.catch(orWithoutAccount([]))))
+    if (parts.every((part) => part.status === 'rejected')) throw parts[0]!.reason
+    const rows = parts.flatMap((part) => (part.status === 'fulfilled' ? part.value : []))
+    return { address, transactionList: rows.map((row) => ({ ...row, isUpdateFromListApi: true })) }
+  }
+  private async sent(address: string, start: number): Promise<Row[]> {
+    const path = `/accounts/${address}/transactions?start=${start}&limit=${PAGE_SIZE}`
+    const rows = (await this.query<NodeTransaction[]>(path)).map(decodeNorvikAPTTxData).filter((row) => row !== null)
+    this.send_number = rows.at(-1)?.Nonce ?? this.send_number
+    return rows
+  }
+  private async received(address: string, start: number): Promise<Row[]> {
+    const handle = `/accounts/${address}/events/${encodeURIComponent(COIN_STORE)}/deposit_events`
+    type Deposit = { version: string; sequence_number: string }
+    const events = (await this.query<Deposit[]>(`${handle}?start=${start}&limit=${PAGE_SIZE}`)).slice(0, PAGE_SIZE)
+    const found = await Promise.allSettled(
+      events.map(async ({ version }) =>
+        this.query<NodeTransaction>(`/transactions/by_version/${wholeNumber(version)}`),
+      ),
+    )
+    // The next page begins with a look-up that failed
+    const last = events.at(found.findIndex(({ status }) => status === 'rejected'))
+    if (last) this.receive_number = Number(wholeNumber(last.sequence_number))
+    const rows = found.map((one) => (one.status === 'fulfilled' ? decodeNorvikAPTTxData(one.value) : null))
+    return rows.filter((row) => row !== null)
+  }
+
+  getTransaction(hash: string, callback: Callback<Source>): void {
+    const row = this.query<NodeTransaction>(`/transactions/by_hash/${hash}`).then(
+      (transaction) => decodeNorvikAPTTxData(transaction) ?? Promise.reject(new Error('found no transaction!')),
+    )
+    answer(callback, row)
+  }
+
+  sendRawTx(rawTx: string, callback: Callback<string>): void {
+    const headers = { 'Content-Type': 'application/x.aptos.signed_transaction+bcs' }
+    const request = { method: 'POST', headers, body: Uint8Array.from(Tools.hexToBytes(rawTx)) }
+    const id = this.query<{ hash: string }>('/transactions', request).then(({ hash }) => hash)
+    answer(callback, id)
+  }
+
+  getCurrentBlock = (callback: Callback<never>): void => callback(failure(''))
+  getRecommendedGasPrices = () => Promise.reject(new Error(NOT_OFFERED))
+  getEstimatedGas = notOffered
+  callRpc = notOffered
+  getContractTokenTransactionList = notOffered
+  getContractTokenBalance = (address: string, _token: string, callback: Callback<never>) =>
+    notOffered(address, callback)
+
+  urlToBrowserTransaction(hash: string): string | null {
+    return this.BROWSER_URL && `${this.BROWSER_URL}/txn/${hash}`
+  }
+}

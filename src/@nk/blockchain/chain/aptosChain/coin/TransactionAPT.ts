@@ -1,0 +1,67 @@
+import { RedEvave } from '@core/globals'
+import { pick } from '../../../coin/BlockchainTransaction'
+import { type Source, take } from '../../../model'
+import { clientOf } from '../../account/AccountChain'
+import { TransactionNorvikDAduriMainToken } from '../../evm/transaction'
+import type { KeyNode } from '../../keys'
+import { expiryOf, signTransfer } from '../encode'
+import type { APTNetwork } from '../network'
+
+/** Units of gas: enough for a transfer that opens the receiver's account. */
+const MAX_GAS = '2000'
+/** Seconds from the signature to the last block that may take it. */
+const LIFETIME = 600
+
+/** `GasPrice` is in octas once it is signed. */
+export class TransactionAPT extends TransactionNorvikDAduriMainToken {
+  /** The entry function that it called, without its address. */
+  declare Function: string | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.Function = null
+  }
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    take(this as TransactionAPT, source, 'Function')
+  }
+
+  override get RunInNetwork(): APTNetwork | null {
+    return (this.BelongToWallet ?? RedEvave.Blockchain).AptNetwork
+  }
+
+  /** Nothing of it can be signed in Ethereum's form. */
+  protected override call(): null {
+    return null
+  }
+  override async estimateGasLimit(): Promise<string> {
+    return MAX_GAS
+  }
+
+  /** The gas that the form gave is Ethereum's: the node's price takes its place. */
+  override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
+    const client = clientOf(this.RunInNetwork, 'Network === null')
+    const [{ chainId, time }, gasPrice] = await Promise.all([client.getLedgerInfo(), client.getGasPrice()])
+    const { FromAddress: from, ToAddress: to, Amount: amount, Nonce: sequence } = this
+    const transfer = { from, to, amount, sequence, maxGas: MAX_GAS, gasPrice, expiry: time + LIFETIME, chainId }
+    this.signedAs(signTransfer(transfer, privateKey))
+    this.GasPrice = gasPrice
+    this.GasLimit = MAX_GAS
+    return this
+  }
+
+  /** Nodes forget old transactions: only a sequence number that is still unused proves that nothing was paid. */
+  protected override async hasExpired(): Promise<boolean> {
+    if (!this.RawTxData) return false
+    const { time } = await clientOf(this.RunInNetwork, 'Network === null').getLedgerInfo()
+    return time > expiryOf(this.RawTxData) && (await this.checkNonceForSending()).chainNonce <= this.Nonce
+  }
+
+  protected override changedBy(info: Source): Source {
+    return { ...super.changedBy(info), ...pick(info, ['Function']) }
+  }
+  protected override record() {
+    const record = super.record()
+    return record && { ...record, Function: this.Function }
+  }
+}
