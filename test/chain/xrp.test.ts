@@ -36,7 +36,10 @@ test('address, key forms and payment are those of the official libraries', async
 })
 
 test('an account is not activated until the check says so, also once it has a balance', async () => {
-  expect([connectionsAtStart, xrp.isActivity]).toEqual([0, null])
+  expect(connectionsAtStart).toBe(0)
+  await expect.poll(() => xrp.isActivity, { timeout: 30_000 }).toBe(false) // the coin asks by itself
+  xrp.isActivity = null
+  xrp.saveToDataBase()
   expect(await xrp.getBalance()).toBe('0')
   expect(restarted(xrp).isActivity).toBe(false)
   expect(await xrp.getTransactionList()).toEqual([])
