@@ -12,6 +12,7 @@ import { gallery } from './gallery.ts'
 import type { Servers } from './servers.ts'
 import { geoIp, networkList, prices } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
+import { altChainServers } from './utxoServer/altChains.ts'
 import { utxoServer } from './utxoServer/index.ts'
 import { okuServer } from './utxoServer/oku.ts'
 
@@ -35,6 +36,7 @@ export const allServers: Servers = {
   '/api/oku/v1': oku.handle,
 
   // Further UTXO chains
+  ...altChainServers(live),
 
   // Ethereum
   '/api/eth/v2': ethereum.handle,

@@ -10,6 +10,8 @@ export const geoIp: Server = (path) =>
 export const networkList: Server = (path) => (path === '/list' ? { UpdateTime: 1 } : undefined)
 
 const dollars: Record<string, number> = { BTC: 64000, ETH: 3200, TRX: 0.12, USDT: 1, OKU: 0.08, 'ZUL-OKU': 0.08 }
+// Further UTXO chains
+Object.assign(dollars, { BCH: 380, BCHA: 30, BSV: 50, LTC: 80, NMC: 1.2, DOGE: 0.13, ZEC: 28 })
 // Further EVM chains
 Object.assign(dollars, { 'BNB(BEP20)': 580, HT: 0.6, TAV: 0.3, ETHW: 3.5, ETF: 0.1, MATIC: 0.7 })
 Object.assign(dollars, { RUDA: 0.05, ZAZA: 1, JXC: 0.02, JXDT: 1, YCoin: 0.2 })

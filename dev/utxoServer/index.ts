@@ -1,28 +1,17 @@
 import { hex } from '@scure/base'
-import { Address, Decimal, OutScript } from '@scure/btc-signer'
+import { Address, OutScript } from '@scure/btc-signer'
 import type { Servers } from '../servers.ts'
 import { fail, page, rowsOf, serve, type Answers } from './answers.ts'
-import { decode, encode, feeOf, Ledger, sum, type Entry, type Output } from './ledger.ts'
-import type { Node } from './node.ts'
-import { dataScript, omniBalance, omniPayload, omniTransfer } from './omni.ts'
-
-interface Options {
-  /** Pays every address that asks for its balance, once. */
-  faucet?: boolean
-  /** Milliseconds from one block to the next; without it only `mine` makes blocks. */
-  blockTime?: number
-  /** Has the last word on transactions and makes the blocks. Its addresses look different, their hashes are the same. */
-  node?: Node
-}
+import { type ChainOptions, type Destination, openChain } from './chain.ts'
+import { feeOf, sum, type Entry, type Output } from './ledger.ts'
+import { omniBalance, omniPayload, omniTransfer } from './omni.ts'
 
 const TETHER = 31
-const TREASURY = '1BitcoinEaterAddressDontSendf59kuE'
-const REGTEST = { bech32: 'rltc', pubKeyHash: 0x6f, scriptHash: 0x3a, wif: 0xef }
 
 const scriptOf = (address = '') => hex.encode(OutScript.encode(Address().decode(address)))
 const addressOf = (script: string) => {
   try {
-    return Address().encode(OutScript.decode(hex.decode(script)) as ReturnType<ReturnType<typeof Address>['decode']>)
+    return Address().encode(OutScript.decode(hex.decode(script)) as Destination)
   } catch {
     return '' // data, or a script without an address
   }
@@ -41,53 +30,22 @@ const logoOf = (symbol: string) => `<svg xmlns="http://www.w3.org/2000/svg" view
 </svg>`
 
 /** The data servers of Bitcoin and its Omni tokens, over a ledger in memory or a real node. */
-export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
-  const ledger = new Ledger(node ? 0 : 1)
+export function utxoServer(options: ChainOptions = {}) {
+  const chain = openChain(options)
+  const { ledger, mine, send, tick, close } = chain
   const welcomed = new Set<string>()
   const issued = new Set<string>()
-  let clock: NodeJS.Timeout | undefined
-
-  const mine = async () => ledger.mine(await node?.mine())
-
-  async function send(raw: string): Promise<Entry> {
-    await node?.call('sendrawtransaction', raw)
-    return ledger.accept(raw)
-  }
 
   /** Gives an address satoshis, or tokens when there is a property id. The next block confirms it. */
   async function pay(address: string, amount: bigint, propertyId?: number): Promise<string> {
-    const isToken = propertyId !== undefined
-    const satoshis = isToken ? 546n : amount
-    const data = isToken ? omniPayload(propertyId, amount) : null
-    const { hash } = await (node
-      ? payFromNode(node, address, satoshis, data)
-      : payFromTreasury(address, satoshis, data))
-    if (isToken) issued.add(hash)
+    if (propertyId === undefined) return (await chain.pay(scriptOf(address), amount)).hash
+    const { hash } = await chain.pay(scriptOf(address), 546n, omniPayload(propertyId, amount))
+    issued.add(hash)
     return hash
   }
 
-  function payFromTreasury(address: string, amount: bigint, data: string | null): Entry {
-    const coin = ledger.mint(hex.decode(scriptOf(TREASURY)), amount + 1000n)
-    const input = { txid: hex.decode(coin.hash), index: 0, finalScriptSig: new Uint8Array(), sequence: 0xffffffff }
-    const outputs = [{ script: hex.decode(scriptOf(address)), amount }]
-    if (data) outputs.push({ script: dataScript(data), amount: 0n })
-    return ledger.accept(encode([input], outputs))
-  }
-
-  async function payFromNode({ call }: Node, address: string, amount: bigint, data: string | null): Promise<Entry> {
-    const outputs = [{ [Address(REGTEST).encode(Address().decode(address))]: Decimal.encode(amount) }]
-    if (data) outputs.push({ data })
-    const draft = await call('createrawtransaction', [], outputs)
-    const funded = await call<{ hex: string }>('fundrawtransaction', draft, { changePosition: 0 })
-    const signed = await call<{ hex: string }>('signrawtransactionwithwallet', funded.hex)
-    for (const { txid } of decode(signed.hex).inputs) {
-      ledger.accept(await call('getrawtransaction', hex.encode(txid)))
-    }
-    return send(signed.hex)
-  }
-
   async function welcome(address: string) {
-    if (!faucet || welcomed.has(address)) return
+    if (!options.faucet || welcomed.has(address)) return
     welcomed.add(address)
     await pay(address, 1000_00000000n, TETHER)
     await pay(address, 100_000_000n - 546n) // one bitcoin with what came along with the tokens
@@ -160,9 +118,6 @@ export function utxoServer({ faucet = false, blockTime, node }: Options = {}) {
     '/sendRawTransactione': bitcoin['/sendRawTransactione']!,
   }
 
-  const tick = () => {
-    if (blockTime) clock ??= setInterval(mine, blockTime).unref()
-  }
   const servers: Servers = { '/api/btc/v2': serve(bitcoin, tick), '/api/omni/v2': serve(omni, tick) }
-  return { servers, pay, mine, drop: (hash: string) => ledger.drop(hash), close: () => clearInterval(clock) }
+  return { servers, pay, mine, drop: (hash: string) => ledger.drop(hash), close }
 }

@@ -29,6 +29,15 @@ export const decode = (raw: string) => RawTx.decode(hex.decode(raw))
 const idOf = (tx: RawTransaction) => hex.encode(sha256x2(RawOldTx.encode(tx)).toReversed())
 export const encode = (inputs: RawTransaction['inputs'], outputs: RawTransaction['outputs']): string =>
   hex.encode(RawOldTx.encode({ version: 1, inputs, outputs, lockTime: 0 }))
+/** What a transaction's bytes say, and its id. */
+export interface Read {
+  tx: RawTransaction
+  hash: string
+}
+export function read(raw: string): Read {
+  const tx = decode(raw)
+  return { tx, hash: idOf(tx) }
+}
 const NO_HASH = '00'.repeat(32)
 
 /** Transactions in memory, with the outputs that they make and spend. */
@@ -41,9 +50,7 @@ export class Ledger {
   constructor(private readonly lowestFeeRate = 0) {}
 
   /** Takes a signed transaction as a node does, or throws a node's words. The scripts are not run. */
-  accept(raw: string): Entry {
-    const tx = decode(raw)
-    const hash = idOf(tx)
+  accept(raw: string, { tx, hash } = read(raw)): Entry {
     const known = this.transactions.get(hash)
     if (known) return known
     const isCoinBase = tx.inputs.every(({ txid }) => hex.encode(txid) === NO_HASH)

@@ -54,6 +54,13 @@ export const furtherLines: Partial<Record<ChainServer, Line>> = {
   BTC20: line('BTC20ApiNetwork', '/api/btc20/v1'),
 
   // UTXO chains
+  BCH: line('NorvikBCHNetwork', '/api/bch/v2'),
+  BCHA: line('NorvikBCHANetwork', '/api/bcha/v2'),
+  BSV: line('NorvikBSVNetwork', '/api/bsv/v2', 'livenet'),
+  LTC: line('NorvikLTCNetwork', '/api/ltc/v2'),
+  NMC: line('NorvikNMCNetwork', '/api/nmc/v2', 'Mainnet', 'url'),
+  DOGE: line('NorvikDOGENetwork', '/api/doge/v2', 'livenet'),
+  ZEC: line('NorvikZECNetwork', '/api/zec/v2'),
 
   // EVM chains
   RUDA: line('NorvikKEPNetworkSourceV2', '/api/kep/v2'),

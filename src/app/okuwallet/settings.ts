@@ -39,6 +39,7 @@ export const chainServerKeys = Object.keys(chainServers) as ChainServer[]
 const forEachServer = <T>(value: T) =>
   Object.fromEntries(chainServerKeys.map((key) => [key, value])) as Record<ChainServer, T>
 
+const noNode = (port: string) => ({ protocol: 'http', user: '', pass: '', host: '', port })
 const noHosts: string[] = []
 const ethereumPhrase = 'CopperWillowBrightKiteDustyOwlSun'
 
@@ -101,10 +102,12 @@ const defaults = {
     ...forEachServer(''),
     BTC: 'https://mempool.space',
     OMNI: 'https://omniexplorer.info',
-    BCH: 'https://blockchair.com/bitcoin-cash',
-    LTC: 'https://blockchair.com/litecoin',
-    DOGE: 'https://blockchair.com/dogecoin',
-    ZEC: 'https://blockchair.com/zcash',
+    BCH: 'https://explorer.bitcoin.com/bch',
+    BCHA: 'https://blockchair.com/ecash',
+    BSV: 'https://whatsonchain.com/tx',
+    LTC: 'https://litecoinspace.org',
+    DOGE: 'https://dogechain.info',
+    ZEC: 'https://mainnet.zcashexplorer.app',
     ETH: 'https://etherscan.io',
     BSC: 'https://bscscan.com',
     MATIC: 'https://polygonscan.com',
@@ -125,6 +128,11 @@ const defaults = {
   /** Nodes and public services that the user may choose in place of a data server. */
   nodes: {
     OmniTest: { protocol: 'http', user: 'usdt', pass: 'GtkWqeZu', host: '127.0.0.1', port: '18333' },
+    BCH: noNode('8332'), // also for BCHA
+    BSV: noNode('8332'),
+    BSVExplorer: '',
+    LTC: noNode('9332'), // takes the payments of a line to an explorer
+    LTCTestExplorer: '',
     Ethereum: 'https://mainnet.infura.io/v3/6d2e8a41c9f07b53e8d14a6c2f90b7e3',
     EthereumTests: {
       hosts: {
@@ -185,6 +193,11 @@ const defaults = {
   pinSalt: 'OKUWallet PIN',
 
   tron: { energyPrice: 100, bandwidthPrice: 1000 }, // sun for each unit and byte
+  litecoin: {
+    feeRates: { safeLow: 5, standard: 10, fast: 20, fastest: 50 }, // litoshi for each byte
+    transactionPages: 'https://litecoinspace.org/tx',
+  },
+  /** Must be those of the network upgrade that is in force. Version 5 has the group 0x26a7270a. */
   zcash: { version: 4, group: 0x892f2085, branch: 0xc2d6d0b4 },
   /** A token contract that no wallet loads. */
   excludedContract: '',

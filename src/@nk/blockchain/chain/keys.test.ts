@@ -1,3 +1,6 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { createBase58check } from '@scure/base'
+import { HDKey } from '@scure/bip32'
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { openWorld } from '@test/world'
 import { AppConfig } from '@app/okuwallet/appConfig'
@@ -49,5 +52,30 @@ describe('chains with accounts', () => {
     const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })
     expect([await addressOfHDNode(node), await publicKeyOfHDNode(node), await privateKeyOfHDNode(node)]).toEqual(forms)
     expect(await addressOfHDNode(HDNodeForToken(seed, { BelongToChain, AddressIndex: 1 }))).not.toBe(forms[0])
+  })
+})
+
+describe('the relatives of Bitcoin', () => {
+  beforeAll(async () => {
+    const config = new AppConfig()
+    config.isSupportChain = () => true
+    await openWorld({ config })
+  })
+  const base58 = createBase58check(sha256)
+
+  test.each([
+    ['Bitcoin Cash Node', 145, 0x80, /^1mW6fDEMjKrDHvLvoEsaeLxSCzZBf3Bfg$/],
+    ['Bitcoin ABC', 899, 0x80, /^1/],
+    ['BitcoinSV', 236, 0x80, /^1/],
+    ['Litecoin', 2, 0xb0, /^LUWPbpM43E2p7ZSh8cyTBEkvpHmr3cB8Ez$/],
+    ['NameCoin', 7, 0xb4, /^[NM]/],
+    ['Dogecoin', 3, 0x9e, /^DBus3bamQjgJULBJtYXpEzDWQRwF5iwxgC$/],
+    ['Zcash', 133, 0x80, /^t1XVXWCvpMgBvUaed4XDqWtgQgJSu1Ghz7F$/],
+  ])('%s has its path, its address and its version of WIF', async (BelongToChain, coinType, version, address) => {
+    const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })
+    const { privateKey } = HDKey.fromMasterSeed(seed).derive(`m/44'/${coinType}'/0'/0/0`)
+    expect(await addressOfHDNode(node)).toMatch(address)
+    expect(await publicKeyOfHDNode(node)).toEqual(hex(64, '0[23]'))
+    expect(base58.decode(String(await privateKeyOfHDNode(node)))).toEqual(Uint8Array.of(version, ...privateKey!, 1))
   })
 })

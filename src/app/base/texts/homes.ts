@@ -3,6 +3,12 @@ import type { Texts } from './languages'
 /** Coin homes, their histories, and receiving. */
 export const homes = {
   coinPage: {
+    nodeTellsNothing: [
+      'A node does not tell what an address holds. Choose another source for this chain.',
+      '节点无法查询地址的资产，请为此链选择其他数据源。',
+      '節點無法查詢地址的資產，請為此鏈選擇其他資料來源。',
+      'ノードではアドレスの残高や履歴を取得できません。このチェーンに別のデータソースを選んでください。',
+    ],
     receiptButton: ['Receive', '收款', '收款', '受け取る'],
     paymentButton: ['Send', '转账', '轉帳', '送る'],
     syncBalanceButton: ['Update the cold wallet', '同步到冷钱包', '同步到冷錢包', 'コールドウォレットを更新'],

@@ -5,7 +5,7 @@ import { isSoundRow } from '../../coin/soundRows'
 import type { Callback, Source } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { SupportBTC20Token } from './SupportBTC20Token'
-import { NorvikUtxoClient, type TransactionRow, UtxoNetwork } from '../utxo/NorvikUtxoClient'
+import { commonOf, NorvikUtxoClient, type TransactionRow, UtxoNetwork } from '../utxo/NorvikUtxoClient'
 
 export const BTC_NETWORK_NAME = { Mainnet: 'Mainnet', Testnet3: 'Testnet3' } as const
 
@@ -25,7 +25,7 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
   /** The rows of its lists are short: addresses and amount in place of inputs and outputs. */
   SimpleTxDataToObject(row: TransactionRow): Source {
     const { isConBase, fee = 0, amountTransacted = 0, from, to } = row
-    const listed = { ...this.readCommon(row), Amount: String(amountTransacted), ToAddress: to }
+    const listed = { ...commonOf(row), Amount: String(amountTransacted), ToAddress: to }
     return isConBase
       ? { ...listed, isCoinBase: true, FromAddress: 'CoinBase', TxFee: '0' }
       : { ...listed, FromAddress: from, TxFee: String(fee) }

@@ -1,3 +1,4 @@
+import { OKU_COINBASE_TX_CONFIRMATION_BLOCK } from '../../coin/BlockchainTransaction'
 import type { ChainMessages } from '../Chain'
 import type { ChainKeys } from '../keys'
 import type { UtxoChain } from '../utxo/UtxoChain'
@@ -57,4 +58,5 @@ export const chain: Omit<UtxoChain, 'net' | 'signing' | 'dust'> = {
   keyPrefix: '',
   formatValue: formatOKUValue,
   gasFloor: 1000,
+  coinbaseConfirmations: OKU_COINBASE_TX_CONFIRMATION_BLOCK,
 }

@@ -12,12 +12,6 @@ export interface SpentMark {
 
 type CrystalRecord = NewRecord<'CrystalUTXOMgr'>
 
-/** The younger chains keep crystals only inside their transactions. */
-function storeOf(name: `Crystal${UtxoStores | ''}${'' | 'UTXO'}Mgr`): Store<CrystalRecord> | null {
-  const managers: Partial<Record<typeof name, Store>> = StoreMgr
-  return (managers[name] ?? null) as Store<CrystalRecord> | null
-}
-
 /** One unspent output of an address. */
 export class CrystalUTXO extends StoredModel<CrystalRecord> {
   declare readonly chain: UtxoChain
@@ -57,6 +51,9 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
     )
   }
 
+  get isSpendable(): boolean {
+    return !this.hadSpent
+  }
   get Value(): ValueRecord<string> {
     return this.chain.formatValue(this.Satoshis)
   }
@@ -75,7 +72,12 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   }
   protected override get store(): Store<CrystalRecord> | null {
     const { stores } = this.chain
-    return storeOf(`Crystal${stores === 'BTC' ? '' : stores}UTXOMgr`)
+    return this.storeNamed(`Crystal${stores === 'BTC' ? '' : stores}UTXOMgr`)
+  }
+  /** The younger chains keep crystals only inside their transactions. */
+  protected storeNamed(name: `Crystal${UtxoStores | ''}${'' | 'UTXO'}Mgr`): Store<CrystalRecord> | null {
+    const managers: Partial<Record<typeof name, Store>> = StoreMgr
+    return (managers[name] ?? null) as Store<CrystalRecord> | null
   }
   protected override record(): CrystalRecord | null {
     const { DBKey: CompositeKey, OwnerAddress, TransactionHash } = this
@@ -105,11 +107,35 @@ export class CrystalBTC extends CrystalUTXO {
     return [...super.fields, 'isSpent', 'SpentTxHash', 'SpentTxIndex', 'SpentBlockNumber', 'Change']
   }
   protected override get store(): Store<CrystalRecord> | null {
-    return storeOf(`Crystal${this.chain.stores}Mgr`)
+    return this.storeNamed(`Crystal${this.chain.stores}Mgr`)
   }
   protected override record() {
     const record = super.record()
     const { isSpent, SpentTxHash, SpentTxIndex, SpentBlockNumber } = this
     return record && { ...record, isSpent, SpentTxHash, SpentTxIndex, SpentBlockNumber }
+  }
+}
+
+const MATURE = 100
+
+/** On chains that tell which outputs are newly mined: these can't be spent at once. */
+export class MaturingCrystal extends CrystalBTC {
+  declare isCoinBase: boolean
+  declare ConfirmBlock: number
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.isCoinBase = false
+    this.ConfirmBlock = 0
+  }
+  protected override get fields(): readonly string[] {
+    return [...super.fields, 'isCoinBase', 'ConfirmBlock']
+  }
+  override get isSpendable(): boolean {
+    return super.isSpendable && (!this.isCoinBase || this.ConfirmBlock >= MATURE)
+  }
+  override get dbInfo() {
+    const { isCoinBase, ConfirmBlock } = this
+    return { ...super.dbInfo, isCoinBase, ConfirmBlock }
   }
 }

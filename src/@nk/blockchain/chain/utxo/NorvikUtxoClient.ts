@@ -13,11 +13,16 @@ export interface UtxoServer {
   readonly listPath?: string
   /** The fee rates are the server's, times these. */
   readonly feeFactors?: { readonly standard: number; readonly fast: number; readonly fastest: number }
-  /** Between the explorer's address and a transaction's hash. */
-  readonly link: string
+  /** Path and field of the request for one transaction. */
+  readonly details?: readonly [path: string, hash: string]
+  /** Addresses and hashes go out as they are given, also with a "0x" before them. */
+  readonly keeps0x?: boolean
+  /** Between the explorer's address and a transaction's hash; null where the chain has no explorer. */
+  readonly link: string | null
 }
 
-interface Side {
+export interface Side {
+  readonly [further: string]: unknown
   readonly address?: string
   readonly value: string | number
   /** Index of the output. */
@@ -58,6 +63,47 @@ const side = ({ address, value, no }: Side) => ({
   OutIndex: Number(no),
 })
 
+export function commonOf({ hash, time, height, confirmed }: TransactionRow) {
+  const { ACCEPT, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+  return {
+    Hash: hash,
+    Time: time ? time * 1000 : Date.now(),
+    ReceiptStatus: Number(confirmed) > BlockchainDef.TX_CONFIRMATION_BLOCK ? ACCEPT : PENDING,
+    BlockNumber: Number(height ?? 0),
+  }
+}
+
+/** A transaction with its inputs and outputs; null without a sender or a receiver. `further` adds to each crystal. */
+export function detailsOf(row: TransactionRow, further?: (side: Side) => Source): Source | null {
+  const { hash, height, confirmed = -1, isConBase, fee = 0, inputs = [], outputs = [] } = row
+  const spent = { isSpent: true, SpentTxHash: hash, SpentBlockNumber: height }
+  const InputCrystals = inputs
+    .filter(({ address }) => address)
+    .map((input) => ({
+      ...side(input),
+      ...further?.(input),
+      TransactionHash: input.inHash,
+      ...spent,
+      SpentTxIndex: input.no,
+    }))
+  const OutputCrystals = outputs
+    .filter(({ address }) => address)
+    .map((output) => ({ ...side(output), ...further?.(output), TransactionHash: hash, BlockNumber: height }))
+  const FromAddress = isConBase ? 'CoinBase' : InputCrystals[0]?.OwnerAddress
+  const ToAddress = OutputCrystals[0]?.OwnerAddress
+  if (!hash || !FromAddress || !ToAddress) return null
+  return {
+    ...commonOf(row),
+    IndexInBlock: 0,
+    ConfirmBlock: Math.max(0, Number(confirmed)),
+    isPoolTx: Number(confirmed) < 0,
+    FromAddress,
+    ToAddress,
+    OutputCrystals,
+    ...(isConBase ? { isCoinBase: true, TxFee: '0' } : { TxFee: String(fee), InputCrystals }),
+  }
+}
+
 /** What pages go by: the rows that came from earlier lists. */
 export interface PageOptions {
   readonly currentTxList?: readonly Listed[]
@@ -81,6 +127,20 @@ export interface AddressHistory {
   readonly transactionList: readonly Source[]
 }
 
+/** What a coin asks of its line: the data server, or an explorer in its place. */
+export interface UtxoSource extends ChainDataSource {
+  getCurrentBlock(callback: Callback<number>): void
+  getBalance(address: string, callback: Callback<AddressBalance>): void
+  getUnspentList(address: string, callback: Callback<AddressUnspent>): void
+  getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
+  getMoreTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
+}
+export type AddressOperation = 'getBalance' | 'getUnspentList' | 'getTransactionList' | 'getMoreTransactionList'
+/** A node, which knows little of addresses. It may have another operation under the name of one that it lacks. */
+export interface PartialSource extends Omit<UtxoSource, AddressOperation> {
+  readonly lacks: readonly AddressOperation[]
+}
+
 /** The fields that ask for what is newer or older than the caller's list, in the server's order. */
 export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older') {
   // A row of the pool has no place in the server's order yet
@@ -92,17 +152,17 @@ export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older')
 }
 
 /** The client of the maker's data server of a chain with unspent outputs. */
-export abstract class NorvikUtxoClient extends DataServerClient implements ChainDataSource {
+export abstract class NorvikUtxoClient extends DataServerClient implements UtxoSource {
   protected abstract readonly server: UtxoServer
 
   getCurrentBlock(callback: Callback<number>): void {
     type Height = number | { readonly blockNumber: number }
     this.get('/latestblocknum', {}, callback, (data: Height) =>
-      Number(typeof data === 'object' ? data.blockNumber : data),
+      Number(wholeNumber(typeof data === 'object' ? data.blockNumber : data)),
     )
   }
   getBalance(owner: string, callback: Callback<AddressBalance>): void {
-    const address = Tools.removeHexHeader(owner)
+    const address = this.bare(owner)
     const read = (balance: string | number) => {
       wholeNumber(balance)
       return { address, balance }
@@ -110,7 +170,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
     this.post('/balance', { [this.server.address]: address }, callback, read)
   }
   getUnspentList(owner: string, callback: Callback<AddressUnspent>): void {
-    const address = Tools.removeHexHeader(owner)
+    const address = this.bare(owner)
     const read = (rows: readonly UnspentRow[] | null) => {
       const confirmed = (rows ?? []).filter(({ height }) => height)
       return { address, unspentList: confirmed.map((row) => this.readUnspent(row, address)) }
@@ -140,7 +200,8 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
       if (!transaction) throw new TypeError('a transaction without sender or receiver')
       return transaction
     }
-    this.post('/transactioninfo', { transactionHash: Tools.removeHexHeader(hash) }, callback, read)
+    const [path, field] = this.server.details ?? ['/transactioninfo', 'transactionHash']
+    this.post(path, { [field]: this.bare(hash) }, callback, read)
   }
   sendRawTx(rawTx: string, callback: Callback<{ readonly transactionHash: string }>): void {
     const fields = { signedTransactionData: Tools.removeHexHeader(rawTx) }
@@ -163,7 +224,11 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
   }
 
   urlToBrowserTransaction(hash: string): string | null {
-    return this.BROWSER_URL && this.BROWSER_URL + this.server.link + Tools.removeHexHeader(hash)
+    const { link } = this.server
+    return link && this.BROWSER_URL && this.BROWSER_URL + link + Tools.removeHexHeader(hash)
+  }
+  private bare(text: string): string {
+    return this.server.keeps0x ? text : Tools.removeHexHeader(text)
   }
 
   // The server's rows in the models' names
@@ -183,42 +248,12 @@ export abstract class NorvikUtxoClient extends DataServerClient implements Chain
     return this.TxDataToObject(row)
   }
 
-  protected readCommon({ hash, time, height, confirmed }: TransactionRow) {
-    const { ACCEPT, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
-    return {
-      Hash: hash,
-      Time: time ? time * 1000 : Date.now(),
-      ReceiptStatus: Number(confirmed) > BlockchainDef.TX_CONFIRMATION_BLOCK ? ACCEPT : PENDING,
-      BlockNumber: Number(height ?? 0),
-    }
-  }
-
   TxDataToObject(row: TransactionRow): Source | null {
-    const { hash, height, confirmed = -1, isConBase, fee = 0, inputs = [], outputs = [] } = row
-    const spent = { isSpent: true, SpentTxHash: hash, SpentBlockNumber: height }
-    const InputCrystals = inputs
-      .filter(({ address }) => address)
-      .map((input) => ({ ...side(input), TransactionHash: input.inHash, ...spent, SpentTxIndex: input.no }))
-    const OutputCrystals = outputs
-      .filter(({ address }) => address)
-      .map((output) => ({ ...side(output), TransactionHash: hash, BlockNumber: height }))
-    const FromAddress = isConBase ? 'CoinBase' : InputCrystals[0]?.OwnerAddress
-    const ToAddress = OutputCrystals[0]?.OwnerAddress
-    if (!hash || !FromAddress || !ToAddress) return null
-    return {
-      ...this.readCommon(row),
-      IndexInBlock: 0,
-      ConfirmBlock: Math.max(0, Number(confirmed)),
-      isPoolTx: Number(confirmed) < 0,
-      FromAddress,
-      ToAddress,
-      OutputCrystals,
-      ...(isConBase ? { isCoinBase: true, TxFee: '0' } : { TxFee: String(fee), InputCrystals }),
-    }
+    return detailsOf(row)
   }
 }
 
 /** The descriptor of such a chain. */
 export abstract class UtxoNetwork extends ChainNetworkDescriptor {
-  declare readonly Network: NorvikUtxoClient | null
+  declare readonly Network: UtxoSource | PartialSource | null
 }

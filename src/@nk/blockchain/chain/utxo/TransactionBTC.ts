@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { RedEvave, StoreMgr } from '@core/globals'
+import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
@@ -10,7 +10,7 @@ import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
 import { addressToScript } from './address'
 import type { CrystalBTC } from './Crystal'
-import type { UnsignedTransaction } from './sign'
+import type { SigningRule, UnsignedTransaction } from './sign'
 import type { UtxoChain } from './UtxoChain'
 
 type TransactionRecord = NewRecord<'TransactionBTCMgr'>
@@ -55,6 +55,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   override initWithSourceData(source: Source<TransactionRecord>): void {
     super.initWithSourceData(source)
     take(this as TransactionBTC, source, 'isCoinBase', 'ValueIn', 'ValueOut', 'TxFee', 'FeeRate', 'ChangeAddress')
+    if (source.isCoinBase && this.ConfirmBlock <= (this.chain.coinbaseConfirmations ?? -1))
+      this.ReceiptStatus = BlockchainDef.TX_RECEIPT_STATUS.PENDING
     const { InputCrystals, OutputCrystals } = source as { InputCrystals?: Crystals; OutputCrystals?: Crystals }
     if (InputCrystals || OutputCrystals) {
       if (InputCrystals) this.inputs = this.later(InputCrystals)
@@ -171,8 +173,9 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return super.RunInNetwork ?? RedEvave.Blockchain.getNetworkOfChain(this.BelongToChain)
   }
 
-  protected override async probeServer(): Promise<unknown> {
-    return this.askForHeight()
+  /** Some explorers answer 0 when they know nothing. */
+  protected override async probeServer(): Promise<void> {
+    if (!(await this.askForHeight())) throw new Error('no height')
   }
   protected askForHeight(network = this.RunInNetwork): Promise<number> {
     const client = network?.Network as HeightSource | null | undefined
@@ -196,9 +199,13 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return { version: 2, inputs, outputs }
   }
 
+  protected async signingRule(): Promise<SigningRule> {
+    return this.chain.signing
+  }
+
   override async constructTransaction(node: KeyNode): Promise<this> {
     const { signTransaction } = await import('./sign')
-    const { hash, rawTx } = signTransaction(this.unsigned(), node, this.chain.signing)
+    const { hash, rawTx } = signTransaction(this.unsigned(), node, await this.signingRule())
     this.Hash = hash
     this.RawTxData = rawTx
     for (const crystal of this.OutputCrystals) crystal.TransactionHash = hash
@@ -207,8 +214,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
 
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
     const { checkSigned } = await import('./signedOutside')
-    const { net, signing } = this.chain
-    const { hash, rawTx, places } = checkSigned(this.unsigned(), addressToScript(this.FromAddress, net), txHex, signing)
+    const sender = addressToScript(this.FromAddress, this.chain.net)
+    const { hash, rawTx, places } = checkSigned(this.unsigned(), sender, txHex, await this.signingRule())
     const outputs = this.OutputCrystals.map((crystal, n) => ({
       ...crystal,
       TransactionHash: hash,
@@ -228,6 +235,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
       isPoolTx: false,
       isUpdateFromListApi: false,
       ...super.changedBy(info),
+      Time: info.Time || undefined, // a node knows none before the block
       ...pick(info, ['ValueIn', 'ValueOut', 'TxFee', 'FeeRate', 'isCoinBase']),
       InputCrystals: this.dbDataFromUtxoList(inputs),
       OutputCrystals: this.dbDataFromUtxoList(outputs),

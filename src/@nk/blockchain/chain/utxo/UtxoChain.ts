@@ -22,6 +22,10 @@ export interface UtxoChain extends Chain {
   readonly dust: number
   /** Only a balance above this pays a fee. */
   readonly gasFloor: number
+  /** Up to so many confirmations newly mined coins count as pending. */
+  readonly coinbaseConfirmations?: number
+  /** Where the chain words them in its own way. */
+  readonly failures?: { readonly noClient: string; readonly otherAddress: string }
   readonly classes: NonNullable<Chain['classes']> & {
     /** An input or output of a transaction. */
     readonly Crystal: new (source: Source) => CrystalBTC

@@ -9,7 +9,7 @@ import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
 import type { CrystalUTXO } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
-import type { NorvikUtxoClient, UtxoNetwork } from './NorvikUtxoClient'
+import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
 import { selectCoins, type Target } from './selectCoins'
 import type { TransactionBTC } from './TransactionBTC'
 import type { UtxoChain } from './UtxoChain'
@@ -58,9 +58,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override get RunInNetwork(): UtxoNetwork | null {
     return this.walletNetwork
   }
-  protected clientOf(network: UtxoNetwork | null): NorvikUtxoClient {
-    if (!network?.Network) throw new Error(`${this.networkMember} === null`)
-    return network.Network
+  /** Throws when the line's source lacks the operation that is needed: its callback would never come. */
+  protected clientOf(network: UtxoNetwork | null, needed?: AddressOperation): UtxoSource {
+    const client = network?.Network
+    if (!client) throw new Error(this.chain.failures?.noClient ?? `${this.networkMember} === null`)
+    if (needed && 'lacks' in client && client.lacks.includes(needed)) throw new Error(_t('coinPage.nodeTellsNothing'))
+    return client as UtxoSource
   }
 
   // Balance and unspent outputs
@@ -73,7 +76,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** Without what is spent already. */
   get spendable(): CrystalUTXO[] {
-    return this.UnspentCrystal.filter(({ hadSpent }) => !hadSpent)
+    return this.UnspentCrystal.filter(({ isSpendable }) => isSpendable)
   }
   override isEnoughGasFee(): boolean {
     return BigNumber(this._BalanceCache).gt(this.chain.gasFloor)
@@ -87,7 +90,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
       if (!this.Address) throw new Error('wallet address is null!!')
       const address = this.Address
-      const client = this.clientOf(this.walletNetwork)
+      const client = this.clientOf(this.walletNetwork, 'getBalance')
       const { balance } = this.checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
       this.setBalance(String(balance))
       for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
@@ -101,14 +104,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** Each output once: a payment that spends one twice is invalid. */
   protected async askForUnspent(): Promise<Source[]> {
-    const client = this.clientOf(this.walletNetwork)
+    const client = this.clientOf(this.walletNetwork, 'getUnspentList')
     const reply = await ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
-    const rows = this.checked(reply).unspentList.filter(isSoundRow)
+    const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)
     return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
   }
-  protected checked<T extends { readonly address: string }>(reply: T): T {
+  protected checked<T extends { readonly address: string }>(reply: T, failure?: string): T {
     if (Tools.removeHexHeader(reply.address) === Tools.removeHexHeader(this.Address ?? '')) return reply
-    throw new Error('get balance, but is not this wallet address!')
+    throw new Error(failure ?? 'get balance, but is not this wallet address!')
   }
   protected setBalance(balance: string): void {
     this._BalanceCache = balance
@@ -180,7 +183,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** Only the maker's servers page by what the caller has. */
   override get couldGetMoreTransactionList(): boolean {
-    return this.RunInNetwork?.SourceType.startsWith('Norvik') ?? false
+    return this.RunInNetwork?.Network instanceof NorvikUtxoClient
   }
 
   /** `reload` asks for the newest page again, whatever is known. */
@@ -195,7 +198,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (!network) throw new Error('null net work')
       const { Address } = this
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
-      const client = this.clientOf(network)
+      const client = this.clientOf(network, operation)
       const options = this.couldGetMoreTransactionList && !reload ? { currentTxList: this.Transactions } : {}
       const reply = await ask<AddressHistory>((callback) => client[operation](Address, options, callback))
       if (reply.address !== Address) throw new Error('found transaction list, but different address!')

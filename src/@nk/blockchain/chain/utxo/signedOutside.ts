@@ -1,9 +1,9 @@
 import { bytesToHex } from '@noble/hashes/utils.js'
-import { RawOldTx, Script } from '@scure/btc-signer/script.js'
+import { Script } from '@scure/btc-signer/script.js'
 import { equalBytes } from '@scure/btc-signer/utils.js'
 import { Tools } from '@core/tools'
 import { hash160, keyHashScript } from './address'
-import { encodeTransaction, rules, type SigningRule, transactionId, type UnsignedTransaction } from './sign'
+import { ruleOf, type SigningRule, type UnsignedTransaction } from './sign'
 import { isSignatureOf } from './signature'
 
 /** Where each of the wanted stands among the given. Throws unless both hold the same. */
@@ -23,16 +23,16 @@ function placesOf<Wanted, Given>(
  * A device may put inputs and outputs in an order of its own: `places` tells where the wanted outputs stand.
  */
 export function checkSigned(wanted: UnsignedTransaction, sender: Uint8Array, txHex: string, rule: SigningRule) {
+  const { digest, hashType, encode, decode, id } = ruleOf(rule)
   const raw = Tools.hexToBytes(txHex)
-  const { version, inputs, outputs } = RawOldTx.decode(raw)
+  const { version, inputs, outputs } = decode(raw)
   const places = placesOf(wanted.outputs, outputs, (a, b) => a.amount === b.amount && equalBytes(a.script, b.script))
   const spent = placesOf(inputs, wanted.inputs, (a, b) => bytesToHex(a.txid) === b.txid && a.index === b.index)
   const signed = { ...wanted, version, inputs: spent.map((n) => wanted.inputs[n]!), outputs }
   const scripts = inputs.map(({ finalScriptSig }) => finalScriptSig)
   // A lock time would let the payment turn up long after the user has given it up
-  if (!equalBytes(encodeTransaction(signed, scripts), raw)) throw new Error('It is locked, or may be replaced.')
+  if (!equalBytes(encode(signed, scripts), raw)) throw new Error('It is locked, or may be replaced.')
 
-  const { digest, hashType } = rules[rule]
   for (const [n, script] of scripts.entries()) {
     const [signature, key, more] = Script.decode(script)
     if (!(signature instanceof Uint8Array) || !(key instanceof Uint8Array) || more !== undefined)
@@ -41,5 +41,5 @@ export function checkSigned(wanted: UnsignedTransaction, sender: Uint8Array, txH
     if (!isSenders || !isSignatureOf(signature, digest(signed, n, sender), key))
       throw new Error('Another key has signed it.')
   }
-  return { hash: transactionId(raw), rawTx: bytesToHex(raw), places }
+  return { hash: id(raw, signed), rawTx: bytesToHex(raw), places }
 }

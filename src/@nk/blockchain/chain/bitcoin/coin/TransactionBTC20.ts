@@ -97,8 +97,8 @@ export class TransactionBTC20 extends LayerTransaction {
     if (!client) throw new Error('BtcNetwork === null')
     return super.lookUp().catch(() => ask((callback) => client.getTransaction(this.Hash, callback)))
   }
-  protected override async probeServer(): Promise<unknown> {
-    return this.askForHeight(RedEvave.Blockchain.BtcNetwork)
+  protected override async probeServer(): Promise<void> {
+    await this.askForHeight(RedEvave.Blockchain.BtcNetwork)
   }
 
   protected override async askForDetails(client: BTC20ApiNetwork): Promise<Source> {

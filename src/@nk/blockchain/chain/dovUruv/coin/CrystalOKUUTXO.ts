@@ -1,24 +1,20 @@
-import { CrystalBTC } from '../../utxo/Crystal'
+import { MaturingCrystal } from '../../utxo/Crystal'
 
 /** An output of the OKU chain, unspent or in a transaction. Never stored by itself. */
-export class CrystalOKUUTXO extends CrystalBTC {
-  declare isCoinBase: boolean
-  declare ConfirmBlock: number
+export class CrystalOKUUTXO extends MaturingCrystal {
   /** Takes whatever the other outputs and the fee leave. */
   declare isPayAll: boolean
 
   protected override setDefaults(): void {
     super.setDefaults()
-    this.isCoinBase = false
-    this.ConfirmBlock = 0
     this.isPayAll = false
   }
   protected override get fields(): readonly string[] {
-    return [...super.fields, 'isCoinBase', 'ConfirmBlock', 'isPayAll']
+    return [...super.fields, 'isPayAll']
   }
   override get dbInfo() {
-    const { isCoinBase, ConfirmBlock, Change, isPayAll } = this
-    return { ...super.dbInfo, isCoinBase, ConfirmBlock, Change, isPayAll }
+    const { Change, isPayAll } = this
+    return { ...super.dbInfo, Change, isPayAll }
   }
   protected override record(): null {
     return null

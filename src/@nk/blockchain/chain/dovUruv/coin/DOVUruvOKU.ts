@@ -18,8 +18,6 @@ import { utxoHelper } from './utxoHelper'
 
 type CoinRecord = NewRecord<'CoinOKUMgr'>
 
-const MATURE = 100
-
 /** The coin of one key type. */
 export class DOVUruvOKU extends UtxoCoin {
   declare UnspentCrystal: CrystalOKUUTXO[]
@@ -133,7 +131,7 @@ export class DOVUruvOKU extends UtxoCoin {
   // Payments
 
   override get spendable(): CrystalOKUUTXO[] {
-    return this.UnspentCrystal.filter(({ isCoinBase, ConfirmBlock }) => !isCoinBase || ConfirmBlock >= MATURE)
+    return this.UnspentCrystal.filter(({ isSpendable }) => isSpendable)
   }
 
   protected override payment(targets: readonly Target[], feeRate: string | number): Promise<TransactionOKU> {

@@ -1,8 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
-import { BlockchainDef } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUOutput, OKUSignedTransaction, OKUTarget } from '../../../../../platform/okuSignature'
-import { OKU_COINBASE_TX_CONFIRMATION_BLOCK, type SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { sumOf, TransactionBTC } from '../../utxo/TransactionBTC'
@@ -31,8 +30,6 @@ export class TransactionOKU extends TransactionBTC {
   override initWithSourceData(source: Source<TransactionRecord>): void {
     super.initWithSourceData(source)
     take(this as TransactionOKU, source, 'KeyType', 'Version')
-    if (source.isCoinBase && this.ConfirmBlock <= OKU_COINBASE_TX_CONFIRMATION_BLOCK)
-      this.ReceiptStatus = BlockchainDef.TX_RECEIPT_STATUS.PENDING
   }
 
   // The chain's record names the class of all crystals

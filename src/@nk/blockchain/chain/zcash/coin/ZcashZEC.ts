@@ -1,0 +1,48 @@
+import { hexToBytes } from '@noble/hashes/utils.js'
+import { AppConfig } from '@core/globals'
+import { ask } from '../../../model'
+import { AltCoin, AltTransaction } from '../../utxo/altChain'
+import type { Target } from '../../utxo/selectCoins'
+import type { SigningRule } from '../../utxo/sign'
+
+/** Blocks for which a payment that expires stays valid. */
+const LIFETIME = 20
+/** Blocks after the last that could take it: the server may lag, and the chain may drop its newest ones. */
+const MARGIN = 3
+
+export class TransactionZEC extends AltTransaction {
+  /** The last block that may take it; 0: any. Never stored: the signed bytes have it. */
+  declare ExpiryHeight: number
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.ExpiryHeight = 0
+  }
+  protected override async signingRule(): Promise<SigningRule> {
+    const { zcashRule } = await import('../sign')
+    return zcashRule({ ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight })
+  }
+  protected override async hasExpired(): Promise<boolean> {
+    const { expiryOf } = await import('../sign')
+    const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
+    return expiry > 0 && (await this.askForHeight()) > expiry + MARGIN
+  }
+}
+
+export class ZcashZEC extends AltCoin {
+  /** `expiry` is only a switch: with exactly 0 the payment never expires. */
+  override async createNewTransaction(
+    targets: readonly Target[],
+    feeRate: string | number,
+    expiry?: number,
+  ): Promise<TransactionZEC> {
+    const payment = (await super.createNewTransaction(targets, feeRate)) as TransactionZEC
+    if (expiry === 0) return payment
+    const client = this.clientOf(this.walletNetwork)
+    const height = await ask<number>((callback) => client.getCurrentBlock(callback)).catch((cause: unknown) => {
+      throw new Error('get currentBlock is error!', { cause })
+    })
+    payment.ExpiryHeight = height + LIFETIME
+    return payment
+  }
+}
