@@ -63,6 +63,7 @@ function checkBsv(raw: string, spent: readonly Output[]): void {
       inputSequence: input.sequence!,
       inputIndex,
       lockTime,
+      verifyFlags: ['SIGHASH_FORKID', 'STRICTENC', 'LOW_S', 'UTXO_AFTER_GENESIS'], // a node's; by itself it takes any hash type
     })
     try {
       if (!spend.validate()) fail('false')

@@ -18,6 +18,8 @@ async function start() {
     ['-regtest', '-dustrelayfee=0.00003', '-fallbackfee=0.0001', '-txindex', '-listen=0', '-printtoconsole=0'].concat(
       `-datadir=${folder}`,
       `-rpcport=${port}`,
+      '-addresstype=legacy', // Dogecoin has no address for a payer with a witness
+      '-changetype=legacy',
       '-rpcbind=127.0.0.1',
       '-rpcallowip=127.0.0.1',
     ),
