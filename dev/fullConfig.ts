@@ -25,6 +25,7 @@ export class FullConfig extends AppConfig {
   }
   override isSupportCSWallet = true
   override isSupportDUDWallet = true
+  override isSupportKEPDCExchange = true
   override isSupportAiChat = true
   override isShowCoinPriceInfo = true
   override showTrc20FeeSlider = true

@@ -4,6 +4,7 @@ import { binanceServer } from './accountServers/binance.ts'
 import { polkadotServer } from './accountServers/polkadot.ts'
 import { rippleServer } from './accountServers/ripple.ts'
 import { solanaServer } from './accountServers/solana.ts'
+import { dcSite } from './dcSite.ts'
 import { devicePage } from './devicePage.ts'
 import { evmServer } from './evmServer/index.ts'
 import { exchangeServer } from './exchange.ts'
@@ -72,6 +73,7 @@ export const allServers: Servers = {
   '/exchange': exchangeServer({ oku, bitcoin, ethereum, tron }, live).handle,
 
   // Exchange sites
+  '/dc': dcSite(ethereum).handle,
 
   // Chat
 }

@@ -1,5 +1,7 @@
 import type { Page } from 'playwright-core'
 import { vi } from 'vitest'
+import type { ColdDevice } from '../peers/coldDevice'
+import type { fakeCamera } from '../peers/fakeCamera'
 import { readCode } from '../peers/readCode'
 
 /** Reads all codes that the page on top shows, as a device does, and stays on the last. */
@@ -24,4 +26,18 @@ export async function choosePicture(page: Page, path: string, title: string): Pr
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Choose a picture' }).click()
   await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer: Buffer.from(picture, 'base64') })
+}
+
+export async function scanFromHome(page: Page): Promise<void> {
+  await page.locator('[id^=page-]:not([inert]) .asset-list').waitFor()
+  await page.evaluate(() => core.UIMgr.push('qrCodeScanner'))
+}
+
+/** Binds all coins of a device, and ends on the wallet tab. */
+export async function bindDevice(page: Page, camera: ReturnType<typeof fakeCamera>, device: ColdDevice): Promise<void> {
+  camera.see(...device.bindCode())
+  await page.getByRole('button', { name: 'Add a wallet' }).waitFor()
+  await page.evaluate(() => core.UIMgr.push('qrCodeScanner'))
+  await page.getByRole('button', { name: 'Bind', exact: true }).click()
+  await page.getByRole('heading', { name: 'Vault' }).waitFor()
 }

@@ -167,6 +167,7 @@ export const routeNames = [
   'RequestColdWalletSignXMRUtxoPage',
   'RequestCSSignAdminActionTXPage',
   'RequestCSSignHashOrderPage',
+  'RequestCSSignMessagePage',
   'RequestMultiKeyTRXSignPage',
   'RequestMultiSigBTCSignPage',
   'SearchBRC20CoinPage',
@@ -370,6 +371,11 @@ export const pages = {
   // Exchange
 
   // Exchange sites
+  BindWalletToKepREZoPage: () =>
+    import('./pages/dcExchange/BindWalletToKepREZoPage').then((m) => m.BindWalletToKepREZoPage),
+  PaymentOrderPage: () => import('./pages/dcExchange/PaymentOrderPage').then((m) => m.PaymentOrderPage),
+  SignOrderPage: () => import('./pages/dcExchange/SignOrderPage').then((m) => m.SignOrderPage),
+  RequestCSSignMessagePage: () => import('./pages/dcExchange/SignOrderPage').then((m) => m.RequestCSSignMessagePage),
 
   // Staking
 

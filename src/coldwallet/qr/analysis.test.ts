@@ -25,6 +25,8 @@ test.each([
   ['1|abcd|0000|2|1|{"function"', 'NorvikQRCode'],
   [() => writeFrames(families.cold3, '{"function":"wallet"}')[0]!, 'NorvikQRCode'],
   [() => writeFrames(families.multisig, '{"function":"share"}')[0]!, 'NorvikQRCode'],
+  ['{"from":"REZo","act":"tx"}', 'DCExchangeQRCode'],
+  ['{"from":"rezo","act":"tx"}', 'UnknownQRCodeType'],
   [() => paymentCode(receipt), 'NorvikQRPaymentCode'],
   [() => paymentCode({ business_type: 'sign_hash', order_hash: '0xab', chain_type: 3 }), 'NorvikQRPaymentCode'],
   [() => paymentCode({ f: 'sig', o: 'ab'.repeat(32) }), 'UnknownQRCodeType'],

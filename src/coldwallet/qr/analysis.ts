@@ -1,3 +1,4 @@
+import { KepDCExchangeQRManager } from '@function_module/dcExchange/KepDCExchangeQRManager'
 import { languageOfMnemonic } from '@nk/blockchain/wallet/mnemonic'
 import { NorvikQRCoder } from './coder'
 import { QRPaymentManager } from './QRPaymentManager'
@@ -13,28 +14,17 @@ export const QRCodeType = {
 } as const
 export type QRCodeType = (typeof QRCodeType)[keyof typeof QRCodeType]
 
-/** What an exchange site asks for. */
-export interface ExchangeSiteOrder {
-  readonly Action: 'bindWallet' | 'tx' | 'sigMessage'
-  readonly Callback: object
-  readonly Chains?: readonly string[]
-  readonly WalletID?: string
-}
-interface ExchangeSites {
-  readonly Codec: { decodeQRCodeString(text: string): object | null }
-  getREZoQRCodeData(code: object): Promise<ExchangeSiteOrder>
-}
-
 /** Says what kind of code a scanned text is, and holds what reads it. */
 export class QRScanManager {
   readonly nkQRCoder = new NorvikQRCoder()
   readonly PaymentQRManager = new QRPaymentManager()
-  readonly REZoQRManager: ExchangeSites | null = null
+  readonly REZoQRManager = new KepDCExchangeQRManager()
 
   /** The first kind that takes the text decides. */
   analysisQRCodeType(text: string | null | undefined): QRCodeType {
     if (!text) return QRCodeType.Unknown
     if (this.nkQRCoder.isNorvikQRCode(text)) return QRCodeType.NorvikFormatQR
+    if (this.REZoQRManager.isREZoQRCode(text)) return QRCodeType.DCExchange
     if (this.PaymentQRManager.isQRPaymentQRCode(text)) return QRCodeType.NorvikPayment
     if (this.isMnemonicString(text)) return QRCodeType.MnemonicQR
     if (this.isURString(text)) return QRCodeType.QRURCode

@@ -58,7 +58,7 @@ function token(
 const property = (id: unknown) => (/^[1-9]\d{0,9}$/.test(String(id)) ? { PropertyID: Number(id) } : null)
 /** Letter case counts in Base58, and only there. */
 function contract(chain: string, text: unknown) {
-  const isHex = /^(0x)?[0-9a-f]{40}$/i.test(textOf(text))
+  const isHex = /^(0x)?[0-9a-f]{40,}$/i.test(textOf(text))
   const ContractAddress = addressOn(chain, isHex ? Tools.addHexHeader(textOf(text).toLowerCase()) : text)
   return ContractAddress ? { ContractAddress } : null
 }

@@ -7,12 +7,16 @@ import { decodeRlp } from './rlp'
 
 const whole = (digits: string) => BigInt(`0x0${Tools.removeHexHeader(digits)}`)
 
-/** The 20 bytes of the address whose key has signed a hash, in lower case with "0x". Throws for what is no signature. */
-export function signerOf(hash: string, { r, s, v }: Signature): string {
-  const recovery = Number(whole(v) % 27n) // some signers count from 0
-  const signature = new secp256k1.Signature(whole(r), whole(s), recovery)
-  const key = signature.recoverPublicKey(Tools.hexToBytes(hash)).toBytes(false)
-  return `0x${bytesToHex(keccak_256(key.subarray(1)).subarray(12))}`
+/** Whether the key of an address, which ends in its 20 bytes in hexadecimal, has signed a hash. */
+export function isSignedBy(address: string, hash: string, { r, s, v }: Signature): boolean {
+  try {
+    const recovery = Number(whole(v) % 27n) // some signers count from 0
+    const signature = new secp256k1.Signature(whole(r), whole(s), recovery)
+    const key = signature.recoverPublicKey(Tools.hexToBytes(hash)).toBytes(false)
+    return Tools.isSameAddress(bytesToHex(keccak_256(key.subarray(1)).subarray(12)), address.slice(-40))
+  } catch {
+    return false // no signature at all
+  }
 }
 
 /** Throws unless the bytes are this transaction, field for field, signed by the sender's key. */
@@ -26,7 +30,6 @@ export function checkSigned(info: RawTxInfo, sender: string, txHex: string): Sig
   const signature = { r, s, v: (27n + recovery).toString(16) }
   const signed = joinSignature(info, signature)
   if (signed.rawTx !== `0x${bytesToHex(bytes)}`) throw new Error('It is another transaction.')
-  if (!Tools.isSameAddress(signerOf(signingHash(info), signature), sender))
-    throw new Error('Another key has signed it.')
+  if (!isSignedBy(sender, signingHash(info), signature)) throw new Error('Another key has signed it.')
   return signed
 }

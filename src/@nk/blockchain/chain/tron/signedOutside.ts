@@ -1,6 +1,6 @@
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { Tools } from '@core/tools'
-import { signerOf } from '../evm/signedOutside'
+import { isSignedBy } from '../evm/signedOutside'
 import { Raw, Transaction } from './protobuf'
 import { TronUtil } from './util'
 
@@ -12,7 +12,7 @@ export function checkSigned({ raw_data }: Transaction, sender: string, txHex: st
   if (bytesToHex(Transaction.encode({ raw_data, signature: [signature] })) !== RawTxData)
     throw new Error('It is another transaction.')
   const Hash = TronUtil.toTronHash(bytesToHex(Raw.encode(raw_data)))
-  const signer = signerOf(Hash, { r: signature.slice(0, 64), s: signature.slice(64, 128), v: signature.slice(128) })
-  if (signer !== TronUtil.addressToContractHex(sender)) throw new Error('Another key has signed it.')
+  const parts = { r: signature.slice(0, 64), s: signature.slice(64, 128), v: signature.slice(128) }
+  if (!isSignedBy(TronUtil.addressToContractHex(sender), Hash, parts)) throw new Error('Another key has signed it.')
   return { Hash, RawTxData }
 }

@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import type { ExchangeSiteOrder } from '@coldwallet/qr/analysis'
+import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
@@ -148,9 +148,9 @@ export function dealMultiSigQRCode(message: Message): void {
 /** An exchange site binds a wallet, or has an order paid or signed. */
 export async function dealKEPXDCExQRCode(text: string): Promise<void> {
   const site = QRScanMgr.REZoQRManager
-  if (!AppConfig.isSupportKEPDCExchange || !site)
+  if (!AppConfig.isSupportKEPDCExchange)
     return Alert('', _t('scanQRCodePage.errMsg_invalidFormat'), [{ text: _t('common.okButton') }])
-  const code = text && site.Codec.decodeQRCodeString(text)
+  const code = site.decodeQRCodeString(text)
   if (!code) return
   try {
     const order = await site.getREZoQRCodeData(code)
@@ -165,13 +165,12 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
       pushLater(300, 'PaymentOrderPage', { paymentWallet: wallet, paymentData: order, paymentType: 'isDCE' })
     else pushLater(300, 'SignOrderPage', { signWallet: wallet, signAction: order, signType: 'isDCE' })
   } catch (error) {
-    const { message = error } = error as { message?: unknown }
-    tell('Error', String(message))
+    tell('Error', reasonOf(error))
   }
 }
 
 /** The wallet that an order names, if the user agrees to switch to it. */
-function checkAndChangeCurrentWallet({ WalletID }: ExchangeSiteOrder): Promise<WalletAccount | null> {
+function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<WalletAccount | null> {
   const wallet = RedEvave.WalletMgr.WalletAccounts.find(({ UID }) => UID === WalletID)
   return new Promise((resolve) => {
     const refuse = () => {

@@ -31,7 +31,7 @@ export async function refreshCoin(
     )
   const notice = setTimeout(() => page.toastMessage(_t('coinPage.updateTimeOut'), 1500), limit)
   try {
-    await page.waitFor(refresh(coin, full), { busy: _t('coinPage.updateInfo'), limit: limit + LAST_CHANCE })
+    await page.waitFor(refreshForPayment(coin, full), { busy: _t('coinPage.updateInfo'), limit: limit + LAST_CHANCE })
   } catch (error) {
     if (error !== PROMISE_TIMEOUT) alertFailedRefresh(page, error, button)
     throw error
@@ -46,7 +46,8 @@ export function alertFailedRefresh(page: Page, error: unknown, button?: AlertBut
   page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
 }
 
-async function refresh(coin: BlockChainCoin, full: boolean) {
+/** All that a payment from the coin is built on. */
+export async function refreshForPayment(coin: BlockChainCoin, full = false): Promise<void> {
   await coin.getBalance()
   if (full) await coin.customizedInfoRefresh()
   // Tokens on the Bitcoin chain are paid from the unspent outputs of its coin

@@ -1,6 +1,7 @@
 import { _t, Alert, AppConfig, BlockchainDef, DUDWallet, RedEvave, RNBiometricsManager } from '@core/globals'
 import type { CardInfo, CardToken, CardWallet, WalletCardCore } from '@nk/blockchain/card/reader'
 import { reasonOf, Tools } from '@core/tools'
+import type { Index, SignedMessage } from '@function_module/dcExchange/codec'
 import { hasEvmKey, HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -63,7 +64,7 @@ interface HashOrder {
 interface MessagesOrder {
   readonly WalletID: string | null
   readonly BelongToChain: string
-  readonly Messages: readonly { readonly RawHash: string; readonly Message: string; readonly Index: number }[]
+  readonly Messages: readonly { readonly RawHash: string; readonly Message: string; readonly Index: Index }[]
 }
 type CardText = 'notThisWalletTrans' | 'notThisWalletOrder' | 'notBindThisWalletYet' | 'walletNotSupportToken'
 
@@ -231,7 +232,7 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
   async trySignDCHashSignMessagesWithCardWallet(
     { WalletID }: WalletAccount,
     order: MessagesOrder,
-    done: Done<readonly object[] | null> = () => {},
+    done: Done<readonly SignedMessage[] | null> = () => {},
   ): Promise<void> {
     const signatures = await this.signHashes(
       WalletID,

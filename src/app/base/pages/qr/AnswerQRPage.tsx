@@ -7,6 +7,7 @@ import { NorvikQRCoder, NorvikQRCodeAction, type ParsedMessage } from '@coldwall
 import { fieldsOf, textOf } from '@coldwallet/qr/payload'
 import type { Signature } from '@nk/blockchain/chain/evm/codec'
 import { BaseQRCodePage, type QRCodePageState } from './BaseQRCodePage'
+import './pager.css'
 
 /** Shows a request as QR codes and, from the last of them, scans the answer. */
 export abstract class AnswerQRPage<P = object, S extends QRCodePageState = QRCodePageState> extends BaseQRCodePage<
@@ -47,7 +48,7 @@ export abstract class AnswerQRPage<P = object, S extends QRCodePageState = QRCod
   }
   protected override endPageButton(): ReactNode {
     return (
-      <Button color="primary" onClick={() => this.toScanSignedResultButtonClicked()}>
+      <Button color="primary" className="scan-answer" onClick={() => this.toScanSignedResultButtonClicked()}>
         <ScanLine />
         {this.scanTitle}
       </Button>

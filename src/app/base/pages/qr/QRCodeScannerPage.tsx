@@ -44,6 +44,8 @@ export class QRCodeScannerPage extends CameraPage<Props> {
     switch (QRScanMgr.analysisQRCodeType(text)) {
       case QRCodeType.NorvikFormatQR:
         return this.dealNorvikQRCode(text)
+      case QRCodeType.DCExchange:
+        return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRCode_RUDA_REZo, text))
       case QRCodeType.NorvikPayment:
         return this.dealPaymentQRCode(text)
       case QRCodeType.MnemonicQR:

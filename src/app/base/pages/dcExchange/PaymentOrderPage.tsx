@@ -1,0 +1,151 @@
+import { Button } from 'antd-mobile'
+import { ReceiptText } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
+import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
+import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { EmptyView } from '../../ui/controls'
+import { Address, Amount, CoinIcon, formatAmount } from '../../ui/figures'
+import { alertFailedRefresh, refreshForPayment } from '../home/refreshCoin'
+import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
+
+function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
+  if (!row)
+    return (
+      <div className="card">
+        <Warning text={_t('PaymentOrder.cannotPay')} />
+      </div>
+    )
+  const { coin, fee, callData, shortage } = row
+  const feeSymbol = coin.GasToken?.Symbol ?? ''
+  const balance = `${_t('PaymentOrder.balance')}: ${formatAmount(coin.Balance.defaultUnit, coin.Symbol)}`
+  return (
+    <div className="card site-entry">
+      <header>
+        <CoinIcon
+          image={coin.ShowIcon}
+          symbol={coin.Symbol}
+          chain={coin.Contract && imageOfChain(coin.BelongToChain)}
+        />
+        <b>
+          <Amount text={coin.formatValue(row.amount).defaultUnit} /> {coin.Symbol}
+        </b>
+      </header>
+      <small>{_t('sendTxPage.sendTo')}</small>
+      <Address text={row.destination} />
+      {callData && (
+        <>
+          <small>{_t('paymentETHPage.contractData')}</small>
+          <Address text={Tools.ellipsizeStrMiddle(`0x${callData}`, 160, 40)} />
+        </>
+      )}
+      <div className="pair">
+        <span>{_t('most' in fee ? 'sendTxPage.maxFee' : 'sendTxPage.fee')}</span>
+        <span>{'most' in fee ? formatAmount(fee.most, feeSymbol) : `${fee.rate} sat/B`}</span>
+      </div>
+      {shortage === 'notEnoughBalance' && <Warning text={`${_t('PaymentOrder.notEnoughBalance')} (${balance})`} />}
+      {shortage === 'notEnoughGas' && <Warning text={_t('PaymentOrder.notEnoughGas')} />}
+    </div>
+  )
+}
+
+interface Props {
+  paymentWallet: WalletAccount
+  paymentData: PaymentOrder
+  paymentType?: 'isDCE'
+}
+interface State {
+  /** Absent until the coins are refreshed. */
+  rows?: readonly (PaymentRow | null)[]
+}
+
+const REFRESH_LIMIT = 25_000
+
+/** Signs the payments of an exchange site's order. The site sends them to their chains. */
+export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State> {
+  override state: State = {}
+
+  protected get wallet() {
+    return this.props.paymentWallet
+  }
+  protected get order() {
+    return this.props.paymentData
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    void this.listPayments()
+  }
+  private async listPayments(): Promise<void> {
+    const coins = paymentCoins(this.wallet, this.order.Txs)
+    if (coins.length === 0) return this.setState({ rows: [] })
+    this.showActivityToast(_t('coinPage.updateInfo'))
+    const timer = this.runDelay(() => {
+      this.hideActivityToast()
+      this.toastMessage(_t('coinPage.updateTimeOut'), 1500)
+      this.setState({ rows: [] })
+    }, REFRESH_LIMIT)
+    try {
+      await Promise.all(coins.map((coin) => refreshForPayment(coin)))
+      this.setState({ rows: paymentRows(this.wallet, this.order.Txs) })
+    } catch (error) {
+      if (this.didMount) alertFailedRefresh(this, error, { text: _t('common.ok'), onPress: () => this.popPage() })
+    } finally {
+      this.cleanDelayTimer(timer)
+      this.hideActivityToast()
+    }
+  }
+
+  protected async prepare(): Promise<Signing<SignedPayment> | null> {
+    const payments = await createTransactions(this.state.rows ?? [])
+    if (!payments) {
+      this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.createTxFailMsg'), { text: _t('common.ok') })
+      return null
+    }
+    const transactions = payments.map(({ transaction }) => transaction)
+    const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
+    return {
+      withPassword: (wallet, password) => transactions.map((each) => wallet.signTransaction(each, password)).map(after),
+      withCard: (done) =>
+        this.trySignDCTransactionWithCardWallet(this.wallet, transactions, ({ data }) => done(data.map(after))),
+      onDevice: payments.map((payment) => (navTitle, done) => [
+        'RequestColdWalletPaymentSignedPage',
+        { navTitle, Trans: payment.transaction, onSignedTx: () => done(payment) },
+      ]),
+    }
+  }
+  protected feedback(url: string, orderID: string, payments: readonly SignedPayment[]) {
+    return this.site.signTransactionActionFeedback(url, orderID, payments)
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('PaymentOrder.payment')
+  }
+  override renderPage(): ReactNode {
+    const { rows } = this.state
+    if (!rows) return null
+    if (rows.length === 0) return <EmptyView icon={ReceiptText} title={_t('PaymentOrder.noPaymentList')} />
+    return (
+      <>
+        {this.renderOrderHead(_t('DCExchange.paymentWallet'))}
+        <h2 className="section">{_t('DCExchange.paymentOrder')}</h2>
+        {rows.map((row, i) => (
+          <PaymentOrderCell key={i} row={row} />
+        ))}
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    const { rows = [] } = this.state
+    if (rows.length === 0) return null
+    const canPay = !this.isDone && rows.every((row) => row?.isPaymentConditionMeets())
+    return (
+      <Button block color="primary" disabled={!canPay} onClick={() => void this.sign()}>
+        {_t('DCExchange.payment')}
+      </Button>
+    )
+  }
+}

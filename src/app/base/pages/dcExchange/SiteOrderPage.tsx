@@ -1,0 +1,130 @@
+import { TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { SiteOrder } from '@function_module/dcExchange/codec'
+import { KepDCExchangeMgr } from '@function_module/dcExchange/KepDCExchangeMgr'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { Destination } from '../../routes'
+import { UIMgr } from '../../ui/navigation'
+import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
+import './dcExchange.css'
+
+/** How each kind of wallet signs all entries of an order. */
+export interface Signing<Result> {
+  withPassword(wallet: HDWallet, password: string): readonly Promise<Result>[]
+  /** Calls back only once the card has signed. */
+  withCard(done: (results: readonly (Result | Promise<Result>)[]) => void): Promise<void>
+  /** One page for each entry: a device signs one at a time. */
+  readonly onDevice: readonly ((navTitle: string, done: (result: Result) => void) => Destination)[]
+}
+
+export const Warning = ({ text }: { text: string }) => (
+  <p className="site-warning">
+    <TriangleAlert />
+    {text}
+  </p>
+)
+
+/** An order of an exchange site: all its entries are signed in one go, and the results handed to the site. */
+export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBasePage<P, S> {
+  protected readonly site = new KepDCExchangeMgr()
+  protected isDone = false
+  private isAsking = false
+
+  protected abstract get wallet(): WalletAccount
+  protected abstract get order(): SiteOrder
+  /** Null, and the user knows why, when the order can't be signed. */
+  protected abstract prepare(): Promise<Signing<Result> | null>
+  protected abstract feedback(url: string, orderID: string, results: readonly Result[]): Promise<unknown>
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    if (this.wallet.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+  }
+
+  protected async sign(): Promise<void> {
+    if (this.isAsking || this.isDone) return
+    this.isAsking = true
+    const signing = await this.prepare()
+    this.isAsking = false
+    if (!signing) return
+    signByWalletKind(this.wallet, {
+      HD: (wallet) => this.signWithPassword(wallet as HDWallet, signing),
+      DUD: () => signing.withCard((results) => void this.deliver(results)),
+      Cold: () => this.signOnDevice(signing),
+      OB: () =>
+        this.showAlert(_t('qrPaymentReceiptPage.obWalletNotSupport'), _t('qrPaymentReceiptPage.obWalletNotSupportMsg')),
+    })
+  }
+
+  private async signWithPassword(wallet: HDWallet, signing: Signing<Result>): Promise<void> {
+    this.isAsking = true
+    const asked = this.passwordPrompt(_t('paymentETHPage.inputPassword'), _t('paymentETHPage.inputPasswordMsg'))
+    const password = await asked.catch(() => null)
+    this.isAsking = false
+    if (password === null) return
+    this.showActivityToast(_t('paymentETHPage.signingTx'))
+    await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
+    if (!wallet.isPasswordCorrect(password)) return this.alertFailure(_t('common.walletAccountPwIncorrect'))
+    await this.deliver(signing.withPassword(wallet, password))
+  }
+
+  /** Whoever turns back from one of the pages has signed nothing: the site gets all or none. */
+  private async signOnDevice({ onDevice }: Signing<Result>): Promise<void> {
+    const results: Result[] = []
+    for (const [i, destination] of onDevice.entries()) {
+      const title = `${_t('requestSignPage.requestSign')} (${i + 1}/${onDevice.length})`
+      results.push(await new Promise<Result>((done) => UIMgr.open(destination(title, done))))
+      UIMgr.pop()
+    }
+    await this.deliver(results)
+  }
+
+  private async deliver(signings: readonly (Result | Promise<Result>)[]): Promise<void> {
+    const { Url, OrderID } = this.order.Callback
+    try {
+      const results = await Promise.all(signings)
+      if (!this.didMount) return
+      await this.waitFor(this.feedback(Url, OrderID, results), { busy: _t('SignOrder.sendResultToServer') })
+    } catch (error) {
+      return this.alertFailure(reasonOf(error))
+    }
+    this.isDone = true
+    this.refreshPage()
+    const close = { text: 'OK', onPress: () => this.popPage() }
+    this.runDelay(
+      () => this.showAlert(_t('SignOrder.signOrderSuccess'), _t('SignOrder.signOrderSuccessMsg'), close),
+      200,
+    )
+  }
+  private alertFailure(reason: string): void {
+    this.hideActivityToast()
+    const message = `${_t('paymentETHPage.signFailMsg')}: ${reason}`
+    this.runDelay(() => this.showAlert(_t('paymentETHPage.singFail'), message, { text: _t('common.ok') }), 100)
+  }
+
+  /** Who asks, whose keys sign, and what the site says of it. */
+  protected renderOrderHead(walletTitle: string): ReactNode {
+    const { Callback, Description } = this.order
+    return (
+      <div className="card site-head">
+        <div className="pair">
+          <span>{_t('DCExchange.site')}</span>
+          <b>{new URL(Callback.Url).host}</b>
+        </div>
+        <div className="pair">
+          <span>{walletTitle}</span>
+          <span>{this.wallet.Name}</span>
+        </div>
+        {Description && (
+          <>
+            <small>{_t('DCExchange.paymentDescription')}</small>
+            <p>{Description}</p>
+          </>
+        )}
+      </div>
+    )
+  }
+}

@@ -1,0 +1,139 @@
+import { BigNumber } from '@core/bigNumber'
+import { Tools } from '@core/tools'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
+import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { SignedPayment, SitePayment } from './codec'
+import { paymentTokenForTxInfo } from './KepDCExchangeMgr'
+
+/** One payment of a site's order. What it shows is settled when it is made, and is what gets signed. */
+export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
+  /** @param place how many payments of the order go before it on its chain */
+  constructor(
+    readonly record: SitePayment,
+    readonly coin: Coin,
+    protected readonly place: number,
+  ) {}
+
+  get destination(): string {
+    return this.record.ToAddress
+  }
+  /** In the smallest unit. */
+  get amount(): string {
+    return this.record.TokenValue ?? this.record.Amount
+  }
+  /** The site may choose it, so the user must see it: the most it can be in whole coins, or a rate for each byte. */
+  abstract readonly fee: { readonly most: string } | { readonly rate: string }
+  /** What the payment asks of a contract besides. */
+  get callData(): string | undefined {
+    return undefined
+  }
+
+  /** What keeps the wallet from paying it. */
+  get shortage(): 'notEnoughBalance' | 'notEnoughGas' | null {
+    const { Balance, isGasToken, GasToken } = this.coin
+    const amount = BigNumber(this.amount)
+    if (isGasToken ? amount.gte(Balance.minimumUnit) : amount.gt(Balance.minimumUnit)) return 'notEnoughBalance'
+    return BigNumber(GasToken?.Balance.minimumUnit ?? 0).gt(0) ? null : 'notEnoughGas'
+  }
+  isPaymentConditionMeets(): boolean {
+    return this.shortage === null
+  }
+
+  /** Unsigned. Null, or a rejection, where it can't be built. */
+  abstract createTransaction(): Promise<BlockchainTransaction | null>
+  /** Gives back what `createTransaction` has set aside. */
+  release(): void {}
+}
+
+class EvmRow extends PaymentRow<NorvikDAduriToken> {
+  private readonly gasPrice = this.record.GasPrice ?? (this.coin.RecommendedGasPrices?.standard || 70)
+  private readonly gasLimit = this.record.GasLimit ?? (this.coin.Contract ? 200_000 : 100_000)
+  private readonly nonce = (this.coin.GasToken?.Nonce ?? 0) + this.place
+  readonly fee = { most: BigNumber(String(this.gasPrice)).times(this.gasLimit).shiftedBy(-9).toFixed() }
+
+  override get destination() {
+    return this.record.TokenTo ?? this.record.ToAddress
+  }
+  override get callData() {
+    return this.record.isToken ? undefined : Tools.removeHexHeader(this.record.ContractData ?? '') || undefined
+  }
+
+  async createTransaction() {
+    const { coin, destination, amount, gasPrice, gasLimit, callData, nonce } = this
+    if (!coin.isValidatdAduriAddress(destination)) return null
+    const to = coin.toMachineAddress(destination)
+    const transaction: NorvikDAduriTransaction | null = coin.createNewTransaction(
+      to,
+      amount,
+      String(gasPrice),
+      gasLimit,
+      callData,
+      nonce,
+    )
+    // Any other call of the token's contract, such as an approval, is not what the row shows
+    const wanted = Tools.removeHexHeader(this.record.ContractData ?? '')
+    return !wanted || Tools.isSameAddress(transaction?.encodeContractData(), wanted) ? transaction : null
+  }
+}
+
+class BitcoinRow extends PaymentRow<UtxoCoin | OmniToken> {
+  readonly fee = { rate: this.record.FeeRate ?? String(this.coin.RecommendedGasPrices?.standard || 40) }
+  private built: TransactionBTC | null = null
+
+  private get payer(): UtxoCoin | null {
+    return this.coin instanceof UtxoCoin ? this.coin : this.coin.BelongBTC
+  }
+  /** Its inputs count as spent until `release`: two payments from one output could not both confirm. */
+  async createTransaction() {
+    this.built = await this.coin.createNewTransaction(
+      [{ address: this.destination, value: this.amount }],
+      this.fee.rate,
+    )
+    this.payer?.hadSendTransaction(this.built)
+    return this.built
+  }
+  override release() {
+    if (this.built) this.payer?.forgetSpent(this.built)
+  }
+}
+
+/** Each coin that the order spends or pays fees with, once. */
+export function paymentCoins(wallet: WalletAccount, records: readonly SitePayment[]): BlockChainCoin[] {
+  const coins = records.map((record) => paymentTokenForTxInfo(wallet, record))
+  return [...new Set(coins.flatMap((coin) => [coin, coin?.GasToken]))].filter((coin) => !!coin)
+}
+
+/** After the coins' refresh. Null stands for a payment without a receiver, or in a coin that the wallet lacks. */
+export function paymentRows(wallet: WalletAccount, records: readonly SitePayment[]): (PaymentRow | null)[] {
+  return records.map((record, i) => {
+    const coin = record.ToAddress ? paymentTokenForTxInfo(wallet, record) : null
+    const place = records.slice(0, i).filter(({ Chain }) => Chain === record.Chain).length
+    if (coin instanceof NorvikDAduriToken) return new EvmRow(record, coin, place)
+    if (coin instanceof UtxoCoin || coin instanceof OmniToken) return new BitcoinRow(record, coin, place)
+    return null
+  })
+}
+
+/** All unsigned transactions of an order, or null when one of them can't be built. */
+export async function createTransactions(rows: readonly (PaymentRow | null)[]): Promise<SignedPayment[] | null> {
+  const payments: SignedPayment[] = []
+  try {
+    for (const row of rows) {
+      const transaction = await row?.createTransaction()
+      if (!row || !transaction) return null
+      payments.push({ index: row.record.Index, transaction })
+    }
+    return payments
+  } catch (error) {
+    console.log('create a payment of the order error: ', error)
+    return null
+  } finally {
+    for (const row of rows) row?.release()
+  }
+}
