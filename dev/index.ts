@@ -6,6 +6,7 @@ import { rippleServer } from './accountServers/ripple.ts'
 import { solanaServer } from './accountServers/solana.ts'
 import { dcSite } from './dcSite.ts'
 import { devicePage } from './devicePage.ts'
+import { chatServer } from './chat.ts'
 import { evmServer } from './evmServer/index.ts'
 import { exchangeServer } from './exchange.ts'
 import { explorer } from './explorer.ts'
@@ -76,4 +77,5 @@ export const allServers: Servers = {
   '/dc': dcSite(ethereum).handle,
 
   // Chat
+  ...chatServer().servers,
 }

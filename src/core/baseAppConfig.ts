@@ -102,6 +102,10 @@ export class baseAppConfig {
   isSupportPincode = true
   isShowCoinPriceInfo = false
   isSupportAiChat = false
+  /** Names of the coins that pay for the assistant. */
+  get supportPurchaseAiChatToken(): readonly string[] {
+    return []
+  }
   showTrc20FeeSlider = true
   showExportWalletButton = false
   forceRecoverCardAll = false

@@ -83,6 +83,7 @@ interface Payloads {
   hadBindWallet: WalletAccount
   shouldRecheckPinCode: WalletAccount | null
   hadChangeCurrentWallet: WalletAccount | null
+  hadChangeDefaultWallet: WalletAccount
   hadBindMultisigAccount: MultisigAccount
   hadRemoveMultisigAccount: MultisigAccount
   getDefiNewPushMessage: readonly DefiPushMessage[]

@@ -4,6 +4,7 @@ import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRScanManager } from '@coldwallet/qr/analysis'
 import type { T2TDExchangeMgr } from '@function_module/exchange'
+import type { aiChat } from '@function_module/aiChat/aiChat'
 import { PushNotifyMgr } from '@function_module/push/PushNotifyMgr'
 import { ADManager } from './ads'
 import { authenticator } from './authenticator'
@@ -30,6 +31,9 @@ export class redEvave {
   readonly PushNotifyMgr = new PushNotifyMgr()
   /** Null until its code has come, after `wakeup()`. */
   AppT2TDExchangeMgr: T2TDExchangeMgr | null = null
+  /** Null until `loadAiChat` has brought its code. */
+  AiChat: aiChat | null = null
+  private loadingAiChat?: Promise<aiChat>
 
   constructor() {
     const { QRScanMgr, MetaFileSystem, AdManager } = this
@@ -58,6 +62,24 @@ export class redEvave {
     return this.Blockchain.RecommendedGasPricesHelper
   }
 
+  /** Settles when the user of the last run is back. */
+  loadAiChat(): Promise<aiChat> {
+    const load = async () => {
+      const { aiChat: Root } = await import('@function_module/aiChat/aiChat')
+      const root = (this.AiChat = new Root())
+      await root.load()
+      return root
+    }
+    this.loadingAiChat ??= load().catch((error: unknown) => {
+      this.loadingAiChat = undefined
+      throw error
+    })
+    return this.loadingAiChat
+  }
+  logoutUserAccount(): void {
+    this.AiChat?.logOut()
+  }
+
   async loading(): Promise<void> {
     AppLanguage.loadSettingLanguage()
     await ThemeMgr.loadSetting()
@@ -74,6 +96,8 @@ export class redEvave {
       1500,
     )
     setTimeout(() => this.RecommendedGasPricesHelper.updateAllRecommendGasPrices(), 2000)
+    if (AppConfig.isSupportAiChat)
+      setTimeout(() => this.loadAiChat().catch((error: unknown) => console.error('AiChat error: ', error)), 3000)
     setTimeout(() => void this.AdManager.syncRemoteSplashAdData(), 5000)
     // Until then every loader can tell the first run after an update
     setTimeout(() => {

@@ -39,7 +39,6 @@ export const routeNames = [
   'AddNftPage',
   'AddressBookPage',
   'AiChat',
-  'AiChatProductsPage',
   'BackupMnemonicPage',
   'BackupPrivateKeyPage',
   'BCHAddressConverterPage',
@@ -52,7 +51,6 @@ export const routeNames = [
   'CardWalletUtilPage',
   'ChangeAdminPage',
   'ChangeDUDWalletPwPage',
-  'ChatHomePage',
   'ClaimApeTokenPage',
   'coinTradingReceipt',
   'CollectDAduriMultisigActionTxSignPage',
@@ -380,4 +378,5 @@ export const pages = {
   // Staking
 
   // Chat
+  AiChat: () => import('@function_module/aiChat/pages/AiChatHomePage').then((m) => m.AiChatHomePage),
 } satisfies Partial<Record<RouteName, unknown>>

@@ -34,6 +34,9 @@ export class AppConfig extends baseAppConfig {
   override get supportTRC20TokenInfoList() {
     return present([BlockchainDef.TOKEN_INFO.TRC20?.USDT])
   }
+  override get supportPurchaseAiChatToken() {
+    return present([BlockchainDef.COIN_NAME.OKU])
+  }
   override DefaultOKUKeyType = 274
   override SupportOKUKeyType = [0, 262, 265, 268, 274, 280, 286, 513]
 

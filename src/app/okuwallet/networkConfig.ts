@@ -115,6 +115,7 @@ export function serverTable(
     T2TDExchangeApiUrl: bases('T2TDExchangeApiUrl', '/api', '/exchange'),
     RUDAApiUrl: bases('T2TDExchangeApiUrl', '/rudaApi/RUDAApiService', '/exchange')[0],
     AiChat: bases('AiChat', '/api/chat/v1')[0],
+    AIChat: bases('AIChat', '', '/relay')[0],
     GeoIp: bases('GeoIp', '')[0],
     NetworkList: bases('NetworkList', '/networks/list')[0],
     IpfsServer: nft.ipfsGateway || undefined,

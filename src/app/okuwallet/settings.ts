@@ -52,7 +52,8 @@ const defaults = {
     CoinPriceApiUrl: noHosts,
     T2TDExchangeApiUrl: noHosts,
     CardWalletNetworkApi: noHosts,
-    AiChat: noHosts,
+    AiChat: noHosts, // the chat service
+    AIChat: noHosts, // the AI relay
     DeviceService: noHosts, // firmware of cold-storage devices, and whether they are genuine
   },
 
@@ -154,6 +155,8 @@ const defaults = {
   prices: { accessId: 'RqTvMsWpLxNcBkHd' },
   defi: { accessId: 'k3v8q1z6m0t4x7b2n5r9wd', parameterKey: 'h4n8x2c6v0b5m9k3j7g1f4d8s2a6p0q5' },
   nft: { marketplaceApi: '', marketplaceKey: 'c04e7a1d9b62f85e3a0d71c4f9b28e6a', ipfsGateway: '', arGateway: '' },
+  /** The AI relay's access token, and the one with which the chat service hands out certifications. */
+  chat: { relayToken: '5f0c2a7e-91d4-4b36-8e57-c3a1d96b02f8', CertificateNetworkHeaderToken: '' },
 
   /** The order keys of the exchange service's families, and the addresses on both sides of it. */
   exchange: {

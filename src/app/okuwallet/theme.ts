@@ -64,4 +64,5 @@ export const images = {
       '<circle cx="21.4" cy="10.6" r="2.4" fill="#fff"/>',
   ),
   avatar: Array.from({ length: 12 }, (_, i) => avatar(i * 30)),
+  dappGame: { fomo3d: avatar(20), guessMe: avatar(140), sushi: avatar(260) },
 }

@@ -1,4 +1,5 @@
 import { cards } from './cards'
+import { chat } from './chat'
 import { dapps } from './dapps'
 import { details } from './details'
 import { devices } from './devices'
@@ -20,6 +21,7 @@ import { packOf, type Text } from './languages'
 /** One file for each feature. A group of texts stands in one of them. */
 const files = {
   cards,
+  chat,
   dapps,
   details,
   devices,
