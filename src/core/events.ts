@@ -78,6 +78,8 @@ interface Payloads {
   hadSendTransaction: BlockchainTransaction
   hadAddTokenToWallet: BlockChainCoin
   hadRemoveTokenFromWallet: BlockChainCoin
+  hadAddNftToken: BlockChainCoin
+  hadRemoveNftToken: BlockChainCoin
   hadAddWallet: WalletAccount
   hadRemovedWallet: WalletAccount
   hadBindWallet: WalletAccount

@@ -106,6 +106,7 @@ export const routeNames = [
   'MultisigAccountHomePage',
   'MultisigAccountInfoPage',
   'NewsHomePage',
+  'NFTAnimationWebPage',
   'NFTHistoryListPage',
   'NFTTransactionDetailPage',
   'NKSTV2ActionDetailPage',
@@ -359,6 +360,16 @@ export const pages = {
   // Menus, network lines, tools
 
   // NFTs, signed messages
+  AddNftPage: () => import('./pages/nft/AddNftPage').then((m) => m.AddNftPage),
+  NonFungibleTokenInfoPage: () =>
+    import('./pages/nft/NonFungibleTokenInfoPage').then((m) => m.NonFungibleTokenInfoPage),
+  NFTAnimationWebPage: () => import('./pages/nft/animation').then((m) => m.NFTAnimationWebPage),
+  NFTHistoryListPage: () => import('./pages/nft/history').then((m) => m.NFTHistoryListPage),
+  NFTTransactionDetailPage: () => import('./pages/nft/history').then((m) => m.NFTTransactionDetailPage),
+  SendRC721Page: () => import('./pages/nft/send').then((m) => m.SendRC721Page),
+  SendRC1155Page: () => import('./pages/nft/send').then((m) => m.SendRC1155Page),
+  SignMessagePage: () => import('./pages/signMessage/SignMessagePage').then((m) => m.SignMessagePage),
+  VerifySignMessagePage: () => import('./pages/signMessage/VerifySignMessagePage').then((m) => m.VerifySignMessagePage),
 
   // DApps and DeFi
 

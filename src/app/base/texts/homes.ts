@@ -87,10 +87,6 @@ export const homes = {
     ],
   },
   OKUTokenPage: { transAllTo: ['Move all to', '全部转到', '全部轉到', 'すべてを移す先:'] },
-  MessageSignPage: {
-    signMessage: ['Sign a message', '签名消息', '簽署訊息', 'メッセージに署名'],
-    verifySign: ['Verify a signature', '验证签名', '驗證簽名', '署名を検証'],
-  },
   receiptPage: {
     my: ['My', '我的', '我的', '自分の'],
     address: ['address', '地址', '地址', 'アドレス'],

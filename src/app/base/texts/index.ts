@@ -13,6 +13,7 @@ import { payment } from './payment'
 import { settings } from './settings'
 import { sharedAddress } from './sharedAddress'
 import { shell } from './shell'
+import { signMessage } from './signMessage'
 import { stableToken } from './stableToken'
 import { wallets } from './wallets'
 import { walletTab } from './walletTab'
@@ -35,6 +36,7 @@ const files = {
   settings,
   sharedAddress,
   shell,
+  signMessage,
   stableToken,
   wallets,
   walletTab,

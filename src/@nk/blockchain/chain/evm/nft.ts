@@ -123,7 +123,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
     return String(url)
   }
   /** Only a contract of the class's standard answers. */
-  protected hasTokenUrl(): Promise<boolean> {
+  hasTokenUrl(): Promise<boolean> {
     return this.checkTokenUrl().then(Boolean, () => false)
   }
   protected withId(url: string): string {

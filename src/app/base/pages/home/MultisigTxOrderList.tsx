@@ -72,7 +72,7 @@ function describe({ Transaction: transaction, CreateTime }: multisigTxOrder) {
   }
 }
 
-function MultisigTxOrderListCell({ order, onPress }: { order: multisigTxOrder; onPress(): void }) {
+export function MultisigTxOrderListCell({ order, onPress }: { order: multisigTxOrder; onPress(): void }) {
   const { coin, amount, symbol, to, time } = describe(order)
   return (
     <button type="button" className="row" onClick={onPress}>

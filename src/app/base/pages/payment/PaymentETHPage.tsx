@@ -4,6 +4,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
@@ -18,6 +19,8 @@ interface Freezing {
 }
 const isFreezing = (token: object): token is Freezing => 'checkFrozenStatue' in token && 'isFrozenIn' in token
 
+type EvmTransaction = NorvikDAduriTransaction<object>
+
 interface GasState {
   /** In gwei, as typed; it counts while the advanced fields show. */
   selectGasPrice: string
@@ -28,7 +31,15 @@ interface GasState {
   moreOptionSwitchOn: boolean
 }
 
-const GAS = '100000'
+export const emptyGasForm: FormState & GasState = {
+  ...emptyForm,
+  selectGasPrice: '0',
+  selectGasLimit: '100000',
+  selectNonce: '',
+  customContractData: '',
+  moreOptionSwitchOn: false,
+}
+
 /** Below, whole gwei are too coarse. */
 const LOW_PRICE = 5
 const ESTIMATE_LIMIT = 5000
@@ -44,14 +55,7 @@ function pricesOf(chain: string, prices: FeePrices | null): FeePrices | null {
 
 /** Sends a coin or token of an EVM chain. */
 export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> extends PaymentPage<T, GasState> {
-  override state: FormState & GasState = {
-    ...emptyForm,
-    selectGasPrice: '0',
-    selectGasLimit: GAS,
-    selectNonce: '',
-    customContractData: '',
-    moreOptionSwitchOn: false,
-  }
+  override state = emptyGasForm
   /** The user has typed a limit: estimates leave it. */
   private hasChosenLimit = false
   /** The newest question for prices and gas, until it is answered. */
@@ -88,7 +92,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     const known = pricesOf(this.Token.BelongToChain, prices)
     super.initFeeRateSliderConverter(known, Number(known?.safeLow) < LOW_PRICE ? 2 : 0)
   }
-  private gasPrice(): string {
+  protected gasPrice(): string {
     const { moreOptionSwitchOn, selectGasPrice, selectFeeRate } = this.state
     return BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).toFixed(2)
   }
@@ -116,15 +120,20 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     const { Token } = this
     await super.autoInitTxParams()
     if (!this.didMount) return
-    // A transfer of no tokens writes nothing: the estimate would be too low for the real one
-    const amount = Token.isGasToken || Token.Balance.minimumUnit === '0' ? '0' : '1'
     const data = this.contractData()
-    const probe = Token.createNewTransaction(address, amount, 100, 200_000, data, Token.Nonce ?? 0)
+    const probe = this.probeTransaction(address)
     if (!probe) throw new Error('update tx info fail')
     const gas = await probe.estimateGasLimit()
     // Meanwhile the target or the call may have changed
     const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
     if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })
+  }
+  /** What the network is asked about, before the form is filled. */
+  protected probeTransaction(address: string): EvmTransaction | null {
+    const { Token } = this
+    // A transfer of no tokens writes nothing: the estimate would be too low for the real one
+    const amount = Token.isGasToken || Token.Balance.minimumUnit === '0' ? '0' : '1'
+    return Token.createNewTransaction(address, amount, 100, 200_000, this.contractData(), Token.Nonce ?? 0)
   }
 
   // Next
@@ -209,14 +218,14 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     const { moreOptionSwitchOn, customContractData } = this.state
     return (this.Token.isGasToken && moreOptionSwitchOn && customContractData) || null
   }
-  private nonce(): number {
+  protected nonce(): number {
     const { moreOptionSwitchOn, selectNonce } = this.state
     return moreOptionSwitchOn && /^\d+$/.test(selectNonce) ? Number(selectNonce) : (this.Token.Nonce ?? 0)
   }
 
-  _createAndSignTransaction(): void {
+  protected newTransaction(): EvmTransaction | null {
     const { inputAddress, inputAmount, selectGasLimit } = this.state
-    const transaction = this.Token.createNewTransaction(
+    return this.Token.createNewTransaction(
       inputAddress,
       this.toSmallestUnit(inputAmount),
       this.gasPrice(),
@@ -224,6 +233,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
       this.contractData(),
       this.nonce(),
     )
+  }
+  _createAndSignTransaction(): void {
+    const transaction = this.newTransaction()
     if (transaction) this.dispatchByWallet(transaction)
     else this.alertNotCreated()
   }

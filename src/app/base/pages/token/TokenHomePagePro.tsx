@@ -298,7 +298,8 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
   renderListView(): ReactNode {
     const lists = this.lists()
-    return lists.length > 1 ? <TabPager ref={this.pager} pages={lists} /> : lists[0]?.content
+    const onChange = (key: string) => key === 'nfts' && this.nftList.current?.patch_refreshListView()
+    return lists.length > 1 ? <TabPager ref={this.pager} pages={lists} onChange={onChange} /> : lists[0]?.content
   }
   protected lists(): TabPage[] {
     const { Token: token } = this

@@ -1,8 +1,6 @@
 import { Button } from 'antd-mobile'
-import { Link } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { RefusedError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
@@ -12,7 +10,7 @@ import { UIMgr } from '../../ui/navigation'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
 import { stateOf } from '../token/txRow'
 import { findExchangeOrder, refreshExchangeOrder } from './exchangeOrder'
-import { PartyView, RowView } from './parts'
+import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, type Row } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
@@ -115,20 +113,12 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
 
   override renderFoot(): ReactNode {
     const { transaction } = this.props
-    const { RunInNetwork, Hash } = transaction
     if (this.state.isLost)
       return (
         <Button block color="primary" onClick={() => this.pushPage('sendTransaction', { Transaction: transaction })}>
           {_t('sendTxPage.sendRemain')}
         </Button>
       )
-    const url = RunInNetwork?.Network?.urlToBrowserTransaction?.(Hash)
-    if (!url) return null
-    return (
-      <Button block onClick={() => Tools.openInBrowser(url)}>
-        <Link />
-        {_t('txDetailPage_ETH.openInBrowser')}
-      </Button>
-    )
+    return explorerButton(transaction)
   }
 }

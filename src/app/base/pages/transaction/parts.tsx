@@ -1,6 +1,9 @@
-import { Popover } from 'antd-mobile'
+import { Button, Popover } from 'antd-mobile'
+import { Link } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { usePage } from '../../ui/BasePage'
 import { Address, Figures } from '../../ui/figures'
 import type { Party, Row } from './rows'
@@ -19,6 +22,18 @@ export function RowView({ title, value, isWrong }: Row) {
         ))}
       </span>
     </div>
+  )
+}
+
+/** Null where the chain has no explorer. */
+export function explorerButton({ RunInNetwork, Hash }: BlockchainTransaction): ReactNode {
+  const url = RunInNetwork?.Network?.urlToBrowserTransaction?.(Hash)
+  if (!url) return null
+  return (
+    <Button block onClick={() => Tools.openInBrowser(url)}>
+      <Link />
+      {_t('txDetailPage_ETH.openInBrowser')}
+    </Button>
   )
 }
 

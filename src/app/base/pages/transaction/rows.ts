@@ -86,7 +86,9 @@ const addresses = ({ ShowFromAddress, ShowToAddress }: BlockchainTransaction): P
 
 // EVM chains
 
-function evmRows(transaction: NorvikDAduriTransaction & { readonly TxInfoType?: number }): (Row | null)[] {
+export function evmRows(
+  transaction: NorvikDAduriTransaction<object> & { readonly TxInfoType?: number },
+): (Row | null)[] {
   const { BlockNumber, GasPrice, GasLimit, GasUsed, Nonce, TxInfoType } = transaction
   return [
     fee(transaction),

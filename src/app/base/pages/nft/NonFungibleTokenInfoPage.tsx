@@ -1,0 +1,257 @@
+import { Button } from 'antd-mobile'
+import { ArrowUpRight, ChevronDown, ChevronUp, Trash2, TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t } from '@core/globals'
+import { PROMISE_TIMEOUT, Tools } from '@core/tools'
+import { type NftHistoryRow, NorvikDAduriRC721Token } from '@nk/blockchain/chain/evm/nft'
+import type { multisigTxOrder } from '@nk/blockchain/multisig/multisigTxOrder'
+import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { ActionLocker } from '../../ui/ActionLocker'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton, ListCell } from '../../ui/controls'
+import { Address, formatAmount } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { PullRefresh } from '../../ui/PullRefresh'
+import { Sheet } from '../../ui/sheets'
+import { MultisigTxOrderListCell } from '../home/MultisigTxOrderList'
+import { refreshCoin } from '../home/refreshCoin'
+import { NFTImageComp } from '../token/NFTImageComp'
+import { RowView } from '../transaction/parts'
+import { NFTAnimationPlayerComp } from './animation'
+import { HistoryHead, historyKey, HistoryRow } from './history'
+import './nftPages.css'
+
+interface State {
+  historyList: readonly NftHistoryRow[]
+  isShowHistory: boolean
+  /** Null until the contract has answered. */
+  isOwned: boolean | null
+}
+
+const REFRESH_LIMIT = 20_000
+const NONCE_LIMIT = 30_000
+const SHORT_HISTORY = 10
+const MOST_PROPERTIES = 100
+
+const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value)
+
+/** Metadata gives a list of {trait_type, value}, or a record of names and values. */
+function propertiesOf(attributes: unknown): [name: string, value: string][] {
+  const pairs = Array.isArray(attributes)
+    ? attributes.map((trait) => [trait?.trait_type, trait?.value])
+    : Object.entries(Object(attributes))
+  const shown = pairs.filter(([, value]) => isPlain(value)).slice(0, MOST_PROPERTIES)
+  return shown.map(([name, value]) => [isPlain(name) ? String(name) : '', String(value)])
+}
+
+/** One NFT of a wallet. What its contract says decides whether it can be sent. */
+export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> {
+  override state: State = { historyList: [], isShowHistory: true, isOwned: null }
+  private readonly updateBalanceLocker = new ActionLocker()
+
+  get NFToken(): NFT {
+    return this.props.token
+  }
+  get Wallet(): WalletAccount | null {
+    return this.NFToken.BelongToWallet
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.addEvent(APP_EVENT.hadSendTransaction, () => void this._refreshCurrentInfo())
+    this.addEvents([APP_EVENT.MultisigAccountAddTxOrder, APP_EVENT.MultisigAccountRemoveTxOrder], () =>
+      this.refreshPage(),
+    )
+    void this._refreshCurrentInfo()
+  }
+
+  async _refreshCurrentInfo(): Promise<void> {
+    this.NFToken.getNftTokenHistorysList(SHORT_HISTORY).then(
+      (historyList) => this.setState({ historyList }),
+      () => this.toastMessage(_t('NFTPage.historyGetError')),
+    )
+    try {
+      await this.waitFor(this.askContract(), { limit: REFRESH_LIMIT })
+    } catch (error) {
+      console.log('update nft info fail: ', error)
+      this.toastMessage(_t(error === PROMISE_TIMEOUT ? 'NFTPage.updateTimeOut' : 'NFTPage.ownerGetError'), 1500)
+    }
+  }
+  private async askContract(): Promise<void> {
+    const { NFToken: nft } = this
+    this.setState({ isOwned: await nft.checkIsOwned() })
+    if (nft.TokenUrl) await nft.getMetadata()
+    this.refreshPage()
+  }
+
+  // Sending
+
+  /** Of a multisig account: the transfers of this NFT that still wait for signatures. */
+  private get txOrderList(): readonly multisigTxOrder[] {
+    const { NFToken: nft } = this
+    const isOfNft = ({ Transaction: transfer }: multisigTxOrder) =>
+      !!transfer?.isNFTTransaction &&
+      Tools.isSameAddress(Reflect.get(transfer, 'ContractAddress'), nft.ContractAddress) &&
+      Tools.isSameNumber(Reflect.get(transfer, 'TokenID'), nft.TokenID ?? '')
+    return this.Wallet?.TransactionOrders?.filter(isOfNft) ?? []
+  }
+  private get sendRoute() {
+    const isSingle = this.NFToken.isNorvikDAduriRC721Token
+    if (this.Wallet?.WalletType === 'HD') return isSingle ? 'SendRC721Page' : 'SendRC1155Page'
+    if (this.Wallet?.WalletType !== 'MultisigAccount') return null
+    return isSingle ? 'SendDAduriMultisigRC721Page' : 'SendDAduriMultisigRC1155Page'
+  }
+
+  onSendButtonClicked(): void {
+    const [first] = this.txOrderList
+    if (!first) this.runInCurrentScene(() => this._updateBalanceAndPushToSendPage())
+    else if (this.NFToken.isNorvikDAduriRC721Token) this._pushToCollectMultisigTxOrderSignPage(first)
+    else this._promptUnfinishedTxOrderListSheet()
+  }
+  _updateBalanceAndPushToSendPage(): void {
+    const { NFToken: token, sendRoute } = this
+    const prepare = async () => {
+      await refreshCoin(this, token, { limit: NONCE_LIMIT })
+      const way = this.Wallet?.isDAduriMultisigAccount ? { popBackToPageKey: UIMgr.currentScene } : {}
+      if (sendRoute) this.pushPage(sendRoute, { token, ...way })
+    }
+    this.updateBalanceLocker.asyncLockRun(prepare).catch((error: unknown) => console.log('not ready to send: ', error))
+  }
+  _pushToCollectMultisigTxOrderSignPage(txOrder: multisigTxOrder): void {
+    this.pushPage('CollectDAduriMultisigTxSignPage', { txOrder })
+  }
+  _promptUnfinishedTxOrderListSheet(): void {
+    const open = (order: multisigTxOrder) => this.dismissPrompt(() => this._pushToCollectMultisigTxOrderSignPage(order))
+    this.showPrompt(
+      <Sheet title={_t('MultisigEToken.unfinishedTxOrder')}>
+        {this.txOrderList.map((order) => (
+          <MultisigTxOrderListCell key={order.UID} order={order} onPress={() => open(order)} />
+        ))}
+      </Sheet>,
+    )
+  }
+
+  // Deleting
+
+  private askToDelete(): void {
+    this.showAlert(
+      _t('NFTPage.deleteNft'),
+      _t('NFTPage.deleteNftMsg'),
+      { text: _t('common.cancel'), style: 'cancel' },
+      { text: _t('common.delete'), style: 'destructive', onPress: () => this._onDeleteButtonClicked() },
+    )
+  }
+  _onDeleteButtonClicked(): void {
+    const { NFToken: removeNft, Wallet } = this
+    if (!Wallet) return
+    Wallet.removeNFTokenFromWallet(removeNft)
+    this.sendEvent(APP_EVENT.hadRemoveNftToken, removeNft)
+    this.popPage({ removeNft, forceUpdateNumber: Date.now() })
+  }
+
+  // The screen
+
+  override renderNavigationTitle(): ReactNode {
+    return Tools.ellipsizeStrMiddle(this.NFToken.Name || 'NFT', 14, 8, '…')
+  }
+  override navigationRightButton(): ReactNode {
+    if (!this.NFToken.isManuallyAdd) return null
+    return <IconButton icon={Trash2} label={_t('common.delete')} onPress={() => this.askToDelete()} />
+  }
+  override renderPage(): ReactNode {
+    const { NFToken: nft } = this
+    const properties = propertiesOf(nft.Attributes)
+    return (
+      <PullRefresh onRefresh={() => this._refreshCurrentInfo()} refreshingText={_t('NFTPage.updatingInfo')}>
+        <div className="card nft-stage" style={{ backgroundColor: nft.AccessibleBackgroundColor }}>
+          {nft.AccessibleAnimationUrl ? <NFTAnimationPlayerComp nftoken={nft} /> : <NFTImageComp nftoken={nft} />}
+        </div>
+        {this.renderOwnership()}
+        {nft.Description && (
+          <div className="card nft-text">
+            <h2>{nft.Name}</h2>
+            <p>{nft.Description}</p>
+          </div>
+        )}
+        <div className="card nft-text">
+          <h2>{_t('NFTPage.details')}</h2>
+          <RowView title={_t('NFTPage.tokenID')} value={BigInt(nft.TokenID ?? 0).toString()} />
+          <RowView title={_t('NFTPage.tokenStandard')} value={nft.ShowContract} />
+          <RowView title={_t('common.blockChain')} value={nft.BelongToChain} />
+          <small>{_t('NFTPage.contractAddress')}</small>
+          <Address text={nft.ContractAddress ?? ''} />
+        </div>
+        {properties.length > 0 && (
+          <div className="card nft-text">
+            <h2>{_t('NFTPage.properties')}</h2>
+            {properties.map(([title, value], i) => (
+              <RowView key={i} title={title} value={value} />
+            ))}
+          </div>
+        )}
+        {this.renderHistory()}
+      </PullRefresh>
+    )
+  }
+
+  /** How many the wallet has, or who has it now. */
+  private renderOwnership(): ReactNode {
+    const { NFToken: nft } = this
+    const count = nft.Balance.defaultUnit
+    if (!(nft instanceof NorvikDAduriRC721Token))
+      return (
+        <div className="card">
+          <RowView title={_t('NFTPage.balance')} value={formatAmount(count)} isWrong={count === '0'} />
+        </div>
+      )
+    if (this.state.isOwned !== false) return null
+    return (
+      <div className="card wrong">
+        <span role="alert">
+          <TriangleAlert />
+          {_t('NFTPage.ownerAddress')}
+        </span>
+        <Address text={nft.OwnerAddress ?? ''} />
+      </div>
+    )
+  }
+
+  private renderHistory(): ReactNode {
+    const { NFToken: token } = this
+    const { historyList, isShowHistory } = this.state
+    const toggle = () => this.setState({ isShowHistory: !isShowHistory })
+    return (
+      <div className="card">
+        <button type="button" className="row plain" aria-expanded={isShowHistory} onClick={toggle}>
+          <b className="grow">{_t('NFTPage.historyTitle')}</b>
+          {isShowHistory ? <ChevronUp /> : <ChevronDown />}
+        </button>
+        {isShowHistory && (
+          <>
+            {historyList.length > 0 && <HistoryHead token={token} />}
+            {historyList.map((row, i) => (
+              <HistoryRow key={historyKey(row, i)} token={token} row={row} onPress={() => this.onMoreListClick()} />
+            ))}
+            <ListCell title={_t('NFTPage.wholeHistory')} onPress={() => this.onMoreListClick()} />
+          </>
+        )}
+      </div>
+    )
+  }
+  onMoreListClick(): void {
+    this.pushPage('NFTHistoryListPage', { token: this.NFToken })
+  }
+
+  override renderFoot(): ReactNode {
+    const { sendRoute } = this
+    if (!this.state.isOwned || !sendRoute || !UIMgr.hasPage(sendRoute)) return null
+    return (
+      <Button block color="primary" onClick={() => this.onSendButtonClicked()}>
+        <ArrowUpRight />
+        {_t(this.txOrderList.length > 0 ? 'MultisigEToken.continueUnfinishedTxOrder' : 'NFTPage.send')}
+      </Button>
+    )
+  }
+}

@@ -1,0 +1,112 @@
+import { Pause, Play, X } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import { platform } from '@platform'
+import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { Spinner } from '../../ui/Spinner'
+import { isForeignPage } from '../webPages/NKBaseWebPage'
+import { isMediaUrl } from './media'
+import './nftPages.css'
+
+const HIDE_CONTROLS = 4000
+
+/** Plays an NFT's animation: a media file in a player, anything else as a foreign page. */
+export function NFTAnimationPlayerComp({ nftoken }: { nftoken: NFT }) {
+  const { AccessibleAnimationUrl: given, HttpAnimationUrl: url } = nftoken
+  if (!given || !url) return <div className="animation" />
+  if (!isMediaUrl(given)) return <AnimationFrame url={url} />
+  return <MediaPlayer key={url} url={url} poster={nftoken.AccessibleImageUrl?.uri} />
+}
+
+function MediaPlayer({ url, poster }: { url: string; poster?: string }) {
+  const video = useRef<HTMLVideoElement>(null)
+  const [paused, setPaused] = useState(true)
+  const [isBuffering, setBuffering] = useState(false)
+  const [showsControls, setShowsControls] = useState(true)
+  const [{ played, duration }, setTimes] = useState({ played: 0, duration: 0 })
+
+  useEffect(() => {
+    if (paused || !showsControls) return
+    const timer = setTimeout(() => setShowsControls(false), HIDE_CONTROLS)
+    return () => clearTimeout(timer)
+  }, [paused, showsControls])
+
+  const readTimes = ({ currentTarget: media }: { currentTarget: HTMLVideoElement }) => {
+    const length = Number.isFinite(media.duration) ? media.duration : 0
+    setTimes({ played: Math.min(media.currentTime, length), duration: length })
+  }
+  const toggle = () => {
+    if (paused) video.current?.play().catch((error: unknown) => console.log('play animation fail: ', error))
+    else video.current?.pause()
+  }
+  return (
+    <div className="animation">
+      <video
+        ref={video}
+        src={url}
+        poster={poster}
+        loop
+        playsInline
+        preload="metadata"
+        onClick={() => setShowsControls(!showsControls)}
+        onLoadedMetadata={readTimes}
+        onTimeUpdate={readTimes}
+        onPlay={() => setPaused(false)}
+        onPause={() => (setPaused(true), setShowsControls(true))}
+        onWaiting={() => setBuffering(true)}
+        onPlaying={() => setBuffering(false)}
+      />
+      {isBuffering && !paused && <Spinner />}
+      <div className={showsControls ? 'controls' : 'controls away'}>
+        <IconButton
+          icon={paused ? Play : Pause}
+          label={_t(paused ? 'NFTPage.play' : 'NFTPage.pause')}
+          onPress={toggle}
+        />
+        <progress aria-label={_t('NFTPage.played')} value={played} max={duration || 1} />
+        <span>{`${Tools.second2String(played)}/${Tools.second2String(duration)}`}</span>
+      </div>
+    </div>
+  )
+}
+
+/** Nobody listens to what the page posts: it has no way to the wallet. */
+function AnimationFrame({ url }: { url: string }) {
+  const place = useRef<HTMLDivElement>(null)
+  const [isLoading, setLoading] = useState(false)
+  useEffect(() => {
+    if (!place.current || !isForeignPage(url)) return
+    const view = platform.webView.open(place.current)
+    view.onLoadRequest((next) => next === url)
+    view.onNavigate(({ loading }) => setLoading(loading))
+    view.load(url)
+    return () => view.close()
+  }, [url])
+  return (
+    <div className="animation">
+      <div ref={place} className="frame" />
+      {isLoading && <Spinner />}
+    </div>
+  )
+}
+
+/** An animation on a dark page of its own. */
+export class NFTAnimationWebPage extends NavBarPage<{
+  animationInfo: { readonly url: string; readonly name?: string }
+}> {
+  override renderNavigationTitle(): ReactNode {
+    return this.props.animationInfo.name || 'NFT'
+  }
+  override navigationLeftButton(): ReactNode {
+    return null
+  }
+  override navigationRightButton(): ReactNode {
+    return <IconButton icon={X} label={_t('common.close')} onPress={() => this.pagePopBack()} />
+  }
+  override renderPage(): ReactNode {
+    return <AnimationFrame url={this.props.animationInfo.url} />
+  }
+}

@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { _t } from '@core/globals'
+import { usePage } from '../../ui/BasePage'
+import { TextInputA } from '../../ui/controls'
+import { ToastPosition } from '../../ui/overlay'
+import { FieldButtons, type FieldScanner } from './fieldScanner'
+
+interface Props {
+  label: string
+  value: string
+  onChange(address: string): void
+  isAddress(text: string): boolean
+  scanner: FieldScanner
+}
+
+/** An address that is typed, pasted or scanned. Pasting something else empties the field; scanning it changes nothing. */
+export function AddressField({ label, value, onChange, isAddress, scanner }: Props) {
+  const page = usePage()
+  const [isTyping, setTyping] = useState(false)
+  const onPaste = (text: string) => {
+    if (isAddress(text.trim())) return onChange(text.trim())
+    if (text) onChange('')
+    page.toastMessage(_t('paymentETHPage.scanUnknownQRCode'))
+  }
+  const onScan = (text: string) => {
+    if (!isAddress(text.trim()))
+      return page.showAlert(_t('paymentETHPage.scanUnknownQRCode'), _t('paymentETHPage.scanUnknownQRCodeMsg'))
+    onChange(text.trim())
+    page.toastMessage(_t('paymentETHPage.scanGetAddress'), 1000, ToastPosition.CENTER)
+  }
+  return (
+    <div onFocus={() => setTyping(true)} onBlur={() => setTyping(false)}>
+      <TextInputA
+        label={label}
+        multiline
+        value={value}
+        onChangeText={(text) => onChange(text.replace(/\s/g, ''))}
+        wrong={!!value && !isTyping && !isAddress(value) && _t('paymentETHPage.invalidAddress')}
+        end={<FieldButtons label={label} scanner={scanner} onPaste={onPaste} onScan={onScan} />}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,52 @@
+import { ClipboardPaste, ScanLine } from 'lucide-react'
+import { _t } from '@core/globals'
+import { platform } from '@platform'
+import type { Page } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import type { CommonScanResult } from './QRCodeCommonScannerPage'
+import './fieldScanner.css'
+
+type Take = (text: string) => void
+
+/** For a page with several fields: a scanned text goes to the field that asked, however often the page is redrawn. */
+export class FieldScanner {
+  private waiting: Take | null = null
+
+  constructor(private readonly page: Page) {}
+
+  scan(take: Take): void {
+    this.waiting = take
+    this.page.pushPage('QRCodeCommonScannerPage')
+  }
+  /** For the page's `componentDidUpdate`. */
+  update(before: CommonScanResult, now: CommonScanResult): void {
+    if (now.forceUpdateNumber === before.forceUpdateNumber) return
+    const take = this.waiting
+    this.waiting = null
+    if (now.QRCodeCommonScanData) take?.(now.QRCodeCommonScanData)
+  }
+}
+
+interface Props {
+  /** The field's name: it tells the buttons of several fields apart. */
+  label: string
+  scanner: FieldScanner
+  /** Gets the empty text when the clipboard holds nothing or can't be read. */
+  onPaste: Take
+  onScan: Take
+}
+
+/** Fill a field from the clipboard or from a code. */
+export function FieldButtons({ label, scanner, onPaste, onScan }: Props) {
+  const paste = async () => onPaste(await platform.clipboard.read().catch(() => ''))
+  return (
+    <span className="field-buttons">
+      <IconButton icon={ClipboardPaste} label={`${_t('common.paste')}: ${label}`} onPress={() => void paste()} />
+      <IconButton
+        icon={ScanLine}
+        label={`${_t('scanQRCodePage.QRCode')}: ${label}`}
+        onPress={() => scanner.scan(onScan)}
+      />
+    </span>
+  )
+}

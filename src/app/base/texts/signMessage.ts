@@ -1,0 +1,81 @@
+import type { Texts } from './languages'
+
+/** Signing a text, and verifying a signed one. */
+export const signMessage = {
+  MessageSignPage: {
+    signMessage: ['Sign a message', '签名消息', '簽署訊息', 'メッセージに署名'],
+    verifySign: ['Verify a signature', '验证签名', '驗證簽名', '署名を検証'],
+    purposeDescription: [
+      'A signature proves that you hold the key of this address. Sign only what you understand and agree to.',
+      '签名可以证明您持有此地址的私钥。请只签署您理解并同意的内容。',
+      '簽名可以證明您持有此地址的私鑰。請只簽署您理解並同意的內容。',
+      '署名は、このアドレスの鍵を持っていることの証明になります。理解し、同意できる内容にだけ署名してください。',
+    ],
+    verifyDescription: [
+      'Enter the message exactly as it was signed, with all blanks and line breaks.',
+      '请输入与签名时完全一致的消息，包括空格和换行。',
+      '請輸入與簽署時完全一致的訊息，包括空格和換行。',
+      '空白や改行も含め、署名されたとおりにメッセージを入力してください。',
+    ],
+    verifyDescription2: [
+      'A signature proves who signed the text, not that it is true or who showed it to you.',
+      '签名只能证明是谁签署了这段文字，不能证明其内容属实，也不能证明是谁出示给您的。',
+      '簽名只能證明是誰簽署了這段文字，不能證明其內容屬實，也不能證明是誰出示給您的。',
+      '署名が証明するのは誰が署名したかだけです。内容の真偽や、提示した人が誰かは証明しません。',
+    ],
+    tokenTypeTitle: ['Coin', '币种', '幣種', 'コイン'],
+    tokenAddress: ['Address', '地址', '地址', 'アドレス'],
+    message: ['Message', '消息', '訊息', 'メッセージ'],
+    signedMessage: ['Signature', '签名', '簽名', '署名'],
+    signerAddress: ['Signer’s address', '签名者地址', '簽署者地址', '署名者のアドレス'],
+    signerPubKey: ['Signer’s public key', '签名者公钥', '簽署者公鑰', '署名者の公開鍵'],
+    pleaseInputMessage: [
+      'Type, paste or scan the text',
+      '输入、粘贴或扫描消息',
+      '輸入、貼上或掃描訊息',
+      'メッセージを入力、貼り付け、またはスキャン',
+    ],
+    pleaseInputSignedMessage: [
+      'Paste or scan the signature',
+      '粘贴或扫描签名',
+      '貼上或掃描簽名',
+      '署名を貼り付け、またはスキャン',
+    ],
+    pleaseInputPubKey: [
+      'Paste or scan the key',
+      '粘贴或扫描公钥',
+      '貼上或掃描公鑰',
+      '公開鍵を貼り付け、またはスキャン',
+    ],
+    verifyOtherPub: ['Signed by another key', '由其他公钥签名', '由其他公鑰簽署', 'ほかの鍵による署名'],
+    sigButton: ['Sign', '签名', '簽署', '署名する'],
+    showCode: ['Show as a QR code', '显示二维码', '顯示 QR 碼', 'QR コードで表示'],
+    tooLong: [
+      'Too long for a QR code',
+      '内容过长，无法生成二维码',
+      '內容過長，無法產生 QR 碼',
+      'QR コードにするには長すぎます',
+    ],
+    copySuccess: ['Copied', '已复制', '已複製', 'コピーしました'],
+    inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],
+    inputPasswordMsg: [
+      'It signs this message.',
+      '用于签署此消息。',
+      '用於簽署此訊息。',
+      'このメッセージに署名します。',
+    ],
+    inputPasswordVerifyMsg: [
+      'It unlocks the key that the signature is checked against.',
+      '用于解锁验证签名所需的密钥。',
+      '用於解鎖驗證簽名所需的金鑰。',
+      '署名の検証に使う鍵を取り出します。',
+    ],
+    signingMessage: ['Signing', '正在签名', '正在簽署', '署名中'],
+    signMessageFail: ['Not signed', '签名失败', '簽署失敗', '署名できませんでした'],
+    signMessageFailMsg: ['Reason', '原因', '原因', '理由'],
+    verifyMessageFail: ['Not verified', '验证未通过', '驗證未通過', '検証できませんでした'],
+    verifyMessageFailMsg: ['Reason', '原因', '原因', '理由'],
+    signMessageSuccess: ['The signature is valid', '签名有效', '簽名有效', '署名は有効です'],
+    signMessageSuccessMsg: ['Signed by', '签名者', '簽署者', '署名者'],
+  },
+} as const satisfies Texts

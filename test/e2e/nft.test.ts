@@ -1,0 +1,103 @@
+import { erc721Abi, parseAbi } from 'viem'
+import { expect, onTestFinished, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { nftContracts } from '../../dev/evmServer/nfts.ts'
+import { gallery } from '../../dev/gallery.ts'
+import { openApp } from '../app'
+import { PASSWORD, recoverWallet } from '../wallet'
+
+const friend = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+
+test('an NFT is added by hand, sent, seen with its new owner and deleted; some of a counted one are sent', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(() => evm.close())
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle, '/gallery': gallery } })
+  const { page } = app
+  const top = page.locator('[id^=page-]:not([inert])')
+  const button = (name: string | RegExp) => top.getByRole('button', { name, exact: true })
+  const field = (name: string) => top.getByRole('textbox', { name, exact: true })
+  const dismiss = (title: string) => page.getByRole('dialog', { name: title }).getByRole('button').click()
+  async function add(contract: string, id: string) {
+    await field('Contract address').fill(contract)
+    await field('Token ID').fill(id)
+    await button('Next').click()
+  }
+  /** From a filled form back to the list of NFTs. */
+  async function signAndSend(shown: string) {
+    await button('Next').click()
+    await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+    await page.getByRole('button', { name: 'OK', exact: true }).click()
+    await button('Send now').waitFor()
+    expect(await top.locator('.card.center').innerText()).toMatch(new RegExp(`^${shown}$`))
+    await button('Send now').click()
+    await top.getByRole('tab', { name: 'NFTs', selected: true }).waitFor()
+    await evm.mine()
+  }
+
+  await recoverWallet(app)
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await top.getByRole('tab', { name: 'NFTs' }).click()
+  await button(/^Moon #1/).waitFor()
+
+  await evm.mintNft('unlisted', friend, 77, 'ipfs://theirs')
+  await evm.mintNft('counted', friend, 77, 'ipfs://theirs')
+  await evm.mine()
+  await button('Add an NFT').click()
+  await add(nftContracts.unlisted, '77')
+  await dismiss('Not your NFT')
+  await add(nftContracts.counted, '77')
+  await dismiss('You have none of it')
+  await add(friend, '1')
+  await dismiss('Not added')
+  await add(nftContracts.unlisted, '1')
+
+  // Its animation is a page of another origin
+  await button(/^Comet #1/).click()
+  await top.frameLocator('iframe').locator('svg').waitFor()
+  await button('Send').click()
+  await field('To').fill(friend)
+  await signAndSend('Comet #1')
+  const node = await evm.client()
+  const ownerOf = { abi: erc721Abi, address: nftContracts.unlisted, functionName: 'ownerOf', args: [1n] } as const
+  expect((await node.readContract(ownerOf)).toLowerCase()).toBe(friend)
+
+  // The list has been read anew, and has kept it
+  await button(/^Comet #1/).click()
+  await top.getByText('It now belongs to').waitFor()
+  expect((await top.locator('.wrong .address').textContent())?.toLowerCase()).toBe(friend)
+  expect(await button('Send').count()).toBe(0)
+  await button('Delete').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+  await button(/^Ticket #1/).waitFor()
+  await button(/^Comet #1/).waitFor({ state: 'detached' })
+
+  await button(/^Ticket #1/).click()
+  await button('Play').click()
+  await top.getByText(/^00:0[1-7]\/00:08$/).waitFor()
+  expect(await button('Delete').count()).toBe(0)
+  await button('Send').click()
+  await field('To').fill(friend)
+  const typed = [
+    ['0', '0', false],
+    ['.', '', false],
+    ['6', '6', false],
+    ['003', '3', true],
+    ['3.5', '3', true],
+  ] as const
+  for (const [text, shown, isValid] of typed) {
+    await field('Amount').fill(text)
+    expect([await field('Amount').inputValue(), await button('Next').isEnabled()]).toEqual([shown, isValid])
+  }
+  await signAndSend('3\\s+Ticket #1')
+  const abi = parseAbi(['function balanceOf(address, uint256) view returns (uint256)'])
+  const balanceOf = { abi, address: nftContracts.counted, functionName: 'balanceOf', args: [friend, 1n] } as const
+  expect(await node.readContract(balanceOf)).toBe(3n)
+
+  await button(/^Ticket #1/).click()
+  await top.locator('.pair', { hasText: 'You have' }).getByText('2', { exact: true }).waitFor()
+  await button('Whole history').click()
+  await top.getByRole('heading', { name: 'History', level: 1 }).waitFor()
+  await button(/0x4e5b…972f 3$/).click()
+  await top.getByText('ERC1155').waitFor()
+  expect(await top.locator('.party').last().textContent()).toBe(friend)
+})
