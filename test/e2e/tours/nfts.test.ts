@@ -21,7 +21,7 @@ tour('NFTs and signed messages', phone, async function* (guide) {
   const row = (name: string) => top.locator('.row', { hasText: name })
   await guide.makeWallet()
   await top.locator('.asset-list .row b', { hasText: /^ETH$/ }).first().click()
-  await top.getByRole('tab').nth(1).click()
+  await top.locator('.pager').getByRole('tab').nth(1).click()
   await row('Moon #1').waitFor()
   yield 'list'
 
