@@ -29,7 +29,7 @@ function tone(): Response {
 }
 
 const orbit = `<!doctype html><html lang="en"><title>Comet</title><body style="margin:0;background:#2a1240">
-<svg viewBox="0 0 100 100" style="display:block;height:100vh;margin:auto"><circle cx="50" cy="50" r="14" fill="#f4d9a6"/>
+<svg viewBox="0 0 100 100" style="display:block;width:100vw;height:100vh"><circle cx="50" cy="50" r="14" fill="#f4d9a6"/>
 <circle cx="50" cy="16" r="5" fill="#fff"><animateTransform attributeName="transform" type="rotate" from="0 50 50"
 to="360 50 50" dur="4s" repeatCount="indefinite"/></circle></svg></body></html>`
 
