@@ -4,6 +4,7 @@ import { BlockchainDef } from '@core/globals'
 import * as core from './core'
 import { fullServerTable } from './fullLines'
 import { stableToken as tronStableToken } from './tronServer/stableToken'
+import { multisigEntry } from './multisigEntry'
 
 declare global {
   /** For browser tests: models and pages that no screen leads to. */
@@ -30,6 +31,10 @@ export class FullConfig extends AppConfig {
   override isShowCoinPriceInfo = true
   override showTrc20FeeSlider = true
   override showExportWalletButton = true
+  override MultisigEthConfig = [multisigEntry]
+  override MultisigTestnetEthConfig = [multisigEntry]
+  override MultisigBscConfig = [multisigEntry]
+  override MultisigTrxConfig = [multisigEntry]
   override NetworkConfig = fullServerTable(this.Settings)
 
   // The tokens that the faucets of the further EVM chains hand out

@@ -32,6 +32,7 @@ export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppCo
   const language = new Language(packs, 'en')
   install({ AppLanguage: language, _t: language.translate })
   install({ RedEvave: new redEvave() })
+  await RedEvave.Blockchain.loadMultisigModules()
   const wallet = new HDWallet({ UID: '0test', Name: 'Test' })
   RedEvave.WalletMgr.WalletAccounts.push(wallet)
   return { StoreMgr, wallet }

@@ -13,6 +13,7 @@ import {
 } from 'viem'
 import { contract } from '../contracts/index.ts'
 import { layersOf, stableTokenFaucet } from '../contracts/stableToken.ts'
+import { placeMultisigContracts } from '../contracts/multisig.ts'
 import type { Server } from '../servers.ts'
 import { Ledger, type MinedTransaction, type Transfer } from './ledger.ts'
 import { nftIndex } from './nfts.ts'
@@ -60,6 +61,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       await write(address, 'setUp', name, symbol, decimals)
       await write(address, 'mint', bank, parseUnits('1000000000', decimals))
     }
+    await placeMultisigContracts(client)
     await client.mine({ blocks: 1 })
     return { node, client, bank, write, ledger: new Ledger(client) }
   }

@@ -12,6 +12,7 @@ import {
 import type { Address, Hex } from 'viem'
 import { contract } from '../contracts/index.ts'
 import { stableTokenFaucet } from '../contracts/stableToken.ts'
+import { placeMultisigContracts } from '../contracts/multisig.ts'
 import { Ledger, type MinedTransaction, type Transfer } from '../evmServer/ledger.ts'
 import { startNode } from '../evmServer/node.ts'
 import { stableToken } from './stableToken.ts'
@@ -93,6 +94,7 @@ export async function startChain(blockTime: number) {
   await client.setNextBlockBaseFeePerGas({ baseFeePerGas: 0n })
   await client.setAutoImpersonate(true)
   await client.setCode({ address: toEvm(USDT), bytecode: code })
+  await placeMultisigContracts(client)
   await write('setUp', 'Tether USD', 'USDT', 6)
   await write('mint', bank, parseUnits('1000000000', 6))
   await client.mine({ blocks: 1 })

@@ -1,6 +1,6 @@
 import { BlockchainDef } from './globals'
 import { hasNfts, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
-import type { TokenInfo } from '@nk/blockchain/chain/Chain'
+import type { Abi, TokenInfo } from '@nk/blockchain/chain/Chain'
 import type { ExchangeSetting } from '@function_module/exchange/T2TDExchanger'
 import { settings } from '@app/okuwallet/settings'
 import type { NetworkConfig } from '@app/okuwallet/networkConfig'
@@ -27,16 +27,16 @@ export const ShowSupportCurrencyTag = tags('BTC', 'USD', 'JPY', 'CNY')
 
 const menu = RenderUserHomePageMenuTag
 
-/** The contracts of multisig accounts on one chain, newest version first. */
+/** One deployment of the contracts of multisig accounts. Without an ABI that of `multisig/network.ts` holds. */
 export interface MultisigConfig {
-  Version: string
-  FactoryContractAddress: string
-  FactoryContractABI: readonly object[]
-  AccountLogicContractAddress: string
-  AccountLogicContractABI: readonly object[]
-  AccountMgrContractAddress?: string
-  AccountMgrContractABI?: readonly object[]
-  FallbackHandlerAddress?: string
+  readonly Version: string
+  readonly FactoryContractAddress: string
+  readonly FactoryContractABI?: Abi
+  readonly AccountLogicContractAddress: string
+  readonly AccountLogicContractABI?: Abi
+  readonly AccountMgrContractAddress?: string
+  readonly AccountMgrContractABI?: Abi
+  readonly FallbackHandlerAddress?: string
 }
 
 /** The entries that exist: those of a chain that the build doesn't support are absent. */
@@ -118,10 +118,10 @@ export class baseAppConfig {
   isSupportMultisigXRP = false
 
   // On exactly when the contracts or servers that they need are there
-  MultisigEthConfig: MultisigConfig[] = []
-  MultisigTestnetEthConfig: MultisigConfig[] = []
-  MultisigBscConfig: MultisigConfig[] = []
-  MultisigTrxConfig: MultisigConfig[] = []
+  MultisigEthConfig = settings.multisig.ETH
+  MultisigTestnetEthConfig = settings.multisig.ETH_Test
+  MultisigBscConfig = settings.multisig.BSC
+  MultisigTrxConfig = settings.multisig.TRX
   ApeStakeConfig: object | null = null
   get isSupportMultisigETH(): boolean {
     return this.MultisigEthConfig.length > 0

@@ -64,6 +64,11 @@ export const APP_EVENT = {
   UserHadRemoveLikeArtwork: 'UserHadRemoveLikeArtwork',
 } as const
 
+interface OrderNews {
+  readonly Account: MultisigAccount
+  readonly TransactionOrder: MultisigAccount['TransactionOrders'][number]
+}
+
 /** What an event carries, by its key above. One that is absent here carries nothing. */
 interface Payloads {
   scanNorvikFormatQRCode: Message
@@ -88,6 +93,9 @@ interface Payloads {
   hadChangeDefaultWallet: WalletAccount
   hadBindMultisigAccount: MultisigAccount
   hadRemoveMultisigAccount: MultisigAccount
+  MultisigAccountInfoChange: MultisigAccount
+  MultisigAccountAddTxOrder: OrderNews
+  MultisigAccountRemoveTxOrder: OrderNews
   getDefiNewPushMessage: readonly DefiPushMessage[]
   onTablePageChanged: string
   T2TDExchangeTabSwitch: boolean

@@ -1,6 +1,6 @@
 import { evmChain } from './evmChain'
 import { coin, coins, evmHolding, internalTransfers, sourceAddress, utxoHolding } from './layouts/holding'
-import { multisigAccount, multisigOrder, tronMultisigAccount } from './layouts/multisig'
+import { multisigAccount, multisigOrder } from './layouts/multisig'
 import { stableTokensV2 } from './layouts/stableToken'
 import { evmTx, transaction, tx, utxo } from './layouts/transaction'
 import { int, opt, text } from './recordManager'
@@ -28,7 +28,7 @@ export const aptosChainDB = {
   CoinAPT: coins({ ...evmHolding, ...sourceAddress }),
   TransactionAPT: transaction({ ...evmTx, Function: opt(text) }),
 }
-export const tronDB = { TronMultisigAccount: tronMultisigAccount, TronMultisigTxOrder: multisigOrder }
+export const tronDB = { TronMultisigAccount: multisigAccount, TronMultisigTxOrder: multisigOrder }
 export const polygonDB = {
   CoinMATIC: coins({ ...evmHolding, ...sourceAddress, ...internalTransfers }),
   TransactionMATIC: transaction({ ...evmTx, TxInfoType: opt(int) }),

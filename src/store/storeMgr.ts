@@ -18,7 +18,7 @@ const files = {
   ethereumFairDB: [7, chains.ethereumFairDB],
   okuChainDB: [4, chains.okuChainDB],
   aptosChainDB: [6, chains.aptosChainDB],
-  tronDB: [3, chains.tronDB],
+  tronDB: [4, chains.tronDB],
   polygonDB: [6, chains.polygonDB],
 } as const satisfies Record<string, readonly [version: number, types: RecordTypes]>
 

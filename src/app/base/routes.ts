@@ -348,6 +348,20 @@ export const pages = {
   // Key cards, external wallets
 
   // Contract multisig accounts
+  CreateMultisigDAduriTokenPage: () =>
+    import('./pages/multisigDAduriToken/CreateMultisigDAduriTokenPage').then((m) => m.CreateMultisigDAduriTokenPage),
+  ConfirmMultisigDAduriTokenPage: () =>
+    import('./pages/multisigDAduriToken/ConfirmMultisigPage').then((m) => m.ConfirmMultisigPage),
+  BindDAduriMultisigAccountPage: () =>
+    import('./pages/multisigDAduriToken/BindDAduriMultisigAccountPage').then((m) => m.BindDAduriMultisigAccountPage),
+  ShareMultisigDAduriTokenInfoPage: () =>
+    import('./pages/multisigDAduriToken/ShareMultisigInfoPage').then((m) => m.ShareMultisigInfoPage),
+  ManageCreatedMultisigDAduriAccountPage: () =>
+    import('./pages/multisigDAduriToken/ManageCreatedMultisigDAduriAccountPage').then(
+      (m) => m.ManageCreatedMultisigDAduriAccountPage,
+    ),
+  MultisigAccountInfoPage: () =>
+    import('./pages/multisigDAduriToken/MultisigAccountInfoPage').then((m) => m.MultisigAccountInfoPage),
 
   // Payments of contract multisig accounts
 

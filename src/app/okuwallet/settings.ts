@@ -1,3 +1,5 @@
+import type { MultisigConfig } from '@core/baseAppConfig'
+
 // Every setting of a deployment with its default. `VITE_SETTINGS`, one JSON text, lies over these.
 
 /** The chains that have data servers of their own, by their keys in the server table. */
@@ -41,6 +43,7 @@ const forEachServer = <T>(value: T) =>
 
 const noNode = (port: string) => ({ protocol: 'http', user: '', pass: '', host: '', port })
 const noHosts: string[] = []
+const noContracts: readonly MultisigConfig[] = []
 const ethereumPhrase = 'CopperWillowBrightKiteDustyOwlSun'
 
 const defaults = {
@@ -194,6 +197,9 @@ const defaults = {
   },
   /** Salt of the PIN that hides balances. */
   pinSalt: 'OKUWallet PIN',
+
+  /** The contracts of multisig accounts, the newest entry of a major version first. An empty list switches them off. */
+  multisig: { ETH: noContracts, ETH_Test: noContracts, BSC: noContracts, TRX: noContracts },
 
   tron: { energyPrice: 100, bandwidthPrice: 1000 }, // sun for each unit and byte
   litecoin: {

@@ -57,7 +57,7 @@ export type Localized = WalletToBind | DeviceService
 interface MessageReader {
   parseData(message: Message): ParsedMessage | null
   /** Turns a payload into this app's own records. */
-  localizationCSWalletQRCode(payload: ParsedMessage): Promise<Localized> | null
+  localizationCSWalletQRCode?(payload: ParsedMessage): Promise<Localized> | null
 }
 /** Filled by `readers.ts`. */
 export const readers: Partial<Record<WalletType, MessageReader>> = {}
@@ -102,7 +102,7 @@ export class NorvikQRCoder {
   }
 
   static async localizationCSWalletQRCode(payload: ParsedMessage | null): Promise<Localized> {
-    const result = payload && readers[payload.walletType]?.localizationCSWalletQRCode(payload)
+    const result = payload && readers[payload.walletType]?.localizationCSWalletQRCode?.(payload)
     if (!result) throw new Error('This code holds nothing to take over')
     return result
   }

@@ -4,7 +4,7 @@ const names = { getAll: 'list' } as const
 const type = <F extends Fields>(fields: F) =>
   ({ key: 'CompositeKey', fields, names }) satisfies RecordType<F, string, typeof names>
 
-const account = {
+export const multisigAccount = type({
   CompositeKey: text,
   WalletID: text,
   Name: text('MultisigAccount'),
@@ -23,10 +23,10 @@ const account = {
   Threshold: opt(int(0)),
   isConfirmed: opt(bool(false)),
   TransactionOrders: text('[]'),
-}
-export const tronMultisigAccount = type(account)
-/** `Version` is the contract's, as in "1.0.0". */
-export const multisigAccount = type({ ...account, Version: text, FallbackVersion: opt(text) })
+  /** The contract's, as in "1.0.0". */
+  Version: text('0.0.0'),
+  FallbackVersion: opt(text),
+})
 
 /** `CoinKey` and `TxKey` lead to the transaction that the partners sign. */
 export const multisigOrder = type({

@@ -4,7 +4,6 @@ import type { StoreManager } from '@store/storeMgr'
 import type { BlockChainCoin, KindFlag } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Source } from '../model'
-import type { multisigModule } from '../multisig/multisigModule'
 import type { ChainNetworkDescriptor, NetworkSpec, NetworkConfig } from '../network/ChainNetworkDescriptor'
 import type { NetworkMember } from './chains'
 import type { SupportNorvikDAduriRC20Token } from './evm/supportToken'
@@ -88,6 +87,8 @@ export interface ChainUtil {
   /** The form that models, stores and transactions keep, and the one that users read. */
   toMachineAddress(address: string): string
   toHumanAddress(address: string): string
+  /** Where contracts know an address in another form. */
+  addressToContractHex?(address: string): string
   /** Where two forms of an address are in use, screens offer both. */
   addressForms?(address: string): { readonly legacy: string; readonly cash: string }
 }
@@ -139,8 +140,6 @@ export interface Chain {
   /** Whether the refresh of all gas prices takes the chain along. Null: the chain has no recommended prices at all. */
   readonly gasPriceAtStart?: boolean | null
   readonly messages?: ChainMessages
-  /** Accounts of a contract that several partners hold together. */
-  readonly Multisig?: new () => multisigModule
   /** What the chain's engine builds besides; what a wallet holds of it, under the name of its coin. */
   readonly classes?: Readonly<Record<string, AnyClass>>
 }

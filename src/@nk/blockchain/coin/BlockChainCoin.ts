@@ -7,7 +7,7 @@ import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
 import { type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
-import { multisigTxOrder } from '../multisig/multisigTxOrder'
+import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
@@ -113,7 +113,6 @@ export class BlockChainCoin<
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
-  declare _TransactionOrders: multisigTxOrder[]
 
   protected override setDefaults(): void {
     const info = this.CoinInfo
@@ -136,7 +135,6 @@ export class BlockChainCoin<
       _TransactionKeys: '[]',
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
-      _TransactionOrders: [],
     })
   }
 
@@ -502,18 +500,13 @@ export class BlockChainCoin<
 
   // Orders of contract multisig accounts that spend this coin
 
-  get TransactionOrders(): readonly multisigTxOrder[] {
-    return this.BelongToWallet?.TransactionOrders?.length ? this._TransactionOrders : []
-  }
-  pushMultisigTxOrder(order: multisigTxOrder | null): void {
-    if (order) this._TransactionOrders = [...this._TransactionOrders, order].toSorted(multisigTxOrder.sortCompare)
-  }
-  popMultisigTxOrder(order: multisigTxOrder | null): void {
-    if (order) this._TransactionOrders = this._TransactionOrders.filter(({ UID }) => UID !== order.UID)
+  /** By its key: an NFT is built anew at each refresh of its list. */
+  get TransactionOrders(): readonly MultisigTxOrder[] {
+    return this.BelongToWallet?.TransactionOrders.filter(({ TransCoin }) => TransCoin?.DBKey === this.DBKey) ?? []
   }
   /** Resolves with the account's orders that are still open. */
-  async cleanFinishedTxOrder(): Promise<readonly multisigTxOrder[]> {
-    return this.BelongToWallet?.cleanFinishedTxOrder?.() ?? []
+  async cleanFinishedTxOrder(): Promise<readonly MultisigTxOrder[]> {
+    return this.BelongToWallet?.cleanFinishedTxOrder() ?? []
   }
 
   // Export

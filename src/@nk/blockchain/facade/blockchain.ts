@@ -1,4 +1,4 @@
-import { AppConfig, AppSetting, BlockchainDef } from '@core/globals'
+import { AppConfig, AppSetting } from '@core/globals'
 import { Tools } from '@core/tools'
 import {
   chainAddressToHumanAddress,
@@ -6,6 +6,7 @@ import {
   tokenNameToChainName,
 } from '../chain/blockchainTools'
 import { registered } from '../chain/registry'
+import { entriesOf } from '../multisig/chains'
 import type { multisigModule } from '../multisig/multisigModule'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type Networks } from '../network/chainNetworkSet'
@@ -49,6 +50,7 @@ export class blockchain {
 
   async initDelay(): Promise<void> {
     await this.loadNetworkConfig()
+    await this.loadMultisigModules().catch((error: unknown) => console.error('loadMultisigModules error: ', error))
     for (const domain of this.CoinPriceMgr.domainsInUse) await this.CoinPriceMgr.loadCoinPriceFromStore(domain)
     this.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore().catch((error: unknown) =>
       console.log(`loadRecommendedGasPricesFromStore error: ${error}`),
@@ -85,18 +87,14 @@ export class blockchain {
 
   /** Null where the build switches multisig accounts off, or the chain has none. */
   multisigModuleOfChain(chain: string): multisigModule | null {
-    const { CHAIN_NAME: names } = BlockchainDef
-    const isOn: Readonly<Record<string, boolean>> = {
-      [names.Ethereum]: AppConfig.isSupportMultisigETH,
-      [names.Ethereum_Test]: AppConfig.isSupportMultisigETHTestnet,
-      [names.BinanceBSC]: AppConfig.isSupportMultisigBSC,
-      [names.Tron]: AppConfig.isSupportMultisigTRX,
-    }
-    const Module = registered.get(chain)?.Multisig
-    if (!isOn[chain] || !Module) return null
-    const module = this.multisigModules.get(chain) ?? new Module()
-    this.multisigModules.set(chain, module)
-    return module
+    return this.multisigModules.get(chain) ?? null
+  }
+  /** A build without multisig contracts never fetches their code. */
+  async loadMultisigModules(): Promise<void> {
+    const chains = [...registered.keys()].filter((chain) => entriesOf(chain).length > 0)
+    if (chains.length === 0) return
+    const { multisigModule: Module } = await import('../multisig/multisigModule')
+    for (const chain of chains) this.multisigModules.set(chain, new Module(chain))
   }
 
   getNetworkOfChain(chain: string): ChainNetworkDescriptor | null {

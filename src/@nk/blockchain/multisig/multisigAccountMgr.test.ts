@@ -1,5 +1,5 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { AppSetting, RedEvave } from '@core/globals'
+import { RedEvave } from '@core/globals'
 import { openWorld } from '@test/world'
 import { expect, test, vi } from 'vitest'
 import { multisigAccountMgr } from './multisigAccountMgr'
@@ -9,35 +9,44 @@ const account = (WalletID: string, Address: string) =>
   ({ WalletID, BelongToChain: 'Ethereum', Address, Partners: [] }) as unknown as MultisigAccount
 const [first, second] = [account('msa:1', '0xAB'), account('msa:2', '0xcd')]
 
+async function openRegistry(load: multisigModule['loadMultisigAccountWithKey']) {
+  const module = { loadMultisigAccountWithKey: load } as multisigModule
+  vi.spyOn(RedEvave.Blockchain, 'multisigModuleOfChain').mockReturnValue(module)
+  const list = new multisigAccountMgr()
+  await list.initDelay()
+  await list.loadAccountsFromStore()
+  return list
+}
+const stored = (id: string) => [first, second].find(({ WalletID }) => WalletID === id) ?? null
+
 test('accounts come back after a restart, and a removed one only when the user binds it again', async () => {
-  const { wallet } = await openWorld()
-  const module: multisigModule = {
-    loadMultisigAccountWithKey: (id) => [first, second].find(({ WalletID }) => WalletID === id) ?? null,
-    findAccountsOfPartner: async () => [account('msa:3', 'AB'), second],
-  }
-  vi.spyOn(RedEvave.Blockchain, 'multisigModuleOfChain').mockImplementation((c) => (c === 'Ethereum' ? module : null))
+  await openWorld()
   const heard: unknown[] = []
   addAppEventListener(APP_EVENT.hadBindMultisigAccount, ({ WalletID }) => heard.push(WalletID))
 
-  const list = RedEvave.WalletMgr.MultisigAccountMgr
+  const list = await openRegistry(stored)
   expect(list.insertAccountRecord(first)).toBeNull()
   expect(list.insertAccountRecord(account('msa:9', 'ab'))).toMatchObject({ message: 'duplicate account to record' })
   list.insertAccountRecord(second, true)
   list.removeAccountRecord(first)
 
-  const restarted = new multisigAccountMgr()
-  await restarted.initDelay()
-  expect(await restarted.loadAccountsFromStore()).toEqual([second])
+  const restarted = await openRegistry(stored)
+  expect(restarted.MultisigAccounts).toEqual([second])
   expect(restarted.isInUnShowList({ Chain: 'Ethereum', Address: 'ab' })).toBe(true)
-
-  // Neither the removed account nor the known one is offered
-  AppSetting.setting.AutoAddUnbindToken = true
-  vi.spyOn(wallet, 'mainTokenOfChain').mockReturnValue({ Address: '0x1' } as never)
-  const offered = vi.fn()
-  wallet.addUnbindMultisigAccount(offered)
-  await new Promise((done) => setTimeout(done, 20))
-  expect(offered).not.toHaveBeenCalled()
   expect(heard).toEqual(['msa:1', 'msa:2'])
   expect(list.insertAccountRecord(first)).toBeNull()
-  expect(list.isInUnShowList(list.keyOfAccount(first!))).toBe(false)
+  expect(list.isInUnShowList(list.keyOfAccount(first))).toBe(false)
+})
+
+test('an account that fails to load costs neither its own key nor the other accounts', async () => {
+  await openWorld()
+  const list = await openRegistry(stored)
+  for (const one of [first, second]) list.insertAccountRecord(one)
+  const damaged = await openRegistry((id) => {
+    if (id === first.WalletID) throw new Error('not now')
+    return stored(id)
+  })
+  expect(damaged.MultisigAccounts).toEqual([second])
+  damaged.saveSettingToStore()
+  expect((await openRegistry(stored)).MultisigAccounts).toEqual([second, first])
 })

@@ -18,6 +18,7 @@ export class multisigAccountMgr {
   MultisigAccounts: readonly MultisigAccount[] = []
   MultisigAccountsKeys: readonly AccountKey[] = []
   UnShowMultisigAccountsKeys: readonly HiddenKey[] = []
+  private unbuiltKeys: AccountKey[] = []
 
   async initDelay(): Promise<void> {
     const stored = await this.loadSettingFromStore()
@@ -46,12 +47,19 @@ export class multisigAccountMgr {
     )
   }
 
-  /** Accounts of a chain that the build lacks, or without a record, are passed over. */
+  /** An account whose record is gone is forgotten. One that only can't be built now keeps its key for a later start. */
   async loadAccountsFromStore(): Promise<readonly MultisigAccount[]> {
-    this.MultisigAccounts = this.MultisigAccountsKeys.flatMap(
-      ({ Chain, WalletID }) =>
-        RedEvave.Blockchain.multisigModuleOfChain(Chain)?.loadMultisigAccountWithKey(WalletID) ?? [],
-    )
+    this.unbuiltKeys = []
+    this.MultisigAccounts = this.MultisigAccountsKeys.flatMap((key) => {
+      try {
+        const module = RedEvave.Blockchain.multisigModuleOfChain(key.Chain)
+        if (module) return module.loadMultisigAccountWithKey(key.WalletID) ?? []
+      } catch (error) {
+        console.error('load multisig account from store error: ', error)
+      }
+      this.unbuiltKeys.push(key)
+      return []
+    })
     return this.MultisigAccounts
   }
 
@@ -66,11 +74,6 @@ export class multisigAccountMgr {
     this.saveSettingToStore()
     sendAppEvent(APP_EVENT.hadBindMultisigAccount, account)
     return null
-  }
-
-  replaceAccount(old: MultisigAccount, account: MultisigAccount): void {
-    this.MultisigAccounts = this.MultisigAccounts.map((other) => (other === old ? account : other))
-    this.saveSettingToStore()
   }
 
   removeAccountRecord(account: MultisigAccount): void {
@@ -95,7 +98,11 @@ export class multisigAccountMgr {
     return !!a && !!b && a.Chain === b.Chain && Tools.isSameAddress(a.Address, b.Address)
   }
   _getMultisigAccountsKeys(): readonly AccountKey[] {
-    this.MultisigAccountsKeys = this.MultisigAccounts.flatMap((account) => this.keyOfAccount(account) ?? [])
+    this.unbuiltKeys = this.unbuiltKeys.filter((key) => !this.accountWithKey(key))
+    this.MultisigAccountsKeys = [
+      ...this.MultisigAccounts.flatMap((account) => this.keyOfAccount(account) ?? []),
+      ...this.unbuiltKeys,
+    ]
     return this.MultisigAccountsKeys
   }
 

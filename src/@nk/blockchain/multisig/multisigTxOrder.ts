@@ -1,9 +1,10 @@
-import { RedEvave } from '@core/globals'
+import { BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
+import type { MultisigAccount } from './multisigModule'
 
 /** The execution is final with more confirmations than this. */
 const FINAL = 6
@@ -65,15 +66,29 @@ export abstract class multisigTxOrder<R extends object = object> extends StoredM
   }
   set ExecTransaction(transaction: BlockchainTransaction | null) {
     this._ExecTransaction = transaction
+    this._ExecTransactionDBInfo = null
   }
   abstract _ExecTransactionWithInfo(info: object): BlockchainTransaction | null
 
+  /** The chain has the call, and it did nothing: the signatures still hold. */
+  get hasExecFailed(): boolean {
+    return this.ExecTransaction?.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
+  }
   isOrderCompleted(): boolean {
-    return (this.ExecTransaction?.ConfirmBlock ?? 0) > FINAL
+    return (this.ExecTransaction?.ConfirmBlock ?? 0) > FINAL && !this.hasExecFailed
   }
 
   get BelongToWallet(): WalletAccount | null {
     return RedEvave.walletWithID(this.WalletID)
+  }
+  get MultisigAccount(): MultisigAccount | null {
+    return RedEvave.WalletMgr.MultisigAccounts.find(({ WalletID }) => WalletID === this.WalletID) ?? null
+  }
+  get MultisigAccountAddress(): string | null {
+    return this.MultisigAccount?.Address ?? null
+  }
+  get MultisigNetwork(): MultisigAccount['MultisigNetwork'] {
+    return this.MultisigAccount?.MultisigNetwork ?? null
   }
   get RunInNetwork(): ChainNetworkDescriptor | null {
     return this.BelongToChain ? RedEvave.Blockchain.getNetworkOfChain(this.BelongToChain) : null

@@ -9,7 +9,7 @@ import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isNamed } from '../coin/blockchainCoinTools'
 import type { MultisigAccount } from '../multisig/multisigModule'
-import type { multisigTxOrder } from '../multisig/multisigTxOrder'
+import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
@@ -352,6 +352,14 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return addUnbindMultisigAccount(this as WalletAccount, callback)
   }
 
+  /** What waits for the signatures of partners. */
+  get TransactionOrders(): readonly MultisigTxOrder[] {
+    return []
+  }
+  async cleanFinishedTxOrder(): Promise<readonly MultisigTxOrder[]> {
+    return []
+  }
+
   get NftUtil(): walletNftUtil {
     return new walletNftUtil(this as WalletAccount)
   }
@@ -470,9 +478,6 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 export interface WalletAccount extends MainCoinViews, Networks {
   /** Only on wallets of a card. */
   readonly CardID?: string | null
-  // Only on multisig accounts
-  readonly TransactionOrders?: readonly multisigTxOrder[]
-  cleanFinishedTxOrder?(): Promise<readonly multisigTxOrder[]>
 }
 defineNetworks(WalletAccount.prototype, ({ networks }) => networks)
 for (const [chain, view] of Object.values(chains))

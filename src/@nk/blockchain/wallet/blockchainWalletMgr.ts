@@ -69,6 +69,9 @@ export class blockchainWalletMgr {
   get MultisigAccounts(): readonly MultisigAccount[] {
     return this.MultisigAccountMgr.MultisigAccounts
   }
+  get AllDAduriMultisigWallets(): MultisigAccount[] {
+    return this.MultisigAccounts.filter(({ isDAduriMultisigAccount }) => isDAduriMultisigAccount)
+  }
   get AllHDWallets(): HDWallet[] {
     return this.WalletAccounts.filter((wallet) => wallet instanceof HDWallet)
   }
@@ -186,11 +189,9 @@ export class blockchainWalletMgr {
     if (typeof id !== 'string' || !id || this.walletWithID(id)) return false
     return !kinds.some(({ records }) => records().some((record) => Reflect.get(record, 'UID') === id))
   }
-  /** The account has been saved by its module. One whose partners changed takes the old one's place. */
+  /** The account has been saved by its module. */
   recordMultisigAccount(account: MultisigAccount): void {
-    const known = this.MultisigAccountMgr.accountWithKey(this.MultisigAccountMgr.keyOfAccount(account))
-    if (known) this.MultisigAccountMgr.replaceAccount(known, account)
-    else this.MultisigAccountMgr.insertAccountRecord(account)
+    this.MultisigAccountMgr.insertAccountRecord(account)
   }
   allMultisigAccountsOfPartner({ BelongToChain, Address }: Pick<MultisigAccount, 'BelongToChain' | 'Address'>) {
     return this.MultisigAccounts.filter(

@@ -60,11 +60,9 @@ export function addUnbindMultisigAccount(
 
 async function bindAccounts(wallet: WalletAccount, chain: string, callback: (accounts: MultisigAccount[]) => void) {
   const address = [wallet.mainTokenOfChain(chain)].flat()[0]?.Address
-  const module = address ? RedEvave.Blockchain.multisigModuleOfChain(chain) : null
-  const found = (await module?.findAccountsOfPartner?.(address!)) ?? []
-  const { MultisigAccountMgr: list } = RedEvave.WalletMgr
-  const bound = found.filter(
-    (account) => !list.isInUnShowList(list.keyOfAccount(account)) && list.insertAccountRecord(account) === null,
-  )
+  const module = RedEvave.Blockchain.multisigModuleOfChain(chain)
+  if (!address || !module) return
+  const bound: MultisigAccount[] = []
+  for (const info of await module.findAccountsOfPartner(address)) bound.push(await module.addAccount(info))
   if (bound.length > 0) callback(bound)
 }

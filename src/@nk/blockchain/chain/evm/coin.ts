@@ -223,6 +223,20 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
 
   // Shared accounts
 
+  /** What every call of a contract that this coin pays for begins with. */
+  callFromHere(ContractAddress: string): Source {
+    const { WalletID, Address: FromAddress, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
+    return {
+      Coin: this,
+      WalletID,
+      Time: Date.now(),
+      FromAddress,
+      ToAddress: ContractAddress,
+      ContractAddress,
+      TokenSymbol,
+      TokenDecimal,
+    }
+  }
   /** The call that registers a shared account. */
   createMultisigAccountTransaction(source: Source): createMultisigAccountTransaction {
     return new createMultisigAccountTransaction(source)

@@ -1,5 +1,6 @@
 import { RedEvave } from '@core/globals'
 import type { Callback, Source } from '../../model'
+import type { MultisigAccount } from '../../multisig/multisigModule'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../../wallet/WalletAccount'
@@ -65,14 +66,6 @@ export type EvmLine = ChainNetworkDescriptor & { readonly Network: EvmDataSource
 export const lineOf = (chain: string, wallet?: WalletAccount | null): EvmLine | null =>
   (wallet?.networks ?? RedEvave.Blockchain).getNetworkOfChain(chain) as EvmLine | null
 
-/** A wallet that is a contract on the chain, shared by its partners. */
-export interface ContractAccount {
-  readonly isDAduriMultisigAccount: true
-  readonly ShowIcon: string
-  /** The contract that all accounts of the chain share, as the build knows it. */
-  readonly AccountLogicContractAddress: string | null
-  /** The contract counts its payments itself. */
-  updateNonce(): Promise<number>
-}
-export const contractAccount = (wallet: WalletAccount | null): ContractAccount | null =>
-  wallet && Reflect.get(wallet, 'isDAduriMultisigAccount') ? (wallet as object as ContractAccount) : null
+/** A wallet that is a contract on the chain counts its payments itself. */
+export const contractAccount = (wallet: WalletAccount | null): MultisigAccount | null =>
+  wallet?.isDAduriMultisigAccount ? (wallet as MultisigAccount) : null

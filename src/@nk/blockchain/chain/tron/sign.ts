@@ -40,9 +40,12 @@ export function signTransaction(privateKey: Uint8Array, transaction: Transaction
   return { transaction: signed, hex: bytesToHex(Transaction.encode(signed)) }
 }
 
+export const messageDigest = (hash: Uint8Array): Uint8Array =>
+  keccak_256(concatBytes(utf8ToBytes('\x19TRON Signed Message:\n32'), hash))
+
 /** Signs 32 bytes as a message of TRON's second version; the last byte says 31 or 32, as the partners' wallets expect. */
 export function signMessageHash(privateKey: Uint8Array, hash: Uint8Array): Uint8Array {
-  const signature = signDigest(privateKey, keccak_256(concatBytes(utf8ToBytes('\x19TRON Signed Message:\n32'), hash)))
+  const signature = signDigest(privateKey, messageDigest(hash))
   signature[64]! += 31
   return signature
 }

@@ -26,11 +26,12 @@ export class DrawerMenuPage extends BasePage {
   }
 
   override renderPage() {
+    const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
     return (
       <nav className="drawer" aria-label={_t('assetHomePage.wallets')}>
         <h2 className="sheet-head">{_t('assetHomePage.wallets')}</h2>
         <div className="sheet-body">
-          {RedEvave.WalletMgr.WalletAccounts.map((wallet) => this.renderWallet(wallet))}
+          {[...WalletAccounts, ...MultisigAccounts].map((wallet) => this.renderWallet(wallet))}
           {walletEntries().map(({ key, text, icon: Icon }) => (
             <button key={key} type="button" className="row plain" onClick={() => this.onEntryClicked(key)}>
               <Icon />

@@ -8,11 +8,16 @@ import { shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { TabPager, type TabPage } from '../../ui/TabPager'
 import { TokenNftList } from '../token/TokenNftList'
+import '../token/token.css'
 import { MultisigTxOrderList } from './MultisigTxOrderList'
 import { WalletAccountHomePage } from './WalletAccountHomePage'
 
+const CONFIRMATION_PAUSE = 5000
+
 /** The home of an account that several partners hold together. */
 export class MultisigAccountHomePage extends WalletAccountHomePage {
+  private nextQuestion?: number
+
   override get Account(): MultisigAccount | null {
     const { WalletID } = RedEvave.CurrentWallet ?? {}
     return RedEvave.WalletMgr.MultisigAccounts.find((account) => account.WalletID === WalletID) ?? null
@@ -20,7 +25,8 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.addEvents([APP_EVENT.MultisigAccountAddTxOrder, APP_EVENT.MultisigAccountRemoveTxOrder], () =>
+    const { MultisigAccountAddTxOrder, MultisigAccountRemoveTxOrder, MultisigAccountInfoChange } = APP_EVENT
+    this.addEvents([MultisigAccountAddTxOrder, MultisigAccountRemoveTxOrder, MultisigAccountInfoChange], () =>
       this.refreshPage(),
     )
   }
@@ -28,11 +34,15 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
   protected override readonly detailPage = 'MultisigAccountInfoPage'
   override onWalletSettingButtonClicked(): void {
     const account = this.Account
-    if (account) UIMgr.push(this.detailPage, { account, navTitle: account.ShowName })
+    if (account) UIMgr.push(this.detailPage, { account })
   }
 
   override async updateWalletMessage(): Promise<void> {
     this.updatePrices()
+    await this.updateAccount()
+  }
+  /** A new account comes to life by itself while the user looks at it. */
+  private async updateAccount(): Promise<void> {
     const account = this.Account
     if (!account) return
     try {
@@ -44,6 +54,9 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     if (account.isConfirmed) {
       await this.updateBalances(account)
       account.addUnbindRC20Token(() => this.refreshPage())
+    } else if (this.didMount) {
+      this.cleanDelayTimer(this.nextQuestion)
+      this.nextQuestion = this.runDelay(() => void this.updateAccount(), CONFIRMATION_PAUSE)
     }
     this.refreshPage()
   }
@@ -56,7 +69,18 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
         <Copy aria-label={_t('common.copy')} />
       </button>
     )
-    return { ...super.total(), below }
+    const waits = this.Account?.isConfirmed === false && (
+      <small className="tag">{_t('MultisigEToken.unconfirmed')}</small>
+    )
+    return {
+      ...super.total(),
+      below: (
+        <>
+          {below}
+          {waits}
+        </>
+      ),
+    }
   }
 
   isShowNFTListView(): boolean {
@@ -81,7 +105,7 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
       },
     ]
     const shown = pages.filter((page) => page !== false)
-    return shown.length > 1 ? <TabPager pages={shown} /> : assets
+    return shown.length > 1 ? <TabPager key={account.WalletID} pages={shown} /> : assets
   }
 
   /** The coins of an account that the chain doesn't know yet can't be moved. */

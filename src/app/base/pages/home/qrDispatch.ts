@@ -4,6 +4,7 @@ import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
+import type { SharedAccount } from '@coldwallet/qr/multisig'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
 import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWallet'
@@ -94,7 +95,7 @@ const steps: Readonly<Record<string, Step | undefined>> = {
   [ACTION.VerifyCSWalletGenuine]: { to: (inputQRData) => ['CSWalletGVHomePage', { inputQRData }] },
   [ACTION.ReqXmrMixinUtxo]: { to: (inputQRData) => ['SyncXMRMixinUtxoPage', { inputQRData }] },
   [ACTION.BindDAduriMultisigAccount]: {
-    to: ({ data: accountInfo }) => ['BindDAduriMultisigAccountPage', { accountInfo }],
+    to: ({ data }) => ['BindDAduriMultisigAccountPage', { accountInfo: data as SharedAccount | null }],
     onlyHere: true,
   },
   [ACTION.RequestSigDAduriMultisigTx]: {

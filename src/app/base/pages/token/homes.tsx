@@ -94,7 +94,7 @@ export class TokenHomePage_ETH extends TokenHomePagePro {
   }
   _onCreateMultisigTokenButtonClicked(): void {
     const { wallet, token } = this.props
-    UIMgr.push('CreateMultisigDAduriTokenPage', { wallet, token, popBackToPageKey: UIMgr.currentScene })
+    UIMgr.pushForCoin('CreateMultisigDAduriTokenPage', { wallet, token, popBackToPageKey: UIMgr.currentScene })
   }
   override _refreshOtherInfos(): void {
     this.refreshPage()

@@ -1,0 +1,292 @@
+import type { MultisigConfig } from '@core/baseAppConfig'
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { _t, AppConfig, BlockchainIcon, RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import { NotReadYet } from '@store/recordManager'
+import type { NewRecord } from '@store/storeMgr'
+import { chainAddressToMachineAddress, imageOfChain } from '../chain/blockchainTools'
+import { NorvikDAduriMainToken } from '../chain/evm/coin'
+import type { NorvikDAduriTransaction } from '../chain/evm/transaction'
+import { coinFromStore, createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { type Source, take } from '../model'
+import type { CoinKey } from '../wallet/WalletAccount'
+import { WatchedWallet } from '../wallet/WatchedWallet'
+import { entriesOf, type MultisigChain, multisigChains } from './chains'
+import { multisigTxOrder } from './multisigTxOrder'
+import { isSoundSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
+import { NorvikDAduriMultisigTxOrder as Order } from './order'
+import { autoTag, type Partner, type PartnerWallet, partnerWallets, type PayWallet, payWallets } from './partners'
+
+type AccountRecord = NewRecord<'EthereumMultisigAccountMgr'>
+
+/** That of an account whose factory isn't known yet: a share code tells none. */
+export const NO_VERSION = '0.0.0'
+
+/** A wallet that is a contract on an EVM chain or on TRON. It holds no key: its partners sign for it. */
+export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
+  declare BelongToChain: string
+  declare Address: string
+  /** Of the build's entry under which the account was made or found. */
+  declare Version: string
+  declare FallbackVersion: string
+  declare Partners: readonly Partner[]
+  declare Threshold: number
+  /** The chain knows the account's contract. */
+  declare isConfirmed: boolean
+  /** The contract's, as last read. Never stored. */
+  declare Nonce: number
+  declare private orderKeys: string
+  declare private txOrders: readonly Order[] | null
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    Object.assign(this, { Name: 'MultisigAccount', Describe: 'Multisig account', BelongToChain: '', Address: '' })
+    Object.assign(this, { Version: NO_VERSION, FallbackVersion: NO_VERSION, Partners: [], Threshold: 0 })
+    Object.assign(this, { isConfirmed: false, Nonce: 0, orderKeys: '[]', txOrders: null })
+  }
+  override initWithSourceData(source: Source): void {
+    super.initWithSourceData(source)
+    take(
+      this as NorvikDAduriMultisigAccount,
+      source,
+      'BelongToChain',
+      'Version',
+      'FallbackVersion',
+      'Threshold',
+      'isConfirmed',
+    )
+    const { Address, Partners, TransactionOrders } = source
+    if (typeof Address === 'string') this.Address = chainAddressToMachineAddress(this.BelongToChain, Address)
+    const partners = typeof Partners === 'string' ? Tools.JSONParse(Partners) : Partners
+    if (Array.isArray(partners)) this.Partners = partners
+    if (typeof TransactionOrders === 'string') this.orderKeys = TransactionOrders
+  }
+
+  // Identity
+
+  private get row(): MultisigChain {
+    return multisigChains.get(this.BelongToChain)!
+  }
+  override get WalletType() {
+    return 'MultisigAccount' as const
+  }
+  override get isMultisigAccount(): true {
+    return true
+  }
+  override get isDAduriMultisigAccount(): true {
+    return true
+  }
+  get ShowName(): string {
+    return `${this.row.label} ${_t('MultisigEToken.MultisigAccount')}`
+  }
+  get ShowIcon(): string {
+    return BlockchainIcon[this.row.key]?.[this.row.icon] ?? imageOfChain(this.BelongToChain)
+  }
+  override get AvatarImage(): string {
+    return this.ShowIcon
+  }
+  /** The chain's main coin, as the account holds it. */
+  get ShowToken(): NorvikDAduriMainToken | null {
+    return this.HoldingChainCoin.findLast((coin) => coin instanceof NorvikDAduriMainToken) ?? null
+  }
+  async getBalance(): Promise<unknown> {
+    if (!this.ShowToken) throw new Error('MultiSig Account with no show token')
+    return this.ShowToken.getBalance()
+  }
+
+  /** The chain's coin and the build's tokens, at the account's address. The caller saves the account. */
+  createDefaultCoinToAccount(): BlockChainCoin[] {
+    if (this.HoldingChainCoin.length > 0) return this.HoldingChainCoin
+    const owner = { WalletID: this.WalletID, Address: this.Address }
+    const infos = this.row.tokens.flatMap((list) => AppConfig[list])
+    const tokens = infos.flatMap((info) => createCoinWithInfo({ ...info, ...owner }) ?? [])
+    this.HoldingChainCoin = [...mainCoinsOfChain(this.BelongToChain, owner), ...tokens]
+    for (const coin of this.HoldingChainCoin)
+      if (!coin.saveToDataBase()) throw new Error(`${coin.ShowName} could not be saved`)
+    return this.HoldingChainCoin
+  }
+
+  // The contract
+
+  get MajorVersion(): number {
+    return Tools.splitVersion(this.Version).bigNum
+  }
+  /** Within one major version the first entry serves, whichever made the account. */
+  get MultisigConfig(): MultisigConfig | null {
+    const isOwn = ({ Version }: MultisigConfig) => Tools.splitVersion(Version).bigNum === this.MajorVersion
+    return entriesOf(this.BelongToChain).find(isOwn) ?? null
+  }
+  get AccountLogicContractAddress(): string | null {
+    return this.MultisigConfig?.AccountLogicContractAddress ?? null
+  }
+  get MultisigNetwork(): NorvikDAduriMultisigNetwork | null {
+    if (!this.row.majors.includes(this.MajorVersion)) return null
+    return new NorvikDAduriMultisigNetwork(this.BelongToChain, this.MultisigConfig)
+  }
+  private get network(): NorvikDAduriMultisigNetwork {
+    const network = this.MultisigNetwork
+    if (!network) throw new Error('null multisig network')
+    return network
+  }
+
+  /** An account that no factory of the build knows stays unconfirmed: it is still on its way, or somebody else's code. */
+  async updateConfirmedState(): Promise<boolean> {
+    const isKnown = this.Version !== NO_VERSION || (await this.findVersion())
+    this.isConfirmed = isKnown && (await this.network.updateConfirmedState(this.Address))
+    const { Version, isConfirmed } = this
+    this.updatePureProperty({ Version, isConfirmed })
+    return isConfirmed
+  }
+  private async findVersion(): Promise<boolean> {
+    const origin = await RedEvave.Blockchain.multisigModuleOfChain(this.BelongToChain)?.originOf(this.Address)
+    if (origin?.config) this.Version = origin.config.Version
+    return !!origin
+  }
+  async updateNonce(): Promise<number> {
+    this.Nonce = await this.network.updateNonce(this.Address)
+    return this.Nonce
+  }
+
+  // Partners
+
+  async updateMultisigPartnerSetting(): Promise<this> {
+    const setting = await this.network.checkMultisigAccountPartnerAndThreshold(this.Address)
+    if (this.hasSetting(setting) || setting.Partners.length < 2 || !isSoundSetting(setting)) return this
+    const Partners = setting.Partners.map(
+      (Address) => this.partnerOfAddress(Address) ?? { Address, Tag: autoTag(Address) },
+    )
+    this.changeInfo({ Partners, Threshold: setting.Threshold })
+    return this
+  }
+  /** The same partners in any order, and the same threshold. */
+  hasSetting({ Partners, Threshold }: PartnerSetting): boolean {
+    const isNamed = ({ Address }: Partner) => Partners.some((other) => Tools.isSameAddress(other, Address))
+    return Threshold === this.Threshold && Partners.length === this.Partners.length && this.Partners.every(isNamed)
+  }
+  /** Stores the change and announces it. An answer that comes after the account was deleted brings no record back. */
+  changeInfo(info: Partial<Pick<this, 'Name' | 'Partners' | 'Threshold'>>): void {
+    take(this, info, 'Name', 'Partners', 'Threshold')
+    const { Name, Partners, Threshold } = this
+    this.updatePureProperty({ Name, Partners: JSON.stringify(Partners), Threshold })
+    sendAppEvent(APP_EVENT.MultisigAccountInfoChange, this)
+  }
+  partnerOfAddress(address: string): Partner | null {
+    return this.Partners.find(({ Address }) => Tools.isSameAddress(Address, address)) ?? null
+  }
+  getPartnerWallets(): PartnerWallet[] {
+    return partnerWallets(this.BelongToChain, this.Partners)
+  }
+  /** Any of them may pay for the transaction that carries an order out. */
+  getPayWallets(): PayWallet[] {
+    return payWallets(this.BelongToChain)
+  }
+
+  // Orders
+
+  /** Newest first. Built on first use; empty, and not kept, while the histories with their transactions are being read. */
+  override get TransactionOrders(): readonly Order[] {
+    try {
+      return this.orderList
+    } catch (error) {
+      if (error instanceof NotReadYet) return []
+      throw error
+    }
+  }
+  private get orderList(): readonly Order[] {
+    this.txOrders ??= this.storedOrderKeys
+      .flatMap((key) => this.initMultisigTxOrderWithKey(key) ?? [])
+      .toSorted(multisigTxOrder.sortCompare)
+    return this.txOrders
+  }
+  private get storedOrderKeys(): string[] {
+    const keys = Tools.JSONParse<string[]>(this.orderKeys)
+    return Array.isArray(keys) ? keys : []
+  }
+  private initMultisigTxOrderWithKey(key: string): Order | null {
+    try {
+      const record = this.MultisigTxOrderDBMgr.get(key)
+      const coinKey = Tools.JSONParse<CoinKey>(record?.CoinKey)
+      const Transaction = record && coinKey && this.coinOfKey(coinKey)?.initTransactionWithKey(record.TxKey)
+      return Transaction ? this.newMultisigTxOrderWithInfo({ ...record, Transaction }) : null
+    } catch (error) {
+      if (error instanceof NotReadYet) throw error
+      console.error('initMultisigTxOrderWithKey fail: ', error) // the others must not vanish with it
+      return null
+    }
+  }
+  /** An NFT that has been sent leaves the list before its order is completed. Its record stays. */
+  private coinOfKey(coinKey: CoinKey): BlockChainCoin | null {
+    const { coin, key } = coinKey
+    const held = this.HoldingChainCoinOfKey(coinKey) ?? this.HoldingNFToken.find(({ DBKey }) => DBKey === key)
+    return held ?? (coin && key ? coinFromStore(coin, key) : null)
+  }
+
+  newMultisigTxOrderWithInfo(info: Source): Order {
+    return new Order({ ...info, BelongToChain: this.BelongToChain })
+  }
+  /** Neither saved nor listed: it needs its hash first. */
+  createNewTransactionOrder(Transaction: NorvikDAduriTransaction, Tag?: string): Order {
+    const { WalletID, Threshold } = this
+    const Partners = JSON.stringify(this.Partners.map(({ Address }) => Address))
+    const order = { UID: Tools.genUUID(32), WalletID, Partners, Threshold, Transaction, CreateTime: Date.now(), Tag }
+    return this.newMultisigTxOrderWithInfo(order)
+  }
+  /** Makes an order of a transaction of the account's own, and lists it. The same call at the same nonce is one order. */
+  async placeOrder(transaction: NorvikDAduriTransaction, tag?: string): Promise<Order> {
+    await StoreMgr.readHistories()
+    const order = this.createNewTransactionOrder(transaction, tag)
+    const hash = await order.getSignHashFromContract()
+    const twin = this.orderList.find(({ TransactionHashToSign }) => TransactionHashToSign === hash)
+    if (twin) return twin
+    // It is never sent, and has no other hash by which it could be stored
+    Object.assign(transaction, { Hash: hash, isLocalSendTx: false })
+    this.pushMultisigTxOrder(order)
+    await StoreMgr.flushed()
+    return order
+  }
+
+  pushMultisigTxOrder(order: Order): void {
+    const orders = [...this.orderList, order].toSorted(multisigTxOrder.sortCompare)
+    if (!order.saveToDataBase()) throw new Error('The order could not be saved')
+    this.keepOrders(orders)
+    sendAppEvent(APP_EVENT.MultisigAccountAddTxOrder, { Account: this, TransactionOrder: order })
+  }
+  popMultisigTxOrder(order: Order): void {
+    order.Transaction?.removeFromDataBase()
+    this.dropOrders([order])
+  }
+  /** Drops the completed orders, whose transactions keep their records. Resolves with the others. */
+  override async cleanFinishedTxOrder(): Promise<readonly Order[]> {
+    const finished = this.txOrders?.filter((order) => order.isOrderCompleted()) ?? []
+    if (finished.length > 0) this.dropOrders(finished)
+    return this.txOrders ?? []
+  }
+  private dropOrders(leaving: readonly Order[]): void {
+    this.keepOrders(this.orderList.filter(({ UID }) => !leaving.some((order) => order.UID === UID)))
+    for (const order of leaving) order.removeFromDataBase()
+    sendAppEvent(APP_EVENT.MultisigAccountRemoveTxOrder, { Account: this, TransactionOrder: leaving[0]! })
+  }
+  private keepOrders(orders: readonly Order[]): void {
+    this.txOrders = orders
+    this.orderKeys = JSON.stringify(orders.map(({ DBKey }) => DBKey))
+    this.updatePureProperty({ TransactionOrders: this.orderKeys })
+  }
+
+  // The record
+
+  get MultisigTxOrderDBMgr() {
+    return StoreMgr[`${this.row.stores}TxOrderMgr`]
+  }
+  protected override get store() {
+    return StoreMgr[`${this.row.stores}AccountMgr`]
+  }
+  protected override record(): AccountRecord {
+    const { WalletID, Describe, BelongToChain, Address, UniqueTag, Version, FallbackVersion, Threshold, isConfirmed } =
+      this
+    const identity = { CompositeKey: WalletID, WalletID, Describe, BelongToChain, Address, UniqueTag }
+    const contract = { Version, FallbackVersion, Partners: JSON.stringify(this.Partners), Threshold, isConfirmed }
+    const orders = { TransactionOrders: this.orderKeys, HashSigOrder: this._HashSigOrderKeys }
+    return { ...this.commonRecord(), ...identity, ...contract, ...orders }
+  }
+}

@@ -1,0 +1,122 @@
+import type { MultisigConfig } from '@core/baseAppConfig'
+import { reasonOf } from '@core/tools'
+import type { NorvikDAduriMainToken } from '../chain/evm/coin'
+import { sendPayment } from '../coin/sendPayment'
+import { HDWallet } from '../wallet/HDWallet'
+import type { MultisigAccount, multisigModule } from './multisigModule'
+import { isSoundSetting, NorvikDAduriMultisigNetwork } from './network'
+import type { Partner } from './partners'
+
+export interface AccountConfig {
+  readonly Partners: readonly Partner[]
+  readonly Threshold: number
+  readonly Name: string
+}
+
+export type CreationStep =
+  | 'PrepareCreateParams'
+  | 'SyncingBalance'
+  | 'SyncingBeforeSendCreateAccountTx'
+  | 'SigningCreateAccountTx'
+  | 'SendingCreateTx'
+  | 'SendedCreateAccountTx'
+  | 'CreatingLocalAccount'
+/** A task ends with an account or with `Error`. */
+export type CreateMultisigAccountState =
+  | [state: CreationStep, payload?: undefined]
+  | [state: 'AccountHadAdded' | 'AccountRecovered' | 'CreateAccountSuccess', account: MultisigAccount]
+  | [state: 'Error', reason: string]
+type Listener = (...report: CreateMultisigAccountState) => void
+
+interface Task {
+  readonly wallet: HDWallet
+  readonly password: string
+  readonly report: Listener
+  /** False after its time-out. */
+  isRunning(): boolean
+}
+
+const TIME_LIMIT = 300_000
+
+/** Makes accounts at the factory of one entry, paid and signed by one coin of this phone. One at a time. */
+export class multisigAccountCreator {
+  private readonly network: NorvikDAduriMultisigNetwork
+  private task: Task | null = null
+
+  constructor(
+    private readonly module: multisigModule,
+    private readonly ContractConfig: MultisigConfig,
+    readonly PayToken: NorvikDAduriMainToken,
+  ) {
+    this.network = new NorvikDAduriMultisigNetwork(module.BelongToChain, ContractConfig, () => PayToken.RunInNetwork)
+  }
+
+  isMultiAccountCreated(address: string): Promise<boolean> {
+    return this.network.isProxy(address)
+  }
+
+  /** Never rejects: the listener hears every step and the end. */
+  async createAccount(config: AccountConfig, password: string, listener: Listener): Promise<void> {
+    const wallet = this.PayToken.BelongToWallet
+    if (this.task) return listener('Error', 'last action is doing')
+    if (!wallet) return listener('Error', 'null wallet to pay')
+    if (!(wallet instanceof HDWallet)) return listener('Error', 'unsupported wallet type')
+
+    const isRunning = () => this.task === task
+    const task: Task = { wallet, password, isRunning, report: (...report) => isRunning() && listener(...report) }
+    const end: Listener = (...report) => {
+      if (!isRunning()) return
+      this.task = null
+      listener(...report)
+    }
+    this.task = task
+    const timer = setTimeout(() => end('Error', 'action timeout'), TIME_LIMIT)
+    try {
+      end(...(await this.create(config, task)))
+    } catch (error) {
+      console.log('createAccount error: ', error)
+      end('Error', reasonOf(error))
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  private async create(config: AccountConfig, task: Task): Promise<CreateMultisigAccountState> {
+    task.report('PrepareCreateParams')
+    const setting = { Partners: config.Partners.map(({ Address }) => Address), Threshold: config.Threshold }
+    if (!isSoundSetting(setting) || !setting.Partners.every((address) => this.PayToken.isValidatdAduriAddress(address)))
+      throw new Error('invalid account config params')
+    const { accountAddress: Address, data } = await this.network.planAccount(setting)
+    const held = this.module.heldAccount(Address)
+    if (held) return ['AccountHadAdded', held]
+    const isConfirmed = await this.isMultiAccountCreated(Address)
+    if (!isConfirmed) await this.register(data, task)
+
+    // Also after a time-out: the salt is random, so nobody could work the address out again
+    task.report('CreatingLocalAccount')
+    const { Name, Partners, Threshold } = config
+    const { Version } = this.ContractConfig
+    const account = await this.module.addAccount({ Name, Partners, Threshold, Address, Version, isConfirmed })
+    return [isConfirmed ? 'AccountRecovered' : 'CreateAccountSuccess', account]
+  }
+
+  /** Resolves once the factory's transaction is out, or may be. */
+  private async register(ContractData: string, { wallet, password, report, isRunning }: Task): Promise<void> {
+    const { PayToken } = this
+    report('SyncingBalance')
+    await PayToken.getBalance()
+    const knownNonce = PayToken.Nonce
+    const call = { ...PayToken.callFromHere(this.ContractConfig.FactoryContractAddress), ContractData }
+    const transaction = PayToken.createMultisigAccountTransaction(call)
+    report('SyncingBeforeSendCreateAccountTx')
+    await transaction.updatePreSendInfos()
+    transaction.Nonce = Math.max(transaction.Nonce, knownNonce)
+    report('SigningCreateAccountTx')
+    await wallet.signTransaction(transaction, password)
+    report('SendingCreateTx')
+    const reply = await sendPayment(transaction, { isWanted: isRunning })
+    if (reply.error && !reply.isUncertain) throw new Error(reply.data ?? reply.message)
+    PayToken.expectNewBalance()
+    report('SendedCreateAccountTx')
+  }
+}

@@ -1,0 +1,37 @@
+import { RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import { NorvikDAduriMainToken } from '../chain/evm/coin'
+import type { HDWallet } from '../wallet/HDWallet'
+
+export interface Partner {
+  readonly Address: string
+  /** What the user calls the partner. It never leaves the phone. */
+  readonly Tag?: string
+}
+export interface PayWallet {
+  readonly PayWallet: HDWallet
+  readonly PayToken: NorvikDAduriMainToken
+}
+export interface PartnerWallet {
+  readonly Partner: Partner
+  readonly PartnerWallet: HDWallet
+  readonly PartnerToken: NorvikDAduriMainToken
+}
+
+export const autoTag = (address: string): string => address.slice(0, 10)
+
+/** The wallets with keys on this phone that hold the chain's coin. */
+export const payWallets = (chain: string): PayWallet[] =>
+  RedEvave.WalletMgr.AllHDWallets.flatMap((PayWallet) => {
+    const PayToken = PayWallet.mainTokenOfChain(chain)
+    return PayToken instanceof NorvikDAduriMainToken ? { PayWallet, PayToken } : []
+  })
+
+/** For each partner whose key is on this phone, the first wallet that has it. */
+export function partnerWallets(chain: string, partners: readonly Partner[]): PartnerWallet[] {
+  const wallets = payWallets(chain)
+  return partners.flatMap((Partner) => {
+    const own = wallets.find(({ PayToken }) => Tools.isSameAddress(PayToken.Address, Partner.Address))
+    return own ? { Partner, PartnerWallet: own.PayWallet, PartnerToken: own.PayToken } : []
+  })
+}

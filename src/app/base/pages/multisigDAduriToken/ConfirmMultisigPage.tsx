@@ -1,0 +1,130 @@
+import { Button } from 'antd-mobile'
+import { CircleCheck, CircleX } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t, RedEvave } from '@core/globals'
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import type { AccountConfig, CreateMultisigAccountState, CreationStep } from '@nk/blockchain/multisig/creator'
+import type { TextKey } from '../../texts'
+import { NavBarPage } from '../../ui/BasePage'
+import { TextInputA } from '../../ui/controls'
+import { AddressFact, Fact, Section, TAG_LENGTH, typeOf } from './parts'
+
+interface Props {
+  accountConfig: Omit<AccountConfig, 'Name'> & { readonly PayToken: NorvikDAduriMainToken }
+}
+interface State {
+  /** The account's name. */
+  tag: string
+  outcome: { readonly isSuccess: boolean; readonly text: string } | null
+}
+
+const steps: Record<CreationStep, TextKey> = {
+  PrepareCreateParams: 'MultisigEToken.PrepareParams',
+  SyncingBalance: 'MultisigEToken.SyncingData',
+  SyncingBeforeSendCreateAccountTx: 'MultisigEToken.SyncingData',
+  SigningCreateAccountTx: 'MultisigEToken.SigningRegisterTx',
+  SendingCreateTx: 'MultisigEToken.SendingRegisterTx',
+  SendedCreateAccountTx: 'MultisigEToken.SendedRegisterTx',
+  CreatingLocalAccount: 'MultisigEToken.CreatingLocalAccount',
+}
+const successes = {
+  AccountHadAdded: 'MultisigEToken.AccountHadAdded',
+  AccountRecovered: 'MultisigEToken.AccountRecovered',
+  CreateAccountSuccess: 'MultisigEToken.CreateTxHadSendAndWaitingConfirm',
+} as const
+
+/** A new account once more, with its name; then its creation, step by step. */
+export class ConfirmMultisigPage extends NavBarPage<Props, State> {
+  override state: State = { tag: '', outcome: null }
+  private readonly PayToken = this.props.accountConfig.PayToken
+  private readonly Creator = RedEvave.Blockchain.multisigModuleOfChain(this.PayToken.BelongToChain)?.accountCreator(
+    this.PayToken,
+  )
+
+  async onConfirmButtonClicked(): Promise<void> {
+    if (!this.Creator) return this.showAlert('no creator to register account!')
+    const password = await this.askForPassword()
+    if (password === null) return
+    this.showActivityToast(_t('MultisigEToken.Initializing'))
+    const config = { ...this.props.accountConfig, Name: this.state.tag.trim() }
+    await this.Creator.createAccount(config, password, (...report) => this.onStateChanged(report))
+  }
+  private async askForPassword(): Promise<string | null> {
+    const wallet = this.PayToken.BelongToWallet
+    if (!wallet) this.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
+    else if (wallet.WalletType !== 'HD') this.showAlert(_t('MultisigEToken.notSupportWalletType'))
+    else {
+      const asked = this.passwordPrompt(_t('MultisigEToken.inputPassword'), _t('MultisigEToken.inputPasswordToAction'))
+      const password = await asked.catch(() => null)
+      if (password === null || wallet.isPasswordCorrect(password)) return password
+      this.showAlert(_t('common.walletAccountPwIncorrect'))
+    }
+    return null
+  }
+
+  private onStateChanged([state, payload]: CreateMultisigAccountState): void {
+    if (payload === undefined)
+      return this.changeActivityToastText(_t(steps[state]) + (state === 'SendedCreateAccountTx' ? '' : '...'))
+    this.hideActivityToast()
+    if (state === 'Error') {
+      this.setState({ outcome: { isSuccess: false, text: `${_t('MultisigEToken.actionFail')}: ${payload}` } })
+      this.runDelay(() => this.setState({ outcome: null }), 2000)
+    } else {
+      RedEvave.CurrentWallet = payload
+      this.setState({ outcome: { isSuccess: true, text: _t(successes[state]) } })
+      this.runDelay(() => this.popToPage('tabAssessmentHome'), 2300)
+    }
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultisigEToken.infoConfirm')
+  }
+  override renderPage(): ReactNode {
+    const { accountConfig } = this.props
+    const { tag, outcome } = this.state
+    const chain = this.PayToken.BelongToChain
+    return (
+      <>
+        <TextInputA
+          label={_t('MultisigEToken.accountName')}
+          placeholder={_t('MultisigEToken.tagInputPrompt')}
+          maxLength={TAG_LENGTH}
+          value={tag}
+          onChangeText={(text) => this.setState({ tag: text })}
+        />
+        <div className="card">
+          <Fact title={_t('common.blockChain')}>{chain}</Fact>
+          <Fact title={_t('MultisigEToken.type')}>{typeOf(accountConfig)}</Fact>
+          <Fact title={_t('MultisigEToken.threshold')}>{accountConfig.Threshold}</Fact>
+        </div>
+        <Section title={_t('MultisigEToken.partner')} />
+        <div className="card facts">
+          {accountConfig.Partners.map(({ Address, Tag = '' }) => (
+            <AddressFact key={Address} title={Tag} chain={chain} address={Address} />
+          ))}
+        </div>
+        {outcome && (
+          <div className="toast-layer" role="status">
+            <div className="toast outcome">
+              {outcome.isSuccess ? <CircleCheck /> : <CircleX />}
+              {outcome.text}
+            </div>
+          </div>
+        )}
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    const { tag, outcome } = this.state
+    return (
+      <Button
+        block
+        color="primary"
+        disabled={!tag.trim() || !!outcome}
+        onClick={() => void this.onConfirmButtonClicked()}
+      >
+        {_t('MultisigEToken.confirmCreateButton')}
+      </Button>
+    )
+  }
+}

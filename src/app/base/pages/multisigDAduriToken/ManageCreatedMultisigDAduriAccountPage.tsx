@@ -1,0 +1,134 @@
+import { Users } from 'lucide-react'
+import { createRef, type ReactNode } from 'react'
+import type { MultisigConfig } from '@core/baseAppConfig'
+import { APP_EVENT } from '@core/events'
+import { _t, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import { NorvikDAduriMultisigAccount } from '@nk/blockchain/multisig/account'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import { NavBarPage } from '../../ui/BasePage'
+import { EmptyView, Toggle } from '../../ui/controls'
+import { Address } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { type RefreshList, RefreshListView, RefreshState } from '../../ui/RefreshListView'
+import { toastFailure } from './failure'
+import { majorOf, Section, typeOf } from './parts'
+
+interface Found {
+  readonly Config: MultisigConfig
+  readonly Address: string
+}
+interface State {
+  /** On the chain, held or not. */
+  found: readonly Found[]
+  /** The address whose partners are being read. */
+  adding: string | null
+}
+
+const LIST_LIMIT = 15_000
+const DETAIL_LIMIT = 25_000
+
+/** The accounts in which an address is a partner: those that the user holds, then those that only the chain knows. */
+export class ManageCreatedMultisigDAduriAccountPage extends NavBarPage<{ ownerToken: NorvikDAduriMainToken }, State> {
+  override state: State = { found: [], adding: null }
+  private readonly module = RedEvave.Blockchain.multisigModuleOfChain(this.props.ownerToken.BelongToChain)
+  private readonly Manager = this.module?.accountManager(this.props.ownerToken)
+  private readonly list = createRef<RefreshList>()
+  private hasBound = false
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.addEvent(APP_EVENT.hadBindMultisigAccount, () => {
+      this.hasBound = true
+      this.refreshPage()
+    })
+    void this.load('getCreatedAccountAddressList', _t('common.refreshing'))
+  }
+  override pagePopBack(): void {
+    if (this.hasBound) UIMgr.popTo('tabAssessmentHome')
+    else super.pagePopBack()
+  }
+
+  private async load(frames: 'getCreatedAccountAddressList' | 'getMoreCreatedAccountAddressList', busy?: string) {
+    try {
+      const groups = this.Manager ? await this.waitFor(this.Manager[frames](), { busy, limit: LIST_LIMIT }) : []
+      const listed = groups.flatMap(({ config, list }) => list.map((address) => ({ Config: config, Address: address })))
+      this.setState(({ found }) => {
+        const isNew = (one: Found) => !found.some((other) => Tools.isSameAddress(other.Address, one.Address))
+        return { found: [...found, ...listed.filter(isNew)] }
+      })
+    } catch (error) {
+      toastFailure(this, error)
+    }
+    this.list.current?.endRefreshing(RefreshState.Idle)
+  }
+  private get allAccountList(): (MultisigAccount | Found)[] {
+    const { BelongToChain, Address: owner } = this.props.ownerToken
+    const held = RedEvave.WalletMgr.allMultisigAccountsOfPartner({ BelongToChain, Address: owner ?? '' })
+    const others = this.state.found.map((found) => this.module?.heldAccount(found.Address) ?? found)
+    return [...new Set([...held, ...others])]
+  }
+
+  async onAddAccountSwitcherToggleOn({ Config, Address: address }: Found): Promise<void> {
+    this.setState({ adding: address })
+    try {
+      const asked = this.Manager!.getCreatedAccountDetailInfo(Config, address)
+      const setting = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: DETAIL_LIMIT })
+      const { BelongToChain } = this.props.ownerToken
+      const accountInfo = { ...setting, BelongToChain, Address: address, Version: Config.Version, isConfirmed: true }
+      this.pushPage('BindDAduriMultisigAccountPage', { accountInfo })
+    } catch (error) {
+      toastFailure(this, error)
+    }
+    this.setState({ adding: null })
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultisigEToken.manageCreatedAccount')
+  }
+  override renderPage(): ReactNode {
+    const accounts = this.allAccountList
+    return (
+      <RefreshListView
+        ref={this.list}
+        data={accounts}
+        keyOf={(account) => account.Address}
+        header={accounts.length > 0 && <Section title={_t('MultisigEToken.hadCreatedAccount')} />}
+        empty={<EmptyView icon={Users} title={_t('MultisigEToken.noCreatedAccount')} />}
+        renderItem={(item) =>
+          item instanceof NorvikDAduriMultisigAccount ? this.renderHeld(item) : this.renderFound(item)
+        }
+        onHeaderRefresh={() => void this.load('getCreatedAccountAddressList')}
+        onFooterRefresh={() => void this.load('getMoreCreatedAccountAddressList')}
+      />
+    )
+  }
+  private renderHeld(account: MultisigAccount): ReactNode {
+    return (
+      <div className="row plain">
+        <span className="grow">
+          <b>{account.Name}</b>
+          <small>{Tools.ellipsizeStrMiddle(account.Address, 12, 10)}</small>
+          <small>{`${_t('MultisigEToken.type')}: ${typeOf(account)}`}</small>
+        </span>
+        <small>{_t('MultisigEToken.hadAddToLocal')}</small>
+      </div>
+    )
+  }
+  private renderFound(found: Found): ReactNode {
+    return (
+      <div className="row plain">
+        <span className="grow">
+          <b>{`${_t('MultisigEToken.unbindAccount')} ${majorOf(found.Config.Version)}`}</b>
+          <Address text={found.Address} />
+        </span>
+        <Toggle
+          label={`${_t('MultisigEToken.addSharedAccount')} ${found.Address}`}
+          isOn={this.state.adding === found.Address}
+          onSwitch={(on) => on && void this.onAddAccountSwitcherToggleOn(found)}
+        />
+      </div>
+    )
+  }
+}

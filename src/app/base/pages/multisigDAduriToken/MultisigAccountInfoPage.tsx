@@ -1,0 +1,121 @@
+import { Button } from 'antd-mobile'
+import { PenLine, QrCode } from 'lucide-react'
+import { createRef, type ReactNode } from 'react'
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { CoinIcon } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { textPrompt } from '../../ui/prompts'
+import { PullRefresh } from '../../ui/PullRefresh'
+import { AssetPageCreateReturn } from '../home/popReturn'
+import { type EditedInfo, MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
+import '../token/token.css'
+import './multisig.css'
+
+/** One account: its name, its partners as the contract has them, its share code, its removal from the phone. */
+export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccount }> {
+  private readonly editView = createRef<MultisigAccountInfoEditDialog>()
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    if (!this.props.account.isConfirmed) void this.refreshAccountInfo()
+  }
+  override pagePopBack(): void {
+    UIMgr.pop(AssetPageCreateReturn({ walletInfoSetting: this.props.account }))
+  }
+
+  async refreshAccountInfo(): Promise<void> {
+    const { account } = this.props
+    const before = account.Partners
+    try {
+      if (await account.updateConfirmedState()) await account.updateMultisigPartnerSetting()
+    } catch (error) {
+      console.log('refreshAccountInfo error: ', error)
+    }
+    if (account.Partners !== before) this.editView.current?.initEditViewWithInfo(account)
+    this.refreshPage()
+  }
+
+  async onEditWalletNameButtonClicked(): Promise<void> {
+    const { account } = this.props
+    const prompt = { title: _t('manageWalletPage.inputWalletName'), placeholder: _t('manageWalletPage.walletName') }
+    const Name = (await textPrompt({ ...prompt, value: account.Name }).catch(() => '')).trim()
+    if (!Name) return
+    account.changeInfo({ Name })
+    this.editView.current?.initEditViewWithInfo(account)
+    this.refreshPage()
+  }
+  /** Only tags are taken over: the contract may have told other partners while the user typed. */
+  private _onMultisigAccountInfoChange({ Name, Partners: edited }: EditedInfo): void {
+    const { account } = this.props
+    const Partners = account.Partners.map(
+      (partner) => edited.find(({ Address }) => Address === partner.Address) ?? partner,
+    )
+    account.changeInfo({ Name, Partners })
+    this.refreshPage()
+  }
+
+  _onDeleteAccountButtonClicked(): void {
+    const text = _t('MultisigEToken.deleteWallet')
+    this.showAlert(
+      text,
+      _t('MultisigEToken.willDeleteWallet'),
+      { text: _t('common.cancel'), style: 'cancel' },
+      { text: _t('common.delete'), style: 'destructive', onPress: () => void this._deleteCurrentWallet() },
+    )
+  }
+  private async _deleteCurrentWallet(): Promise<void> {
+    const deletion = RedEvave.WalletMgr.deleteWalletAccount(this.props.account)
+    await this.waitFor(deletion, { busy: _t('MultisigEToken.deleteWallet') }).catch((error: unknown) =>
+      this.showAlert('Error', reasonOf(error)),
+    )
+    this.pagePopBack()
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultisigEToken.accountInfo')
+  }
+  override renderHeader(): ReactNode {
+    const { Name, ShowName, ShowIcon, isConfirmed } = this.props.account
+    const rename = () => void this.onEditWalletNameButtonClicked()
+    return (
+      <div className="total account-head">
+        <CoinIcon image={ShowIcon} symbol={Name} />
+        <h2>
+          {Name}
+          <IconButton icon={PenLine} label={_t('manageWalletPage.inputWalletName')} onPress={rename} />
+        </h2>
+        <small>{ShowName}</small>
+        {!isConfirmed && <small className="tag">{_t('MultisigEToken.unconfirmed')}</small>}
+      </div>
+    )
+  }
+  override renderPage(): ReactNode {
+    return (
+      <PullRefresh onRefresh={() => this.refreshAccountInfo()}>
+        <MultisigAccountInfoEditDialog
+          ref={this.editView}
+          accountInfo={this.props.account}
+          onEditChange={(info) => this._onMultisigAccountInfoChange(info)}
+        />
+        <div className="foot">
+          <Button block color="danger" fill="none" onClick={() => this._onDeleteAccountButtonClicked()}>
+            {_t('MultisigEToken.deleteWallet')}
+          </Button>
+        </div>
+      </PullRefresh>
+    )
+  }
+  override renderFoot(): ReactNode {
+    const { account } = this.props
+    return (
+      <Button block color="primary" onClick={() => this.pushPage('ShareMultisigDAduriTokenInfoPage', { account })}>
+        <QrCode />
+        {_t('MultisigEToken.shareAccount')}
+      </Button>
+    )
+  }
+}

@@ -1,0 +1,119 @@
+import { TriangleAlert, type LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
+import { TextInputA } from '../../ui/controls'
+import { Address } from '../../ui/figures'
+import './multisig.css'
+
+export const TAG_LENGTH = 20
+
+interface Typed {
+  readonly Threshold: number
+  readonly Partners: readonly unknown[]
+  readonly Version?: string
+}
+export const majorOf = (version: string): string => `(v${Tools.splitVersion(version).bigNum})`
+/** "2-of-3 (v1)" */
+export const typeOf = ({ Threshold, Partners, Version }: Typed): string =>
+  `${Threshold}-of-${Partners.length}${Version ? ` ${majorOf(Version)}` : ''}`
+
+export function Section({ title }: { title: string }) {
+  return (
+    <div className="section">
+      <h2>{title}</h2>
+    </div>
+  )
+}
+
+export function Fact({ title, isBad, children }: { title: string; isBad?: boolean; children: ReactNode }) {
+  return (
+    <div className="pair">
+      <span>{title}</span>
+      <span className={isBad ? 'is-bad' : undefined}>{children}</span>
+    </div>
+  )
+}
+
+export function AddressFact({ title, chain, address }: { title: string; chain: string | null; address: string }) {
+  return (
+    <>
+      <small>{title}</small>
+      <Address text={chainAddressToHumanAddress(chain ?? '', address)} />
+    </>
+  )
+}
+
+export function AccountFacts({ account }: { account: Typed & { BelongToChain: string | null; Address: string } }) {
+  return (
+    <div className="card facts">
+      <Fact title={_t('common.blockChain')}>{account.BelongToChain}</Fact>
+      <Fact title={_t('MultisigEToken.type')}>{typeOf(account)}</Fact>
+      <AddressFact title={_t('MultisigEToken.address')} chain={account.BelongToChain} address={account.Address} />
+    </div>
+  )
+}
+
+/** What the phone has found out, in a sentence or two. Without an icon of its own it warns. */
+export function Verdict({ icon: Icon, title, text }: { icon?: LucideIcon; title: string; text?: string }) {
+  return (
+    <div className={Icon ? 'card verdict is-good' : 'card verdict is-bad'} role={Icon ? 'status' : 'alert'}>
+      {Icon ? <Icon /> : <TriangleAlert />}
+      <div>
+        <b>{title}</b>
+        {text && <p>{text}</p>}
+      </div>
+    </div>
+  )
+}
+
+/** A partner's tag while it is edited. */
+export interface TagState {
+  readonly Tag: string
+  /** The app has filled it in: the user's own takes its place. */
+  readonly isAutoTag: boolean
+}
+export const isTagDuplicate = (tag: string, partners: readonly TagState[]): boolean =>
+  !!tag && partners.filter(({ Tag }) => Tag === tag).length > 1
+export const isAddressDuplicate = (address: string, partners: readonly { readonly Address: string }[]): boolean =>
+  partners.filter((partner) => Tools.isSameAddress(partner.Address, address)).length > 1
+
+interface PartnerCardProps {
+  index: number
+  partners: readonly TagState[]
+  /** Beside the title, and at the end of its line. */
+  mark?: ReactNode
+  end?: ReactNode
+  /** The address. */
+  children: ReactNode
+  onTagChange(tag: string): void
+  onTagLeft?(): void
+}
+
+export function PartnerCard({ index, partners, mark, end, children, onTagChange, onTagLeft }: PartnerCardProps) {
+  const { Tag, isAutoTag } = partners[index]!
+  const title = `${_t('MultisigEToken.address')}-${index + 1}`
+  return (
+    <section className="card partner" aria-label={title}>
+      <div className="pair">
+        <b className="mark">
+          {title}
+          {mark}
+        </b>
+        <span>{end}</span>
+      </div>
+      {children}
+      <TextInputA
+        label={_t('MultisigEToken.tag')}
+        placeholder={_t('MultisigEToken.tagInputPrompt')}
+        maxLength={TAG_LENGTH}
+        value={Tag}
+        onChangeText={onTagChange}
+        onFocus={({ target }) => isAutoTag && target.select()}
+        onBlur={onTagLeft}
+        wrong={isTagDuplicate(Tag, partners) && _t('MultisigEToken.duplicateTag')}
+      />
+    </section>
+  )
+}

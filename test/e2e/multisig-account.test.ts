@@ -1,0 +1,91 @@
+import { parseAbi, type Address } from 'viem'
+import { expect, test } from 'vitest'
+import { ABSENT, codesOn, createAccount, openPhones, type Phone } from '../partners'
+
+const abi = parseAbi([
+  'function getOwnersAndThreshold() view returns (address[], uint256)',
+  'function changeOwners(address[], uint256)',
+])
+
+async function openInfo({ button, sees }: Phone) {
+  await button('More').click()
+  await button('Wallet details').click()
+  await sees('Ethereum shared account')
+}
+const tagsOn = ({ app }: Phone) =>
+  app.page.locator('.partner input').evaluateAll((fields: HTMLInputElement[]) => fields.map(({ value }) => value))
+
+async function pullDown({ app: { page } }: Phone) {
+  const { x, y } = (await page.locator('.facts').boundingBox())!
+  await page.mouse.move(x + 4, y + 4)
+  await page.mouse.down()
+  await page.mouse.move(x + 4, y + 204, { steps: 2 })
+  await page.mouse.up()
+}
+
+test('an account is created, shared, bound by a partner, and follows its contract', async () => {
+  const { evm, alice, bob } = await openPhones()
+  const client = await evm.client()
+  const address = await createAccount(evm, alice, bob.address)
+  const [owners, threshold] = await client.readContract({ abi, address, functionName: 'getOwnersAndThreshold' })
+  expect([owners.map((owner) => owner.toLowerCase()), threshold]).toEqual([
+    [alice.address, bob.address, ABSENT].toSorted(),
+    2n,
+  ])
+
+  await openInfo(alice)
+  await alice.button('Share the account').click()
+  const code = await codesOn(alice.app.page)
+  await alice.button('Back').click()
+
+  await bob.scan(code)
+  await bob.sees('On this phone: My OKUWallet')
+  expect(await tagsOn(bob)).toEqual([alice.address.slice(0, 10), 'My OKUWallet', ABSENT.slice(0, 10)])
+  await bob.app.page.getByLabel('Name of the account').fill('Our club')
+  await bob.app.page.getByLabel('Label').first().fill('Alice')
+  await bob.button('Add the account').click()
+  await bob.app.page.getByRole('heading', { name: 'Our club' }).waitFor()
+  await bob.app.restart()
+  await bob.app.page.locator('.asset-list .row:enabled').first().getByText('10').first().waitFor()
+  await openInfo(bob)
+  await bob.sees('2-of-3 (v1)')
+
+  // The partners replace one of them, and all must sign from now on
+  const newcomer: Address = `0x${'5'.repeat(40)}`
+  const args = [[newcomer, bob.address as Address, alice.address as Address], 3n] as const
+  await client.impersonateAccount({ address })
+  await client.writeContract({ account: address, chain: null, abi, address, functionName: 'changeOwners', args })
+  await evm.mine()
+  for (const phone of [alice, bob]) {
+    await pullDown(phone)
+    await phone.sees('3-of-3 (v1)')
+  }
+  expect(await tagsOn(alice)).toEqual(['0x55555555', 'Bob', alice.address.slice(0, 10)])
+  expect(await tagsOn(bob)).toEqual(['0x55555555', 'My OKUWallet', 'Alice'])
+
+  // The old code updates the held account; the chain then has the last word
+  const { page } = bob.app
+  const held = await page.evaluateHandle(() => core.RedEvave.CurrentWallet)
+  await bob.button('Back').click()
+  await bob.scan(code)
+  await bob.sees('This code names other partners')
+  await bob.button('Add the account').click()
+  await page.getByRole('dialog').getByRole('button', { name: 'Add the account' }).click()
+  await page.getByRole('heading', { name: 'Our club' }).waitFor()
+  expect(
+    await held.evaluate((account) => core.RedEvave.WalletMgr.MultisigAccounts.map((one) => one === account)),
+  ).toEqual([true])
+  await expect.poll(() => page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts[0]!.Threshold)).toBe(3)
+
+  // The drawer leads away from the account and back to it
+  for (const name of ['My OKUWallet', 'Our club']) {
+    await bob.button('Wallets').click()
+    await page.getByRole('navigation', { name: 'Wallets' }).getByRole('button', { name }).click()
+    await page.getByRole('heading', { name }).waitFor()
+  }
+  await openInfo(bob)
+  await bob.button('Remove from this phone').click()
+  await bob.button('Delete').click()
+  await page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
+  expect(await page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts.length)).toBe(0)
+})

@@ -1,0 +1,85 @@
+import type { Page } from 'playwright-core'
+import { onTestFinished } from 'vitest'
+import { evmServer } from '../dev/evmServer/index.ts'
+import { openApp } from './app'
+import { fakeCamera } from './peers/fakeCamera'
+import { readCode } from './peers/readCode'
+import { PASSWORD, recoverWallet, WORDS } from './wallet'
+
+export const OTHER_WORDS = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above'
+/** A partner whose key is on neither phone. */
+export const ABSENT = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+
+export type Phone = Awaited<ReturnType<typeof openPhone>>
+
+async function openPhone(evm: ReturnType<typeof evmServer>, words: string) {
+  const camera = fakeCamera()
+  const browser = { ...camera.browser, reducedMotion: 'reduce' } as const
+  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle }, browser })
+  await recoverWallet(app, words)
+  const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
+  return {
+    app,
+    camera,
+    button,
+    address: await app.page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address!),
+    /** Text of the page on top. */
+    sees: (text: string | RegExp) => app.page.locator('[id^=page-]:not([inert])').getByText(text).first().waitFor(),
+    async givePassword() {
+      await app.page.locator('.adm-dialog input').fill(PASSWORD)
+      await button('OK').click()
+    },
+    /** From the wallet tab. */
+    async scan(codes: string[]) {
+      camera.see(...codes)
+      await app.page.getByRole('tab', { name: 'Wallet' }).waitFor()
+      await button('More').click()
+      await button('Scan').click()
+    },
+  }
+}
+
+/** Two phones, each with a wallet of its own, on one Ethereum node that mines when it is asked to. */
+export async function openPhones() {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(() => evm.close())
+  const [alice, bob] = await Promise.all([openPhone(evm, WORDS), openPhone(evm, OTHER_WORDS)])
+  return { evm, alice, bob }
+}
+
+/** All pages of the message that shows, read from the screen. */
+export async function codesOn(page: Page): Promise<string[]> {
+  const pager = page.locator('[id^=page-]:not([inert]) .qr-pager')
+  await pager.waitFor()
+  const codes: string[] = []
+  for (const code of await pager.locator('.qr').all()) codes.push((await readCode(await code.screenshot()))!)
+  return codes
+}
+
+/** Creates a 2-of-3 account from the ETH home, and waits on the account's home until the chain has it. */
+export async function createAccount(
+  evm: ReturnType<typeof evmServer>,
+  phone: Phone,
+  partner: string,
+): Promise<`0x${string}`> {
+  const { app, button, sees } = phone
+  const { page } = app
+  await page.getByRole('button', { name: 'ETH Ethereum' }).first().click()
+  await button('More').click()
+  await button('New shared account').click()
+  const row = (n: number) => page.getByRole('region', { name: `Address-${n}` })
+  await row(2).getByLabel('Partner’s address').fill(phone.address)
+  await sees('This address is listed twice')
+  await row(2).getByLabel('Partner’s address').fill(partner)
+  await row(2).getByLabel('Label').fill('Bob')
+  phone.camera.see(ABSENT)
+  await row(3).getByRole('button', { name: 'Scan' }).click()
+  await button('Next').click()
+  await page.getByLabel('Name of the account').fill('Club')
+  await button('Create the account').click()
+  await phone.givePassword()
+  await sees('Not confirmed on the chain yet')
+  await evm.mine()
+  await page.locator('.asset-list .row:enabled').first().getByText('10').first().waitFor()
+  return page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts[0]!.Address as `0x${string}`)
+}
