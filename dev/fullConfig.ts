@@ -2,6 +2,7 @@ import { AppConfig } from '@app/okuwallet/appConfig'
 import * as menus from '@core/baseAppConfig'
 import { BlockchainDef } from '@core/globals'
 import * as core from './core'
+import { offerEvmTokens } from './evmTokens'
 import { fullServerTable } from './fullLines'
 import { stableToken as tronStableToken } from './tronServer/stableToken'
 import { multisigEntry } from './multisigEntry'
@@ -37,38 +38,6 @@ export class FullConfig extends AppConfig {
   override MultisigTrxConfig = [multisigEntry]
   override NetworkConfig = fullServerTable(this.Settings)
 
-  // The tokens that the faucets of the further EVM chains hand out
-  override get supportBRC20TokenInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.BRC20?.USDT])
-  }
-  override get supportKRC20TokenInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.KRC20?.ZORG])
-  }
-  override get supportYRC20TokenInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.YRC20?.TestYRC20])
-  }
-  override get supportHRC20TokenInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.HRC20?.USDT])
-  }
-  override get supportVRC20TokenInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.VRC20?.USDT])
-  }
-  override get supportEWRC20TokenInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.EWRC20?.USDT])
-  }
-  override get supportETFRC20TokenInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.ETFRC20?.USDT])
-  }
-  override get supportVRC20TokenTestInfoList() {
-    return menus.present([BlockchainDef.TOKEN_INFO.VRC20_Test?.TestToken])
-  }
-  /** The chain's own table has no plain token. */
-  override get supportJXRC20TokenInfoList() {
-    const { BelongToChain, Icon } = BlockchainDef.COIN_INFO.JXC!
-    const token = { Name: 'JX Test Token', Symbol: 'JXT', ContractAddress: `0x4a5843${'4a5854'.padEnd(40, '0')}` }
-    return [{ ...token, BelongToChain, Icon, Contract: 'JXRC20', Decimal: 18, Network: 'Mainnet', ChainID: 66 }]
-  }
-
   // Stable tokens: the first wallet that asks a local chain for one becomes its admin
   override get supportETHStableTokenInfoList() {
     return menus.present([BlockchainDef.TOKEN_INFO.ETHST?.eSGD])
@@ -90,3 +59,4 @@ export class FullConfig extends AppConfig {
   override AppCSWUtilCellConfig = Object.values(menus.RenderCSWalletUtilCellTag)
   override supportCurrencyList = Object.values(menus.ShowSupportCurrencyTag)
 }
+offerEvmTokens(FullConfig)

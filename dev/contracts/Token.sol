@@ -13,7 +13,7 @@ contract Token is ERC20("", "") {
         (_shownName, _shownSymbol, _shownDecimals) = (name_, symbol_, decimals_);
     }
 
-    function mint(address to, uint256 amount) external {
+    function mint(address to, uint256 amount) external virtual {
         _mint(to, amount);
     }
 

@@ -1,12 +1,13 @@
 import { type Address, parseUnits, toHex } from 'viem'
 import { type Node, place } from './place.ts'
 
-/** A stable token of version 1. Its store stands one address after the proxy, its implementation two. */
+/** In version 1 the store stands one address after the proxy, the implementation two. Version 2 is one contract. */
 export interface StableToken {
   address: Address
   name: string
   symbol: string
   decimals: number
+  version?: 2
 }
 
 const after = (address: Address, distance: bigint): Address => toHex(BigInt(address) + distance, { size: 20 })
@@ -16,13 +17,19 @@ export const layersOf = ({ address }: StableToken) => ({
   implementation: after(address, 2n),
 })
 
-/** Hands out a stable token. Its contracts appear with the first holder, who gets all four roles. */
+/** Hands out a stable token. Its contracts appear with the first holder, who gets all its roles. */
 export function stableTokenFaucet(token: StableToken, gasPrice?: bigint) {
   const { proxy, store, implementation } = layersOf(token)
   const served = new Map<string, Promise<void>>()
   let installed: ReturnType<typeof install> | undefined
 
   async function install(node: Node, admin: Address) {
+    if (token.version === 2) {
+      const call = await place(node, 'StableTokenV2', proxy, gasPrice)
+      await call('setUp', token.name, token.symbol, token.decimals)
+      await call('appoint', admin)
+      return call
+    }
     const callProxy = await place(node, 'StableProxy', proxy, gasPrice)
     const callStore = await place(node, 'StableStore', store, gasPrice)
     const call = await place(node, 'StableImplementation', implementation, gasPrice)
@@ -34,7 +41,7 @@ export function stableTokenFaucet(token: StableToken, gasPrice?: bigint) {
   }
   async function mint(node: Node, holder: Address) {
     const call = await (installed ??= install(node, holder))
-    await call('mint', holder, parseUnits('1000', token.decimals))
+    await call(token.version === 2 ? 'give' : 'mint', holder, parseUnits('1000', token.decimals))
     await node.mine({ blocks: 1 })
   }
 

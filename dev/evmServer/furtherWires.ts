@@ -5,6 +5,11 @@ import { wires, type Wire } from './wires.ts'
 export const standIn = (name: string): Address => pad(stringToHex(name), { dir: 'right', size: 20 })
 const token = (address: Address, symbol: string, name = symbol, decimals = 18) => ({ address, name, symbol, decimals })
 
+const { ethereum } = wires
+const nftPaths = { '/nfts': ethereum.paths['/nfts']!, '/nfttxhistorys': ethereum.paths['/nfttxhistorys']! }
+/** For the chains whose tables have none. */
+const localDollar = token(standIn('LUSD'), 'LUSD', 'Local Dollar')
+
 type Cursor = Record<'direction' | 'height' | 'last', string>
 const camelCursor: Cursor = { direction: 'blockDir', height: 'blockHeight', last: 'lastTxId' }
 
@@ -76,6 +81,7 @@ const kep: Wire = {
   internal: numberedRows,
   paths: { ...pathsOf(kepWords), '/internaltxlist': internalList('address') },
   tokens: [token(standIn('ZORG'), 'ZORG')],
+  stableTokens: [token(standIn('ZAZA'), 'ZAZA')],
 }
 
 const yChain: Wire = {
@@ -86,6 +92,7 @@ const yChain: Wire = {
   internal: numberedRows,
   paths: { ...pathsOf(yChainWords), '/internaltxlist': internalList('address') },
   tokens: [token(standIn('TestYRC20'), 'TESTCOIN')],
+  stableTokens: [token(standIn('YGOLD'), 'YGOLD')],
 }
 
 /** As the node knows it: `jxServer` adds the prefix of the addresses. */
@@ -100,6 +107,7 @@ const jx: Wire = {
     '/internaltxlist': internalList('addr'),
   },
   tokens: [token(standIn('JXT'), 'JXT', 'JX Test Token')],
+  stableTokens: [token(standIn('JXDT'), 'JXDT')],
 }
 
 const bsc: Wire = {
@@ -108,17 +116,20 @@ const bsc: Wire = {
   types: { coin: 'bsc', token: 'bep20' },
   transfers: { list: 'bep20', index: 'bep20TxIndex', topIndex: 'bep20TxIndex' },
   terse: true,
-  paths: pathsOf({
-    address: 'addr',
-    token: 'tokenaddr',
-    list: '/transactionlist',
-    cursor: { direction: 'blockDir', height: 'height', last: 'lasttxid' },
-    detail: ['/transactioninfo', 'txhash'],
-    send: ['/sendtx', 'txdata'],
-    tokenBalance: '/bep20tokenbalance',
-    tokenSearch: '/bep20tokens',
-    gasPrice: '/gasprice',
-  }),
+  paths: {
+    ...nftPaths,
+    ...pathsOf({
+      address: 'addr',
+      token: 'tokenaddr',
+      list: '/transactionlist',
+      cursor: { direction: 'blockDir', height: 'height', last: 'lasttxid' },
+      detail: ['/transactioninfo', 'txhash'],
+      send: ['/sendtx', 'txdata'],
+      tokenBalance: '/bep20tokenbalance',
+      tokenSearch: '/bep20tokens',
+      gasPrice: '/gasprice',
+    }),
+  },
   tokens: [token('0x55d398326f99059ff775485246999027b3197955', 'USDT', 'Tether USD')],
 }
 
@@ -141,26 +152,28 @@ const ht: Wire = {
   tokens: [token('0xa71edc38d189767582c38a3145b5873052c3e47a', 'USDT', 'Heco-Peg USDT Token')],
 }
 
-const { ethereum } = wires
-
 const tav: Wire = {
   chainId: 151952,
   callMethod: 'eth_call',
   types: { coin: 'selvora', token: 'erc20' },
   transfers: ethereum.transfers,
-  paths: pathsOf({
-    address: 'addr',
-    token: 'tokenaddr',
-    list: '/transactionlist',
-    cursor: { direction: 'blockdir', height: 'height', last: 'lasttxid' },
-    detail: ['/transactioninfo', 'txhash'],
-    send: ['/sendtx', 'txdata'],
-    tokenBalance: '/erc20tokenbalance',
-    tokenSearch: '/erc20tokens',
-    gasPrice: '/gasprice',
-    gasEstimate: '/ethEstimateGas',
-  }),
+  paths: {
+    ...nftPaths,
+    ...pathsOf({
+      address: 'addr',
+      token: 'tokenaddr',
+      list: '/transactionlist',
+      cursor: { direction: 'blockdir', height: 'height', last: 'lasttxid' },
+      detail: ['/transactioninfo', 'txhash'],
+      send: ['/sendtx', 'txdata'],
+      tokenBalance: '/erc20tokenbalance',
+      tokenSearch: '/erc20tokens',
+      gasPrice: '/gasprice',
+      gasEstimate: '/ethEstimateGas',
+    }),
+  },
   tokens: [token(standIn('USDT'), 'USDT', 'TAV USD')],
+  stableTokens: [localDollar],
 }
 
 const tavTest: Wire = {
@@ -178,6 +191,7 @@ const ethereumTest: Wire = {
   internal: indexedRows,
   paths: { ...ethereum.paths, '/internaltxlist': internalList('address') },
   tokens: [token(standIn('OKUToken'), 'ZUL-OKU', 'EthTestnet ZUL-OKU Token')],
+  stableTokens: [localDollar, { ...token(standIn('LUSD2'), 'LUSD2', 'Local Dollar 2', 6), version: 2 }],
 }
 
 const fork = (chainId: number): Wire => ({
@@ -185,7 +199,9 @@ const fork = (chainId: number): Wire => ({
   chainId,
   internal: lowerRows,
   paths: { ...ethereum.paths, '/internaltransactionlist': internalList('address') },
+  nftTimeUnits: 1000,
   tokens: ethereum.tokens.slice(0, 1),
+  stableTokens: [localDollar],
 })
 
 /** By the path under which the app finds them. */

@@ -192,7 +192,8 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
 
     async tokenBalance({ address, token }) {
       await welcome(address!)
-      if (faucet) await stableAt(token)?.give((await started()).client, address!)
+      // A contract that asks for its own tokens gets none, nor their roles
+      if (faucet && address !== token) await stableAt(token)?.give((await started()).client, address!)
       const balance = await balanceOf(token as Address, address as Address)
       return balance > 0n ? found(String(balance)) : nothing
     },
@@ -229,7 +230,8 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
 
     async nftHistory(fields) {
       const rows = await nfts.history(fields)
-      return rows.length > 0 ? found(rows) : nothing
+      const timed = rows.map((row) => ({ ...row, time: row.time * (wire.nftTimeUnits ?? 1) }))
+      return rows.length > 0 ? found(timed) : nothing
     },
 
     async rpc({ method = '', params }) {
@@ -250,7 +252,9 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       client.readContract({ abi: erc20Abi, address, functionName })
     const [tokenName, symbol, decimals] = await Promise.all([read('name'), read('symbol'), read('decimals')])
     const stable = stableAt(address)?.token
-    const layers = stable && { Version: 1, ProxyContractAddress: address, StoreContractAddress: layersOf(stable).store }
+    const layers = stable?.version
+      ? { Version: stable.version }
+      : stable && { Version: 1, ProxyContractAddress: address, StoreContractAddress: layersOf(stable).store }
     return { tokenName: String(tokenName), symbol: String(symbol), decimals: Number(decimals), address, ...layers }
   }
 

@@ -19,6 +19,8 @@ export interface Wire {
   internal?: Record<'hash' | 'time' | 'from' | 'to' | 'value' | 'height' | 'blockHash', string> & { index?: string }
   /** An unused address gets zeros and empty lists instead of "nothing found", and a broadcast no hash. */
   terse?: boolean
+  /** How many units of an NFT's history make a second. */
+  nftTimeUnits?: number
   /** Path → operation and its fields by the names that the path gives them. */
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
   /** Test tokens, put at the addresses that the build's tables name. `kind` is a contract that extends `Token`. */

@@ -3,6 +3,7 @@ import type { DefiPushMessage } from '@function_module/push/DefiPushMessage'
 import type { Message } from '@coldwallet/qr/coder'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import type { URRequest } from '@coldwallet/ur/offlineWallet'
+import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -74,6 +75,9 @@ interface Payloads {
   scanNorvikFormatQRCode: Message
   scanHDWalletMultiSign: Message
   scanQRCodeString: string
+  NKSTV2TokenAdminDidNewAction: nstAdminAction
+  NKSTV2TokenAdminRemoveAction: nstAdminAction
+  NKSTV2TokenAdminActionSendTx: nstAdminAction
   scanQRMnemonic: string
   scanQRReceiptCode: ReceiptCode
   scanQRReceiptCode_CommonPage: ReceiptCode

@@ -5,6 +5,8 @@ import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transacti
 import { type ChainKey, chains } from '@nk/blockchain/chain/chains'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type EvmPath, furtherEvmServers } from '../../dev/evmServer/further.ts'
+import { offerEvmTokens } from '../../dev/evmTokens'
+import { gallery } from '../../dev/gallery.ts'
 import { listen } from '../../dev/servers.ts'
 import { send } from '../send'
 import { openWorld } from '../world'
@@ -37,7 +39,11 @@ export class BuildOf extends AppConfig {
   }
 }
 
-const Password = 'correct horse'
+/** Its new wallets hold the tokens of full mode. */
+export class BuildWithTokens extends BuildOf {}
+offerEvmTokens(BuildWithTokens)
+
+export const Password = 'correct horse'
 export const createWallet = (str = 'abandon '.repeat(11) + 'about'): Promise<HDWallet> =>
   RedEvave.WalletMgr.createHDWallet({
     Name: 'Savings',
@@ -61,11 +67,15 @@ export async function signAndSend<T extends NorvikDAduriTransaction<object>>(
 }
 
 /** Opens a world without Ethereum for all tests of a file: these chains, each with its server before a real node. */
-export function openFurtherChains(keys: readonly FurtherChain[], options?: Parameters<typeof furtherEvmServers>[0]) {
+export function openFurtherChains(
+  keys: readonly FurtherChain[],
+  options?: Parameters<typeof furtherEvmServers>[0],
+  Build = BuildOf,
+) {
   const evm = furtherEvmServers(options)
   beforeAll(async () => {
-    const { url, close } = await listen(evm.servers)
-    await openWorld({ url, config: new BuildOf(keys) })
+    const { url, close } = await listen({ ...evm.servers, '/gallery': gallery })
+    await openWorld({ url, config: new Build(keys) })
     for (const key of keys)
       Object.assign(RedEvave.Blockchain.getNetworkOfChain(chains[key][0])!.Network!, { RequestInterval: 0 })
     return close

@@ -70,8 +70,10 @@ export interface TokenKind {
   /** The build's own tokens: a member of `AppConfig`. */
   readonly build?: TokenList
   /** The user's own tokens: a member of `StoreMgr`, and the class of its entries. */
-  readonly user?: Extract<keyof StoreManager, `Support${string}Mgr`>
+  readonly user?: Extract<keyof StoreManager, `${string}Support${string}Mgr`>
   readonly Support?: new (source?: Source | null) => SupportNorvikDAduriRC20Token<object>
+  /** Contracts of version 2 are listed apart: under this key of `TOKEN_INFO`, and in a catalogue of their own. */
+  readonly version2?: Pick<TokenKind, 'infos' | 'user' | 'Support'> & { readonly table: string }
 }
 
 /** The name of the coin that a kind moves, the class that rebuilds it, and whether it pays by inputs and outputs. */
@@ -125,6 +127,8 @@ export interface Chain {
   readonly networks?: Partial<Readonly<Record<NetworkMember, DescriptorClass>>>
   /** By standard, in the order of a new wallet. */
   readonly tokens?: Readonly<Record<string, TokenKind>>
+  /** A contract is listed once, whatever standards it is known under. */
+  readonly oneKindPerContract?: boolean
   /** The standard of ordinary contract tokens: these have market prices. */
   readonly plainTokens?: string | null
   /** By kind. */

@@ -85,8 +85,10 @@ function registerChainDef(key: ChainKey, chain: Chain, tables: Record<string, ob
   for (const table of ['COIN_NAME', 'COIN_SYMBOL', 'COIN_CONTRACT_VERSION', 'TX_TYPE'] as const)
     Object.assign(tables[table]!, names[table])
   Object.assign(tables.COIN_INFO!, { [view]: CoinInfo })
-  for (const [standard, { infos }] of Object.entries(chain.tokens ?? {}))
-    Object.assign(tables.TOKEN_INFO!, { [keyOf(names.COIN_CONTRACT_VERSION, standard)]: infos })
+  for (const [standard, { infos, version2 }] of Object.entries(chain.tokens ?? {})) {
+    const later = version2 && { [version2.table]: version2.infos }
+    Object.assign(tables.TOKEN_INFO!, { [keyOf(names.COIN_CONTRACT_VERSION, standard)]: infos }, later)
+  }
   Object.assign(tables.ContractABI!, chain.abis)
   Object.assign(icons, { [key]: chain.icons })
   registered.set(name, chain)
@@ -111,10 +113,12 @@ export function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo
 
   const transactions = Object.entries(chain.transactions ?? {})
   describe(chain.Coin, { CoinInfo, TxType: first(chain.names.TX_TYPE), ...(chain.kind && { [chain.kind]: true }) })
-  for (const [Contract, { name, Token, Support }] of Object.entries(chain.tokens ?? {})) {
-    describe(Support, { Contract })
-    // A stable token has no class of transfers to itself: it moves as the plain token that it extends
-    const Transfer = transactions.find(([, [moved]]) => moved === name)?.[1][1]
+  // A stable token moves as the chain's plain tokens do, unless its kind names a class of transfers
+  const transferOf = (name?: string) => transactions.find(([, [moved]]) => moved === name)?.[1][1]
+  const plainName = chain.tokens?.[chain.plainTokens ?? '']?.name
+  for (const [Contract, { name, Token, Support, version2 }] of Object.entries(chain.tokens ?? {})) {
+    for (const Class of [Support, version2?.Support]) describe(Class, { Contract })
+    const Transfer = transferOf(name) ?? transferOf(plainName)
     const TxType = Transfer && transactions.find(([, [, Class]]) => Class === Transfer)?.[0]
     for (const Class of typeof Token === 'function' ? [Token] : Object.values(Token ?? {}))
       describe(Class, { Contract, ...(TxType && { TxType }) })

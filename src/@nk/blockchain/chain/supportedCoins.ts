@@ -48,6 +48,16 @@ export function isSameToken(a: TokenIdentity, b: TokenIdentity): boolean {
   return kind.id === 'ContractAddress' ? Tools.isSameAddress(one, other) : !!one && one === other
 }
 
+/** The same token, or on some chains the same contract under another standard. */
+export function isListedAs(a: BlockChainCoin, b: BlockChainCoin): boolean {
+  if (!a.chain.oneKindPerContract) return isSameToken(a, b)
+  return a.BelongToChain === b.BelongToChain && Tools.isSameAddress(a.ContractAddress, b.ContractAddress)
+}
+
+/** What the chain's table or the build's list says of a token. */
+const knownToken = (kind: TokenKind, token: TokenIdentity): TokenInfo | undefined =>
+  [...Object.values(kind.infos), ...buildTokens(kind)].find((entry) => isSameToken(entry, token))
+
 /** The model that a record names: a token or NFT by its standard, a main coin by its name or symbol. */
 export function createCoinWithInfo(info: Source): BlockChainCoin | null {
   const { Contract, Name, Symbol: symbol } = info as { Contract?: string; Name?: string; Symbol?: string }
@@ -64,7 +74,7 @@ function createToken(info: Source, standard: string): BlockChainCoin | null {
   }
   const kind = tokenKind(standard)
   // What the build knows of a token wins over what a server or a person said
-  const known = kind && Object.values(kind.infos).find((entry) => isSameToken(entry, info))
+  const known = kind && knownToken(kind, info)
   const all = { ...info, ...known }
   const Token = kind && tokenClass(kind, all.Version)
   if (!Token) return null
@@ -90,10 +100,9 @@ export function coinFromStore(kindName: string, key: string): BlockChainCoin | n
   for (const { tokens = {}, nfts = {}, names } of registered.values()) {
     const kind = Object.values(tokens).find(({ name }) => name === kindName)
     if (kind) {
-      const token = stored(tokenClass(kind, 1))
-      const Version = tokenClass(kind, token && Reflect.get(token, 'Version'))
-      const coin = token && Version && !(token instanceof Version) ? stored(Version) : token
-      const known = coin && Object.values(kind.infos).find((entry) => entry[kind.id] === idOf(kind, coin))
+      // Each version of a contract has a store of its own
+      const coin = stored(tokenClass(kind, 1)) ?? (kind.version2 ? stored(tokenClass(kind, 2)) : null)
+      const known = coin && knownToken(kind, coin)
       if (known) coin.ShowIcon = known.Icon
       return coin
     }
@@ -138,7 +147,11 @@ export function supportTokenInfo(
 }
 
 const buildTokens = ({ build }: TokenKind): readonly TokenInfo[] => (build ? AppConfig[build] : [])
-const userTokens = ({ user }: TokenKind) => (user ? StoreMgr[user].list() : [])
+type UserToken = ReturnType<(typeof StoreMgr)[NonNullable<TokenKind['user']>]['list']>[number]
+export const userTokens = ({ user, version2 }: TokenKind): UserToken[] =>
+  [version2?.user, user].flatMap<UserToken>((name) => (name ? StoreMgr[name].list() : []))
+/** Where the user's tokens of a version of the contract are kept. */
+export const catalogueOf = (kind: TokenKind, version: unknown) => (Number(version) === 2 && kind.version2) || kind
 
 /** One main coin; on the OKU chain one for each key type, in the build's order. */
 export function mainCoinsOfChain(chain: string, info: Source): BlockChainCoin[] {
@@ -168,7 +181,7 @@ export function coinsOfChain(chain: string, wallet: WalletAccount): BlockChainCo
   for (const standard of Object.keys(registered.get(chain)?.tokens ?? {}))
     for (const record of supportTokenInfo(standard, wallet, Address)) {
       const token = createCoinWithInfo({ ...record })
-      if (!token || list.some((other) => isSameToken(other, token))) continue
+      if (!token || list.some((other) => isListedAs(token, other))) continue
       list.push(record.CouldDelete ? Object.assign(token, { CouldDelete: true }) : token)
     }
   return chain === chains.Bitcoin[0] ? [...list, ...wallet.HoldingChainCoinMultiSigBtc] : list

@@ -1,5 +1,5 @@
 import { StoreMgr } from '@core/globals'
-import { isSameToken, type TokenIdentity, tokenKind } from '../chain/supportedCoins'
+import { catalogueOf, isSameToken, type TokenIdentity, tokenKind, userTokens } from '../chain/supportedCoins'
 import type { Source } from '../model'
 
 type TokenInfo = TokenIdentity & Source
@@ -7,8 +7,8 @@ type TokenInfo = TokenIdentity & Source
 /** The tokens that users added beyond those of the build. Wallets on the token's network list them. */
 export class tokenInfoMgr {
   localTokenInfosOfContract(contract: string | null | undefined): TokenInfo[] {
-    const user = tokenKind(contract)?.user
-    return user ? StoreMgr[user].list().map((record) => ({ ...record, Contract: contract })) : []
+    const kind = tokenKind(contract)
+    return kind ? userTokens(kind).map((record) => ({ ...record, Contract: contract })) : []
   }
 
   checkoutLocalTokenInfo(tokenInfo: TokenInfo): TokenInfo | null {
@@ -16,13 +16,15 @@ export class tokenInfoMgr {
   }
 
   checkAndAddSupportToken(tokenInfo: TokenInfo): void {
-    const Support = tokenKind(tokenInfo.Contract)?.Support
+    const kind = tokenKind(tokenInfo.Contract)
+    const Support = kind && catalogueOf(kind, tokenInfo.Version).Support
     if (Support && !this.checkoutLocalTokenInfo(tokenInfo)) new Support(tokenInfo).saveToDataBase()
   }
 
   deleteSupportToken(tokenInfo: TokenInfo): void {
     const known = this.checkoutLocalTokenInfo(tokenInfo)
-    const user = tokenKind(tokenInfo.Contract)?.user
+    const kind = tokenKind(tokenInfo.Contract)
+    const user = kind && catalogueOf(kind, known?.Version).user
     if (known?.ContractAddress && user) StoreMgr[user].delete(known.ContractAddress)
   }
 }

@@ -1,5 +1,5 @@
 import { AppSetting, RedEvave } from '@core/globals'
-import { createCoinWithInfo, isSameToken } from '../chain/supportedCoins'
+import { createCoinWithInfo, isListedAs, isSameToken } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isSoundRow } from '../coin/soundRows'
@@ -24,8 +24,11 @@ function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: str
   const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.checkoutLocalTokenInfo(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
   return once.flatMap((info) => {
-    TokenInfoMgr.checkAndAddSupportToken(info)
     const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address })
+    // Servers list a stable token of version 2 as a plain one
+    if (coin && wallet.HoldingChainCoin.some((held) => held.Contract !== coin.Contract && isListedAs(coin, held)))
+      return []
+    TokenInfoMgr.checkAndAddSupportToken(info)
     return coin && !('error' in wallet.insertCoinToWallet(coin)) ? [coin] : []
   })
 }

@@ -5,6 +5,12 @@ import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { EvmNetwork, networkNames, serverSource } from '../evm/network'
+import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
+import {
+  TransactionNorvikDAduriNftApproval,
+  TransactionNorvikDAduriRC1155,
+  TransactionNorvikDAduriRC721,
+} from '../evm/nftTx'
 import { PlainToken } from '../evm/plainToken'
 import { SupportNorvikDAduriRC20Token } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
@@ -56,6 +62,16 @@ export class SupportBRC20Token extends SupportNorvikDAduriRC20Token {
   protected static override readonly defaults = { ChainID: 56 }
 }
 
+export class BRC721Token extends NorvikDAduriRC721Token {}
+export class BRC1155Token extends NorvikDAduriRC1155Token {}
+export class TransactionBRC721 extends TransactionNorvikDAduriRC721 {}
+export class TransactionBRC1155 extends TransactionNorvikDAduriRC1155 {}
+export class TransactionBscNftApproval extends TransactionNorvikDAduriNftApproval {
+  override get TxType(): string {
+    return T.BSCNftApproval
+  }
+}
+
 export { names, tokenInfos, BinanceBSC as Coin }
 
 export const chain: EvmChain = {
@@ -85,8 +101,11 @@ export const chain: EvmChain = {
     [T.BSCTX]: [C.BSC, TransactionBSC],
     [T.BRC20TX]: [C.BRC20TOKEN, TransactionBRC20],
     [T.BSCINTX]: [C.BSC, InternalTransactionBSC],
+    [T.BRC721TX]: [null, TransactionBRC721],
+    [T.BRC1155TX]: [null, TransactionBRC1155],
   },
-  classes: { InternalTransaction: InternalTransactionBSC },
+  nfts: { [V.BRC721]: BRC721Token, [V.BRC1155]: BRC1155Token },
+  classes: { InternalTransaction: InternalTransactionBSC, NftApproval: TransactionBscNftApproval },
   findsTokens: { address: 'bsc address is null!!', network: 'BscNetwork === null' },
 
   formatValue: formatBSCValue,
@@ -95,6 +114,8 @@ export const chain: EvmChain = {
   stores: {
     [C.BSC]: { coin: 'CoinBSCMgr', transaction: 'TransactionBSCMgr', internal: 'InternalTransactionBSCMgr' },
     [C.BRC20TOKEN]: { coin: 'CoinBRC20Mgr', transaction: 'TransactionBRC20V2Mgr' },
+    [C.BRC721TOKEN]: { coin: 'CoinBRC721Mgr', transaction: 'TransactionBRC721Mgr' },
+    [C.BRC1155TOKEN]: { coin: 'CoinBRC1155Mgr', transaction: 'TransactionBRC1155Mgr' },
   },
   wire: {
     address: 'addr',

@@ -13,7 +13,7 @@ import {
   TransactionNorvikDAduriRC721,
 } from '../evm/nftTx'
 import { PlainToken } from '../evm/plainToken'
-import { TransactionStableTokenAdminAction } from '../evm/stableToken'
+import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
@@ -91,7 +91,7 @@ export const chain: EvmChain = {
   names,
   info: { Decimal: 18, ChainID: 1 },
   icons,
-  abis: { ERC20 },
+  abis: { ERC20, ...stableTokenABIs('ETH') },
   Coin: EthereumETH,
   util: EthereumUtil,
   keys: evmKeys,

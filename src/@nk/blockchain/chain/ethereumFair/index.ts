@@ -6,7 +6,10 @@ import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import { EvmNetwork, serverSource } from '../evm/network'
+import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
+import { TransactionNorvikDAduriRC1155, TransactionNorvikDAduriRC721 } from '../evm/nftTx'
 import { PlainToken } from '../evm/plainToken'
+import { TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
@@ -60,7 +63,15 @@ export class TransactionETFRC20 extends TransactionNorvikDAduriRC20 {}
 export class SupportETFRC20Token extends SupportNorvikDAduriRC20Token {
   protected static override readonly defaults = { ChainID: 513100 }
 }
+
+export class ETFStableToken extends ETFRC20Token {}
+export class TransactionETFSTAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportETFStableToken extends SupportNorvikStableToken {}
+
+export class ETFRC721Token extends NorvikDAduriRC721Token {}
+export class ETFRC1155Token extends NorvikDAduriRC1155Token {}
+export class TransactionETFRC721 extends TransactionNorvikDAduriRC721 {}
+export class TransactionETFRC1155 extends TransactionNorvikDAduriRC1155 {}
 
 export { names, tokenInfos, EthereumETF as Coin }
 
@@ -77,6 +88,7 @@ export const chain: EvmChain = {
     [V.ETFST]: {
       name: C.ETFSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: ETFStableToken },
       network: 'EtfNetwork',
       infos: {},
       build: 'supportETFStableTokenInfoList',
@@ -100,8 +112,11 @@ export const chain: EvmChain = {
     [T.ETFRC20TX]: [C.ETFRC20TOKEN, TransactionETFRC20],
     [T.ETFSTTX]: [C.ETFSTABLETOKEN, null],
     [T.ETFINTX]: [C.ETF, InternalTransactionETF],
+    [T.ETFRC721TX]: [null, TransactionETFRC721],
+    [T.ETFRC1155TX]: [null, TransactionETFRC1155],
   },
-  classes: { InternalTransaction: InternalTransactionETF },
+  nfts: { [V.ETFRC721]: ETFRC721Token, [V.ETFRC1155]: ETFRC1155Token },
+  classes: { InternalTransaction: InternalTransactionETF, AdminActionTransaction: TransactionETFSTAdminAction },
   findsTokens: { address: 'ETF address is null!!', network: 'EtfNetwork === null', onlyAsked: true },
 
   formatValue: formatETFValue,
@@ -110,11 +125,20 @@ export const chain: EvmChain = {
   stores: {
     [C.ETF]: { coin: 'CoinETFMgr', transaction: 'TransactionETFMgr', internal: 'InternalTransactionETFMgr' },
     [C.ETFRC20TOKEN]: { coin: 'CoinETFRC20Mgr', transaction: 'TransactionETFRC20V2Mgr' },
+    [C.ETFSTABLETOKEN]: {
+      coin: 'CoinETFStableTokenMgr',
+      transaction: 'TransactionETFRC20V2Mgr',
+      action: 'ETFSTAdminActionMgr',
+      actionTransaction: 'TransactionETFSTActionV2Mgr',
+    },
+    [C.ETFRC721TOKEN]: { coin: 'CoinETFRC721Mgr', transaction: 'TransactionETFRC721Mgr' },
+    [C.ETFRC1155TOKEN]: { coin: 'CoinETFRC1155Mgr', transaction: 'TransactionETFRC1155Mgr' },
   },
   wire: {
     ...wire,
     gasPrice: ['/gasPrice', 0.95, 1.2, 2, 4],
     standards: [V.ETFRC20, V.ETFST],
     nfts: [V.ETFRC721, V.ETFRC1155],
+    rawNftRows: true,
   },
 }

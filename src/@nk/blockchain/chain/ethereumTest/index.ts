@@ -2,11 +2,18 @@ import { RedEvave } from '@core/globals'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { wire } from '../ethereum/wire'
 import { NorvikDAduriMainToken } from '../evm/coin'
-import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
+import { TransactionNorvikDAduriRC20, TransactionNorvikDAduriRedPacket } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
+import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
+import {
+  TransactionNorvikDAduriNftApproval,
+  TransactionNorvikDAduriRC1155,
+  TransactionNorvikDAduriRC721,
+} from '../evm/nftTx'
 import { PlainToken } from '../evm/plainToken'
+import { NorvikStableToken, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { testNodeLines } from '../evm/testLines'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
@@ -15,6 +22,7 @@ import { evmKeys } from '../keys'
 import { valueFormatter } from '../units'
 import { icons } from './coin/icon'
 import { names } from './names'
+import { EthTestStableTokenV2, SupportEthTestStableToken, TransactionEthTestSTV2AdminAction } from './stableTokenV2'
 import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
@@ -87,8 +95,26 @@ export class ERC20TokenTest extends PlainToken {
   }
 }
 export class TransactionERC20Test extends TransactionNorvikDAduriRC20 {}
+export class TransactionEthTestRedPacket extends TransactionNorvikDAduriRedPacket {}
 export class SupportERC20TokenTest extends SupportNorvikDAduriRC20Token {}
+
+export class ETHStableTokenTest extends NorvikStableToken {
+  override newRedPacketTransactionWithInfo(): null {
+    return null
+  }
+}
+export class TransactionESTTestAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportETHStableTokenTest extends SupportNorvikStableToken {}
+
+export class ERC721TokenTest extends NorvikDAduriRC721Token {}
+export class ERC1155TokenTest extends NorvikDAduriRC1155Token {}
+export class TransactionERC721Test extends TransactionNorvikDAduriRC721 {}
+export class TransactionERC1155Test extends TransactionNorvikDAduriRC1155 {}
+export class TransactionTestEthNftApproval extends TransactionNorvikDAduriNftApproval {
+  override get TxType(): string {
+    return T.ETHNftApproval_Test
+  }
+}
 
 export { names, tokenInfos, EthereumETHTest as Coin }
 
@@ -106,11 +132,18 @@ export const chain: EvmChain = {
     [V.ETHST_Test]: {
       name: C.ETHSTABLETOKEN_Test,
       id: 'ContractAddress',
+      Token: { 1: ETHStableTokenTest, 2: EthTestStableTokenV2 },
       network: 'EthTestNetwork',
       infos: tokenInfos.ETHST_Test,
       build: 'supportETHStableTokenTestInfoList',
       user: 'SupportETHStableTokenTestMgr',
       Support: SupportETHStableTokenTest,
+      version2: {
+        table: 'EthTestSTV2',
+        infos: tokenInfos.EthTestSTV2,
+        user: 'EthTestSupportStableTokenV2Mgr',
+        Support: SupportEthTestStableToken,
+      },
     },
     [V.ERC20_Test]: {
       name: C.ERC20TOKEN_Test,
@@ -123,14 +156,24 @@ export const chain: EvmChain = {
       Support: SupportERC20TokenTest,
     },
   },
+  oneKindPerContract: true,
   plainTokens: V.ERC20_Test,
   transactions: {
     [T.ETHTX_Test]: [C.ETH_Test, TransactionETHTest],
     [T.ERC20TX_Test]: [C.ERC20TOKEN_Test, TransactionERC20Test],
     [T.ESTTX_Test]: [C.ETHSTABLETOKEN_Test, null],
     [T.ETHINTX_Test]: [C.ETH_Test, InternalTransactionETHTest],
+    [T.ERC721TX_Test]: [null, TransactionERC721Test],
+    [T.ERC1155TX_Test]: [null, TransactionERC1155Test],
   },
-  classes: { InternalTransaction: InternalTransactionETHTest },
+  nfts: { [V.ERC721_Test]: ERC721TokenTest, [V.ERC1155_Test]: ERC1155TokenTest },
+  classes: {
+    InternalTransaction: InternalTransactionETHTest,
+    AdminActionTransaction: TransactionESTTestAdminAction,
+    AdminActionTransactionV2: TransactionEthTestSTV2AdminAction,
+    RedPacket: TransactionEthTestRedPacket,
+    NftApproval: TransactionTestEthNftApproval,
+  },
   findsTokens: { address: 'eth Test address is null!!', network: 'EthTestNetwork === null' },
 
   formatValue: formatETHTestValue,
@@ -143,6 +186,14 @@ export const chain: EvmChain = {
       internal: 'InternalTransactionETHTestMgr',
     },
     [C.ERC20TOKEN_Test]: { coin: 'CoinERC20TestMgr', transaction: 'TransactionERC20V2TestMgr' },
+    [C.ETHSTABLETOKEN_Test]: {
+      coin: 'CoinETHStableTokenTestMgr',
+      transaction: 'TransactionERC20V2TestMgr',
+      action: 'ESTAdminActionTestMgr',
+      actionTransaction: 'TransactionESTActionV2TestMgr',
+    },
+    [C.ERC721TOKEN_Test]: { coin: 'CoinERC721TestMgr', transaction: 'TransactionERC721TestMgr' },
+    [C.ERC1155TOKEN_Test]: { coin: 'CoinERC1155TestMgr', transaction: 'TransactionERC1155TestMgr' },
   },
   wire: {
     ...wire,

@@ -53,4 +53,5 @@ export const tokenInfos = {
     },
   ),
   ETHST_Test: {},
+  EthTestSTV2: {},
 }

@@ -6,7 +6,10 @@ import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import { EvmNetwork, serverSource } from '../evm/network'
+import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
+import { TransactionNorvikDAduriRC1155, TransactionNorvikDAduriRC721 } from '../evm/nftTx'
 import { PlainToken } from '../evm/plainToken'
+import { TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
@@ -60,7 +63,15 @@ export class TransactionEWRC20 extends TransactionNorvikDAduriRC20 {}
 export class SupportEWRC20Token extends SupportNorvikDAduriRC20Token {
   protected static override readonly defaults = { ChainID: 10001 }
 }
+
+export class ETHWStableToken extends EWRC20Token {}
+export class TransactionEWSTAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportETHWStableToken extends SupportNorvikStableToken {}
+
+export class EWRC721Token extends NorvikDAduriRC721Token {}
+export class EWRC1155Token extends NorvikDAduriRC1155Token {}
+export class TransactionEWRC721 extends TransactionNorvikDAduriRC721 {}
+export class TransactionEWRC1155 extends TransactionNorvikDAduriRC1155 {}
 
 export { names, tokenInfos, EthereumETHW as Coin }
 
@@ -77,6 +88,7 @@ export const chain: EvmChain = {
     [V.ETHWST]: {
       name: C.ETHWSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: ETHWStableToken },
       network: 'EthWNetwork',
       infos: {},
       build: 'supportETHWStableTokenInfoList',
@@ -100,8 +112,11 @@ export const chain: EvmChain = {
     [T.EWRC20TX]: [C.EWRC20TOKEN, TransactionEWRC20],
     [T.EWSTTX]: [C.ETHWSTABLETOKEN, null],
     [T.ETHWINTX]: [C.ETHW, InternalTransactionETHW],
+    [T.EWRC721TX]: [null, TransactionEWRC721],
+    [T.EWRC1155TX]: [null, TransactionEWRC1155],
   },
-  classes: { InternalTransaction: InternalTransactionETHW },
+  nfts: { [V.EWRC721]: EWRC721Token, [V.EWRC1155]: EWRC1155Token },
+  classes: { InternalTransaction: InternalTransactionETHW, AdminActionTransaction: TransactionEWSTAdminAction },
   findsTokens: { address: 'ethw address is null!!', network: 'EthWNetwork === null', onlyAsked: true },
 
   formatValue: formatETHWValue,
@@ -110,11 +125,20 @@ export const chain: EvmChain = {
   stores: {
     [C.ETHW]: { coin: 'CoinETHWMgr', transaction: 'TransactionETHWMgr', internal: 'InternalTransactionETHWMgr' },
     [C.EWRC20TOKEN]: { coin: 'CoinEWRC20Mgr', transaction: 'TransactionEWRC20V2Mgr' },
+    [C.ETHWSTABLETOKEN]: {
+      coin: 'CoinETHWStableTokenMgr',
+      transaction: 'TransactionEWRC20V2Mgr',
+      action: 'EWSTAdminActionMgr',
+      actionTransaction: 'TransactionEWSTActionV2Mgr',
+    },
+    [C.EWRC721TOKEN]: { coin: 'CoinEWRC721Mgr', transaction: 'TransactionEWRC721Mgr' },
+    [C.EWRC1155TOKEN]: { coin: 'CoinEWRC1155Mgr', transaction: 'TransactionEWRC1155Mgr' },
   },
   wire: {
     ...wire,
     gasPrice: ['/gasPrice', 0.95, 1.2, 1.5, 2],
     standards: [V.EWRC20, V.ETHWST],
     nfts: [V.EWRC721, V.EWRC1155],
+    rawNftRows: true,
   },
 }

@@ -2,7 +2,7 @@ import type { BigNumber } from '@core/bigNumber'
 import { StoreMgr } from '@core/globals'
 import type { StoreManager } from '@store/storeMgr'
 import type { Store } from '../../model'
-import type { Chain } from '../Chain'
+import type { Chain, TokenKind } from '../Chain'
 import type { ValueRecord } from '../units'
 import type { AbiCoder } from './abi'
 import type { UtxoStores } from '../utxo/UtxoChain'
@@ -25,9 +25,7 @@ export interface EvmStores {
 }
 
 /** The manager that a chain's record names. All chains share the model's layout; each manager keeps the fields that it has. */
-export function storeNamed<R extends object>(
-  name: EvmStores[keyof EvmStores] | Manager<'Support'> | undefined,
-): Store<R> | null {
+export function storeNamed<R extends object>(name: EvmStores[keyof EvmStores] | TokenKind['user']): Store<R> | null {
   const store: Store | null = name ? StoreMgr[name] : null
   return store as Store<R> | null
 }

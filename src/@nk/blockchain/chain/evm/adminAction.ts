@@ -9,9 +9,9 @@ import { type Source, StoredModel, take } from '../../model'
 import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import { type Layer, NorvikStableToken, type TransactionStableTokenAdminAction as ActionTx } from './stableToken'
+import { SETTLED } from './transaction'
 
-/** With so many confirmations a transaction is settled. */
-export const SETTLED = 8
+export { SETTLED }
 
 const named = <Name extends string>(...names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, name])) as { readonly [N in Name]: N }

@@ -228,8 +228,9 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.nfts({ addr: address, size: 20, ...from, time: last?.CollectTime }, address, callback)
   }
   private nfts(fields: Fields, address: string, callback: Callback<NftReply>): void {
-    const reply = (rows: unknown) => ({ address, nftInfoList: readRows(rows, (row) => nftInfo(row, this.wire.nfts)) })
-    this.post('/nfts', fields, callback, reply, { nothing: reply([]) })
+    const reply = (rows: unknown) => ({ address, nftInfoList: readRows(rows, (row) => nftInfo(row, this.wire)) })
+    const { getsNfts } = this.wire
+    this[getsNfts ? 'get' : 'post']('/nfts', fields, callback, reply, { nothing: reply([]), json: getsNfts })
   }
 
   getNftTokenHistorysList({ contract, tokenId, size = 20 }: NftHistoryQuery, callback: Callback<NftHistory[]>): void {
@@ -240,7 +241,8 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.nftHistory({ contract, tokenId: decimal(tokenId), size: 20, ...from }, callback)
   }
   private nftHistory(fields: Fields, callback: Callback<NftHistory[]>): void {
-    this.post('/nfttxhistorys', fields, callback, (rows: unknown) => readRows(rows, nftHistoryInfo), { nothing: [] })
+    const read = (rows: unknown) => readRows(rows, (row) => nftHistoryInfo(row, this.wire))
+    this.post('/nfttxhistorys', fields, callback, read, { nothing: [] })
   }
 
   getNFTTransaction(

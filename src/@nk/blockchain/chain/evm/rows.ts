@@ -110,8 +110,10 @@ export function tokenInfo(row: Row, chain: EvmChain, standards: readonly string[
 }
 
 /** The collection entry of an NFT. */
-export function nftInfo(row: Row, [erc721, erc1155]: readonly string[]) {
-  const TokenID = Tools.addHexHeader(Tools.numberToHexStr(needed(row, 'tokenId')))
+export function nftInfo(row: Row, { nfts: [erc721, erc1155], rawNftRows }: EvmWire) {
+  const id = needed(row, 'tokenId')
+  const hex = Tools.addHexHeader(Tools.numberToHexStr(id)) // refuses what is no number
+  const TokenID = rawNftRows ? id : hex
   const ContractAddress = needed(row, 'contract')
   const { name, description, imageUrl, animationUrl, externalUrl } = Object(row.metaData) as Row
   const MetaData = {
@@ -133,13 +135,13 @@ export function nftInfo(row: Row, [erc721, erc1155]: readonly string[]) {
 }
 
 /** One change of hands in an NFT's history. */
-export const nftHistoryInfo = (row: Row) => ({
+export const nftHistoryInfo = (row: Row, { rawNftRows }: EvmWire) => ({
   From: text(row.from),
   To: text(row.to),
   Hash: needed(row, 'hash'),
   Value: text(row.value) ?? '0',
   BlockNumber: whole(row.blockNumber),
-  Time: whole(row.time) * 1000,
+  Time: whole(row.time) * (rawNftRows ? 1 : 1000),
   TxIndex: row.txIndex,
   TxType: row.type === 'erc1155' ? 3 : 2,
 })

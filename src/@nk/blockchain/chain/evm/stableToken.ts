@@ -37,6 +37,13 @@ const ImplementABI: Abi = [
   method('enableSweep', 'address account, uint8 v, bytes32 r, bytes32 s, address to', ''),
 ]
 
+/** Under the keys of `BlockchainDef.ContractABI`. */
+export const stableTokenABIs = (chain: string): Record<string, Abi> => ({
+  [`${chain}StableTokenProxyABI`]: ProxyABI,
+  [`${chain}StableTokenImplementABI`]: ImplementABI,
+  [`${chain}StableTokenStoreABI`]: StoreABI,
+})
+
 const keysOf = (text: unknown): string[] => (typeof text === 'string' && Tools.JSONParse<string[]>(text)) || []
 
 /** One step of an admin action: a call of one of the three contracts, kept apart from the token's transfers. */

@@ -156,7 +156,7 @@ export abstract class NorvikDAduriToken<
   }
   /** A transaction of one of the chain's further `classes`; null where the chain has none. */
   protected newOfChain<Made>(
-    name: 'InternalTransaction' | 'AdminActionTransaction' | 'NftApproval' | 'RedPacket',
+    name: 'InternalTransaction' | 'AdminActionTransaction' | 'AdminActionTransactionV2' | 'NftApproval' | 'RedPacket',
     source: Source,
   ): Made | null {
     const Class = this.chain.classes?.[name] as (new (source: Source) => Made) | undefined

@@ -32,6 +32,9 @@ export interface InvalidReason {
   InsufficientGas?: true
 }
 
+/** With so many confirmations the transaction of an admin's action is settled. */
+export const SETTLED = 8
+
 export const hexNumber = (value: BigNumber.Value): string =>
   '0x' + BigNumber(value).integerValue(BigNumber.ROUND_DOWN).toString(16)
 

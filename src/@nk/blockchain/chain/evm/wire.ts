@@ -25,6 +25,10 @@ export interface EvmWire {
   readonly standards: readonly string[]
   /** Standards of single and of counted NFTs. */
   readonly nfts: readonly string[]
+  /** An address's NFTs are asked for by GET, with the content type of JSON. */
+  readonly getsNfts?: boolean
+  /** The ids of NFTs and the times of their histories are taken as they come. */
+  readonly rawNftRows?: boolean
   /** The server serves networks under every name, not only "Mainnet". */
   readonly anyNetwork?: boolean
   /** In rows: the list of token transfers, the index of each, and the index that a row of a token's history has. */

@@ -8,6 +8,7 @@ import { internalFields, InternalListClient } from '../evm/internalClient'
 import { utilWithUnits } from '../evm/namedUnits'
 import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
 import { PlainToken } from '../evm/plainToken'
+import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { gasEstimate } from '../evm/util'
@@ -62,6 +63,9 @@ export class InternalTransactionRUDA extends TransactionNorvikDAduriInternalMain
 export class KRC20Token extends PlainToken {}
 export class TransactionKRC20 extends TransactionNorvikDAduriRC20 {}
 export class SupportKRC20Token extends SupportNorvikDAduriRC20Token {}
+
+export class RUDAStableToken extends KRC20Token {}
+export class TransactionKSTAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportRUDAStableToken extends SupportNorvikStableToken {}
 
 export { names, tokenInfos, KEPChainRUDA as Coin }
@@ -70,7 +74,7 @@ export const chain: EvmChain = {
   names,
   info: { Decimal: 18, ChainID: 101 },
   icons,
-  abis: { KRC20: ERC20 },
+  abis: { KRC20: ERC20, ...stableTokenABIs('RUDA') },
   Coin: KEPChainRUDA,
   util: KEPChainUtil,
   keys: evmKeys,
@@ -80,6 +84,7 @@ export const chain: EvmChain = {
     [V.KEPXST]: {
       name: C.KEPXSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: RUDAStableToken },
       network: 'RUDANetwork',
       infos: tokenInfos.KEPXST,
       build: 'supportRUDAStableTokenInfoList',
@@ -104,7 +109,7 @@ export const chain: EvmChain = {
     [T.KSTTX]: [C.KEPXSTABLETOKEN, TransactionKRC20],
     [T.KEPXINTX]: [C.RUDA, InternalTransactionRUDA],
   },
-  classes: { InternalTransaction: InternalTransactionRUDA },
+  classes: { InternalTransaction: InternalTransactionRUDA, AdminActionTransaction: TransactionKSTAdminAction },
   findsTokens: { address: 'kep address is null!!', network: 'KEPNetwork === null' },
 
   formatValue: formatRUDAValue,
@@ -113,7 +118,14 @@ export const chain: EvmChain = {
   stores: {
     [C.RUDA]: { coin: 'CoinRUDAMgr', transaction: 'TransactionRUDAMgr', internal: 'InternalTransactionRUDAMgr' },
     [C.KRC20TOKEN]: { coin: 'CoinKRC20Mgr', transaction: 'TransactionKRC20V2Mgr' },
+    [C.KEPXSTABLETOKEN]: {
+      coin: 'CoinRUDAStableTokenMgr',
+      transaction: 'TransactionKRC20V2Mgr',
+      action: 'KSTAdminActionMgr',
+      actionTransaction: 'TransactionKSTActionV2Mgr',
+    },
   },
+  rpcMethod: 'kep_call',
   wire: {
     address: 'address',
     owner: 'address',

@@ -4,11 +4,18 @@ import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { EvmServerClient } from '../evm/client'
 import { NorvikDAduriMainToken } from '../evm/coin'
-import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
+import { TransactionNorvikDAduriRC20, TransactionNorvikDAduriRedPacket } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { EvmNetwork, networkNames, serverSource } from '../evm/network'
+import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
+import {
+  TransactionNorvikDAduriNftApproval,
+  TransactionNorvikDAduriRC1155,
+  TransactionNorvikDAduriRC721,
+} from '../evm/nftTx'
 import { PlainToken } from '../evm/plainToken'
 import type { ListQuery, ListReply } from '../evm/source'
+import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { testNodeLines } from '../evm/testLines'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
@@ -30,6 +37,10 @@ export class NorvikTAVNetwork extends EvmServerClient {
     const last = query.currentTxList?.at(-1)
     const currentTxList = last ? [{ Hash: last.Hash, BlockNumber: last.BlockNumber, isUpdateFromListApi: true }] : []
     super.getMoreContractTokenTransactionList({ ...query, currentTxList }, callback)
+  }
+  /** Its pages have one size. */
+  override getNftTokenHistorysList(...[query, callback]: Parameters<EvmServerClient['getNftTokenHistorysList']>): void {
+    super.getNftTokenHistorysList({ ...query, size: undefined }, callback)
   }
 }
 export class TAVNetwork extends EvmNetwork {
@@ -63,11 +74,25 @@ export class VRC20Token extends PlainToken {
   }
 }
 export class TransactionVRC20 extends TransactionNorvikDAduriRC20 {}
+export class TransactionTavRedPacket extends TransactionNorvikDAduriRedPacket {}
 export class SupportVRC20Token extends SupportNorvikDAduriRC20Token {
   protected static override readonly defaults = { ChainID: 151952 }
 }
+
+export class TAVStableToken extends VRC20Token {}
+export class TransactionVSTAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportTAVStableToken extends SupportNorvikStableToken {
   protected static override readonly defaults = { ChainID: 151952 }
+}
+
+export class VRC721Token extends NorvikDAduriRC721Token {}
+export class VRC1155Token extends NorvikDAduriRC1155Token {}
+export class TransactionVRC721 extends TransactionNorvikDAduriRC721 {}
+export class TransactionVRC1155 extends TransactionNorvikDAduriRC1155 {}
+export class TransactionTavNftApproval extends TransactionNorvikDAduriNftApproval {
+  override get TxType(): string {
+    return T.TAVNftApproval
+  }
 }
 
 export { names, tokenInfos, SelvoraChainTAV as Coin }
@@ -76,7 +101,7 @@ export const chain: EvmChain = {
   names,
   info: { Decimal: 18, ChainID: 151952 },
   icons,
-  abis: { VRC20: ERC20 },
+  abis: { VRC20: ERC20, ...stableTokenABIs('TAV') },
   Coin: SelvoraChainTAV,
   kind: 'isTAVChainToken',
   util: SelvoraChainUtil,
@@ -86,6 +111,7 @@ export const chain: EvmChain = {
     [V.TAVST]: {
       name: C.TAVSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: TAVStableToken },
       network: 'TavNetwork',
       infos: tokenInfos.TAVST,
       build: 'supportTAVStableTokenInfoList',
@@ -109,8 +135,16 @@ export const chain: EvmChain = {
     [T.VRC20TX]: [C.VRC20TOKEN, TransactionVRC20],
     [T.VSTTX]: [C.TAVSTABLETOKEN, null],
     [T.TAVINTX]: [C.TAV, InternalTransactionTAV],
+    [T.VRC721TX]: [null, TransactionVRC721],
+    [T.VRC1155TX]: [null, TransactionVRC1155],
   },
-  classes: { InternalTransaction: InternalTransactionTAV },
+  nfts: { [V.VRC721]: VRC721Token, [V.VRC1155]: VRC1155Token },
+  classes: {
+    InternalTransaction: InternalTransactionTAV,
+    AdminActionTransaction: TransactionVSTAdminAction,
+    RedPacket: TransactionTavRedPacket,
+    NftApproval: TransactionTavNftApproval,
+  },
   findsTokens: { address: 'tav address is null!!', network: 'TavNetwork === null' },
 
   formatValue: formatTAVValue,
@@ -119,6 +153,14 @@ export const chain: EvmChain = {
   stores: {
     [C.TAV]: { coin: 'CoinTAVMgr', transaction: 'TransactionTAVMgr', internal: 'InternalTransactionTAVMgr' },
     [C.VRC20TOKEN]: { coin: 'CoinVRC20Mgr', transaction: 'TransactionVRC20V2Mgr' },
+    [C.TAVSTABLETOKEN]: {
+      coin: 'CoinTAVStableTokenMgr',
+      transaction: 'TransactionVRC20V2Mgr',
+      action: 'VSTAdminActionMgr',
+      actionTransaction: 'TransactionVSTActionV2Mgr',
+    },
+    [C.VRC721TOKEN]: { coin: 'CoinVRC721Mgr', transaction: 'TransactionVRC721Mgr' },
+    [C.VRC1155TOKEN]: { coin: 'CoinVRC1155Mgr', transaction: 'TransactionVRC1155Mgr' },
   },
   wire,
 }

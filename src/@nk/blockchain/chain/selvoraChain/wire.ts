@@ -21,5 +21,6 @@ export const wire: EvmWire = {
   links: ['/tx/', '/token/'],
   standards: [V.VRC20, V.TAVST],
   nfts: [V.VRC721, V.VRC1155],
+  getsNfts: true,
   transfers: ['erc20', 'erc20TxIndex', 'erc20TxIndex'],
 }

@@ -1,11 +1,18 @@
 import { RedEvave } from '@core/globals'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { NorvikDAduriMainToken } from '../evm/coin'
-import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
+import { TransactionNorvikDAduriRC20, TransactionNorvikDAduriRedPacket } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import { EvmNetwork, serverSource } from '../evm/network'
+import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
+import {
+  TransactionNorvikDAduriNftApproval,
+  TransactionNorvikDAduriRC1155,
+  TransactionNorvikDAduriRC721,
+} from '../evm/nftTx'
 import { PlainToken } from '../evm/plainToken'
+import { TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { testNodeLines } from '../evm/testLines'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
@@ -62,11 +69,33 @@ export class TransactionVRC20Test extends TransactionNorvikDAduriRC20 {
     this.TokenSymbol = 'VRC20TokenTest'
   }
 }
+export class TransactionTavRedPacketTest extends TransactionNorvikDAduriRedPacket {}
 export class SupportVRC20TokenTest extends SupportNorvikDAduriRC20Token {
   protected static override readonly defaults = { Name: 'VRC20TokenTest', Symbol: 'VRC20TokenTest', ChainID: 1519 }
 }
+
+export class TAVStableTokenTest extends VRC20TokenTest {}
+export class TransactionVSTAdminActionTest extends TransactionStableTokenAdminAction {}
 export class SupportTAVStableTokenTest extends SupportNorvikStableToken {
   protected static override readonly defaults = { ChainID: 1519 }
+}
+
+export class VRC721TokenTest extends NorvikDAduriRC721Token {
+  override get ShowContract(): string {
+    return 'VRC-721'
+  }
+}
+export class VRC1155TokenTest extends NorvikDAduriRC1155Token {
+  override get ShowContract(): string {
+    return 'VRC-1155'
+  }
+}
+export class TransactionVRC721Test extends TransactionNorvikDAduriRC721 {}
+export class TransactionVRC1155Test extends TransactionNorvikDAduriRC1155 {}
+export class TransactionTestTavNftApproval extends TransactionNorvikDAduriNftApproval {
+  override get TxType(): string {
+    return T.TAVNftApproval_Test
+  }
 }
 
 export { names, tokenInfos, SelvoraChainTAVTest as Coin }
@@ -84,6 +113,7 @@ export const chain: EvmChain = {
     [V.TAVST_Test]: {
       name: C.TAVSTABLETOKEN_Test,
       id: 'ContractAddress',
+      Token: { 1: TAVStableTokenTest },
       network: 'TavTestNetwork',
       infos: tokenInfos.TAVST_Test,
       build: 'supportTAVStableTokenTestInfoList',
@@ -107,8 +137,16 @@ export const chain: EvmChain = {
     [T.VRC20TX_Test]: [C.VRC20TOKEN_Test, TransactionVRC20Test],
     [T.VSTTX_Test]: [C.TAVSTABLETOKEN_Test, null],
     [T.TAVINTX_Test]: [C.TAV_Test, InternalTransactionTAVTest],
+    [T.VRC721TX_Test]: [null, TransactionVRC721Test],
+    [T.VRC1155TX_Test]: [null, TransactionVRC1155Test],
   },
-  classes: { InternalTransaction: InternalTransactionTAVTest },
+  nfts: { [V.VRC721_Test]: VRC721TokenTest, [V.VRC1155_Test]: VRC1155TokenTest },
+  classes: {
+    InternalTransaction: InternalTransactionTAVTest,
+    AdminActionTransaction: TransactionVSTAdminActionTest,
+    RedPacket: TransactionTavRedPacketTest,
+    NftApproval: TransactionTestTavNftApproval,
+  },
   findsTokens: { address: 'tav address is null!!', network: 'TavTestNetwork === null' },
 
   formatValue: formatTAVTestValue,
@@ -121,6 +159,14 @@ export const chain: EvmChain = {
       internal: 'InternalTransactionTAVTestMgr',
     },
     [C.VRC20TOKEN_Test]: { coin: 'CoinVRC20TestMgr', transaction: 'TransactionVRC20V2TestMgr' },
+    [C.TAVSTABLETOKEN_Test]: {
+      coin: 'CoinTAVStableTokenTestMgr',
+      transaction: 'TransactionVRC20V2TestMgr',
+      action: 'VSTAdminActionTestMgr',
+      actionTransaction: 'TransactionVSTActionV2TestMgr',
+    },
+    [C.VRC721TOKEN_Test]: { coin: 'CoinVRC721TestMgr', transaction: 'TransactionVRC721TestMgr' },
+    [C.VRC1155TOKEN_Test]: { coin: 'CoinVRC1155TestMgr', transaction: 'TransactionVRC1155TestMgr' },
   },
   wire: { ...wire, standards: [V.VRC20_Test, V.TAVST_Test], nfts: [V.VRC721_Test, V.VRC1155_Test] },
 }

@@ -7,6 +7,7 @@ import type { EvmChain } from '../evm/EvmChain'
 import { utilWithUnits } from '../evm/namedUnits'
 import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
 import { PlainToken } from '../evm/plainToken'
+import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { gasEstimate } from '../evm/util'
@@ -69,6 +70,9 @@ export class SupportJXRC20Token extends SupportNorvikDAduriRC20Token {
     return address.toLowerCase()
   }
 }
+
+export class JXStableToken extends JXRC20Token {}
+export class TransactionJXSTAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportJXStableToken extends SupportNorvikStableToken {
   protected override storedForm(address: string): string {
     return address.toLowerCase()
@@ -82,7 +86,7 @@ export const chain: EvmChain = {
   info: { Decimal: 18, ChainID: 88 },
   chainID: 66,
   icons,
-  abis: { JXRC20: ERC20 },
+  abis: { JXRC20: ERC20, ...stableTokenABIs('JX') },
   Coin: VEZavovJXC,
   util: VEZavovUtil,
   keys: { ...evmKeys, address: ({ publicKey }) => VEZavovUtil.pubToAddress(publicKey) },
@@ -92,6 +96,7 @@ export const chain: EvmChain = {
     [V.JXST]: {
       name: C.JXSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: JXStableToken },
       network: 'JXNetwork',
       infos: tokenInfos.JXST,
       build: 'supportJXStableTokenInfoList',
@@ -115,6 +120,7 @@ export const chain: EvmChain = {
     [T.JXRC20TX]: [C.JXRC20TOKEN, TransactionJXRC20],
     [T.JXSTTX]: [C.JXSTABLETOKEN, TransactionJXRC20],
   },
+  classes: { AdminActionTransaction: TransactionJXSTAdminAction },
 
   formatValue: formatJXCValue,
   gasFloor: 10_000,
@@ -122,8 +128,15 @@ export const chain: EvmChain = {
   stores: {
     [C.JXC]: { coin: 'CoinJXCMgr', transaction: 'TransactionJXCMgr' },
     [C.JXRC20TOKEN]: { coin: 'CoinJXRC20Mgr', transaction: 'TransactionJXRC20V2Mgr' },
+    [C.JXSTABLETOKEN]: {
+      coin: 'CoinJXStableTokenMgr',
+      transaction: 'TransactionJXRC20V2Mgr',
+      action: 'JXSTAdminActionMgr',
+      actionTransaction: 'TransactionJXSTActionV2Mgr',
+    },
   },
   coder: vezavovAbi,
+  rpcMethod: 'jxc_call',
   wire: {
     address: 'addr',
     owner: 'addr',

@@ -9,6 +9,7 @@ import { internalFields, InternalListClient } from '../evm/internalClient'
 import { utilWithUnits } from '../evm/namedUnits'
 import { EvmNetwork, networkNames, serverSource } from '../evm/network'
 import { PlainToken } from '../evm/plainToken'
+import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
 import { TransactionNorvikDAduriInternalMainToken, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import { gasEstimate } from '../evm/util'
@@ -85,6 +86,9 @@ export class SupportYRC20Token extends SupportNorvikDAduriRC20Token {
     return address
   }
 }
+
+export class YCStableToken extends YRC20Token {}
+export class TransactionYCSTAdminAction extends TransactionStableTokenAdminAction {}
 export class SupportYChainStableToken extends SupportNorvikStableToken {}
 
 export { names, tokenInfos, YChainYCoin as Coin }
@@ -93,7 +97,7 @@ export const chain: EvmChain = {
   names,
   info: { Decimal: 18, ChainID: 99 },
   icons,
-  abis: { YRC20: ERC20 },
+  abis: { YRC20: ERC20, ...stableTokenABIs('YChain') },
   Coin: YChainYCoin,
   util: YChainUtil,
   keys: evmKeys,
@@ -103,6 +107,7 @@ export const chain: EvmChain = {
     [V.YCST]: {
       name: C.YCSTABLETOKEN,
       id: 'ContractAddress',
+      Token: { 1: YCStableToken },
       network: 'YChainNetwork',
       infos: tokenInfos.YCST,
       build: 'supportYChainStableTokenInfoList',
@@ -120,6 +125,7 @@ export const chain: EvmChain = {
       Support: SupportYRC20Token,
     },
   },
+  oneKindPerContract: true,
   plainTokens: V.YRC20,
   transactions: {
     [T.YCTX]: [C.YCoin, TransactionYCoin],
@@ -127,7 +133,7 @@ export const chain: EvmChain = {
     [T.YCSTTX]: [C.YCSTABLETOKEN, TransactionYRC20],
     [T.YCINTX]: [C.YCoin, InternalTransactionYCoin],
   },
-  classes: { InternalTransaction: InternalTransactionYCoin },
+  classes: { InternalTransaction: InternalTransactionYCoin, AdminActionTransaction: TransactionYCSTAdminAction },
   findsTokens: { address: 'ycoin address is null!!', network: 'YChainNetwork === null' },
 
   formatValue: formatYCoinValue,
@@ -136,7 +142,14 @@ export const chain: EvmChain = {
   stores: {
     [C.YCoin]: { coin: 'CoinYCoinMgr', transaction: 'TransactionYCoinMgr', internal: 'InternalTransactionYCoinMgr' },
     [C.YRC20TOKEN]: { coin: 'CoinYRC20Mgr', transaction: 'TransactionYRC20Mgr' },
+    [C.YCSTABLETOKEN]: {
+      coin: 'CoinYChainStableTokenMgr',
+      transaction: 'TransactionYRC20Mgr',
+      action: 'YCSTAdminActionMgr',
+      actionTransaction: 'TransactionYCSTActionMgr',
+    },
   },
+  rpcMethod: 'ych_call',
   wire: {
     address: 'address',
     owner: 'address',

@@ -3,8 +3,10 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
@@ -13,11 +15,8 @@ import type { FeePrices } from './feeScale'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 
 /** Contracts of stable tokens, version 2, can stop what an address receives. */
-interface Freezing {
-  checkFrozenStatue(address: string): Promise<unknown>
-  isFrozenIn(state: unknown): boolean
-}
-const isFreezing = (token: object): token is Freezing => 'checkFrozenStatue' in token && 'isFrozenIn' in token
+const isFreezing = (token: BlockChainCoin): token is NorvikStableTokenV2 =>
+  token.isNorvikDAduriStableToken && token.Version === 2
 
 type EvmTransaction = NorvikDAduriTransaction<object>
 
@@ -197,7 +196,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     return false
   }
 
-  async _checkAimAddressFrozenStateBeforeSign(token: Freezing): Promise<void> {
+  async _checkAimAddressFrozenStateBeforeSign(token: NorvikStableTokenV2): Promise<void> {
     try {
       const asked = token.checkFrozenStatue(this.state.inputAddress)
       const state = await this.waitFor(asked, { busy: _t('common.refreshing'), limit: FROZEN_LIMIT })

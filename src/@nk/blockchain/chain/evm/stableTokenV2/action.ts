@@ -1,0 +1,331 @@
+import type { BigNumber } from '@core/bigNumber'
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
+import type { SendReply } from '../../../coin/BlockchainTransaction'
+import { type Book, type SendOptions, sendPayment } from '../../../coin/sendPayment'
+import { type Source, StoredModel, take } from '../../../model'
+import type { MultisigAccount } from '../../../multisig/multisigModule'
+import type { multisigTxOrder } from '../../../multisig/multisigTxOrder'
+import type { WalletAccount } from '../../../wallet/WalletAccount'
+import { BlockchainTools } from '../../abiTools'
+import { formatTokenValue, type ValueRecord } from '../../units'
+import { NorvikDAduriContractTransaction } from '../contractTx'
+import { SETTLED } from '../transaction'
+import { frozenCodes, type FrozenState, ZERO_ADDRESS } from './contract'
+import type { nstAdmin, RoleTag } from './roles'
+import type { NorvikStableTokenV2 } from './token'
+
+export type ActionRecord = NewRecord<'EthTestSTV2AdminActionMgr'>
+export type ActionTxRecord = NewRecord<'EthTestSTV2AdminActionTxMgr'>
+
+export const NSTV2AdminActionStage = {
+  Initialization: 'Initialization',
+  WaitingSignTx: 'WaitingSignActionTx',
+  SendActionTx: 'HadSendApplicationTxToNetwork',
+  ActionTxConfirmed: 'ApplicationTxHadConfirmed',
+  ActionTxContractFail: 'ApplicationTxContractRunFailed',
+} as const
+const stages = NSTV2AdminActionStage
+
+/** The `Tag` of the orders that partners sign for an action. */
+export const ACTION_ORDER_TAG = 'nkstv2 action tx'
+
+/** What an action may carry. Each kind has some of it; the rest is null. */
+interface Fields {
+  /** The contract's code of the role that changes hands. */
+  Role: string | null
+  ChangeToAddress: string | null
+  /** Seconds to wait. */
+  Delay: number | null
+  /** The role's `PendingSchedule` when the action was made. */
+  Schedule: number | null
+  ToAddress: string | null
+  AimAddress: string | null
+  /** In the smallest unit. */
+  Amount: string | null
+  SetFrozenState: FrozenState | null
+}
+export type ActionData = Partial<Fields>
+
+export interface ActionRow {
+  readonly tag: string
+  readonly method: string
+  /** The arguments of the call. */
+  readonly call?: readonly (keyof Fields)[]
+  /** What `ActionData` holds, where that is more than the arguments. */
+  readonly stored?: readonly (keyof Fields)[]
+  /** What a signing request tells the partners. */
+  readonly request?: readonly (keyof Fields)[]
+}
+export type ActionClass = (new (source: Source) => nstAdminAction) & { readonly ActionType: string }
+
+/** An action as partners are asked to sign it. Every address is the `AimAddress`, and `Amount` is in whole tokens. */
+export interface ActionRequest extends Pick<
+  ActionData,
+  'AimAddress' | 'Amount' | 'Delay' | 'Schedule' | 'SetFrozenState'
+> {
+  readonly Admin: RoleTag
+  readonly ActionType: string
+  readonly Symbol?: string
+}
+
+export interface ActionTxParams {
+  /** In gwei. */
+  readonly gasPrice?: BigNumber.Value
+  readonly gasLimit?: BigNumber.Value
+  readonly nonce?: number
+  readonly inputData?: string
+}
+
+/** The one call of an action. It is kept by its hash alone, apart from the token's transfers. */
+export abstract class nstAdminActionTx extends NorvikDAduriContractTransaction<ActionTxRecord> {
+  declare Coin: NorvikStableTokenV2 | null
+
+  get isNKSTV2ActionTx(): boolean {
+    return true
+  }
+  override get TxType(): string {
+    return BlockchainDef.TX_TYPE.CONTRACTTX
+  }
+  override get TokenName(): string | null {
+    return this.Coin?.Name ?? null
+  }
+  get Contract(): string | null {
+    return this.Coin?.Contract ?? null
+  }
+  override AmountString(): ValueRecord {
+    return formatTokenValue(this.Amount, this.TokenDecimal)
+  }
+
+  protected override get store() {
+    return this.Coin?.AdminActionTxDBMgr ?? null
+  }
+  protected override record(): ActionTxRecord | null {
+    const common = this.commonRecord()
+    const { Hash: CompositeKey, InnerIndex, ContractAddress, TokenName, TokenSymbol, TokenDecimal } = this
+    if (!common || !ContractAddress) return null
+    const token = { ContractAddress, TokenName, TokenSymbol, TokenDecimal }
+    return { ...common, ...this.gasRecord(), CompositeKey, InnerIndex, ...token }
+  }
+}
+
+const NKSTV2ActionTypes = new Map<string, ActionClass>()
+
+export interface nstAdminAction extends Fields {}
+
+/** One call that a role makes of its token's contract, followed from its making to its confirmation. */
+export abstract class nstAdminAction extends StoredModel<ActionRecord> {
+  static registerActionType({ type, actionClass }: { readonly type: string; readonly actionClass: ActionClass }): void {
+    if (!NKSTV2ActionTypes.has(type)) NKSTV2ActionTypes.set(type, actionClass)
+  }
+  static actionClassOfType(type: string): ActionClass | null {
+    return NKSTV2ActionTypes.get(type) ?? null
+  }
+
+  declare ActionID: string
+  declare BelongToAdmin: nstAdmin
+  declare ContractAddress: string | null
+  declare Stage: (typeof stages)[keyof typeof stages]
+  declare CreateTime: number
+  // Transaction and order are built from their stored keys on first use
+  declare private keys: Pick<ActionRecord, 'ActionTx' | 'ActionTxSigOrder'>
+  declare private transaction: nstAdminActionTx | null
+  declare private order: multisigTxOrder | null
+
+  protected abstract get row(): ActionRow
+  private get storedFields(): readonly (keyof Fields)[] {
+    return this.row.stored ?? this.row.call ?? []
+  }
+
+  protected override setDefaults(): void {
+    Object.assign(this, { ActionID: Tools.genUUID(64), CreateTime: Date.now(), Stage: stages.Initialization, keys: {} })
+    this.ContractAddress = this.transaction = this.order = null
+    this.Role = this.ChangeToAddress = this.Delay = this.Schedule = null
+    this.ToAddress = this.AimAddress = this.Amount = this.SetFrozenState = null
+  }
+  /** `ActionData` is a record from a role's factory, or its JSON text from the store. */
+  override initWithSourceData(source: Source): void {
+    take(this as nstAdminAction, source, 'BelongToAdmin', 'ContractAddress', 'ActionID', 'Stage', 'CreateTime')
+    take(this.keys, source, 'ActionTx', 'ActionTxSigOrder')
+    const { ActionData: data } = source
+    take(this as Fields, Object(typeof data === 'string' ? Tools.JSONParse(data) : data), ...this.storedFields)
+  }
+
+  get ActionType(): string {
+    return this.row.tag
+  }
+  get BelongToToken(): NorvikStableTokenV2 {
+    return this.BelongToAdmin.BelongToToken
+  }
+  get BelongToWallet(): WalletAccount | null {
+    return this.BelongToToken.BelongToWallet
+  }
+
+  // For screens and signing requests
+
+  get ShowChangeToAddress(): string {
+    return this.ChangeToAddress ? this.BelongToToken.toHumanAddress(this.ChangeToAddress) : ''
+  }
+  get ShowToAddress(): string {
+    return this.ToAddress ? this.BelongToToken.toHumanAddress(this.ToAddress) : ''
+  }
+  /** Of a request to change the admin, and of its cancellation. */
+  get isRenounceAdminAction(): boolean {
+    return Tools.isSameAddress(this.ChangeToAddress, ZERO_ADDRESS)
+  }
+  actionInfoForMultisigQRCode(): ActionRequest {
+    const { BelongToToken: token, ActionType } = this
+    const told = (this.row.request ?? []).map((field) =>
+      field === 'Amount'
+        ? { Amount: token.formatValue(this.Amount).defaultUnit, Symbol: token.Symbol }
+        : { [field.endsWith('Address') ? 'AimAddress' : field]: this[field] },
+    )
+    return Object.assign({ Admin: this.BelongToAdmin.AdminRoleTag, ActionType }, ...told)
+  }
+
+  // The transaction
+
+  /** Null when the contract could not take the action's data. */
+  createActionTx(params: ActionTxParams = {}): nstAdminActionTx | null {
+    const { BelongToToken: token, ContractAddress, SetFrozenState } = this
+    const { method, call = [] } = this.row
+    const values = call.map((field) =>
+      field === 'SetFrozenState' ? SetFrozenState && frozenCodes[SetFrozenState] : this[field],
+    )
+    try {
+      const inputData = BlockchainTools.encodeAbiMethodData(token.ContractABI, method, values)
+      if (!inputData || !ContractAddress) return null
+      return token.createNewAdminActionTransaction(ContractAddress, { ...params, inputData })
+    } catch (error) {
+      console.log(`${method} cannot be encoded: `, error)
+      return null
+    }
+  }
+
+  get ActionTx(): nstAdminActionTx | null {
+    const key = this.transaction ? null : this.keys.ActionTx
+    const stored = key && this.BelongToToken.newAdminActionTx({})
+    if (stored && stored.loadFromDataBase(key)) this.transaction = stored
+    return this.transaction
+  }
+  /** It is stored once it has a hash. */
+  set ActionTx(transaction: nstAdminActionTx | null) {
+    this.transaction = transaction ?? this.transaction
+    if (!transaction?.DBKey) return
+    transaction.saveToDataBase()
+    this.updatePureProperty({ ActionTx: transaction.DBKey })
+  }
+
+  /** Sends the signed `ActionTx`. The role lists the action from then on, unless the network refuses it. */
+  async send(options?: Omit<SendOptions, 'book'>): Promise<SendReply> {
+    const { ActionTx: transaction, BelongToAdmin: role } = this
+    if (!transaction) throw new Error('The action has no transaction')
+    const book: Book = {
+      find: () => (role.isActionHadInList(role.Actions, this) ? transaction : null),
+      add: () => {
+        this.enter(stages.SendActionTx)
+        this.BelongToToken.GasToken?.expectNewBalance()
+      },
+      takeBack: () => {
+        this.Stage = stages.Initialization
+        this.discard()
+      },
+    }
+    return sendPayment(transaction, { ...options, book })
+  }
+  private enter(stage: nstAdminAction['Stage']): void {
+    this.Stage = stage
+    this.saveToDataBase()
+    this.BelongToAdmin.pushAction(this)
+  }
+  /** Out of the role's list and the stores. */
+  discard(): void {
+    this.BelongToAdmin.popAction(this)
+    this.removeFromDataBase()
+  }
+
+  /** Asks after the transaction of an action that was sent, and ends the action once that is settled. */
+  async updateActionState(): Promise<this> {
+    if (this.Stage !== stages.SendActionTx) return this
+    if (!this.ActionTx) throw new Error('The action has no transaction')
+    const { ConfirmBlock, ContractStatus } = await this.ActionTx.updateTransactionInfo()
+    if (ConfirmBlock < SETTLED) return this
+    this.Stage = ContractStatus === '0x1' ? stages.ActionTxConfirmed : stages.ActionTxContractFail
+    this.BelongToToken.expectNewBalance()
+    this.saveToDataBase()
+    return this
+  }
+
+  // In a multisig account the transaction waits in an order for the partners' signatures
+
+  private get account(): MultisigAccount | null {
+    return this.BelongToWallet?.isMultisigAccount ? (this.BelongToWallet as MultisigAccount) : null
+  }
+  get isMultisigAccountAction(): boolean {
+    return !!this.account
+  }
+  get isMultisigActionExecuted(): boolean {
+    return !!this.ActionTxSigOrder?.ExecTransaction
+  }
+
+  get ActionTxSigOrder(): multisigTxOrder | null {
+    const key = this.order ? null : this.keys.ActionTxSigOrder
+    const record = key && this.ActionTx && this.account?.MultisigTxOrderDBMgr.get(key)
+    if (record) this.order = this.account!.newMultisigTxOrderWithInfo({ ...record, Transaction: this.ActionTx })
+    return this.order
+  }
+  set ActionTxSigOrder(order: multisigTxOrder | null) {
+    if (!order) return
+    this.order = order
+    order.saveToDataBase()
+    this.updatePureProperty({ ActionTxSigOrder: order.DBKey })
+  }
+
+  /** The order of `ActionTx` is made. Until it is carried out, the transaction goes by the hash that partners sign. */
+  waitForSignatures(order: multisigTxOrder, hashToSign: string): void {
+    this.keepUnder(hashToSign, order)
+    this.enter(stages.WaitingSignTx)
+  }
+  /** A partner has sent the transaction that carries the order out. */
+  hadSendExecTransaction(hash: string): void {
+    this.keepUnder(hash, this.ActionTxSigOrder)
+    this.enter(stages.SendActionTx)
+    sendAppEvent(APP_EVENT.NKSTV2TokenAdminActionSendTx, this)
+  }
+  private keepUnder(hash: string, order: multisigTxOrder | null): void {
+    const { ActionTx: transaction } = this
+    if (!transaction || !order) throw new Error('The action has no order')
+    if (transaction.DBKey) transaction.removeFromDataBase()
+    transaction.Hash = hash
+    this.ActionTx = order.Transaction = transaction
+    this.ActionTxSigOrder = order
+  }
+
+  // The record
+
+  actionDataForDB(): string {
+    return JSON.stringify(Object.fromEntries(this.storedFields.map((field) => [field, this[field]])))
+  }
+  override get DBKey(): string {
+    return this.ActionID
+  }
+  protected override get store() {
+    return this.BelongToToken.AdminActionDBMgr
+  }
+  protected override record(): ActionRecord | null {
+    const { ActionID, ActionType, CreateTime, ContractAddress, Stage, keys } = this
+    if (!ContractAddress) return null
+    const ActionTx = this.transaction?.DBKey ?? keys.ActionTx
+    const ActionTxSigOrder = this.order?.DBKey ?? keys.ActionTxSigOrder
+    const ActionData = this.actionDataForDB()
+    return { ActionID, ActionType, CreateTime, ContractAddress, Stage, ActionData, ActionTx, ActionTxSigOrder }
+  }
+  override removeFromDataBase(): boolean {
+    const { ActionTx, ActionTxSigOrder } = this
+    ActionTx?.removeFromDataBase()
+    ActionTxSigOrder?.removeFromDataBase()
+    return super.removeFromDataBase()
+  }
+}
