@@ -41,6 +41,8 @@ type DescriptorClass<D extends ChainNetworkDescriptor> = (new (config: NetworkCo
   readonly spec: NetworkSpec
 }
 
+export const NO_CHAIN_ID = -99
+
 const passPhrase = ({ list }: NetworkSpec) => Tools.keyOf(AppConfig.Settings.passPhrases[list])
 
 /** Which network a chain runs on and through which source it is reached. Never changes. */
@@ -86,7 +88,7 @@ export abstract class ChainNetworkDescriptor {
     return this.config.searchUrl
   }
   get ChainID(): number {
-    return this.spec.names?.[this.NetworkName] ?? -99
+    return this.spec.names?.[this.NetworkName] ?? NO_CHAIN_ID
   }
 
   get isParametersCorrect(): boolean {
@@ -141,7 +143,7 @@ export abstract class ChainNetworkDescriptor {
   }
 
   static networkNameForChainID(id: number): string | null {
-    return Object.entries(this.spec.names ?? {}).find(([, known]) => known === id)?.[0] ?? null
+    return Object.entries(this.spec.names ?? {}).find(([, known]) => known === id && id !== NO_CHAIN_ID)?.[0] ?? null
   }
 
   static networkConfigList(): readonly NetworkConfig[] {
