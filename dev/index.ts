@@ -11,6 +11,7 @@ import { evmServer } from './evmServer/index.ts'
 import { exchangeServer } from './exchange.ts'
 import { explorer } from './explorer.ts'
 import { gallery } from './gallery.ts'
+import { orderServer } from './orderServer.ts'
 import type { Servers } from './servers.ts'
 import { geoIp, networkList, prices } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
@@ -67,6 +68,7 @@ export const allServers: Servers = {
   // Key cards, external wallets
 
   // Orders of payment servers
+  '/orders': orderServer(ethereum).handle,
 
   // DApps and DeFi
 

@@ -333,6 +333,7 @@ export const pages = {
   // Homes and details of further chains
 
   // Cold-storage devices
+  RequestCSSignMessagePage: () => import('./pages/csWallet/SignHashQRPage').then((m) => m.RequestCSSignMessagePage),
   bindWalletHome: () => import('./pages/csWallet/BindWalletHomePage').then((m) => m.BindWalletHomePage),
   RequestColdWalletPaymentSignedPage: () =>
     import('./pages/csWallet/RequestColdWalletPaymentSignedPage').then((m) => m.RequestColdWalletPaymentSignedPage),
@@ -368,6 +369,12 @@ export const pages = {
   // Bitcoin M-of-N addresses, TRON multi-key accounts
 
   // Orders of payment servers
+  QRPaymentHashSigOrderSignalPage: () =>
+    import('./pages/paymentOrder/QRPaymentHashSigOrderSignalPage').then((m) => m.QRPaymentHashSigOrderSignalPage),
+  RequestCSSignHashOrderPage: () =>
+    import('./pages/paymentOrder/QRPaymentHashSigOrderSignalPage').then((m) => m.RequestCSSignHashOrderPage),
+  SendHashSigOrderPage: () => import('./pages/paymentOrder/SendHashSigOrderPage').then((m) => m.SendHashSigOrderPage),
+  HashSigOrderInfoPage: () => import('./pages/paymentOrder/HashSigOrderInfoPage').then((m) => m.HashSigOrderInfoPage),
 
   // Managing wallets, coins and tokens
 
@@ -398,7 +405,6 @@ export const pages = {
     import('./pages/dcExchange/BindWalletToKepREZoPage').then((m) => m.BindWalletToKepREZoPage),
   PaymentOrderPage: () => import('./pages/dcExchange/PaymentOrderPage').then((m) => m.PaymentOrderPage),
   SignOrderPage: () => import('./pages/dcExchange/SignOrderPage').then((m) => m.SignOrderPage),
-  RequestCSSignMessagePage: () => import('./pages/dcExchange/SignOrderPage').then((m) => m.RequestCSSignMessagePage),
 
   // Staking
 

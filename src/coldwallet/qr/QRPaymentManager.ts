@@ -4,6 +4,7 @@ import type { ChainKey } from '@nk/blockchain/chain/chains'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRPaymentCodec, type HashSignCode, type PaymentCode, type Receipt } from './payment'
+import { QRPaymentNetwork } from './QRPaymentNetwork'
 
 /** Chains whose tokens a receipt names by their contract. */
 const contractChains: readonly ChainKey[] = [
@@ -20,7 +21,7 @@ const contractChains: readonly ChainKey[] = [
 export class QRPaymentManager {
   readonly Codec = new QRPaymentCodec()
   /** The client of the servers that ask for signatures. */
-  readonly NetworkMgr: PaymentOrderClient | null = null
+  readonly NetworkMgr: PaymentOrderClient = new QRPaymentNetwork()
 
   isQRPaymentQRCode(text: string): boolean {
     return this.decodeQRString(text) !== null
@@ -66,8 +67,7 @@ export class QRPaymentManager {
   }
 
   /** Null when the order asks for something else than a signature. */
-  async checkoutOrderInfoWithID(...asked: Parameters<PaymentOrderClient['checkoutOrder']>) {
-    if (!this.NetworkMgr) throw new Error('get no order server')
+  checkoutOrderInfoWithID(...asked: Parameters<PaymentOrderClient['checkoutOrder']>) {
     return this.NetworkMgr.checkoutOrder(...asked)
   }
 

@@ -169,7 +169,7 @@ describe('paying', () => {
     )
     expect([spent.length, new Set(spent).size]).toEqual([3, 3])
     expect(payments![1]!.transaction).toMatchObject({ OmniTokenAmount: '800', ToAddress: BTC_TILL })
-    expect(await createTransactions(rows(btc('60000'), btc('60000')))).toBeNull()
+    await expect(createTransactions(rows(btc('60000'), btc('60000')))).rejects.toThrow()
     expect((wallet.HoldingChainCoinBTC as UtxoCoin).spendable).toHaveLength(3)
   })
 })

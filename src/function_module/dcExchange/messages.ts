@@ -1,6 +1,5 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js'
 import { Tools } from '@core/tools'
-import type { Signature } from '@nk/blockchain/chain/evm/codec'
 import { decodeRlp } from '@nk/blockchain/chain/evm/rlp'
 import { messageHashForSign } from '@nk/blockchain/wallet/messages'
 import type { SignedMessage, SiteMessage } from './codec'
@@ -21,18 +20,9 @@ export function isDisguised({ Message }: SiteMessage): boolean {
   }
 }
 
-const digits = (text: string, length: number) => `0x${Tools.removeHexHeader(text).padStart(length, '0')}`
-
-/** @param signature whole, as r, s and v in a row, or in its parts */
-export function signedMessage(message: SiteMessage, signature: string | Signature): SignedMessage {
-  const text = typeof signature === 'string' ? Tools.removeHexHeader(signature) : ''
-  const { r, s, v } =
-    typeof signature === 'string' ? { r: text.slice(0, 64), s: text.slice(64, 128), v: text.slice(128) } : signature
-  return {
-    index: message.Index,
-    hash: `0x${hashOfMessage(message)}`,
-    r: digits(r, 64),
-    s: digits(s, 64),
-    v: digits(v, 2),
-  }
+/** @param signature r, s and v in a row */
+export function signedMessage(message: SiteMessage, signature: string): SignedMessage {
+  const digits = Tools.removeHexHeader(signature)
+  const [r, s, v] = [digits.slice(0, 64), digits.slice(64, 128), digits.slice(128)]
+  return { index: message.Index, hash: `0x${hashOfMessage(message)}`, r: `0x${r}`, s: `0x${s}`, v: `0x${v}` }
 }

@@ -1,12 +1,16 @@
 import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import type { Activity } from '@nk/blockchain/chain/ripple/client'
+import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SignedPayment, SitePayment } from './codec'
 import { paymentTokenForTxInfo } from './KepDCExchangeMgr'
@@ -103,6 +107,30 @@ class BitcoinRow extends PaymentRow<UtxoCoin | OmniToken> {
   }
 }
 
+/** In drops: less does not open an account, and is lost with the fee. */
+const XRP_ACTIVATION = 20_100_000
+const ACTIVATION_LIMIT = 6000
+
+class XrpRow extends PaymentRow<RippleXRP> {
+  private readonly drops = String(Math.ceil(this.coin.RecommendedGasPrices?.standard || 12))
+  private readonly sequence = this.coin.Sequence + this.place
+  readonly fee = { most: this.coin.formatValue(this.drops).defaultUnit }
+
+  async createTransaction() {
+    const { coin, destination: toAddress, amount, drops, sequence } = this
+    const transaction = coin.createNewTransaction({ toAddress, amountDrop: amount, txFee: drops, sequence })
+    const client = coin.RunInNetwork?.Network
+    if (!transaction || !client) return null
+    if (toAddress === coin.Address) throw new Error(_t('paymentXRPPage.canNotPaymentToSelf'))
+    const asked = ask<Activity>((callback) => client.checkActivity(toAddress, callback))
+    const { isActivity } = await Tools.timeoutForPromise(asked, ACTIVATION_LIMIT)
+    if (!isActivity && BigNumber(amount).lt(XRP_ACTIVATION))
+      throw new Error(_t('paymentXRPPage.destinationNotActivityMsg'))
+    return transaction
+  }
+}
+const isXrp = (coin: BlockChainCoin | null): coin is RippleXRP => !!coin?.isRippldAduriToken
+
 /** Each coin that the order spends or pays fees with, once. */
 export function paymentCoins(wallet: WalletAccount, records: readonly SitePayment[]): BlockChainCoin[] {
   const coins = records.map((record) => paymentTokenForTxInfo(wallet, record))
@@ -116,11 +144,11 @@ export function paymentRows(wallet: WalletAccount, records: readonly SitePayment
     const place = records.slice(0, i).filter(({ Chain }) => Chain === record.Chain).length
     if (coin instanceof NorvikDAduriToken) return new EvmRow(record, coin, place)
     if (coin instanceof UtxoCoin || coin instanceof OmniToken) return new BitcoinRow(record, coin, place)
-    return null
+    return isXrp(coin) ? new XrpRow(record, coin, place) : null
   })
 }
 
-/** All unsigned transactions of an order, or null when one of them can't be built. */
+/** All unsigned transactions of an order. Null, or a rejection with the reason, when one of them can't be built. */
 export async function createTransactions(rows: readonly (PaymentRow | null)[]): Promise<SignedPayment[] | null> {
   const payments: SignedPayment[] = []
   try {
@@ -130,9 +158,6 @@ export async function createTransactions(rows: readonly (PaymentRow | null)[]): 
       payments.push({ index: row.record.Index, transaction })
     }
     return payments
-  } catch (error) {
-    console.log('create a payment of the order error: ', error)
-    return null
   } finally {
     for (const row of rows) row?.release()
   }

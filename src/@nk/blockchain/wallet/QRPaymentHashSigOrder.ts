@@ -151,9 +151,18 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
   // The way of an order
 
   private get client(): PaymentOrderClient {
-    const client = QRScanMgr?.PaymentQRManager.NetworkMgr
-    if (!client) throw new Error('Mgr network invalid!')
-    return client
+    return QRScanMgr.PaymentQRManager.NetworkMgr
+  }
+  /** Its transaction has run, well or not: the server will have nothing new to say. */
+  get isFinished(): boolean {
+    const { OrderTxRunSuccess, OrderTxRunFail } = QRPaymentHashSigOrderStatus
+    return this.OrderStatus === OrderTxRunSuccess || this.OrderStatus === OrderTxRunFail
+  }
+
+  /** A new order is stored only once its server has taken it. */
+  takeSignature(SignRSV: string): void {
+    const signed = { SignRSV, OrderStatus: QRPaymentHashSigOrderStatus.HadSig }
+    Object.assign(this, signed).updatePureProperty(signed)
   }
 
   /** Hands in the signature. Resolves with the hash of the order's transaction. */

@@ -374,8 +374,14 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return this.orders
   }
   saveSigHashOrder(order: QRPaymentHashSigOrder): void {
-    const others = this.HashSigOrder.filter(({ OrderID }) => OrderID !== order.OrderID)
-    this.orders = [order, ...others]
+    this.keepHashSigOrders([order, ...this.HashSigOrder.filter(({ OrderID }) => OrderID !== order.OrderID)])
+  }
+  deleteSigHashOrder(order: QRPaymentHashSigOrder): void {
+    this.keepHashSigOrders(this.HashSigOrder.filter(({ OrderID }) => OrderID !== order.OrderID))
+    order.removeFromDataBase()
+  }
+  private keepHashSigOrders(orders: readonly QRPaymentHashSigOrder[]): void {
+    this.orders = orders
     this._HashSigOrderKeys = JSON.stringify(this.orders.map(({ OrderID }) => OrderID))
     this.change({ HashSigOrder: this._HashSigOrderKeys })
   }

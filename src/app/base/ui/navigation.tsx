@@ -255,6 +255,12 @@ export function useBack(active: boolean, close: () => void, of = UIMgr): void {
   useEffect(() => (active ? of.onBack({ scene, close: () => latest.current() }) : undefined), [active, scene, of])
 }
 
+/** The phone's own way back leads where the button of the bar does. */
+export function SystemBack({ to }: { to(): void }) {
+  useBack(true, to)
+  return null
+}
+
 /** A route's page. Its code is there when the page slides in; tabs load theirs here. */
 export function RoutePage({ scene, of = UIMgr }: { scene: Scene; of?: UserInterfaceMgr }) {
   const { name, params } = scene

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
@@ -100,9 +100,11 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   }
 
   protected async prepare(): Promise<Signing<SignedPayment> | null> {
-    const payments = await createTransactions(this.state.rows ?? [])
-    if (!payments) {
-      this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.createTxFailMsg'), { text: _t('common.ok') })
+    const payments = await createTransactions(this.state.rows ?? []).catch(reasonOf)
+    if (!Array.isArray(payments)) {
+      this.showAlert(_t('paymentETHPage.createTxFail'), payments ?? _t('paymentETHPage.createTxFailMsg'), {
+        text: _t('common.ok'),
+      })
       return null
     }
     const transactions = payments.map(({ transaction }) => transaction)

@@ -2,19 +2,14 @@ import { Button } from 'antd-mobile'
 import { PenLine } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import type { ParsedMessage } from '@coldwallet/qr/coder'
-import { codeVersionOf, csWalletQRCoder } from '@coldwallet/qr/cold'
 import type { SignedMessage, SignOrder, SiteMessage } from '@function_module/dcExchange/codec'
 import { signTokenForMessageSign } from '@function_module/dcExchange/KepDCExchangeMgr'
 import { hashOfMessage, isDisguised, signedMessage } from '@function_module/dcExchange/messages'
-import type { Signature } from '@nk/blockchain/chain/evm/codec'
-import { isSignedBy } from '@nk/blockchain/chain/evm/signedOutside'
 import { hasEvmKey } from '@nk/blockchain/chain/keys'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { CoinIcon } from '../../ui/figures'
-import { AnswerQRPage, signatureOfHash } from '../qr/AnswerQRPage'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
 /** Only keys of EVM chains sign a site's texts. */
@@ -113,28 +108,5 @@ export class SignOrderPage extends SiteOrderPage<Props, SignedMessage> {
         {_t('SignOrder.sign')}
       </Button>
     )
-  }
-}
-
-/** Has an offline device sign the hash of one message with a coin's key. */
-export class RequestCSSignMessagePage extends AnswerQRPage<{
-  coin: BlockChainCoin
-  hash: string
-  onSigned(signature: Signature): void
-}> {
-  protected override encode(): string[] {
-    const { coin, hash } = this.props
-    return csWalletQRCoder.encodeMessageSignRequest(
-      codeVersionOf(coin.BelongToWallet),
-      coin.WalletID!,
-      coin.BelongToChain,
-      hash,
-    )
-  }
-  protected override _dealTheQRCodeReturn(answer: ParsedMessage): void {
-    const { coin, hash, onSigned } = this.props
-    const signature = signatureOfHash(answer, hash)
-    if (signature && isSignedBy(coin.Address!, hash, signature)) onSigned(signature)
-    else this.refuseAnswer('notThisOrderResponse')
   }
 }

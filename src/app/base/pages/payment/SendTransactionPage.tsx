@@ -15,7 +15,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
-import { UIMgr, useBack } from '../../ui/navigation'
+import { SystemBack, UIMgr } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
@@ -35,12 +35,6 @@ type Done = (reply: SendReply) => void
 
 const SEND_LIMIT = 30_000
 const EXCHANGE = 'T2TExchangeOrder'
-
-/** The phone's own way back leads where the button of the bar does. */
-function SystemBack({ to }: { to(): void }) {
-  useBack(true, to)
-  return null
-}
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage extends NavBarPage<Props, State> {

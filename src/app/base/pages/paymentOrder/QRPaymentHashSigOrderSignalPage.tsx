@@ -1,0 +1,107 @@
+import { Button } from 'antd-mobile'
+import { TriangleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
+import type { Page } from '../../ui/BasePage'
+import { Address } from '../../ui/figures'
+import { SignHashQRPage } from '../csWallet/SignHashQRPage'
+import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
+import { hostOf, OrderDescription, type OrderProps } from './parts'
+
+/** Where every way of signing ends. */
+function sendSigned(page: Page, order: QRPaymentHashSigOrder, signature: string): void {
+  order.takeSignature(signature)
+  page.runDelay(() => page.pushPage('SendHashSigOrderPage', { order }), 200)
+}
+
+/** Shows a payment server's order, and signs its hash once the user agrees. */
+export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<OrderProps> {
+  private isAsking = false
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    if (this.props.order.BelongToWallet?.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+  }
+
+  onNextButtonClicked(): void {
+    const { order } = this.props
+    const { SignerToken: coin, WalletID, BelongToChain, RawHash } = order
+    const forCard = { WalletID, BelongToChain: BelongToChain ?? '', RawHash, SignRSV: null }
+    signByWalletKind(coin && order.BelongToWallet, {
+      HD: (wallet) => this.trySignHashWithHDWallet(wallet as HDWallet, coin!),
+      Cold: () => this.pushPage('RequestCSSignHashOrderPage', { order }),
+      DUD: (wallet) =>
+        this.trySignHashSigOrderWithCardWallet(wallet, forCard, ({ data }) => data && sendSigned(this, order, data)),
+    })
+  }
+
+  private async trySignHashWithHDWallet(wallet: HDWallet, coin: BlockChainCoin): Promise<void> {
+    if (this.isAsking) return
+    this.isAsking = true
+    const asked = this.passwordPrompt(_t('QRPaymentPage.inputPassword'), _t('QRPaymentPage.inputPasswordMsg'))
+    const password = await asked.catch(() => null)
+    this.isAsking = false
+    if (password === null) return
+    const { order } = this.props
+    // Deriving the key stops the screen: the toast must be drawn before
+    const signing = this.pause(200).then(() => wallet.signMessageHashForToken(coin, order.RawHash!, password))
+    try {
+      sendSigned(this, order, await this.waitFor(signing, { busy: _t('QRPaymentPage.signingHash') }))
+    } catch (error) {
+      await this.pause(100)
+      const message = `${_t('QRPaymentPage.signFailMsg')}: ${reasonOf(error)}`
+      this.showAlert(_t('QRPaymentPage.singFail'), message, { text: _t('common.ok') })
+    }
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('QRPaymentPage.hashSig')
+  }
+  override renderPage(): ReactNode {
+    const { order } = this.props
+    const { BelongToWallet: wallet, SignerToken: coin } = order
+    return (
+      <>
+        <OrderDescription order={order} title={_t('QRPaymentPage.orderDescriptionTitle')} />
+        <div className="card order-facts">
+          <div className="pair">
+            <span>{_t('QRPaymentPage.signAccount')}</span>
+            <span>{wallet && coin && `${wallet.Name} / ${coin.Symbol}`}</span>
+          </div>
+          <small>{_t('QRPaymentPage.orderIDTitle')}</small>
+          <Address text={order.OrderID?.toUpperCase() ?? ''} />
+        </div>
+        <p className="card info order-warning">
+          <TriangleAlert />
+          {_t('QRPaymentPage.cannotCheck').replace('{}', () => hostOf(order))}
+        </p>
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button block color="primary" onClick={() => this.onNextButtonClicked()}>
+        {_t('QRPaymentPage.confirmAndSig')}
+      </Button>
+    )
+  }
+}
+
+/** The same for a cold wallet, whose device signs. */
+export class RequestCSSignHashOrderPage extends SignHashQRPage<OrderProps> {
+  protected get request() {
+    const { order } = this.props
+    return {
+      coin: order.SignerToken!,
+      hash: order.RawHash!,
+      onSigned: (signature: string) => sendSigned(this, order, signature),
+    }
+  }
+  override renderNavigationTitle(): ReactNode {
+    return _t('QRPaymentPage.signingHash')
+  }
+}

@@ -1,0 +1,71 @@
+import { Button } from 'antd-mobile'
+import type { ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import { NavBarPage } from '../../ui/BasePage'
+import { SystemBack } from '../../ui/navigation'
+import { OrderDescription, type OrderProps } from './parts'
+
+const SEND_LIMIT = 16_000
+
+/** Hands a signed order to its server. Whatever comes of it, the way leads to the wallet tab. */
+export class SendHashSigOrderPage extends NavBarPage<OrderProps> {
+  private isSendingOrder = false
+  private isDone = false
+
+  /** The time limit ends only the waiting: an order that is accepted later is kept all the same. */
+  private async send(): Promise<void> {
+    if (this.isSendingOrder || this.isDone) return
+    const { order } = this.props
+    this.isSendingOrder = true
+    this.showActivityToast(_t('QRPaymentPage.sendingOrder'))
+    const watchdog = this.runDelay(() => {
+      this.endSending()
+      this.toastMessage(_t('QRPaymentPage.sendTimeout'), 1000)
+    }, SEND_LIMIT)
+    try {
+      order.TxHash = (await order.submitOrder()) || null
+      order.Time = Date.now()
+      order.saveToDataBase()
+      order.BelongToWallet?.saveSigHashOrder(order)
+      this.isDone = true
+      if (!this.didMount) return
+      this.toastMessage(_t('QRPaymentPage.sendSuccess'), 1000)
+      this.runDelay(() => this.pagePopBack(), 1100)
+    } catch (error) {
+      // A second attempt is refused once the first has arrived after all
+      if (this.isDone) return
+      const leave = { text: _t('common.ok'), onPress: () => this.pagePopBack() }
+      this.showAlert(_t('QRPaymentPage.sendError'), reasonOf(error), leave)
+    } finally {
+      this.cleanDelayTimer(watchdog)
+      this.endSending()
+    }
+  }
+  private endSending(): void {
+    this.isSendingOrder = false
+    this.hideActivityToast()
+  }
+
+  override pagePopBack(): void {
+    this.popToPage('tabAssessmentHome')
+  }
+  override renderNavigationTitle(): ReactNode {
+    return _t('QRPaymentPage.sendOrder')
+  }
+  override renderPage(): ReactNode {
+    return (
+      <>
+        <SystemBack to={() => this.pagePopBack()} />
+        <OrderDescription order={this.props.order} title={_t('QRPaymentPage.signOrderDescriptionTitle')} />
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button block color="primary" onClick={() => void this.send()}>
+        {_t('QRPaymentPage.sendOrder')}
+      </Button>
+    )
+  }
+}

@@ -1,0 +1,24 @@
+import { _t } from '@core/globals'
+import { orderServerOf } from '@coldwallet/qr/QRPaymentNetwork'
+import type { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
+import './paymentOrder.css'
+
+export interface OrderProps {
+  order: QRPaymentHashSigOrder
+}
+
+export const hostOf = (order: QRPaymentHashSigOrder): string => orderServerOf(order)?.host ?? ''
+
+export const stateOfOrder = ({ OrderStatus: status }: QRPaymentHashSigOrder) =>
+  status < 0 ? 'failed' : status >= 3 ? 'accepted' : 'pending'
+
+/** Nothing ties a description to the hash that is signed: it stands as the words of its server. */
+export function OrderDescription({ order, title }: OrderProps & { title: string }) {
+  return (
+    <figure className="card order-words">
+      <small>{title}</small>
+      <blockquote>{order.Descript || _t('QRPaymentPage.defaultOrderDescription')}</blockquote>
+      <figcaption>{_t('QRPaymentPage.wordsOf').replace('{}', () => hostOf(order))}</figcaption>
+    </figure>
+  )
+}

@@ -1,0 +1,133 @@
+import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { type HttpReply, HttpRequestBase } from '@core/httpRequest'
+import { reasonOf, Tools } from '@core/tools'
+import type { Callback } from '@nk/blockchain/model'
+import {
+  type PaymentOrderClient,
+  QRPaymentHashSigOrder,
+  QRPaymentHashSigOrderStatus as STATUS,
+} from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
+import { type Fields, fieldsOf, isFields, textOf } from './payload'
+import { QRPaymentCodec } from './payment'
+
+interface OrderReference {
+  readonly OrderID: string | null
+  readonly BelongToChain: string | null
+  readonly OrderServer?: string | null
+}
+
+const [SUCCESS, HAD_SIGNED] = [200, 1]
+
+/** By the server's number. Any other, and a number written as text, means that it knows no such order. */
+const statuses = new Map<unknown, number>([
+  [0, STATUS.NotSig],
+  [1, STATUS.HadSig],
+  [2, STATUS.CreateTx],
+  [3, STATUS.CreateTx], // carried out, not yet confirmed
+  [4, STATUS.InvalidTxHash],
+  [5, STATUS.OrderTxRunSuccess],
+  [6, STATUS.OrderTxRunFail],
+])
+
+/** Where all calls of an order go: to the server that it names, else to its chain's. Null without one. */
+export function orderServerOf({ OrderServer, BelongToChain }: OrderReference): URL | null {
+  const { RUDA, JX, YChain } = AppConfig.Settings.orders.servers
+  const { CHAIN_NAME } = BlockchainDef
+  const defaults = new Map<string | null, string>([
+    [CHAIN_NAME.DARUViduv, RUDA && `https://${RUDA}:886/rudaBrowserApi/rudaBrowserApi`],
+    [CHAIN_NAME.VEZavov, JX && `https://${JX}/jxcBrowserApi/jxcBrowserApi`],
+    [CHAIN_NAME.YChain, YChain && `http://${YChain}:8080/ychBrowserApi/api`],
+  ])
+  const url = OrderServer || defaults.get(BelongToChain) || ''
+  return /^https?:\/\//i.test(url) && URL.canParse(url) ? new URL(url) : null
+}
+
+/** Made of the plain values, whatever the body's encoding does to them. */
+function checkCodeOfNetworkInfo(record: Fields): string {
+  const names = Object.keys(record).filter((name) => name !== 'sign')
+  const pairs = names.toSorted().map((name) => `${name}=${String(record[name])}&`)
+  return Tools.MD5(`${pairs.join('')}key=${AppConfig.Settings.orders.checkKey}`)
+}
+const verifyNetworkInfo = (record: Fields) =>
+  Tools.compareIgnoreCase(textOf(record.sign), checkCodeOfNetworkInfo(record))
+
+function invalid(): never {
+  throw new Error('get invalid data from server.')
+}
+const whole = (value: unknown) =>
+  value && (/^(\d{1,40}|0x[0-9a-f]{1,32})$/i.test(String(value)) ? BigInt(String(value)).toString() : invalid())
+
+/** Null when the record is no order to sign a hash. */
+function decodePaymentServerOrderData(record: Fields, asked: OrderReference): QRPaymentHashSigOrder | null {
+  if (record.business_type !== 'sign_hash') return null
+  const order = new QRPaymentHashSigOrder({
+    OrderID: textOf(record.order_hash),
+    RawHash: textOf(record.rowtx_hash),
+    Descript: textOf(record.description),
+    BelongToChain: QRPaymentCodec.chainNameOfChainTypeCode(record.chain_type) ?? '',
+    GasPrice: String(whole(record.gasPrice) || ''),
+    GasLimit: String(whole(record.gasLimit) || ''),
+    OrderServer: textOf(record.callback_url) || asked.OrderServer,
+  })
+  return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') && orderServerOf(order) ? order : invalid()
+}
+
+function report<T>(work: Promise<T>, callback: Callback<T>): void {
+  work.then(
+    (data) => callback({ error: false, data }),
+    (error: unknown) => callback({ error: true, message: reasonOf(error), data: null }),
+  )
+}
+
+/** The client of servers that build a transaction, have its hash signed, and send it. */
+export class QRPaymentNetwork extends HttpRequestBase implements PaymentOrderClient {
+  private async call(order: OrderReference, method: string, further: Fields) {
+    const url = orderServerOf(order)?.href
+    if (!url) throw new Error('get no order server')
+    const fields = { method, order_hash: order.OrderID, ...further }
+    const data = { ...fields, sign: checkCodeOfNetworkInfo(fields) }
+    const reply = await new Promise<HttpReply>((callback) => this.pushRequest({ model: 'POST', url, data, callback }))
+    if (reply.error) throw new Error(reply.msg)
+    const answer = fieldsOf(reply.data)
+    return typeof answer.code === 'number'
+      ? { code: answer.code, message: textOf(answer.message), data: answer.data }
+      : invalid()
+  }
+
+  async checkoutOrder(...[order, signer]: Parameters<PaymentOrderClient['checkoutOrder']>) {
+    const fields = { address: signer.Address, nonce: signer.Nonce ?? 0 }
+    const { code, message, data } = await this.call(order, 'prepare_sign_business_order', fields)
+    if (code === HAD_SIGNED) throw new Error(_t('QRPaymentPage.orderHadSigned'))
+    if (code !== SUCCESS) throw new Error(message ? `error: ${message} (code:${code})` : `error code: ${code})`)
+    if (!isFields(data) || !verifyNetworkInfo(data)) invalid()
+    if (data.order_hash !== order.OrderID) throw new Error('get different order data from server.')
+    return decodePaymentServerOrderData(data, order)
+  }
+
+  submitSignOrder(order: QRPaymentHashSigOrder, callback: Callback<string>): void {
+    report(this.submit(order), callback)
+  }
+  private async submit(order: QRPaymentHashSigOrder): Promise<string> {
+    const { SignerAddress: address, Sig } = order
+    if (!address || !Sig) throw new Error(_t('QRPaymentPage.orderStatus_noSig'))
+    const { code, data } = await this.call(order, 'signed_business_order', { address, r: Sig.R, s: Sig.S, v: Sig.V })
+    if (code === HAD_SIGNED) throw new Error(_t('QRPaymentPage.orderHadSigned'))
+    if (code !== SUCCESS) throw new Error(`server error code: ${code}`)
+    // The server has the signature, whatever else it says: the order must be followed
+    return /^(0x)?[0-9a-f]{64}$/i.test(textOf(data)) ? textOf(data) : ''
+  }
+
+  queryOrderStatus(order: QRPaymentHashSigOrder, callback: Callback<object>): void {
+    report(this.query(order), callback)
+  }
+  private async query(order: QRPaymentHashSigOrder): Promise<object> {
+    const { code, message, data } = await this.call(order, 'query_business_order_status', { type: 1 })
+    if (code !== SUCCESS) throw new Error(`Error: ${message} (code${code})`)
+    if (!isFields(data)) invalid()
+    const { ACCEPT, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+    order.OrderStatus = statuses.get(data.status) ?? STATUS.HaveNoOrderHash
+    order.TxStatus = order.isFinished ? ACCEPT : PENDING
+    order.ExtraData = data
+    return data
+  }
+}
