@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
+import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { openApp } from '../app'
 import { fillDisk } from '../peers/disk'
 import { type App, PASSWORD, recoverWallet, signPayment } from '../wallet'
@@ -198,4 +199,23 @@ test('a comma on the number pad is the point, and a number that reads in two way
   const { transactions } = await (await evm.client()).getBlock({ includeTransactions: true })
   expect(transactions).toMatchObject([{ to, value: 5n * 10n ** 16n, gasPrice: 1_500_000_000n }])
   await evm.close()
+})
+
+test('a stored row that can’t be drawn leaves its history and the way to pay', async () => {
+  const app = await openApp({ full: true, servers: utxoServer({ faucet: true }).servers })
+  await recoverWallet(app)
+  await app.page.evaluate(async () => {
+    const coin = core.RedEvave.CurrentWallet!.HoldingChainCoinBTC!
+    const { Address, WalletID } = coin
+    const parties = { WalletID: WalletID!, FromAddress: Address!, ToAddress: 'somebody', isLocalSendTx: true }
+    core.StoreMgr.TransactionBTCMgr.push({ ...parties, Hash: 'spoilt', Time: Date.now(), Amount: 'much' })
+    coin.unshiftIntoTransactions(coin.initTransactionWithKey('spoilt')!)
+    coin.saveToDataBase()
+  })
+  const { page } = app
+  await page.getByRole('button', { name: 'BTC Bitcoin' }).first().click()
+  await page.locator('.tx').getByText('+0.99999454').waitFor()
+  expect(await page.locator('.tx').getByText('−').count()).toBe(0)
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByRole('textbox', { name: 'Amount' }).waitFor()
 })
