@@ -5,6 +5,7 @@ import { allServers } from './dev/index.ts'
 import { languagePacks } from './dev/languagePacks.ts'
 import { contentSecurityPolicy } from './dev/policy.ts'
 import { localServers } from './dev/servers.ts'
+import { serviceWorker } from './dev/serviceWorker.ts'
 
 const firstScreen =
   /\/(core\/start|base\/ui\/root|okuwallet\/AssetHomePage|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
@@ -31,7 +32,7 @@ const preload: Plugin = {
 }
 
 export default defineConfig({
-  plugins: [react(), languagePacks, preload, localServers(allServers), contentSecurityPolicy],
+  plugins: [react(), languagePacks, preload, localServers(allServers), contentSecurityPolicy, serviceWorker()],
   resolve: { tsconfigPaths: true },
   build: {
     rolldownOptions: {

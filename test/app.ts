@@ -13,6 +13,8 @@ interface Options {
   servers?: Servers
   /** With every chain and feature, also those that the shipped build switches off. */
   full?: boolean
+  /** Where the built app is, if not where the tests' set-up has put it. */
+  folder?: string
   /** Runs before each start of the app: permissions, init scripts. */
   prepare?(context: BrowserContext): Promise<unknown>
   /** Locale, permissions, switches and whatever else Playwright takes. */
@@ -20,32 +22,41 @@ interface Options {
 }
 
 /** The built app on a new phone, which is gone after the test. */
-export async function openApp({ servers = {}, full = false, prepare, browser }: Options = {}) {
+export async function openApp({
+  servers = {},
+  full = false,
+  folder = full ? 'dist-full' : 'dist',
+  prepare,
+  browser,
+}: Options = {}) {
   const server = await preview({
     configFile: false,
     appType: 'mpa', // unknown paths answer 404, not the app
     logLevel: 'warn',
-    build: { outDir: full ? 'dist-full' : 'dist' },
+    build: { outDir: folder },
     plugins: [localServers(servers), contentSecurityPolicy],
     preview: { port: 0 },
   })
+  const url = server.resolvedUrls!.local[0]!
   const profile = await mkdtemp(join(tmpdir(), 'wallet-'))
   const start = async () => {
     const context = await chromium.launchPersistentContext(profile, {
       ...devices['Pixel 7'],
       executablePath: findBrowser(),
+      serviceWorkers: 'block', // each phone would fetch the whole build
       ...browser,
     })
     context.setDefaultTimeout(60_000)
     await prepare?.(context)
     const page = context.pages()[0]!
-    await page.goto(server.resolvedUrls!.local[0]!)
+    await page.goto(url)
     await page.locator('.splash i').waitFor({ state: 'detached' }) // started, or failed
     return page
   }
   const app = {
     /** The folder in which the browser keeps everything. */
     profile,
+    server,
     page: await start(),
     /** Closes the browser, or kills it as a crash would, and starts the app again on the same phone. */
     async restart(how: 'closed' | 'killed' = 'closed') {

@@ -6,6 +6,7 @@ import { feedback, type Feedback } from './feedback'
 import { fileStore, type FileStore } from './fileStore'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
 import { nfc, type Nfc } from './nfc'
+import { offline, type Offline } from './offline'
 import type { OKUSignature } from './okuSignature'
 import { permissions, type Permissions } from './permissions'
 import { webView, type WebViews } from './webView'
@@ -21,6 +22,7 @@ export interface Platform {
   fileStore: FileStore
   keyValueStore: KeyValueStore
   nfc: Nfc
+  offline: Offline
   /** Only a native shell has it. */
   okuSignature: OKUSignature | null
   permissions: Permissions
@@ -42,6 +44,7 @@ export const platform: Platform = {
   fileStore,
   keyValueStore,
   nfc,
+  offline,
   okuSignature: null,
   permissions,
   webView,

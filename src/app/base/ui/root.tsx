@@ -7,6 +7,7 @@ import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AppLanguage, install, StoreMgr } from '@core/globals'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
+import { platform } from '@platform'
 import { everydayPages, pages, type Pages } from '../routes'
 import { answerSystemBack } from './back'
 import { PageStack, UIMgr } from './navigation'
@@ -41,7 +42,7 @@ const idle = () =>
     'requestIdleCallback' in globalThis ? requestIdleCallback(resolve, { timeout: 2000 }) : setTimeout(resolve),
   )
 
-/** So that everyday pages open at once, and without a connection. */
+/** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
   await loadPrompts().catch(() => {})
   await AppLanguage.loadAll().catch(() => {})
@@ -50,6 +51,7 @@ async function loadPages() {
     await idle()
     await UIMgr.load(name).catch(() => {}) // tried again when it is opened
   }
+  await platform.offline.keepApp().catch((error: unknown) => console.error('the app is not kept offline: ', error))
 }
 
 /** The keyboard leaves when the user turns to something else than a field or a button. */

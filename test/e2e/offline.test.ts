@@ -1,0 +1,75 @@
+import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { build, type Plugin } from 'vite'
+import { expect, onTestFinished, test } from 'vitest'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { openApp } from '../app'
+import { PASSWORD, recoverWallet, WORDS, type App } from '../wallet'
+
+const NEXT_VERSION = '999.0.1'
+
+const nextVersion: Plugin = {
+  name: 'next-version',
+  transform: (code, id) =>
+    id.endsWith('okuwallet/appConfig.ts') ? code.replace(/(AppVersion = ['"])[\d.]+/, `$1${NEXT_VERSION}`) : undefined,
+}
+
+const isKept = ({ page }: App) => page.waitForFunction(() => navigator.serviceWorker.controller)
+
+async function showsVersion({ page }: App) {
+  await page.getByRole('tab', { name: 'More' }).click()
+  return page.getByRole('button', { name: /^Version/ }).textContent()
+}
+
+test('the app opens without network, with its amounts and its backup words', async () => {
+  const tron = tronServer({ faucet: true })
+  onTestFinished(() => tron.close())
+  const app = await openApp({ servers: { '/api/trx/v2': tron.handle }, browser: { serviceWorkers: 'allow' } })
+  await recoverWallet(app)
+  const trx = () => app.page.getByRole('button', { name: /^TRX/ }).getByText('1000.00')
+  await trx().waitFor()
+  await isKept(app)
+  const kept = await app.page.evaluate(async () => {
+    const requests = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()))
+    return requests.flat().map(({ url }) => new URL(url).pathname)
+  })
+  expect(
+    kept.filter((path) => !/^\/(assets\/.+|[^/]+)\.\w+$/.test(path)),
+    'only files of the build',
+  ).toEqual([])
+
+  await app.server.close()
+  await app.restart()
+  const { page } = app
+  await trx().waitFor()
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Wallet details').click()
+  await page.getByRole('button', { name: 'Backup words' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await page.getByRole('button', { name: 'Show the words' }).click()
+  await expect.poll(() => page.locator('.words li').allTextContents()).toEqual(WORDS.split(' '))
+  const policy = await page.evaluate(async () => (await fetch('/')).headers.get('Content-Security-Policy'))
+  expect(policy, 'the kept page keeps its headers').toContain("frame-ancestors 'none'")
+})
+
+test('a new version takes over at the next start, and until then the running one finds its pages', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'deployment-'))
+  onTestFinished(() => rm(folder, { recursive: true }))
+  await cp('dist', folder, { recursive: true })
+  const app = await openApp({ folder, browser: { serviceWorkers: 'allow' } })
+  await isKept(app)
+
+  // Takes the files of the running version away
+  await build({ logLevel: 'error', plugins: [nextVersion], build: { outDir: folder, emptyOutDir: true } })
+  await app.page.evaluate(async () => void (await (await navigator.serviceWorker.ready).update()))
+  const isWaiting = () => app.page.evaluate(async () => !!(await navigator.serviceWorker.ready).waiting)
+  await expect.poll(isWaiting).toBe(true)
+  expect(await showsVersion(app)).not.toContain(NEXT_VERSION)
+  await app.page.getByRole('button', { name: 'Privacy policy' }).click() // a page that is not fetched ahead
+  await app.page.getByRole('heading', { level: 1, name: 'Privacy policy' }).waitFor()
+
+  await app.restart()
+  expect(await showsVersion(app)).toContain(NEXT_VERSION)
+})
