@@ -1,4 +1,5 @@
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { DefiPushMessage } from '@function_module/push/DefiPushMessage'
 import type { Message } from '@coldwallet/qr/coder'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
@@ -104,6 +105,8 @@ interface Payloads {
   onTablePageChanged: string
   T2TDExchangeTabSwitch: boolean
   T2TDExchangeTabAttention: boolean
+  onHadSendT2TDExchangeOrder: T2TDexOrderBase
+  T2TDExchangeOrderStatusUpdate: T2TDexOrderBase
   AppLanguageChanged: string
   appSettingChanged: Partial<AppSettings>
 }

@@ -1,38 +1,28 @@
 import { erc20Abi, parseUnits, type Address } from 'viem'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
-import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
+import { prepareClaim } from '@function_module/exchange/claim'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
 import type { ExchangePair } from '@function_module/exchange/pairs'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
-import { evmServer } from '../../dev/evmServer/index.ts'
-import { exchangeServer } from '../../dev/exchange.ts'
 import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
 import { listen } from '../../dev/servers.ts'
-import { tronServer } from '../../dev/tronServer/index.ts'
-import { utxoServer } from '../../dev/utxoServer/index.ts'
-import { okuServer } from '../../dev/utxoServer/oku.ts'
+import { openExchange } from '../exchange'
 import { send } from '../send'
 import { PASSWORD, WORDS } from '../wallet'
 import { openWorld } from '../world'
 
-const faucet = { faucet: true }
-const chains = {
-  oku: okuServer(faucet),
-  bitcoin: utxoServer(faucet),
-  ethereum: evmServer(faucet),
-  tron: tronServer(faucet),
-}
-const service = exchangeServer(chains)
-const asked = vi.fn(service.handle)
+const { service, servers, ...chains } = openExchange(afterAll)
+const asked = vi.spyOn(service, 'handle')
 let server: Awaited<ReturnType<typeof listen>>
 let wallet: HDWallet
 
@@ -48,21 +38,17 @@ async function startApp() {
 }
 
 beforeAll(async () => {
-  server = await listen({
-    ...chains.bitcoin.servers,
-    '/api/oku/v1': chains.oku.handle,
-    '/api/eth/v2': chains.ethereum.handle,
-    '/api/trx/v2': chains.tron.handle,
-    '/exchange': asked,
-  })
+  server = await listen(servers)
   await startApp()
   const Mnemonic = { str: WORDS, language: 'en' }
-  wallet = await RedEvave.WalletMgr.createHDWallet({ Name: 'Mine', Mnemonic, Password: PASSWORD, PasswordType: 'PIN' })
+  wallet = await RedEvave.WalletMgr.createHDWallet({
+    Name: 'Mine',
+    Mnemonic,
+    Password: PASSWORD,
+    PasswordType: 'Passphrase',
+  })
 })
-afterAll(async () => {
-  server.close()
-  await Promise.all([chains.ethereum.close(), chains.tron.close()])
-})
+afterAll(() => server.close())
 
 async function build(exchanger: T2TDExchanger, coin: BlockChainCoin, amount: string): Promise<BlockchainTransaction> {
   const [address, value] = [exchanger.LockAddress[0]!, String(parseUnits(amount, coin.Decimal))]
@@ -75,7 +61,8 @@ async function build(exchanger: T2TDExchanger, coin: BlockChainCoin, amount: str
 
 /** From the rate to the signed payment with its signed order. */
 async function sign(pair: ExchangePair, amount: string) {
-  const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag[pair])!
+  const offered = manager().AllExchanger.filter(({ ExchangeTag }) => ExchangeTag === T2TDexExchangeTag[pair])
+  const exchanger = offered.find(({ asDefault }) => asDefault) ?? offered[0]!
   await exchanger.updateExchangeRate()
   const coin = exchanger.paymentTokenInWallet(wallet)!
   await Promise.all([coin.getBalance(), (coin.GasToken ?? coin.BelongBTC)?.getBalance()])
@@ -92,8 +79,8 @@ async function pay(pair: ExchangePair, amount: string) {
   return signed
 }
 
-async function signClaim(claim: NorvikDAduriTransaction<object> | null) {
-  await wallet.signTransaction(await claim!.updatePreSendInfos(), PASSWORD)
+async function signClaim(claim: NorvikDAduriContractCall | null) {
+  await wallet.signTransaction(await prepareClaim(claim!), PASSWORD)
   return claim!
 }
 async function wrappedOnNode(): Promise<bigint> {
@@ -142,7 +129,7 @@ test.each<[ExchangePair, string, string]>([
     const found = await Promise.all([manager().checkoutOrderWithTx(one), manager().checkoutOrderWithTx(one)])
     expect(found[0]).toMatchObject({ TypeTag: order.TypeTag, OrderID: order.OrderID })
   }
-  expect(exchanger.OrderList.filter(({ OrderID }) => OrderID === order.OrderID).length).toBeLessThanOrEqual(1)
+  expect(manager().exchangeManagerForExchangeTag(order.TypeTag)!.OrderList).toHaveLength(1)
   await (await manager().checkoutOrderWithTx(transactions[0]!)).updateOrderInfo()
   finished.push({ order, transactions })
 })
@@ -206,4 +193,14 @@ test('one call claims a batch, and each of its mints finds its own order', async
   expect(await manager().getAllCanClaimedOrderList(wallet)).toEqual([])
   // A permit is good once
   await expect(batch!.createClaimTx()!.updatePreSendInfos()).rejects.toThrow('the permit is used')
+})
+
+test('two claims before the next block are both minted', async () => {
+  for (const amount of ['1', '1']) await pay('OKU_to_Erc20OKU', amount)
+  await mine()
+  const before = await wrappedOnNode()
+  for (const order of await manager().getAllUnfinishedClaimOrderList(wallet))
+    await order.sendClaimTransaction(await signClaim(order.createClaimTx()))
+  await mine()
+  expect((await wrappedOnNode()) - before).toBe(parseUnits('1.998', 18))
 })

@@ -83,7 +83,6 @@ export const routeNames = [
   'DrawerHomePage',
   'DrawerMenuPage',
   'ExchangeOrderListPage',
-  'ExchangeOrderPage',
   'FeedbackPage',
   'GenerateMnemonicPage',
   'HashSigOrderInfoPage',
@@ -213,7 +212,6 @@ export const routeNames = [
   'SyncXMRMixinUtxoPage',
   'T2TDExchangeOrderInfoPage',
   'T2TDExchangeSendOrderTxPage',
-  'T2TDExchangeWithClaimListPage',
   'T2TTokenSelectPage',
   'tabAssessmentHome',
   'tabDeFiHome',
@@ -244,6 +242,7 @@ export const routeNames = [
   'UserPrivatePage',
   'UserProtocolPage',
   'VerifySignMessagePage',
+  'WalletAccountSelectPage',
   'WalletDetailInfoPage',
   'WalletSettingPage',
   'WithdrawApeTokenPage',
@@ -399,6 +398,14 @@ export const pages = {
   // Stable tokens of version 2
 
   // Exchange
+  DExchange: () =>
+    import('./pages/exchange/T2TDExchangeWithClaimListPage').then((m) => m.T2TDExchangeWithClaimListPage),
+  T2TTokenSelectPage: () => import('./pages/exchange/T2TTokenSelectPage').then((m) => m.T2TTokenSelectPage),
+  WalletAccountSelectPage: () =>
+    import('./pages/exchange/WalletAccountSelectPage').then((m) => m.WalletAccountSelectPage),
+  T2TDExchangeSendOrderTxPage: () => import('./pages/exchange/SendOrderTxPage').then((m) => m.SendOrderTxPage),
+  ExchangeOrderListPage: () => import('./pages/exchange/orderPages').then((m) => m.ExchangeOrderListPage),
+  T2TDExchangeOrderInfoPage: () => import('./pages/exchange/orderPages').then((m) => m.ExchangeOrderPage),
 
   // Exchange sites
   BindWalletToKepREZoPage: () =>

@@ -78,6 +78,8 @@ export const management = {
       '您可以隨時重新觀察該地址。',
       'このアドレスはいつでもまた閲覧できます。',
     ],
+    selectWallet: ['Choose a wallet', '选择钱包', '選擇錢包', 'ウォレットを選択'],
+    notSupport: ['not supported', '不支持', '不支援', '非対応'],
   },
   manageTxListPage: {
     bnbCrossChain: ['To another chain', '跨链转账', '跨鏈轉帳', '別のチェーンへ'],

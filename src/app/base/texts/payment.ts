@@ -261,6 +261,7 @@ export const payment = {
       '用於簽署這筆 {} 的付款。發出前您可再次核對。',
       '{} の送金に署名します。送信前にもう一度確認できます。',
     ],
+    signingMessage: form.signingTx,
   },
   paymentBTCPage: {
     ...form,
@@ -292,6 +293,13 @@ export const payment = {
       '部分余额尚待确认，请几分钟后再试。',
       '部分餘額尚待確認，請幾分鐘後再試。',
       '残高の一部が承認待ちです。数分後にもう一度お試しください。',
+    ],
+    txfeeNoEnough: ['Not enough for the fee', '手续费不足', '手續費不足', '手数料が足りません'],
+    txfeeNoEnoughInfo: [
+      ' pays the fee, and you have too little of it.',
+      ' 余额不足以支付手续费。',
+      ' 餘額不足以支付手續費。',
+      ' の残高が手数料に足りません。',
     ],
   },
   PaymentTRX: {

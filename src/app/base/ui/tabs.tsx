@@ -1,6 +1,6 @@
 import { ArrowLeftRight, Compass, LayoutGrid, MessageCircle, Wallet, type LucideIcon } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { APP_EVENT, sendAppEvent } from '@core/events'
+import { addAppEventListener, APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import type { TextKey } from '../texts'
 import { PageBoundary } from './PageBoundary'
@@ -16,16 +16,23 @@ const tabs: Record<Tab, [LucideIcon, title: TextKey]> = {
   tabUserHome: [LayoutGrid, 'tab.more'],
 }
 
+// The service's switch may come before the tab bar is drawn
+const hasExchange = () => AppConfig.isSupportT2TDExchange && !!RedEvave.AppT2TDExchangeMgr?.AppExchangeEnable
+const onExchangeSwitch = (changed: () => void) => addAppEventListener(APP_EVENT.T2TDExchangeTabSwitch, changed).remove
+
 /** The bottom of the page stack: the tabs, and the drawer over them. */
 export function DrawerHomePage() {
   const { scenes, tab: focused, tabs: opened, drawer } = useSyncExternalStore(UIMgr.subscribe, UIMgr.snapshot)
   const { id } = scenes[0]!
-  const [exchange, setExchange] = useState(false)
+  const exchange = useSyncExternalStore(onExchangeSwitch, hasExchange)
   const [attention, setAttention] = useState(false)
-  useAppEvent(APP_EVENT.T2TDExchangeTabSwitch, (on) => setExchange(AppConfig.isSupportT2TDExchange && on))
   useAppEvent(APP_EVENT.T2TDExchangeTabAttention, setAttention)
   useAppEvent(APP_EVENT.onTablePageChanged, (tab) => tab === 'DExchange' && setAttention(false))
   useBack(drawer, UIMgr.drawerClose)
+
+  useEffect(() => {
+    if (!exchange && focused === 'DExchange') UIMgr.selectTab('tabAssessmentHome')
+  }, [exchange, focused])
 
   const before = useRef(focused)
   useEffect(() => {

@@ -156,7 +156,7 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
   'an exchange order that is registered after %s sends nothing',
   async (moment) => {
     let register: ((reply: SendReply) => void) | undefined
-    const T2TExchangeOrder = { sendOrder: (answer: typeof register) => (register = answer) }
+    const T2TExchangeOrder = { sendOrder: (answer: typeof register) => (register = answer), saveToDataBase() {} }
     const { page } = open({ Remarks: 'T2TExchangeOrder', T2TExchangeOrder })
     vi.useFakeTimers()
     page._onSendTransactionButtonClicked()
@@ -174,3 +174,10 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
     expect([broadcast.mock.calls, coin.Transactions]).toEqual([[], []])
   },
 )
+
+test('an exchange payment of an earlier run is handed in again without its order', async () => {
+  const { page, transaction } = open({ Remarks: 'T2TExchangeOrder' })
+  coin.Transactions.push(transaction as never)
+  page._tryToSendTransaction(transaction)
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+})

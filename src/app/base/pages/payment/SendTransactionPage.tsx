@@ -79,7 +79,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     return (this.transactionWallet && this._txToken(transaction)?.transactionInSaveList(transaction)) ?? null
   }
 
-  private get mayBeOut(): boolean {
+  protected get mayBeOut(): boolean {
     const transaction = this.state.WillSendTransaction
     return !!transaction && mayBeOut(transaction)
   }
@@ -112,6 +112,12 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     this.cleanDelayTimer(this.watchdog)
     if (wasSending) this.hideActivityToast()
     return wasSending
+  }
+
+  /** The payment is out: the button sends no more. */
+  protected finish(): void {
+    this.endSending()
+    this.isDone = true
   }
 
   _onSendTransactionButtonClicked(): void {
@@ -175,7 +181,8 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
         else if (isUncertain) this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
         else this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message)
       })
-    if (transaction.Remarks !== EXCHANGE) return send(true)
+    // A payment joins the history only after its order is registered
+    if (transaction.Remarks !== EXCHANGE || this._checkTxDuplicate(transaction)) return send(true)
     if (!transaction.T2TExchangeOrder) return this._sendTxErrorAlert('Miss t2t order in transaction.')
     this.sendingStepCode = 3
     const { run } = this
@@ -187,7 +194,10 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
   /** The service must know the order before the payment arrives. */
   _sendT2TExchangeOrder(order: T2TDexOrderBase, callback: (reply: Pick<SendReply, 'error' | 'message'>) => void): void {
-    order.sendOrder(callback)
+    order.sendOrder((reply) => {
+      if (!reply.error) order.saveToDataBase()
+      callback(reply)
+    })
   }
 
   async _sendCoinTransaction(transaction: BlockchainTransaction, done: Done = () => {}): Promise<void> {
@@ -210,8 +220,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
     // After a late answer the user has gone on to something else
     if (!this.didMount) return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
-    this.endSending()
-    this.isDone = true
+    this.finish()
     this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
     const { PopBackFunc } = this.props
     // Not the page's own timers: it is gone before the second one

@@ -1,5 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 /** Digits, and perhaps a point with more digits. */
 export const isDecimalText = (text: string): boolean => /^\d*(\.\d*)?$/.test(text)
@@ -38,6 +40,9 @@ export interface AmountRule {
   /** Without it, 0 passes: a call of a contract may carry no money. */
   readonly least?: string
 }
+
+/** Nodes pass on no smaller output. */
+export const leastOutput = (coin: BlockChainCoin): string => (isNamed(coin, 'DOGE') ? '1' : '0.00000546')
 
 export function isAboveBalance(text: string, { balance, all }: AmountRule): boolean {
   if (!isDecimalText(text) || text === '' || text === '.') return false

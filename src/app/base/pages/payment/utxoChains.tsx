@@ -15,14 +15,14 @@ import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, Amount, CoinIcon, CoinName, formatAmount, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { refreshCoin } from '../home/refreshCoin'
-import { type AmountRule, plainDigits } from './amount'
+import { type AmountRule, leastOutput, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
 import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
 import './payment.css'
 
 /** A coin or token that pays from unspent outputs. */
-interface UtxoPayer extends BlockChainCoin, Partial<Pick<UtxoCoin, 'choose'>> {
+export interface UtxoPayer extends BlockChainCoin, Partial<Pick<UtxoCoin, 'choose'>> {
   createNewTransaction(
     targets: readonly Target[],
     feeRate: string | number,
@@ -43,7 +43,6 @@ interface OutputState<T> {
   expiryHeight: string
 }
 
-const LEAST = '0.00000546' // nodes pass on no smaller output
 const RATES_LIMIT = 15_000
 
 /** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
@@ -74,7 +73,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   protected override amountRule(): AmountRule {
     const { Token } = this
     if (!Token.isGasToken) return { balance: this.spendable(), all: true, least: this.toWholeCoins('1') }
-    return { balance: this.spendable(), all: false, least: isNamed(Token, 'DOGE') ? '1' : LEAST }
+    return { balance: this.spendable(), all: false, least: leastOutput(Token) }
   }
   protected override balanceText(): string {
     const { Symbol, Balance } = this.Token

@@ -57,7 +57,8 @@ const signs: Record<TxRow['tone'], string> = { send: '−', receipt: '+', self: 
 export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
   const [, redraw] = useReducer((n: number) => n + 1, 0)
   usePendingPoll(transaction, redraw, onSettled)
-  useEffect(() => void findExchangeOrder(transaction, redraw), [transaction])
+  // oxlint-disable-next-line react/exhaustive-effect-dependencies -- each refresh of the list also refreshes an unfinished order
+  useEffect(() => void findExchangeOrder(transaction, redraw), [transaction, coin.TransListUpdateTime])
 
   const { tone, amount, symbol, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)
   const open = () => {

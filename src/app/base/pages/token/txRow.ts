@@ -79,11 +79,17 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }
 }
 
+const orderStates: Readonly<Record<number, TxRow['state'] | undefined>> = {
+  [OrderStatus.PaymentTxRunFailAndOrderCancel]: 'failed',
+  [OrderStatus.MismatchOrderAndPaymentTx]: 'failed',
+  [OrderStatus.OrderDoneSuccess]: 'accepted',
+}
+
 function exchangeRow(tone: TxRow['tone'], order: T2TDexOrderBase): Pick<TxRow, 'party' | 'notes' | 'state'> {
   const paid = tone === 'send'
   const status = order.statusToString()
   return {
-    state: order.Status === OrderStatus.OrderDoneSuccess ? 'accepted' : 'pending',
+    state: orderStates[order.Status] ?? 'pending',
     party: `${_t(paid ? 'coinPage.to' : 'coinPage.from')} ${_t('T2TExchange.lockAddress')}`,
     notes: [_t(paid ? 'T2TExchange.exchangeOut' : 'T2TExchange.exchangeIn'), status].filter(Boolean),
   }

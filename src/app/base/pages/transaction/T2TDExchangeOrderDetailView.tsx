@@ -1,8 +1,9 @@
-import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { T2TDexOrderBase } from '@function_module/exchange'
-import { Figures, formatAmount } from '../../ui/figures'
+import { Address, Figures, formatAmount } from '../../ui/figures'
+import { perMille } from './exchangeOrder'
+import './transaction.css'
 
 type Line = readonly [title: string, value: string | number]
 
@@ -15,16 +16,13 @@ function orderLines(order: T2TDexOrderBase): Line[] {
   const unconfirmed = order.ProvideTxConfirmBlock < 0
   return [
     [_t('T2TExchange.OrderInfo'), `${paid} to ${provided}`],
-    [_t('T2TExchange.OrderID'), order.OrderID],
     [_t('T2TExchange.OrderTime'), Tools.formatTimeStampS(order.Time)],
     [_t('T2TExchange.OrderStatus'), order.statusToString()],
-    [_t('T2TExchange.paymentAddress'), order.PaymentAddress ?? ''],
     [_t('T2TExchange.paymentValue'), formatAmount(order.paymentValueString().defaultUnit, paid)],
-    [_t('T2TExchange.provideToAddress'), order.ProvideToAddress ?? ''],
     [_t('T2TExchange.provideToValue'), formatAmount(order.provideValueString().defaultUnit, provided)],
     ...(order.RecorderCoinPrice ? prices : []),
     [_t('T2TExchange.exchangeRate'), order.Payment2ProvideRate],
-    [_t('T2TExchange.feeRate'), `${BigNumber(order.Payment2ProvideFeeRate).times(1000).toFixed()}‰`],
+    [_t('T2TExchange.feeRate'), perMille(order.Payment2ProvideFeeRate)],
     [_t('T2TExchange.OrderConfirmBlockPayment'), order.PaymentTxConfirmBlock],
     [
       _t('T2TExchange.OrderConfirmBlockProvide'),
@@ -41,7 +39,7 @@ export function T2TDExchangeOrderDetailView({
 }) {
   if (!order) return null
   return (
-    <div className="card info">
+    <div className="card info order-details">
       {orderLines(order).map(([title, value]) => (
         <div key={title} className="pair">
           <span>{title}</span>
@@ -50,6 +48,12 @@ export function T2TDExchangeOrderDetailView({
           </span>
         </div>
       ))}
+      <small>{_t('T2TExchange.paymentAddress')}</small>
+      <Address text={order.PaymentAddress ?? ''} />
+      <small>{_t('T2TExchange.provideToAddress')}</small>
+      <Address text={order.ProvideToAddress ?? ''} />
+      <small>{_t('T2TExchange.OrderID')}</small>
+      <Address text={order.OrderID} />
     </div>
   )
 }

@@ -9,7 +9,7 @@ import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
 import { stateOf } from '../token/txRow'
-import { findExchangeOrder, refreshExchangeOrder } from './exchangeOrder'
+import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, type Row } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
@@ -37,7 +37,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
   override componentDidMount(): void {
     super.componentDidMount()
     const { transaction } = this.props
-    void findExchangeOrder(transaction, () => this.refreshPage())
+    void this.updateExchangeOrder()
     if (transaction.isWaiting || this.layout?.isIncomplete?.(transaction)) void this._updateTxInfo()
   }
   private get layout() {
@@ -52,12 +52,15 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     UIMgr.pop({ tradingStatue: this.props.transaction.ReceiptStatus, forceUpdateNumber: Date.now() })
   }
 
+  private updateExchangeOrder(): Promise<void> {
+    return findExchangeOrder(this.props.transaction, () => this.refreshPage(), true)
+  }
+
   /** An answer that comes after the limit still shows. */
   async _updateTxInfo(): Promise<void> {
     const { transaction } = this.props
     if (!RedEvave.CurrentWallet) return
-    const order = transaction.T2TDExchangeOrder
-    const refresh = Promise.all([transaction.updateTransactionInfo(), order && refreshExchangeOrder(order)])
+    const refresh = Promise.all([transaction.updateTransactionInfo(), this.updateExchangeOrder()])
     try {
       await this.waitFor(refresh, { limit: LIMIT, late: () => this.refreshPage() })
       this.setState({ isLost: false })

@@ -1,3 +1,4 @@
+import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -18,24 +19,41 @@ export function exchangeDirection({ Hash }: { readonly Hash: string }, order: T2
   return T2TDExchangeTxDirection.NotExchangeTx
 }
 
-/** Rows come and go as a list scrolls: each transaction is looked up once. */
-const lookedUp = new WeakSet<BlockchainTransaction>()
+/** A fee's fraction as people read it: 0.003 is "3‰". */
+export const perMille = (fraction: BigNumber.Value): string => `${BigNumber(fraction).times(1000).toFixed()}‰`
 
-/** Finds the exchange order of a transaction and notes it there. `redraw` runs after each news. Never rejects. */
-export async function findExchangeOrder(transaction: BlockchainTransaction, redraw: () => void): Promise<void> {
+/** Rows come and go as a list scrolls: they ask the service for a missing order once, and for one order at a time. */
+const lookedUp = new WeakSet<BlockchainTransaction>()
+const refreshes = new WeakMap<T2TDexOrderBase, Promise<unknown>>()
+
+/**
+ * Finds the exchange order of a transaction, notes it there, and refreshes it while it is unfinished. `again` asks even
+ * after a look-up in vain. `redraw` runs after each news. Never rejects.
+ */
+export async function findExchangeOrder(
+  transaction: BlockchainTransaction,
+  redraw: () => void,
+  again = false,
+): Promise<void> {
   const manager = RedEvave.AppT2TDExchangeMgr
-  if (!manager || lookedUp.has(transaction)) return
-  lookedUp.add(transaction)
-  // A rejection means that the transaction has nothing to do with the exchange
-  const order = await manager.checkoutOrderWithTx(transaction).catch(() => null)
-  if (!order) return
-  transaction.T2TDExchangeOrder = order
-  redraw()
-  if (order.Status !== OrderStatus.OrderDoneSuccess) await refreshExchangeOrder(order).then(redraw)
+  const mayAsk = !transaction.T2TDExchangeOrder && (again || !lookedUp.has(transaction))
+  if (mayAsk && manager?.AllExchanger.some((exchanger) => exchanger.isDExchangeOrderTx(transaction))) {
+    lookedUp.add(transaction)
+    const found = await manager.checkoutOrderWithTx(transaction).catch(() => null) // logged there
+    transaction.T2TDExchangeOrder ??= found
+    redraw()
+  }
+  const order = transaction.T2TDExchangeOrder
+  if (order && order.Status !== OrderStatus.OrderDoneSuccess) await refreshExchangeOrder(order).then(redraw)
 }
 
-export async function refreshExchangeOrder(order: T2TDexOrderBase): Promise<void> {
-  await order
-    .updateOrderInfo()
-    .catch((error: unknown) => console.log(`order ${order.TypeTag} update info fail (${String(error)})`))
+function refreshExchangeOrder(order: T2TDexOrderBase): Promise<unknown> {
+  const refresh =
+    refreshes.get(order) ??
+    order
+      .updateOrderInfo()
+      .catch((error: unknown) => console.log(`order ${order.TypeTag} update info fail (${String(error)})`))
+      .finally(() => refreshes.delete(order))
+  refreshes.set(order, refresh)
+  return refresh
 }

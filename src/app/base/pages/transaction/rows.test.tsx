@@ -103,8 +103,8 @@ const draw = (one: T2TDexOrderBase | null) =>
 test('an exchange order shows prices only when it knows them, and its fee in per mille', () => {
   expect(draw(null)).toBe('')
   expect(draw(order())).toContain('0.5‰')
-  expect(draw(order()).match(/class="pair"/g)).toHaveLength(14)
-  expect(draw(order({}, T2TDexExchangeTag.Erc20OKU_to_OKU)).match(/class="pair"/g)).toHaveLength(12)
+  expect(draw(order()).match(/class="pair"/g)).toHaveLength(11)
+  expect(draw(order({}, T2TDexExchangeTag.Erc20OKU_to_OKU)).match(/class="pair"/g)).toHaveLength(9)
   expect(draw(order())).toContain('Unconfirmed')
   expect(draw(order({ ProvideTxConfirmBlock: 0 }))).not.toContain('Unconfirmed')
 })

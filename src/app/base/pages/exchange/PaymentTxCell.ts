@@ -1,0 +1,182 @@
+import { BigNumber } from '@core/bigNumber'
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { blockchainCoinTools, isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { T2TDExchanger } from '@function_module/exchange'
+import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
+import { formatAmount } from '../../ui/figures'
+import { refreshForPayment } from '../home/refreshCoin'
+import { type AmountRule, isAboveBalance, isValidAmount, leastOutput } from '../payment/amount'
+import type { UtxoPayer } from '../payment/utxoChains'
+
+export interface FeeCheck {
+  readonly statu: boolean
+  /** The coin that pays the fee. */
+  readonly coinName: string
+}
+
+/** How the exchange tab pays with one token. Amounts are texts in whole coins. */
+export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
+  /** When balances and fees were last refreshed. */
+  updateTime: number | null = null
+  /** Failures of the price request that only mean that the chain has no prices. */
+  protected readonly harmless: readonly string[] = ['pricesOfWei zero']
+
+  constructor(readonly token: T) {}
+
+  /** The first kind that fits the token; null for one that can't pay here. */
+  static of(token: BlockChainCoin, exchanger: T2TDExchanger): PaymentTxCell | null {
+    if (paysFromOutputs(token)) return new PaymentTxCell_BTC(token)
+    if (!(token instanceof NorvikDAduriToken)) return null
+    if (exchanger instanceof BurnExchanger) return new PaymentTxCell_BurnERC20Token(token)
+    return token.isTronChainToken ? new PaymentTxCell_TRX(token) : new PaymentTxCell_ETH(token)
+  }
+
+  /** Builds the payment. It is not signed. */
+  abstract createTx(amount: string, exchanger: T2TDExchanger): Promise<BlockchainTransaction>
+  abstract isEnoughFee(amount: string): Promise<FeeCheck>
+  protected abstract refreshBalances(): Promise<void>
+  protected abstract takePrices(): void
+
+  async refreshTxParams(): Promise<void> {
+    await this.refreshBalances()
+    try {
+      await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.token.BelongToChain)
+    } catch (error) {
+      if (!this.harmless.includes(reasonOf(error))) throw error
+    }
+    this.takePrices()
+    this.updateTime = Date.now()
+  }
+
+  get amountRule(): AmountRule {
+    const { ValidBalance, isGasToken } = this.token
+    return { balance: ValidBalance.defaultUnit, all: !isGasToken, least: this.token.formatValue('1').defaultUnit }
+  }
+  isPaymentAmountBiggerThanBalance(amount: string): boolean {
+    return isAboveBalance(amount, this.amountRule)
+  }
+  protected isValidAddress(address: string | undefined): boolean {
+    return !!address && this.token.isValidatdAduriAddress(address)
+  }
+  canCreateTx(amount: string, { LockAddress }: T2TDExchanger): boolean {
+    return this.isValidAddress(LockAddress[0]) && isValidAmount(amount, this.amountRule)
+  }
+
+  tokenBalanceTips(amount: string): string {
+    const { Balance, ValidBalance, Symbol } = this.token
+    const balance = `${_t('paymentBTCPage.balance')}: ${formatAmount(Balance.defaultUnit, Symbol)}`
+    const valid = `${_t('paymentETHPage.validBalance')} ${formatAmount(ValidBalance.defaultUnit, Symbol)}`
+    const isAllValid = Balance.defaultUnit === ValidBalance.defaultUnit
+    if (!this.isPaymentAmountBiggerThanBalance(amount)) return isAllValid ? balance : `${balance} (${valid})`
+    const reason = BigNumber(amount).gt(ValidBalance.defaultUnit) ? 'notEnoughBalance' : 'leaveFee'
+    return `${_t(`paymentETHPage.${reason}`)} (${isAllValid ? balance : `${balance} / ${valid}`})`
+  }
+
+  protected smallestUnits(amount: string): string {
+    return BigNumber(amount).shiftedBy(this.token.Decimal).toFixed(0, BigNumber.ROUND_DOWN)
+  }
+  protected get gasToken(): BlockChainCoin {
+    const { GasToken } = this.token
+    if (!GasToken) throw new Error('no gas token to send')
+    return GasToken
+  }
+  /** The fee is in whole coins. A balance that can't be refreshed pays nothing. */
+  protected async canPay(fee: BigNumber.Value): Promise<FeeCheck> {
+    const { gasToken } = this
+    const statu = await gasToken.getBalance().then(
+      () => BigNumber(gasToken.Balance.defaultUnit).gte(fee),
+      () => false,
+    )
+    return { statu, coinName: gasToken.Symbol }
+  }
+}
+
+const paysFromOutputs = (token: BlockChainCoin): token is UtxoPayer =>
+  isNamed(token, 'BTC', 'OKU', 'BCH', 'BCHA', 'LTC', 'BSV', 'NMC', 'DOGE') || blockchainCoinTools.isUSDTOmni(token)
+
+class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
+  selectFeeRate = 10
+  protected override readonly harmless = ['pricesOfWei zero', 'Not ready']
+
+  protected override async refreshBalances(): Promise<void> {
+    try {
+      await refreshForPayment(this.token)
+    } catch (cause) {
+      throw new Error(`${_t('coinPage.updateBalanceFail')} (${reasonOf(cause)})`, { cause })
+    }
+  }
+  protected override takePrices(): void {
+    if (this.token.isOKUChainToken) this.selectFeeRate = 0
+  }
+  override get amountRule(): AmountRule {
+    return this.token.isGasToken ? { ...super.amountRule, least: leastOutput(this.token) } : super.amountRule
+  }
+
+  /** Tries a payment to oneself. */
+  override async isEnoughFee(amount: string): Promise<FeeCheck> {
+    const { Address, GasToken, Symbol } = this.token
+    const trial = await this.paymentTo(Address ?? '', amount).catch(() => null)
+    if (!trial || !GasToken) return { statu: false, coinName: GasToken?.Symbol ?? Symbol }
+    return this.canPay(trial.TxFeeString.defaultUnit)
+  }
+  override createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
+    return this.paymentTo(lock, amount)
+  }
+  private paymentTo(address: string, amount: string): Promise<BlockchainTransaction> {
+    return this.token.createNewTransaction([{ address, value: this.smallestUnits(amount) }], this.selectFeeRate)
+  }
+}
+
+const GAS_PRICE = 100 // gwei
+
+function made<Tx>(transaction: Tx | null): Tx {
+  if (!transaction) throw new Error(_t('paymentETHPage.createTxFail'))
+  return transaction
+}
+
+class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
+  selectGasPrice = GAS_PRICE
+  readonly selectGasLimit = 200_000
+
+  protected override async refreshBalances(): Promise<void> {
+    await refreshForPayment(this.token)
+    if (!this.token.isGasToken) await this.gasToken.getBalance()
+  }
+  protected override takePrices(): void {
+    this.selectGasPrice = this.token.RecommendedGasPrices?.fast || GAS_PRICE
+  }
+
+  override async isEnoughFee(): Promise<FeeCheck> {
+    return this.canPay(BigNumber(String(this.selectGasPrice)).times(this.selectGasLimit).shiftedBy(-9))
+  }
+  override async createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
+    const { token, selectGasPrice, selectGasLimit } = this
+    // The tab stays open while the wallet sends other payments
+    if (token.isNorvikDAduriToken) await token.updateNonce()
+    return made(token.createNewTransaction(lock, this.smallestUnits(amount), String(selectGasPrice), selectGasLimit))
+  }
+}
+
+class PaymentTxCell_TRX extends PaymentTxCell_ETH {
+  /** By the estimate for one token. */
+  override async isEnoughFee(): Promise<FeeCheck> {
+    const { token, gasToken } = this
+    const trial = token.createNewTransaction(token.Address ?? '', this.smallestUnits('1'), 0, 0, null, null, true)
+    const [fee] = await Promise.all([made(trial).estimateGasLimit(), gasToken.getBalance()])
+    return { statu: BigNumber(gasToken.Balance.defaultUnit).gte(fee), coinName: gasToken.Symbol }
+  }
+}
+
+class PaymentTxCell_BurnERC20Token extends PaymentTxCell_ETH {
+  /** The payment goes to the token's own contract. */
+  protected override isValidAddress(): boolean {
+    return true
+  }
+  override async createTx(amount: string, exchanger: BurnExchanger): Promise<BlockchainTransaction> {
+    return made(exchanger.createPaymentBurnTransaction(this.token, this.smallestUnits(amount))).updatePreSendInfos()
+  }
+}

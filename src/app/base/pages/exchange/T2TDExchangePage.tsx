@@ -1,0 +1,297 @@
+import { Button } from 'antd-mobile'
+import { ArrowDownUp, ChevronRight, History } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t, Images, RedEvave } from '@core/globals'
+import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { AssetInfo } from '@function_module/exchange/assets'
+import { ExchangeSigningError, signExchangePayment } from '@function_module/exchange/signExchangePayment'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { PullRefresh } from '../../ui/PullRefresh'
+import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
+import { SideCard } from './parts'
+import type { PaymentTxCell } from './PaymentTxCell'
+import { walletTitle } from './WalletAccountSelectPage'
+import './exchange.css'
+
+/** "activity" makes the user wait, "refreshing" begins anew without amounts, "quiet" does neither. */
+type RefreshMode = 'activity' | 'refreshing' | 'quiet'
+
+export const LIMIT = 20_000
+export const failureText = (error: unknown): string =>
+  error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error)
+
+/** Exchanges one token for another at the service's rate. */
+export class T2TDExchangePage extends NavBarPage {
+  protected readonly form = new ExchangeForm()
+  /** How many refreshes are running. */
+  private refreshes = 0
+  private isExchanging = false
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.form.CurrentWallet = RedEvave.CurrentWallet
+    this.form.setCurrentExchange(RedEvave.AppT2TDExchangeMgr?.DefaultExchange ?? null)
+    this._onTablePageChanged('DExchange')
+    this.addEvent(APP_EVENT.onTablePageChanged, (tab) => this._onTablePageChanged(tab))
+    this.addEvent(APP_EVENT.hadChangeCurrentWallet, (wallet) => wallet instanceof HDWallet && this.useWallet(wallet))
+    this.addEvent(APP_EVENT.onHadSendT2TDExchangeOrder, () => {
+      this.form.clear() // at once: the same amounts would pay a second time
+      this.refreshPage()
+      this.runDelay(() => void this._refreshCurrentInfo('refreshing'), 800)
+    })
+  }
+
+  _onTablePageChanged(tab: string): void {
+    if (tab !== 'DExchange') return
+    const { validWallet } = exchangeWallets()
+    if (!validWallet.some((wallet) => wallet === this.form.CurrentWallet)) this.useWallet(validWallet[0] ?? null)
+    void this._refreshCurrentInfo('quiet')
+  }
+
+  // Refreshes
+
+  async _refreshCurrentInfo(mode: RefreshMode = 'activity'): Promise<void> {
+    if (mode !== 'quiet' && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    if (mode === 'refreshing') this.form.clear()
+    this.refreshes += 1
+    this.refreshPage()
+    try {
+      const busy = mode === 'activity' ? _t('common.refreshing') : undefined
+      await this.waitFor(this._updateData(), { busy, limit: LIMIT, late: () => this.refreshPage() })
+    } catch (error) {
+      console.log(`exchange page update error: ${reasonOf(error)}`)
+      this.toastMessage(error === PROMISE_TIMEOUT ? _t('coinPage.updateTimeOut') : reasonOf(error), 1500)
+    }
+    this.refreshes -= 1
+    this.refreshPage()
+  }
+
+  async _updateData(): Promise<void> {
+    const { form } = this
+    await form._updateSupportExchangeList()
+    this.onNewExchangers()
+    // Only shown: an order needs no more of the receiving token than its address
+    form.ProvideToken?.getBalance().then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log(`update balance fail: ${reasonOf(error)}`),
+    )
+    await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
+  }
+  protected onNewExchangers(): void {}
+
+  // Wallet and pair
+
+  protected useWallet(wallet: WalletAccount | null): void {
+    this.form.CurrentWallet = wallet
+    this.refreshPage()
+  }
+  _onSelectWalletBtnClicked(): void {
+    this.pushPage('WalletAccountSelectPage', {
+      currentWallet: this.form.CurrentWallet,
+      walletList: exchangeWallets(),
+      onSelectWallet: (wallet) => this._onSelectedWallet(wallet),
+    })
+  }
+  _onSelectedWallet(wallet: WalletAccount): void {
+    this.useWallet(wallet)
+    this.runDelay(() => void this._refreshCurrentInfo(), 200)
+  }
+
+  /** Opens the picker; undefined when there is nothing to pick from. */
+  private tokenChoice(side: Side): (() => void) | undefined {
+    const manager = RedEvave.AppT2TDExchangeMgr
+    const from = this.form.CurrentT2TExchange?.FromTokenInfo
+    const isPayment = side === 'payment'
+    const tokenInfoList = isPayment ? manager?.getPaymentTokenList() : from && manager?.getProvideTokenListOfKey(from)
+    if (!manager || !tokenInfoList?.length) return undefined
+    const onSelectedToken = (info: AssetInfo) => {
+      const [paid, provided] = isPayment ? [info, manager.getProvideTokenListOfKey(info)[0]] : [from, info]
+      if (paid && provided) this.form.setExchangePairTokenInfo(paid, provided)
+      void this._refreshCurrentInfo('quiet')
+    }
+    const navTitle = _t(isPayment ? 'T2TExchange.payment' : 'T2TExchange.receive')
+    return () =>
+      this.pushPage('T2TTokenSelectPage', { navTitle, tokenInfoList, wallet: this.form.CurrentWallet, onSelectedToken })
+  }
+  onReplaceButtonClicked(): void {
+    this.form.setCurrentExchange(this.form.reverse ?? this.form.CurrentT2TExchange)
+    void this._refreshCurrentInfo('quiet')
+  }
+
+  // The exchange
+
+  async onExchangeButtonClicked(): Promise<void> {
+    if (this.isExchanging) return
+    const { form } = this
+    if (form.isExchangeParamsExpire) {
+      const refresh = { text: _t('common.ok'), onPress: () => void this._refreshCurrentInfo() }
+      return this.showAlert(_t('T2TExchange.rateValueExpiryDate'), _t('T2TExchange.rateValueExpiryDateMsg'), refresh)
+    }
+    if (!form._isExchangeButtonEnable()) return
+    if (form._isPaymentTokenIsLockAccount()) return this.alertNotSupported(_t('T2TExchange.NotSupportAccount'))
+    if (!(form.CurrentWallet instanceof HDWallet)) return this.alertNotSupported()
+    this.isExchanging = true
+    try {
+      await this.exchange(form.CurrentWallet)
+    } finally {
+      this.isExchanging = false
+    }
+  }
+  protected alertNotSupported(reason = _t('T2TExchange.NotSupportWalletType')): void {
+    this.showAlert(_t('T2TExchange.NotSupport'), reason, { text: 'OK' })
+  }
+
+  private async exchange(wallet: HDWallet): Promise<void> {
+    // Taken now: what is signed is what the user saw at the tap, whatever a refresh brings meanwhile
+    const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = this.form
+    if (!exchanger || !cell || !(await this.canPayFee(cell, payment))) return
+    const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
+    const password = await asked.catch(() => null)
+    if (password === null) return
+    if (!password) return this.showAlert(_t('paymentBTCPage.noEnoughInfo'), _t('paymentBTCPage.inputPasswordMsg'))
+
+    const sign = async () => {
+      await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
+      const transaction = await this.waitFor(cell.createTx(payment, exchanger), { limit: LIMIT })
+      await signExchangePayment({ exchanger, wallet, transaction, output }, password)
+      return transaction
+    }
+    try {
+      const Transaction = await this.waitFor(sign(), { busy: _t('paymentBTCPage.creatingTx') })
+      this.pushPage('T2TDExchangeSendOrderTxPage', { Transaction })
+    } catch (error) {
+      this.alertNotSigned(error, wallet.isPasswordCorrect(password))
+    }
+  }
+
+  private async canPayFee(cell: PaymentTxCell, amount: string): Promise<boolean> {
+    try {
+      const wait = { busy: _t('common.refreshing'), limit: LIMIT }
+      const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount), wait)
+      if (!statu) this.showAlert(_t('paymentBTCPage.txfeeNoEnough'), coinName + _t('paymentBTCPage.txfeeNoEnoughInfo'))
+      return statu
+    } catch (error) {
+      this.showAlert(
+        _t('paymentBTCPage.noEnoughInfo'),
+        `${_t('paymentBTCPage.noEnoughInfoMsg')}\n${failureText(error)}`,
+      )
+      return false
+    }
+  }
+
+  private alertNotSigned(error: unknown, isPasswordCorrect: boolean): void {
+    const step = error instanceof ExchangeSigningError ? error.step : null
+    const reason = step && !isPasswordCorrect ? _t('common.walletAccountPwIncorrect') : failureText(error)
+    if (step === 'order') this.showAlert('Create order fail', reason)
+    else if (step === 'message')
+      this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reason}`)
+    else
+      this.showAlert(_t('paymentBTCPage.noEnoughInfo'), step ? `${_t('paymentBTCPage.singFail')}: ${reason}` : reason)
+  }
+
+  // The screen
+
+  override navigationLeftButton(): ReactNode {
+    return null
+  }
+  override renderNavigationTitle(): ReactNode {
+    return _t('T2TExchange.exchange')
+  }
+  override navigationRightButton(): ReactNode {
+    const wallet = this.form.CurrentWallet
+    if (!wallet) return null
+    const open = () => this.pushPage('ExchangeOrderListPage', { wallet })
+    return <IconButton icon={History} label={_t('T2TExchange.exchangeHistory')} onPress={open} />
+  }
+
+  override renderPage(): ReactNode {
+    return (
+      <PullRefresh
+        onRefresh={() => this._refreshCurrentInfo('refreshing')}
+        refreshingText={_t('txDetailPage_ETH.updating')}
+      >
+        {this._renderExchangeActionView()}
+        {this.renderBelowForm()}
+      </PullRefresh>
+    )
+  }
+  protected renderBelowForm(): ReactNode {
+    return null
+  }
+
+  _renderExchangeActionView(): ReactNode {
+    const { form } = this
+    const { FromTokenInfo, ToTokenInfo } = form.CurrentT2TExchange ?? {}
+    const field = (side: Side) => ({
+      onChoose: this.tokenChoice(side),
+      onChange: (text: string) => {
+        form.type(side, text, (reason) => this.showAlert(reason))
+        this.refreshPage()
+      },
+    })
+    return (
+      <>
+        <div className="card">{this.renderWallet()}</div>
+        <SideCard
+          title={_t('T2TExchange.payment')}
+          info={FromTokenInfo}
+          value={form.inputPaymentValue}
+          hint={form.paymentHint}
+          {...field('payment')}
+        />
+        {form.reverse && (
+          <div className="swap">
+            <IconButton
+              icon={ArrowDownUp}
+              label={_t('T2TExchange.swap')}
+              onPress={() => this.onReplaceButtonClicked()}
+            />
+          </div>
+        )}
+        <SideCard
+          title={_t('T2TExchange.receive')}
+          info={ToTokenInfo}
+          value={form.inputProvideValue}
+          hint={form.provideHint}
+          {...field('provide')}
+        />
+        <div className="terms" role="status">
+          {(this.refreshes > 0 ? [_t('common.refreshing')] : form.rateLines).map((line) => (
+            <small key={line}>{line}</small>
+          ))}
+        </div>
+        <div className="foot">
+          <Button
+            block
+            color="primary"
+            disabled={!form._isExchangeButtonEnable()}
+            onClick={() => void this.onExchangeButtonClicked()}
+          >
+            {_t('T2TExchange.exchange')}
+          </Button>
+        </div>
+      </>
+    )
+  }
+
+  private renderWallet(): ReactNode {
+    const wallet = this.form.CurrentWallet
+    const content = (
+      <>
+        <img className="avatar" src={wallet?.AvatarImage ?? Images.avatar[0]} alt="" />
+        <b className="grow">{wallet ? walletTitle(wallet, wallet instanceof HDWallet) : 'Wallet'}</b>
+      </>
+    )
+    if (RedEvave.WalletMgr.WalletAccounts.length < 2) return <div className="row">{content}</div>
+    return (
+      <button type="button" className="row" onClick={() => this._onSelectWalletBtnClicked()}>
+        {content}
+        <ChevronRight />
+      </button>
+    )
+  }
+}

@@ -1,0 +1,138 @@
+import { useReducer, type ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { type OkuToErc20OkuOrder, prepareClaim } from '@function_module/exchange/claim'
+import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
+import { minBalanceForFee } from '@function_module/exchange/pairTable'
+import { useAppEvent, usePage } from '../../ui/BasePage'
+import { formatAmount } from '../../ui/figures'
+import { OrderRow } from './parts'
+import { failureText, LIMIT, T2TDExchangePage } from './T2TDExchangePage'
+import './exchange.css'
+
+/** The exchange tab: the form, and below it the wallet's orders whose payout it has yet to claim. */
+export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
+  override state: { unclaimedOrderList: readonly OkuToErc20OkuOrder[] } = { unclaimedOrderList: [] }
+
+  override _onTablePageChanged(tab: string): void {
+    super._onTablePageChanged(tab)
+    if (tab !== 'DExchange') this._showExchangeTabAttentionBadge()
+  }
+  _showExchangeTabAttentionBadge(): void {
+    this.sendEvent(APP_EVENT.T2TDExchangeTabAttention, this.state.unclaimedOrderList.length > 0)
+  }
+
+  protected override useWallet(wallet: WalletAccount | null): void {
+    if (wallet !== this.form.CurrentWallet) this.setState({ unclaimedOrderList: [] })
+    super.useWallet(wallet)
+  }
+  protected override onNewExchangers(): void {
+    void this.updateAllUnclaimedOrderList()
+  }
+  async updateAllUnclaimedOrderList(): Promise<void> {
+    const wallet = this.form.CurrentWallet
+    try {
+      const unclaimedOrderList = await RedEvave.AppT2TDExchangeMgr!.getAllUnfinishedClaimOrderList(wallet)
+      if (wallet === this.form.CurrentWallet) this.setState({ unclaimedOrderList })
+    } catch (error) {
+      console.log(`getAllUnfinishedClaimOrderList error: ${reasonOf(error)}`)
+    }
+  }
+
+  async _onCanClaimOrderCellClicked(order: OkuToErc20OkuOrder): Promise<void> {
+    const { canClaim, reason } = order.CanDoClaim
+    if (!canClaim) return this.showAlert('', reason)
+    const wallet = order.ClaimToken?.BelongToWallet
+    if (!(wallet instanceof HDWallet)) return this.alertNotSupported()
+    try {
+      await this._reclaimClaimExchangeOrder(order, wallet)
+      this.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
+    } catch (error) {
+      console.log(`claim token error: ${reasonOf(error)}`)
+      if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), failureText(error))
+    }
+  }
+
+  /** Rejects with "cancel" when the user gives no password. */
+  private async _reclaimClaimExchangeOrder(order: OkuToErc20OkuOrder, wallet: HDWallet): Promise<void> {
+    const claim = order.createClaimTx()
+    if (!claim) throw new Error('can not create claim tx')
+    await this.waitFor(prepareClaim(claim), { busy: _t('common.refreshing'), limit: LIMIT })
+
+    const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
+    const password = await this.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)
+    const sign = async () => {
+      await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
+      if (!wallet.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
+      await wallet.signTransaction(claim, password)
+    }
+    await this.waitFor(sign(), { busy: _t('paymentETHPage.signingMessage') })
+
+    // Also when the service takes it after the time limit, its row must stop offering the claim
+    const handedOver = order
+      .sendClaimTransaction(claim)
+      .then(() => this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order))
+    await this.waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
+  }
+
+  protected override renderBelowForm(): ReactNode {
+    const { unclaimedOrderList: orders } = this.state
+    if (orders.length === 0) return null
+    return (
+      <section className="card" aria-label={_t('T2TExchange.inProgressOrder')}>
+        {orders.map((order) => (
+          <UnfinishedClaimOrderCell
+            key={order.OrderID}
+            exchangeOrder={order}
+            onClaimOrderCellClicked={() => void this._onCanClaimOrderCellClicked(order)}
+          />
+        ))}
+      </section>
+    )
+  }
+}
+
+/** Advice only: whether the balance pays the claim is asked when it is made. */
+function gasNotes({ ExchangeTag, ClaimToken }: OkuToErc20OkuOrder): string[] {
+  const advice = `${_t('T2TExchange.claimAttentionMsg')} ${minBalanceForFee(ExchangeTag)}.`
+  const gas = ClaimToken?.GasToken
+  if (!gas) return [advice]
+  return [
+    advice,
+    `${_t('T2TExchange.claimGasAddress')}: ${Tools.ellipsizeStrMiddle(gas.Address ?? '', 8, 6)}`,
+    `${_t('T2TExchange.claimGasBalance')}: ${formatAmount(gas.Balance.defaultUnit, gas.Symbol)}`,
+  ]
+}
+
+export function UnfinishedClaimOrderCell({
+  exchangeOrder: order,
+  onClaimOrderCellClicked,
+}: {
+  exchangeOrder: OkuToErc20OkuOrder
+  onClaimOrderCellClicked(): void
+}) {
+  const page = usePage()
+  const [, redraw] = useReducer((n: number) => n + 1, 0)
+  useAppEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, (updated) => {
+    if (updated.OrderID !== order.OrderID) return
+    order.initWithSourceData(updated.orderDbData()) // the history has orders of its own
+    redraw()
+  })
+
+  const { WaitingForPaymentTxConfirm, WaitingForSignPrintAuthorize, SignedPrintAuthorize } = ClaimMappingOrderStatus
+  if (order.Status === SignedPrintAuthorize) {
+    const label = <b className="claim">{_t('T2TExchange.claim')}</b>
+    return <OrderRow order={order} label={label} notes={gasNotes(order)} onPress={onClaimOrderCellClicked} />
+  }
+  const waits = order.Status === WaitingForPaymentTxConfirm || order.Status === WaitingForSignPrintAuthorize
+  return (
+    <OrderRow
+      order={order}
+      notes={waits ? [_t('T2TExchange.waitingClaimOrderPaymentTx')] : []}
+      onPress={() => page.pushPage('T2TDExchangeOrderInfoPage', { order })}
+    />
+  )
+}

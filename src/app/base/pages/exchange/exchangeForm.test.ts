@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { install, RedEvave } from '@core/globals'
+import { T2TDexExchangeTag, type T2TDexOrderBase } from '@function_module/exchange'
+import type { ExchangePair } from '@function_module/exchange/pairs'
+import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { openExchange } from '@test/exchange'
+import { PASSWORD, WORDS } from '@test/wallet'
+import { openWorld } from '@test/world'
+import { listen } from '../../../../../dev/servers.ts'
+import { ExchangeForm, type Side } from './exchangeForm'
+import { loadExchangeHistory } from './history'
+
+let exchange: ReturnType<typeof openExchange>
+let wallet: HDWallet
+let form: ExchangeForm
+
+beforeEach(async () => {
+  exchange = openExchange()
+  const { url, close } = await listen(exchange.servers)
+  onTestFinished(close)
+  await openWorld({ url })
+  await RedEvave._wakeupT2TDExchangeMgr()
+  const Mnemonic = { str: WORDS, language: 'en' }
+  wallet = await RedEvave.WalletMgr.createHDWallet({
+    Name: 'Mine',
+    Mnemonic,
+    Password: PASSWORD,
+    PasswordType: 'Passphrase',
+  })
+  form = Object.assign(new ExchangeForm(), { CurrentWallet: wallet })
+})
+afterEach(() => void vi.useRealTimers())
+
+async function refresh() {
+  await form._updateSupportExchangeList()
+  await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
+}
+async function choose(pair: ExchangePair) {
+  form.setCurrentExchange(RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(T2TDexExchangeTag[pair]))
+  await refresh()
+}
+const amounts = () => [form.inputPaymentValue, form.inputProvideValue]
+
+/** Changes the rates that the service tells. */
+function changeRates(changed: object) {
+  const { handle } = exchange.service
+  exchange.service.handle = async (path, fields, headers) => {
+    const reply = Object(await handle(path, fields, headers))
+    if (fields.method !== 'get_system_rate') return reply
+    return { ...reply, data: reply.data.map((rate: object) => ({ ...rate, ...changed })) }
+  }
+}
+
+test('the two amounts belong together, whichever is typed', async () => {
+  await choose('USDTOmni_to_OKU') // 12.5 less one per mille; 1000 in the wallet
+  const steps: [Side, typed: string, payment: string, provide: string, mayPay: boolean][] = [
+    ['payment', '007', '7', '87.4125', true],
+    ['payment', '7x', '7', '87.4125', true],
+    ['provide', '87.412', '6.9997998', '87.41', true],
+    ['provide', '87.415', '6.9997998', '87.41', true],
+    ['provide', '', '', '', false],
+    ['payment', '.', '0.', '0', false],
+    ['payment', '0,000001', '0.000001', '0.00001248', false], // below the least payout
+    ['payment', '1.000000019', '1.000000019', '12.48750012', true], // its ninth decimal is not paid
+    ['payment', '1000', '1000', '12487.5', true],
+    ['payment', '1000.01', '1000.01', '12487.624875', false],
+  ]
+  for (const [side, typed, payment, provide, mayPay] of steps) {
+    form.type(side, typed)
+    expect([...amounts(), form._isExchangeButtonEnable()], typed).toEqual([payment, provide, mayPay])
+  }
+  install({ iOS: true })
+  form.type('payment', '1.000000019')
+  expect(form.inputPaymentValue).toBe('1000.01')
+})
+
+test('only a fresh rate that fits its prices makes an order', async () => {
+  await refresh() // OKU to its wrapped token
+  form.type('payment', '500')
+  expect([form._isExchangeButtonEnable(), form.paymentHint.isWrong]).toEqual([false, true]) // nothing is left for a fee
+  form.type('payment', '100')
+  expect(form._isExchangeButtonEnable()).toBe(true)
+
+  changeRates({ fee_rate: '0.1' })
+  await refresh()
+  expect([...amounts(), ...form.rateLines]).toEqual(['100', '90', '1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)', 'Exchange fee 100‰'])
+
+  vi.setSystemTime(Date.now() + 5 * 60_000 + 1000)
+  expect(form.isExchangeParamsExpire).toBe(true)
+  vi.useRealTimers()
+
+  changeRates({ from_to_rate: '0.01' })
+  await expect(refresh()).rejects.toThrow('Parameter verification failed')
+  expect([...amounts(), form._isExchangeButtonEnable()]).toEqual(['100', '', false])
+})
+
+test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OKU'])(
+  '%s: the service takes the order of a typed payout',
+  async (pair) => {
+    await choose(pair)
+    form.type('provide', '100.01')
+    const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = form
+    expect(await cell!.isEnoughFee(payment)).toMatchObject({ statu: true })
+    const transaction = await cell!.createTx(payment, exchanger!)
+    const order = await signExchangePayment({ exchanger: exchanger!, wallet, transaction, output }, PASSWORD)
+    expect(await new Promise((done) => order.sendOrder(done))).toMatchObject({ error: false })
+    expect([order.paymentValueString().defaultUnit, order.provideValueString().defaultUnit]).toEqual([
+      payment,
+      '100.01',
+    ])
+  },
+)
+
+test('older orders join the history, page after page', async () => {
+  const all = Array.from({ length: 65 }, (_, i) => ({ OrderID: String(i), Time: 65 - i }) as T2TDexOrderBase)
+  RedEvave.AppT2TDExchangeMgr!.getExchangeHistoryOfWallet = async (_, page = 1, size = 50) =>
+    all.slice((page - 1) * size, page * size)
+  const lengths = []
+  for (const which of ['newest', 'older', 'older', 'older', 'newest'] as const) {
+    await loadExchangeHistory(wallet, which)
+    lengths.push(wallet.ExchangeOrderList!.length)
+  }
+  expect(lengths).toEqual([50, 60, 65, 65, 50])
+})

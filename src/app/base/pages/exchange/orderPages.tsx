@@ -1,0 +1,84 @@
+import { History } from 'lucide-react'
+import { createRef, type ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { T2TDexOrderBase } from '@function_module/exchange'
+import { NavBarPage } from '../../ui/BasePage'
+import { EmptyView } from '../../ui/controls'
+import { PullRefresh } from '../../ui/PullRefresh'
+import { type RefreshList, RefreshListView, RefreshState } from '../../ui/RefreshListView'
+import { T2TDExchangeOrderDetailView } from '../transaction/T2TDExchangeOrderDetailView'
+import { loadExchangeHistory } from './history'
+import { OrderRow } from './parts'
+
+const LIST_LIMIT = 16_000
+const ORDER_LIMIT = 15_000
+
+/** A wallet's past orders, page by page from the service. */
+export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount }> {
+  private readonly list = createRef<RefreshList>()
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.list.current?.beginHeaderRefresh()
+    this.addEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, () => this.refreshPage())
+  }
+
+  private async load(which: 'newest' | 'older'): Promise<void> {
+    const loading = loadExchangeHistory(this.props.wallet, which)
+    await this.waitFor(loading, { limit: LIST_LIMIT, late: () => this.refreshPage() }).catch((error: unknown) =>
+      console.log(`getExchangeHistory error: ${reasonOf(error)}`),
+    )
+    this.forceUpdate(() => this.list.current?.endRefreshing(RefreshState.Idle))
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('T2TExchange.exchangeHistory')
+  }
+  override renderPage(): ReactNode {
+    return (
+      <RefreshListView
+        ref={this.list}
+        data={this.props.wallet.ExchangeOrderList ?? []}
+        keyOf={({ OrderID }) => OrderID}
+        renderItem={(order) => (
+          <OrderRow order={order} onPress={() => this.pushPage('T2TDExchangeOrderInfoPage', { order })} />
+        )}
+        empty={<EmptyView icon={History} title={_t('T2TExchange.noExchangeHistory')} />}
+        onHeaderRefresh={() => void this.load('newest')}
+        onFooterRefresh={() => void this.load('older')}
+      />
+    )
+  }
+}
+
+/** One order, refreshed from the service. */
+export class ExchangeOrderPage extends NavBarPage<{ order: T2TDexOrderBase }> {
+  override componentDidMount(): void {
+    super.componentDidMount()
+    void this.refreshOrder()
+  }
+
+  private async refreshOrder(): Promise<void> {
+    const refresh = this.props.order.updateOrderInfo().then((order) => {
+      this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order)
+      this.refreshPage()
+    })
+    await this.waitFor(refresh, { limit: ORDER_LIMIT }).catch((error: unknown) =>
+      console.log(`updateOrderInfo error: ${reasonOf(error)}`),
+    )
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('T2TExchange.OrderInfo')
+  }
+  override renderPage(): ReactNode {
+    return (
+      <PullRefresh onRefresh={() => this.refreshOrder()}>
+        <T2TDExchangeOrderDetailView T2TDExchangeOrder={this.props.order} />
+      </PullRefresh>
+    )
+  }
+}
