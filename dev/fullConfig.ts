@@ -15,6 +15,12 @@ globalThis.core = core
 
 /** The build with everything on that is there: `npm start -- --mode full`. */
 export class FullConfig extends AppConfig {
+  constructor() {
+    super()
+    // No public explorer knows the local chain
+    if (this.Settings.hosts.BTC.length === 0) this.Settings.explorers.BTC = `${location.origin}/btc-explorer`
+  }
+
   override isSupportChain(_chain: string): boolean {
     return true
   }

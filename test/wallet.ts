@@ -78,3 +78,32 @@ export async function payUntilConfirmed(app: App, payment: Payment): Promise<voi
   await sendUntilConfirmed(app, payment.amount)
   await app.page.getByRole('button', { name: 'Back', exact: true }).click()
 }
+
+/** A wallet without keys is made at once. Only in the full build. */
+export const observe = ({ page }: Pick<App, 'page'>, name: string, pin = '') =>
+  page.evaluate(
+    async ([Name, PinCode]) => {
+      const tokenList = [
+        { Name: 'Bitcoin BTC', Address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA' },
+        { Name: 'Ethereum ETH', Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94' },
+        { Name: 'Tron TRX', Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' },
+      ]
+      const wallet = await core.RedEvave.WalletMgr.createOBWallet({ name: Name!, tokenList })
+      if (PinCode) wallet.setPinCode(PinCode)
+      await core.StoreMgr.flushed()
+    },
+    [name, pin],
+  )
+
+export async function typePin({ page }: Pick<App, 'page'>, pin: string): Promise<void> {
+  for (const digit of pin)
+    await page.locator('.pin-pad:visible').getByRole('button', { name: digit, exact: true }).click()
+}
+
+/** Presses a button of the dialog that shows the text, and waits until it has gone. */
+export async function answer({ page }: Pick<App, 'page'>, text: string, button = 'OK', typed?: string): Promise<void> {
+  const dialog = page.locator('.adm-dialog', { hasText: text })
+  if (typed !== undefined) await dialog.getByRole('textbox').fill(typed)
+  await dialog.getByRole('button', { name: button, exact: true }).click()
+  await dialog.waitFor({ state: 'hidden' })
+}

@@ -56,7 +56,10 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     const { abi } = await contract('Token')
     const write = (address: Address, functionName: string, ...args: unknown[]) =>
       client.writeContract({ account: bank, chain: null, abi, address, functionName, args, gas: 1_000_000n })
-    for (const { address, name, symbol, decimals, kind = 'Token' } of wire.tokens) {
+    for (const { address, name, symbol, decimals, kind = 'Token' } of [
+      ...wire.tokens,
+      ...(wire.unlistedTokens ?? []),
+    ]) {
       await client.setCode({ address, bytecode: (await contract(kind)).code })
       await write(address, 'setUp', name, symbol, decimals)
       await write(address, 'mint', bank, parseUnits('1000000000', decimals))
@@ -90,6 +93,13 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
   function welcome(address: string): Promise<void> | undefined {
     const key = address.toLowerCase()
     if (faucet && !welcomes.has(key)) welcomes.set(key, pay(address, {}, wire.tokens))
+    return welcomes.get(key)
+  }
+
+  function welcomeTo(token: string, address: string): Promise<void> | undefined {
+    const key = `${token} ${address}`.toLowerCase()
+    const unlisted = wire.unlistedTokens?.find((one) => one.address === token.toLowerCase())
+    if (faucet && unlisted && !welcomes.has(key)) welcomes.set(key, pay(address, { coin: '0' }, [unlisted]))
     return welcomes.get(key)
   }
 
@@ -192,6 +202,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
 
     async tokenBalance({ address, token }) {
       await welcome(address!)
+      await welcomeTo(token!, address!)
       // A contract that asks for its own tokens gets none, nor their roles
       if (faucet && address !== token) await stableAt(token)?.give((await started()).client, address!)
       const balance = await balanceOf(token as Address, address as Address)

@@ -25,6 +25,8 @@ export interface Wire {
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
   /** Test tokens, put at the addresses that the build's tables name. `kind` is a contract that extends `Token`. */
   tokens: { address: Address; name: string; symbol: string; decimals: number; kind?: string }[]
+  /** Tokens that no table of the app names, for the search to find. The faucet gives some to whoever asks for them. */
+  unlistedTokens?: Wire['tokens']
   /** The faucet gives one to whoever asks for its balance. */
   stableTokens?: StableToken[]
 }
@@ -78,6 +80,9 @@ const ethereum: Wire = {
       decimals: 18,
       kind: 'WrappedOKU',
     },
+  ],
+  unlistedTokens: [
+    { address: '0xc0ffee0000000000000000000000000000000001', name: 'Coffee Token', symbol: 'COFFEE', decimals: 9 },
   ],
   stableTokens: [
     {

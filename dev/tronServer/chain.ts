@@ -26,6 +26,8 @@ const DAY = 86_400_000
 const BASE_GAS = 21_000n
 /** The contract that the wallet's own table names. */
 const USDT = 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t'
+/** One that it doesn't, for the search to find. */
+const UNLISTED = 'TTZhLCNXoCgudjmUbwsRwNUqhvFCjGjjrK'
 
 const FREE_BYTES = 600
 const toEvm = (address: string) => `0x${utils.address.toHex(address).slice(2).toLowerCase()}` as Address
@@ -80,12 +82,12 @@ export async function startChain(blockTime: number) {
   const { abi, code } = await contract('Token')
   const send = (from: Address, to: Address, value: bigint, data?: Hex, gas = 1_000_000n) =>
     client.sendTransaction({ account: from, chain: null, to, value, data, gas, gasPrice: 0n })
-  const write = (functionName: string, ...args: unknown[]) =>
+  const write = (token: string, functionName: string, ...args: unknown[]) =>
     client.writeContract({
       account: bank,
       chain: null,
       abi,
-      address: toEvm(USDT),
+      address: toEvm(token),
       functionName,
       args,
       gas: 1_000_000n,
@@ -93,10 +95,15 @@ export async function startChain(blockTime: number) {
     })
   await client.setNextBlockBaseFeePerGas({ baseFeePerGas: 0n })
   await client.setAutoImpersonate(true)
-  await client.setCode({ address: toEvm(USDT), bytecode: code })
   await placeMultisigContracts(client)
-  await write('setUp', 'Tether USD', 'USDT', 6)
-  await write('mint', bank, parseUnits('1000000000', 6))
+  for (const [token, title, ticker, places] of [
+    [USDT, 'Tether USD', 'USDT', 6],
+    [UNLISTED, 'Coffee Token', 'COFFEE', 9],
+  ] as const) {
+    await client.setCode({ address: toEvm(token), bytecode: code })
+    await write(token, 'setUp', title, ticker, places)
+    await write(token, 'mint', bank, parseUnits('1000000000', places))
+  }
   await client.mine({ blocks: 1 })
 
   const balance = (address: string) => client.getBalance({ address: toEvm(address) })
@@ -254,12 +261,12 @@ export async function startChain(blockTime: number) {
       client.readContract({ abi: erc20Abi, address: toEvm(token), functionName: 'balanceOf', args: [toEvm(address)] }),
     energyOf: async (from: string, contractAddress: string, method: string, args: string) =>
       Number(
-        await client.estimateGas({
+        (await client.estimateGas({
           account: toEvm(from),
           to: toEvm(contractAddress),
           data: `${toFunctionSelector(method)}${args}`,
           gasPrice: 0n,
-        }),
+        })) - BASE_GAS,
       ),
     async latestBlock() {
       const block = await client.getBlock()
@@ -269,7 +276,7 @@ export async function startChain(blockTime: number) {
     async pay(address: string, { coin = '1000', token = '1000' }: { coin?: string; token?: string } = {}) {
       const [sun, units] = [parseUnits(coin, 6), parseUnits(token, 6)]
       if (sun > 0n) await send(bank, toEvm(address), sun)
-      if (units > 0n) await write('transfer', toEvm(address), units)
+      if (units > 0n) await write(USDT, 'transfer', toEvm(address), units)
       await client.mine({ blocks: 1 })
     },
     giveStableToken: (address: string) => stable.give(client, toEvm(address)),

@@ -1,7 +1,9 @@
 import { hex } from '@scure/base'
 import { Address, OutScript } from '@scure/btc-signer'
-import type { Servers } from '../servers.ts'
+import { explorer } from '../explorer.ts'
+import type { Server, Servers } from '../servers.ts'
 import { fail, page, rowsOf, serve, type Answers } from './answers.ts'
+import { brc20Indexer } from './brc20.ts'
 import { type ChainOptions, type Destination, openChain } from './chain.ts'
 import { feeOf, sum, type Entry, type Output } from './ledger.ts'
 import { omniBalance, omniPayload, omniTransfer } from './omni.ts'
@@ -29,7 +31,7 @@ const logoOf = (symbol: string) => `<svg xmlns="http://www.w3.org/2000/svg" view
   <text x="20" y="27" text-anchor="middle" font-size="20" fill="#fff">${symbol.replace(/\W/g, '').charAt(0)}</text>
 </svg>`
 
-/** The data servers of Bitcoin and its Omni tokens, over a ledger in memory or a real node. */
+/** The data servers of Bitcoin and its Omni and BRC-20 tokens, over a ledger in memory or a real node. */
 export function utxoServer(options: ChainOptions = {}) {
   const chain = openChain(options)
   const { ledger, mine, send, tick, close } = chain
@@ -118,6 +120,29 @@ export function utxoServer(options: ChainOptions = {}) {
     '/sendRawTransactione': bitcoin['/sendRawTransactione']!,
   }
 
-  const servers: Servers = { '/api/btc/v2': serve(bitcoin, tick), '/api/omni/v2': serve(omni, tick) }
-  return { servers, pay, mine, drop: (hash: string) => ledger.drop(hash), close }
+  /** Gives an address whole BRC-20 tokens. The next block confirms them. */
+  async function payInscribed(to: string, ticker: string, amt: string): Promise<void> {
+    indexer.issued.set(await pay(to, 546n), { tick: ticker, amt, to })
+  }
+  const indexer = brc20Indexer(ledger, addressOf, async (address, ticker) => {
+    if (!options.faucet || welcomed.has(`${address} ${ticker}`)) return
+    welcomed.add(`${address} ${ticker}`)
+    await payInscribed(address, ticker, '1000')
+    await mine()
+  })
+
+  /** The public explorer, of which the indexer's client asks the height of the chain. */
+  const pages = explorer(() => [...ledger.transactions.values()])
+  const publicExplorer: Server = (path, _, headers) => {
+    if (path === '/api/blocks/tip/height') return ledger.height
+    return path.startsWith('/tx/') ? pages('/Transactionpage', { data: path.slice('/tx/'.length) }, headers) : undefined
+  }
+
+  const servers: Servers = {
+    '/api/btc/v2': serve(bitcoin, tick),
+    '/api/omni/v2': serve(omni, tick),
+    '/api/btc20/v1': indexer.handle,
+    '/btc-explorer': publicExplorer,
+  }
+  return { servers, pay, payInscribed, mine, drop: (hash: string) => ledger.drop(hash), close }
 }

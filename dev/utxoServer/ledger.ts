@@ -70,7 +70,8 @@ export class Ledger {
     }
     if (!isCoinBase) {
       if (feeOf(entry) < 0n) throw new Error('bad-txns-in-belowout')
-      if (Number(feeOf(entry)) < this.lowestFeeRate * (raw.length / 2)) throw new Error('min relay fee not met')
+      const virtualSize = (3 * RawOldTx.encode(tx).length + raw.length / 2) / 4 // BIP 141
+      if (Number(feeOf(entry)) < this.lowestFeeRate * virtualSize) throw new Error('min relay fee not met')
     }
     for (const input of inputs) input.spentBy = hash
     entry.position = this.accepted++

@@ -136,6 +136,14 @@ test('a payment stays as its sender has written it, whatever servers tell of it'
   expect(TransactionBTCMgr.list()).toEqual([])
 })
 
+test('its sender takes the mark off a payment, and it stays off', () => {
+  const { TransactionBTCMgr } = stores
+  TransactionBTCMgr.push({ ...sent, WalletID: '1', isLocalSendTx: true, Remarks: 'rent' })
+  TransactionBTCMgr.update('h', { isLocalSendTx: false })
+  TransactionBTCMgr.update('h', { BlockNumber: 7 })
+  expect(TransactionBTCMgr.get('h')).toMatchObject({ isLocalSendTx: false, Remarks: 'rent' })
+})
+
 test('several changes are made as one or not at all', async () => {
   const { TransactionMultiKeyTRXMgr } = stores
   TransactionMultiKeyTRXMgr.push({ ...sent, Hash: 'random' })

@@ -136,7 +136,9 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
       const before = key && this.file.get(this.SchemaName, key)
       if (!before) return
       const given = Object.entries(partial).filter(([, value]) => value !== undefined)
-      this.put({ ...before, ...Object.fromEntries(given) }, before)
+      const after: Plain = { ...before, ...Object.fromEntries(given) }
+      // An update names what it changes, so the sender's own may take the mark off
+      this.put(after, after.WalletID === before.WalletID ? undefined : before)
     })
   }
 

@@ -53,7 +53,7 @@ test('TRX and USDT move, and the wallet sees balances, fees and histories', asyn
 
   const coins = trx.createNewTransaction(recipient.address, '1500000')!
   const tokens = token.createNewTransaction(recipient.address, '2500000', 0, 20)!
-  expect(Number(await token.getEstimatedFee(recipient.address))).toBeCloseTo(5.16, 1)
+  expect(Number(await token.getEstimatedFee(recipient.address))).toBeCloseTo(3.06, 1)
   for (const transaction of [coins, tokens]) {
     await transaction.constructTransaction(owner.node)
     expect(await sendPayment(transaction)).toEqual({ error: false, message: '', data: transaction.Hash })

@@ -123,6 +123,6 @@ test('the discovery tab shows the explorer of the chain', async () => {
   const { page } = await openApp({ servers: { '/explorer': explorer(() => transactions) } })
   await page.getByRole('tab', { name: 'Discover' }).click()
   const frame = page.frameLocator('iframe')
-  await frame.getByText('ab'.repeat(32)).click()
+  await frame.getByRole('link', { name: 'ababababab…abababab' }).click()
   await frame.getByText('Block 7').waitFor()
 })

@@ -102,9 +102,16 @@ test('TRX and USDT reach the receiver', async () => {
   await pay(app, { coin: 'TRX', to, amount: '25' })
   await tron.mine()
   await goHome(app)
-  await pay(app, { coin: 'USDT (TRC20)', to, amount: '12.5' })
+  await signPayment(app, { coin: 'USDT (TRC20)', to, amount: '12.5' })
+  const estimate = Number.parseFloat(await app.page.locator('.cost .amount').innerText())
+  await app.page.getByRole('button', { name: 'Send now' }).click()
+  await app.page.locator('.tx').first().getByText('−12.5').waitFor()
   await tron.mine()
   const chain = await tron.chain()
+  const history = { addr: to, type: 'trc20', tokenAddress: 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t' }
+  const paid = (await ask<{ fee: number }[]>(tron.handle, '/transactionlist', history))[0]!.fee / 1e6
+  expect(paid).toBeGreaterThan(1)
+  expect(Math.abs(estimate - paid)).toBeLessThan(0.5) // the last check told the fee, give or take the bandwidth
   expect(await chain.account(to)).toMatchObject({ balance: '25000000' })
   expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(12_500_000n)
   await tron.close()

@@ -4,7 +4,7 @@ import { HDNodeWallet, Mnemonic } from 'ethers'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { fakeCamera } from '../peers/fakeCamera'
-import { type App, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
+import { observe, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
 
 test('twelve words and their password give the addresses that other wallets find', async () => {
   const app = await openApp({ full: true })
@@ -53,22 +53,6 @@ test('a new wallet is there after a restart, and its secrets are nowhere in clea
   await app.restart()
   await app.page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
 })
-
-/** A wallet without keys is made at once. */
-const observe = ({ page }: App, name: string, pin = '') =>
-  page.evaluate(
-    async ([Name, PinCode]) => {
-      const tokenList = [
-        { Name: 'Bitcoin BTC', Address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA' },
-        { Name: 'Ethereum ETH', Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94' },
-        { Name: 'Tron TRX', Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' },
-      ]
-      const wallet = await core.RedEvave.WalletMgr.createOBWallet({ name: Name!, tokenList })
-      if (PinCode) wallet.setPinCode(PinCode)
-      await core.StoreMgr.flushed()
-    },
-    [name, pin],
-  )
 
 test('a wallet waits for its PIN after a restart, and when it becomes current again', async () => {
   const app = await openApp({ full: true })

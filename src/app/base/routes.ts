@@ -249,6 +249,8 @@ export const routeNames = [
 ] as const
 
 const transactionDetail = () => import('./pages/transaction/TransactionDetailPage').then((m) => m.TransactionDetailPage)
+const manageCoins = () => import('./pages/coinManagement/ManageWalletCoinPage').then((m) => m.ManageWalletCoinPage)
+const searchTokens = () => import('./pages/tokenSearch/SearchTokenPage').then((m) => m.SearchTokenPage)
 
 /** What most people open every day: fetched ahead, so that it opens at once. All else loads when it is opened. */
 export const everydayPages: readonly RouteName[] = [
@@ -376,6 +378,25 @@ export const pages = {
   HashSigOrderInfoPage: () => import('./pages/paymentOrder/HashSigOrderInfoPage').then((m) => m.HashSigOrderInfoPage),
 
   // Managing wallets, coins and tokens
+  ManageWalletAccountPage: () =>
+    import('./pages/walletManagement/ManageWalletAccount').then((m) => m.ManageWalletAccount),
+  ManageTransactionListPage: () =>
+    import('./pages/walletManagement/ManageTransactionListPage').then((m) => m.ManageTransactionListPage),
+  ManageHDWalletCoinPage: manageCoins,
+  ManageCSWalletCoinPage: manageCoins,
+  ManageOBWalletCoinPage: manageCoins,
+  ManageMultisigWalletCoinPage: manageCoins,
+  SearchTokenHomePage: () => import('./pages/tokenSearch/SearchTokenHomePage').then((m) => m.SearchTokenHomePage),
+  SearchERC20CoinPage: searchTokens,
+  SearchKRC20CoinPage: searchTokens,
+  SearchJXRC20CoinPage: searchTokens,
+  SearchYRC20CoinPage: searchTokens,
+  SearchBRC20CoinPage: searchTokens,
+  SearchHRC20CoinPage: searchTokens,
+  SearchEWRC20CoinPage: searchTokens,
+  SearchETFRC20CoinPage: searchTokens,
+  SearchBTC20CoinPage: searchTokens,
+  SearchTRC20CoinPage: searchTokens,
 
   // Menus, network lines, tools
 

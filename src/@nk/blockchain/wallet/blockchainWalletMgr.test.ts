@@ -43,6 +43,15 @@ test('a created wallet is current, and there after a restart', async () => {
   expect(again._getSeed('correct horse')).toEqual(HDWallet.mnemonicToSeed(words))
 })
 
+test('wallets of different kinds keep their order over a restart', async () => {
+  const { WalletMgr } = RedEvave
+  const made = [await WalletMgr.createOBWallet({ name: 'Till', tokenList: [] }), await WalletMgr.createHDWallet(info)]
+  const restarted = new blockchainWalletMgr()
+  await restarted.initDelay()
+  const listed = restarted.WalletAccounts.filter(({ WalletID }) => made.some((one) => one.WalletID === WalletID))
+  expect(listed.map(({ WalletType }) => WalletType)).toEqual(['OB', 'HD'])
+})
+
 test('a backup brings a deleted wallet back, with the same password and addresses', async () => {
   const { WalletMgr } = RedEvave
   const wallet = await WalletMgr.createHDWallet({ ...info, Passphrase: 'extra words' })

@@ -1,5 +1,43 @@
 import type { Texts } from './languages'
 
+/** What the coin pages of all kinds of wallets say alike. Braces stand for a coin's name. */
+const coinPage = {
+  addFail: ['The coin was not added', '未能添加币种', '未能新增幣種', 'コインを追加できませんでした'],
+  noMoreInfo: ['The chain’s own coin is missing', '缺少该链的主币', '缺少該鏈的主幣', 'チェーンのコインがありません'],
+  noMoreInfoMsg: [
+    'A token is held at the address of that coin. Add it first.',
+    '代币使用主币的地址，请先添加主币。',
+    '代幣使用主幣的地址，請先新增主幣。',
+    'トークンはそのコインのアドレスで保有します。先にコインを追加してください。',
+  ],
+  noMainCoin: ['No {} in this wallet', '钱包中没有 {}', '錢包中沒有 {}', 'このウォレットに {} がありません'],
+  noMainCoinMsg: [
+    'These tokens are held at your {} address. Add that coin first.',
+    '这些代币使用您的 {} 地址，请先添加该币种。',
+    '這些代幣使用您的 {} 地址，請先新增該幣種。',
+    'これらのトークンは {} のアドレスで保有します。先にそのコインを追加してください。',
+  ],
+  willUnbindCoin: ['Remove {}?', '移除 {}？', '移除 {}？', '{} を外しますか？'],
+  willUnbindCoinMsg: [
+    'It leaves this wallet’s list with its history. What you own stays on the chain, and shows again when you add the coin.',
+    '该币种及其记录将从列表中移除。资产仍在链上，重新添加后即可看到。',
+    '該幣種及其記錄將從列表中移除。資產仍在鏈上，重新新增後即可看到。',
+    '一覧から履歴ごと外れます。資産はチェーン上に残り、もう一度追加すると表示されます。',
+  ],
+  unbindCoin: ['Remove', '移除', '移除', '外す'],
+  cancelUnbindCoin: ['Keep', '保留', '保留', '残す'],
+  deleteCoin: ['Delete this token?', '删除此代币？', '刪除此代幣？', 'このトークンを削除しますか？'],
+  deleteCoinMsg: [
+    '{} leaves all wallets on this phone. What you own stays on the chain.',
+    '{} 将从本机所有钱包中移除，资产仍在链上。',
+    '{} 將從本機所有錢包中移除，資產仍在鏈上。',
+    '{} はこの端末のすべてのウォレットから外れます。資産はチェーン上に残ります。',
+  ],
+} as const satisfies Texts[string]
+
+const searchOf = (standard: string) =>
+  [`${standard} tokens`, `${standard} 代币`, `${standard} 代幣`, `${standard} トークン`] as const
+
 /** Managing wallets, coins and tokens. */
 export const management = {
   manageWalletPage: {
@@ -80,9 +118,158 @@ export const management = {
     ],
     selectWallet: ['Choose a wallet', '选择钱包', '選擇錢包', 'ウォレットを選択'],
     notSupport: ['not supported', '不支持', '不支援', '非対応'],
+    manageWallet: ['Wallets', '钱包管理', '錢包管理', 'ウォレット管理'],
+    noCreateWallet: ['No wallet yet', '还没有钱包', '尚無錢包', 'ウォレットはまだありません'],
+    noBindWallet: [
+      'No wallet created or bound yet',
+      '还没有创建或绑定钱包',
+      '尚未建立或綁定錢包',
+      '作成・連携したウォレットはありません',
+    ],
+    updating: ['updating...', '正在更新…', '正在更新…', '更新中…'],
+    import: ['Import', '导入', '匯入', 'インポート'],
+    export: ['Export', '导出', '匯出', 'エクスポート'],
+    exported: ['Backup code copied', '已存入剪贴板', '已存入剪貼簿', 'バックアップコードをコピーしました'],
+    inputBackupCode: ['Enter the backup code', '输入备份码', '輸入備份碼', 'バックアップコードを入力'],
+    backupCode: ['Backup code', '二维码内容字串', 'QR 碼內容字串', 'バックアップコード'],
   },
   manageTxListPage: {
     bnbCrossChain: ['To another chain', '跨链转账', '跨鏈轉帳', '別のチェーンへ'],
     sendRecords: ['Sent payments', '转账记录', '轉帳記錄', '送金履歴'],
+    allTxList: ['All, newest first', '全部记录', '全部記錄', 'すべて（新しい順）'],
+    sortWallet: ['By wallet', '按钱包分组', '依錢包分組', 'ウォレット別'],
+    sortCoin: ['By coin', '按币种分组', '依幣種分組', 'コイン別'],
+    manageList: ['Remove from this list', '管理记录', '管理記錄', '一覧から削除'],
+    finish: ['Done', '完成', '完成', '完了'],
+    deleteAllTx: ['Remove all', '全部删除', '全部刪除', 'すべて削除'],
+    deleteTx: ['Remove the ticked ones', '删除所选', '刪除所選', '選択したものを削除'],
+    waitingStay: [
+      'Payments that still wait for their confirmation stay in the list.',
+      '尚待确认的付款会保留在列表中。',
+      '尚待確認的付款會保留在列表中。',
+      '承認待ちの送金は一覧に残ります。',
+    ],
+    updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
+    noTxRecorder: ['Nothing sent yet', '本机还没有转账记录', '本機尚無轉帳記錄', 'この端末からの送金はまだありません'],
+    actionSend: ['Sent', '转出', '轉出', '送金'],
+  },
+  manageCoinPage: {
+    manageAsset: ['Manage coins', '管理资产', '管理資產', 'コインの管理'],
+    search: ['Find a token', '搜索代币', '搜尋代幣', 'トークンを探す'],
+    addedByYou: ['Swipe right to delete', '右滑可删除', '右滑可刪除', '右にスワイプで削除'],
+    deleteButton: ['Delete', '删除', '刪除', '削除'],
+    cancelDelete: ['Keep', '保留', '保留', '残す'],
+    searchERC20: searchOf('ERC20'),
+    searchKRC20: searchOf('KRC20'),
+    searchJXRC20: searchOf('JXRC20'),
+    searchYRC20: searchOf('YRC20'),
+    searchBRC20: searchOf('BEP20'),
+    searchHRC20: searchOf('HRC20'),
+    searchEWRC20: searchOf('EWRC20'),
+    searchETFRC20: searchOf('ETFRC20'),
+    searchBTC20: searchOf('BRC-20'),
+    searchTRC20: searchOf('TRC20'),
+  },
+  manageHDWalletCoinPage: {
+    ...coinPage,
+    addMainCoin: ['Add {}', '添加 {}', '新增 {}', '{} を追加'],
+    addingCoin: ['Adding', '正在添加', '正在新增', '追加しています'],
+    removingCoin: ['Removing', '正在移除', '正在移除', '外しています'],
+    inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],
+    inputPasswordMsg: [
+      'It is needed to work out the coin’s address.',
+      '用于生成该币种的地址。',
+      '用於產生該幣種的地址。',
+      'コインのアドレスを求めるために使います。',
+    ],
+    incorrectPassword: ['Wrong password', '密码错误', '密碼錯誤', 'パスワードが違います'],
+    incorrectPasswordMsg: ['Nothing was added.', '未添加任何币种。', '未新增任何幣種。', '何も追加されていません。'],
+  },
+  manageCSWalletCoinPage: {
+    ...coinPage,
+    noMainCoinMsg: [
+      'Add {} on the device or card, then bind the wallet again.',
+      '请先在设备或卡片上添加 {}，再重新绑定钱包。',
+      '請先在裝置或卡片上新增 {}，再重新綁定錢包。',
+      '端末またはカードで {} を追加してから、もう一度連携してください。',
+    ],
+    willUnbindCoinMsg: [
+      'What you own stays on the chain. To see the coin again, you bind the wallet anew.',
+      '资产仍在链上。若要再次显示该币种，需重新绑定钱包。',
+      '資產仍在鏈上。若要再次顯示該幣種，需重新綁定錢包。',
+      '資産はチェーン上に残ります。もう一度表示するには、ウォレットを連携し直します。',
+    ],
+    willUnbindETHMsg: [
+      'The tokens of its chain leave with it.',
+      '该链上的代币也会一并移除。',
+      '該鏈上的代幣也會一併移除。',
+      'このチェーンのトークンも一緒に外れます。',
+    ],
+    willUnbindCoinERC20: [
+      'You can switch the token on again at any time.',
+      '您可以随时重新添加该代币。',
+      '您可以隨時重新新增該代幣。',
+      'トークンはいつでもまた追加できます。',
+    ],
+    willUnbindCoinMultiSigBTC: [
+      'To get this multisig address back, you need the public keys of all its partners.',
+      '若要恢复此多签地址，需要所有成员的公钥。',
+      '若要復原此多簽地址，需要所有成員的公鑰。',
+      'このマルチシグアドレスを戻すには、全メンバーの公開鍵が必要です。',
+    ],
+    willUnbindCoinBTC: ['BTC is still needed', '仍需要 BTC', '仍需要 BTC', 'BTC はまだ必要です'],
+    willUnbindCoinBTCMsg: [
+      'This wallet has multisig Bitcoin addresses. Remove those first.',
+      '此钱包中还有比特币多签地址，请先移除它们。',
+      '此錢包中還有比特幣多簽地址，請先移除它們。',
+      'このウォレットにはビットコインのマルチシグアドレスがあります。先にそちらを外してください。',
+    ],
+    confirm: ['OK', '确定', '確定', 'OK'],
+  },
+  manageOBWalletCoinPage: {
+    ...coinPage,
+    willUnbindCoinMsg: [
+      'To observe it again, you need its address.',
+      '若要再次观察，需要重新输入地址。',
+      '若要再次觀察，需要重新輸入地址。',
+      'もう一度閲覧するには、アドレスが必要です。',
+    ],
+    inputAddress: [
+      'Which address do you want to observe?',
+      '要观察哪个地址？',
+      '要觀察哪個地址？',
+      'どのアドレスを閲覧しますか？',
+    ],
+    scanned: [
+      'Address scanned. Switch the coin on to use it.',
+      '已扫描地址，打开该币种即可使用。',
+      '已掃描地址，開啟該幣種即可使用。',
+      '読み取りました。コインをオンにすると使えます。',
+    ],
+  },
+  searchERC20Page: {
+    searchFor: ['Name or contract address', '名称或合约地址', '名稱或合約地址', '名前またはコントラクトのアドレス'],
+    checkContract: [
+      'Anybody can make a token of any name. Compare its address with the one that its issuer names.',
+      '任何人都能创建任意名称的代币，请与发行方公布的地址核对。',
+      '任何人都能建立任意名稱的代幣，請與發行方公布的地址核對。',
+      'トークンは誰でも好きな名前で作れます。発行者が公表しているアドレスと見比べてください。',
+    ],
+    nothingFound: ['No token found', '未找到代币', '找不到代幣', 'トークンが見つかりません'],
+    nothingFoundMsg: [
+      'Check your connection, or try its contract address.',
+      '请检查网络，或改用合约地址搜索。',
+      '請檢查網路，或改用合約地址搜尋。',
+      '接続を確認するか、コントラクトのアドレスで探してください。',
+    ],
+    notOffered: [
+      'This app has no token search',
+      '本应用不提供代币搜索',
+      '本應用程式不提供代幣搜尋',
+      'このアプリではトークンを検索できません',
+    ],
+    addingCoinButton: ['Add', '添加', '新增', '追加'],
+    hadAddButton: ['Added', '已添加', '已新增', '追加済み'],
+    addCoinFail: ['The token was not added', '未能添加代币', '未能新增代幣', 'トークンを追加できませんでした'],
   },
 } as const satisfies Texts

@@ -50,10 +50,20 @@ export function ListCell({
 }
 
 /** The kit's switch, which the keyboard can work too. */
-export function Toggle({ label, isOn, onSwitch }: { label: string; isOn: boolean; onSwitch(on: boolean): void }) {
+export function Toggle({
+  label,
+  isOn,
+  disabled,
+  onSwitch,
+}: {
+  label: string
+  isOn: boolean
+  disabled?: boolean
+  onSwitch(on: boolean): void
+}) {
   return (
-    <span onKeyDown={({ key }) => [' ', 'Enter'].includes(key) && onSwitch(!isOn)}>
-      <Switch checked={isOn} onChange={onSwitch} aria-label={label} tabIndex={0} />
+    <span onKeyDown={({ key }) => !disabled && [' ', 'Enter'].includes(key) && onSwitch(!isOn)}>
+      <Switch checked={isOn} disabled={disabled} onChange={onSwitch} aria-label={label} tabIndex={0} />
     </span>
   )
 }

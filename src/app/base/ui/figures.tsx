@@ -96,6 +96,10 @@ export const cardNumber = (id: string): string =>
 /** For lists alone: whoever pays must see the whole address. */
 export const shortAddress = (address: string): string => Tools.ellipsizeStrMiddle(address, 6, 4, '…')
 
+/** Cuts short texts too, unlike `Tools.ellipsizeStrMiddle`. */
+export const headTail = (text: string, head: number, tail: number): string =>
+  `${text.slice(0, head)}...${text.slice(text.length - tail)}`
+
 /** A coin's picture or its first three letters; `chain` is the picture of the chain that carries the token. */
 export function CoinIcon({
   image,

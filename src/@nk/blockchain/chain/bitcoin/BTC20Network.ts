@@ -48,7 +48,7 @@ export function decodeBTC20TxData(row: Row) {
     ToAddress: row.to,
     InscriptionId: row.inscriptionId,
     BTC20TokenAmount: row.amount,
-    Time: row.blocktime * 1000,
+    ...(row.blocktime > 0 && { Time: row.blocktime * 1000 }), // what waits for its block has none
     BlockNumber: Number(row.height ?? 0),
     BlockHash: row.blockhash || null,
     IndexInBlock: 0,
@@ -149,7 +149,7 @@ export class BTC20ApiNetwork extends DataServerClient implements ChainDataSource
       if (reply.error || !record)
         return callback({ error: true, msg: reply.msg || 'found no transaction!', data: null })
       this.getCurrentBlock(({ data: tip }) => {
-        const ConfirmBlock = (tip ?? 0) - record.BlockNumber + 1
+        const ConfirmBlock = record.BlockNumber > 0 ? (tip ?? 0) - record.BlockNumber + 1 : 0
         callback({ error: false, msg: '', data: tip && ConfirmBlock > 0 ? { ...record, ConfirmBlock } : record })
       })
     }

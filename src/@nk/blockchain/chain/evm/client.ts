@@ -214,7 +214,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     const known = this.tokensOf(rows, false).filter(({ Version }) => Version < this.wire.standards.length)
     return known.flatMap((info) => {
       const Support = this.chain.tokens?.[info.Contract]?.Support
-      return Support ? [new Support(info)] : []
+      return Support ? [new Support({ ...info, Decimal: info.Decimal ?? -1 })] : []
     })
   }
 

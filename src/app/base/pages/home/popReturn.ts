@@ -3,7 +3,8 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 
 /** What a page hands to the wallet tab on its way back. */
 export interface PopReturn {
-  holdingCoinList: number | readonly BlockChainCoin[] | null
+  /** The names of the held coins, after the user has managed them. */
+  holdingCoinList: readonly (string | null)[] | null
   /** A change of the wallet's settings: its PIN is checked again. */
   walletInfoSetting: WalletAccount | null
   coinBalanceUpdate: BlockChainCoin | null

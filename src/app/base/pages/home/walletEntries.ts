@@ -21,6 +21,9 @@ const kinds: Record<WalletType, TextKey> = {
 }
 export const kindOfWallet = ({ WalletType }: WalletAccount): string => _t(kinds[WalletType])
 
+/** The usual kind has none. */
+export const walletKindIcons: Partial<Record<WalletType, LucideIcon>> = { Cold: Snowflake, DUD: CreditCard, OB: Eye }
+
 /** The ways to another wallet that this build has. */
 export function walletEntries(): Entry[] {
   const { isSupportCSWallet, isSupportDUDWallet } = AppConfig

@@ -52,6 +52,16 @@ export function StateIcon({ state }: { state: keyof typeof marks }) {
   return <Icon className={state} role="img" aria-label={stateText(state)} />
 }
 
+/** The end of a row's first line: all but success is said in a word, too. */
+export function StateMark({ state }: { state: keyof typeof marks }) {
+  return (
+    <span className={`state ${state}`}>
+      {state !== 'accepted' && <small aria-hidden>{stateText(state)}</small>}
+      <StateIcon state={state} />
+    </span>
+  )
+}
+
 const signs: Record<TxRow['tone'], string> = { send: '−', receipt: '+', self: '' }
 
 export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
@@ -79,10 +89,7 @@ export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
           {state === 'unconfirmed' ? (
             <small className="tag">{_t('coinPage.unconfirmed')}</small>
           ) : (
-            <span className={`state ${state}`}>
-              {state !== 'accepted' && <small aria-hidden>{stateText(state)}</small>}
-              <StateIcon state={state} />
-            </span>
+            <StateMark state={state} />
           )}
         </span>
         {party !== undefined && (

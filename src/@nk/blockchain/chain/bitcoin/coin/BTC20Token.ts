@@ -57,7 +57,11 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
     const { address, tokenName, transactionList } = await ask<TokenHistory>((callback) =>
       client[operation](question, callback),
     )
-    const inSmallest = (row: Source) => ({ ...row, BTC20TokenAmount: this.toSmallest(row.BTC20TokenAmount) })
+    const inSmallest = (row: Source) => ({
+      Time: this.transactionInSaveList(row)?.Time ?? Date.now(), // without one a waiting transfer could not be stored
+      ...row,
+      BTC20TokenAmount: this.toSmallest(row.BTC20TokenAmount),
+    })
     return { address, id: tokenName, transactionList: transactionList.map(inSmallest) }
   }
 

@@ -1,0 +1,259 @@
+import { Search } from 'lucide-react'
+import { createRef, Fragment, type ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { NavBarPage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { UIMgr } from '../../ui/navigation'
+import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { AssetPageCreateReturn } from '../home/popReturn'
+import { offeredStandards, type TokenStandard } from '../tokenSearch/tokenStandards'
+import { AddressInputPrompt, type AddressPrompt } from './AddressInputPrompt'
+import { coinListOfWallet, heldFor, keyOfListed, type ListedCoin, listsChain } from './chainSections'
+import { CoinListCell } from './CoinListCell'
+import { walletKinds } from './walletKinds'
+
+/** Once the user has confirmed one, tokens leave cold and card wallets unasked until the app ends. */
+let hadConfirmedTokenRemoval = false
+
+/** Which coins and tokens a wallet holds. What a switch does depends on the wallet's kind. */
+export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> {
+  private readonly AddressPrompt = createRef<AddressPrompt>()
+  /** Once the right one was typed; it goes with the page. */
+  private _inputPassword: string | null = null
+  private hadAttentionWhenDeleteToken = false
+
+  private get wallet(): WalletAccount {
+    return this.props.wallet
+  }
+  private get kind() {
+    return walletKinds[this.wallet.WalletType]
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.addEvents([APP_EVENT.hadAddTokenToWallet, APP_EVENT.hadRemoveTokenFromWallet], () => this.refreshPage())
+  }
+  override componentWillUnmount(): void {
+    super.componentWillUnmount()
+    this._inputPassword = null
+  }
+  override pagePopBack(): void {
+    UIMgr.pop(AssetPageCreateReturn({ holdingCoinList: this.wallet.HoldingChainCoin.map(({ Name }) => Name) }))
+  }
+
+  // Adding
+
+  async addCoin(coin: BlockChainCoin): Promise<void> {
+    const { wallet, kind } = this
+    if (wallet instanceof HDWallet) return void (await this.addDerived(wallet, coin))
+    if (coin.isGasToken) {
+      if (kind.address === 'typed') this.askForAddress(coin)
+      return
+    }
+    const address = coin.GasToken?.Address
+    if (address) this.insert(coin, address)
+    else this.showAlert(_t(`${kind.texts}.noMoreInfo`), _t(`${kind.texts}.noMoreInfoMsg`))
+  }
+
+  /** False when the wallet refused it, which the user knows by then. */
+  private insert(coin: BlockChainCoin, Address: string): boolean {
+    coin.updateTokenWithInfo({ Address, WalletID: this.wallet.WalletID })
+    const result = this.wallet.insertCoinToWallet(coin, true)
+    if ('error' in result) this.showAlert(_t(`${this.kind.texts}.addFail`), result.message)
+    return !('error' in result)
+  }
+
+  private askForAddress(coin: BlockChainCoin): void {
+    const onSubmit = (text: string) => {
+      const address = text.trim()
+      if (coin.isValidatdAduriAddress(address, coin.RunInNetwork?.NetworkName)) this.insert(coin, address)
+      else this.showAlert(_t('createOBWalletPage.invalidAddress'), _t('createOBWalletPage.invalidAddressMsg'))
+    }
+    this.AddressPrompt.current?.show({ aimChain: coin.BelongToChain, onSubmit })
+  }
+
+  /** A token brings its chain's main coin along: it can't move without it. */
+  private async addDerived(wallet: HDWallet, coin: BlockChainCoin): Promise<boolean> {
+    const password = await this._getPassword()
+    if (password === null) return false
+    const coins = coin.GasToken ? [coin] : [...this.newMainCoin(coin.BelongToChain), coin]
+    this.showActivityToast(_t('manageHDWalletCoinPage.addingCoin'))
+    await this.pause(100) // deriving a key stops the screen: the toast must be drawn before
+    try {
+      for (const one of coins) {
+        const address = await wallet.addressOfWalletCoin(one, password)
+        if (!address) throw new Error(_t('coinInformationPage.recoverFailMsg'))
+        if (!this.insert(one, address)) return false
+      }
+      return true
+    } catch (error) {
+      this.showAlert(_t('manageHDWalletCoinPage.addFail'), reasonOf(error))
+      return false
+    } finally {
+      this.hideActivityToast()
+    }
+  }
+  private newMainCoin(chain: string): BlockChainCoin[] {
+    return mainCoinsOfChain(chain, { WalletID: this.wallet.WalletID, AddressIndex: 0 }).slice(0, 1)
+  }
+
+  /** Null when the user turned back or mistyped, who knows it by then. */
+  private async _getPassword(): Promise<string | null> {
+    if (this._inputPassword !== null) return this._inputPassword
+    const title = _t('manageHDWalletCoinPage.inputPassword')
+    const password = await this.passwordPrompt(title, _t('manageHDWalletCoinPage.inputPasswordMsg')).catch(() => null)
+    if (password === null) return null
+    if (this.wallet.isPasswordCorrect(password)) return (this._inputPassword = password)
+    this.showAlert(_t('manageHDWalletCoinPage.incorrectPassword'), _t('manageHDWalletCoinPage.incorrectPasswordMsg'))
+    return null
+  }
+
+  // Removing
+
+  removeCoin(held: BlockChainCoin): void {
+    const { wallet } = this
+    const { texts, asks } = this.kind
+    if (isNamed(held, 'BTC') && wallet.HoldingChainCoinMultiSigBtc.length > 0) {
+      const button = { text: _t('manageCSWalletCoinPage.confirm') }
+      return this.showAlert(
+        _t('manageCSWalletCoinPage.willUnbindCoinBTC'),
+        _t('manageCSWalletCoinPage.willUnbindCoinBTCMsg'),
+        button,
+      )
+    }
+    const isToken = !!held.Contract
+    if (isToken && (asks === 'never' || (asks === 'onceInAppRun' && hadConfirmedTokenRemoval)))
+      return wallet.removeCoinFromWallet(held)
+    const remove = async () => {
+      if (isToken && asks === 'onceInAppRun') hadConfirmedTokenRemoval = true
+      const removed = this.pause(50).then(() => wallet.removeCoinFromWallet(held))
+      await this.waitFor(removed, { busy: _t('manageHDWalletCoinPage.removingCoin') })
+    }
+    this.showAlert(
+      _t(`${texts}.willUnbindCoin`).replace('{}', () => held.ShowName),
+      this.whatRemovalMeans(held),
+      { text: _t(`${texts}.cancelUnbindCoin`), style: 'cancel' },
+      { text: _t(`${texts}.unbindCoin`), style: 'destructive', onPress: () => void remove() },
+    )
+  }
+  private whatRemovalMeans(held: BlockChainCoin): string {
+    if (held.Contract) return _t('manageCSWalletCoinPage.willUnbindCoinERC20')
+    if (!held.isGasToken) return _t('manageCSWalletCoinPage.willUnbindCoinMultiSigBTC')
+    const message = _t(`${this.kind.texts}.willUnbindCoinMsg`)
+    return held.chain.tokens ? `${message}\n${_t('manageCSWalletCoinPage.willUnbindETHMsg')}` : message
+  }
+
+  // The user's own tokens
+
+  onDeleteSupportCoinClicked(coin: ListedCoin): void {
+    if (this.hadAttentionWhenDeleteToken) return this.deleteSupportCoin(coin)
+    const { texts } = this.kind
+    const onPress = () => {
+      this.hadAttentionWhenDeleteToken = true
+      this.deleteSupportCoin(coin)
+    }
+    this.showAlert(
+      _t(`${texts}.deleteCoin`),
+      _t(`${texts}.deleteCoinMsg`).replace('{}', () => coin.ShowName),
+      { text: _t('manageCoinPage.cancelDelete'), style: 'cancel' },
+      { text: _t('manageCoinPage.deleteButton'), style: 'destructive', onPress },
+    )
+  }
+  /** From the wallets first: one that held a token which no list offers could never remove it. */
+  deleteSupportCoin(coin: ListedCoin): void {
+    const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
+    for (const wallet of [...WalletAccounts, ...MultisigAccounts])
+      for (const held of wallet.HoldingChainCoin) if (isSameToken(held, coin)) wallet.removeCoinFromWallet(held)
+    RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken({
+      Contract: coin.Contract,
+      ContractAddress: coin.ContractAddress,
+    })
+    this.refreshPage()
+  }
+
+  // Searching for further tokens
+
+  private get standards(): TokenStandard[] {
+    return offeredStandards().filter(({ chain }) => listsChain(this.wallet, chain))
+  }
+  onSearchButtonClicked(): void {
+    const { standards } = this
+    if (standards.length === 1) return this.search(standards[0]!)
+    this.showPrompt(
+      <CustomizeActionSheetPrompt
+        title={_t('manageCoinPage.search')}
+        data={standards.map(({ route, title }) => ({ key: route, text: _t(title) }))}
+        onCellClicked={(key) => this.search(standards.find(({ route }) => route === key)!)}
+      />,
+    )
+  }
+  private search({ chain, route }: TokenStandard): void {
+    const { wallet } = this
+    const open = () => this.pushPage(route, { wallet })
+    const [main] = wallet.mainTokenOfChain(chain) ? [] : this.newMainCoin(chain)
+    if (!main) return open()
+    const { texts } = this.kind
+    const [title, message] = [`${texts}.noMainCoin`, `${texts}.noMainCoinMsg`] as const
+    const named = (text: string) => text.replace('{}', main.Symbol)
+    if (!(wallet instanceof HDWallet)) return this.showAlert(named(_t(title)), named(_t(message)))
+    const onPress = () => void this.addDerived(wallet, main).then((isAdded) => isAdded && open())
+    this.showAlert(
+      named(_t(title)),
+      named(_t(message)),
+      { text: _t('common.cancel'), style: 'cancel' },
+      { text: named(_t('manageHDWalletCoinPage.addMainCoin')), onPress },
+    )
+  }
+
+  // The screen
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('manageCoinPage.manageAsset')
+  }
+  override navigationRightButton(): ReactNode {
+    if (this.standards.length === 0) return null
+    return <IconButton icon={Search} label={_t('manageCoinPage.search')} onPress={() => this.onSearchButtonClicked()} />
+  }
+  override renderPage(): ReactNode {
+    return (
+      <>
+        {coinListOfWallet(this.wallet).map(({ key, data }) => (
+          <Fragment key={key}>
+            <div className="section">
+              <h2>{key}</h2>
+            </div>
+            <div className="card">{data.map((coin) => this._renderListItem(coin))}</div>
+          </Fragment>
+        ))}
+        {this.kind.address === 'typed' && (
+          <AddressInputPrompt
+            ref={this.AddressPrompt}
+            title={_t('manageOBWalletCoinPage.inputAddress')}
+            placeholder={_t('createOBWalletPage.coinAddress')}
+          />
+        )}
+      </>
+    )
+  }
+  _renderListItem(coin: ListedCoin): ReactNode {
+    const held = heldFor(this.wallet, coin)
+    return (
+      <CoinListCell
+        key={keyOfListed(coin)}
+        coin={coin}
+        icon={(held ?? coin).ShowIcon}
+        isHeld={!!held}
+        canToggle={this.kind.canToggle(coin, !!held)}
+        onToggle={() => (held ? this.removeCoin(held) : void this.addCoin(coin))}
+        onDelete={() => this.onDeleteSupportCoinClicked(coin)}
+      />
+    )
+  }
+}

@@ -1,0 +1,84 @@
+import { AppConfig } from '@core/globals'
+import { type ChainKey, chains } from '@nk/blockchain/chain/chains'
+import { coinsOfChain } from '@nk/blockchain/chain/supportedCoins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+
+/** The place of each chain on the coin page. */
+const places: Readonly<Record<ChainKey, number>> = {
+  Bitcoin: 1,
+  Ethereum: 2,
+  EthereumPoW: 3,
+  EthereumFair: 4,
+  VEZavov: 5,
+  DARUViduv: 6,
+  YChain: 7,
+  DOVUruv: 8,
+  BitcoinCash: 9,
+  BitcoinCashA: 10,
+  Litecoin: 11,
+  BitcoinSV: 12,
+  Ripple: 13,
+  NameCoin: 14,
+  Monero: 15,
+  Tron: 16,
+  Polkadot: 17,
+  Binance: 18,
+  Dogecoin: 19,
+  Zcash: 20,
+  BinanceBSC: 21,
+  HecoChain: 22,
+  Solana: 23,
+  AptosChain: 24,
+  Ethereum_Test: 25,
+  SelvoraChain: 26,
+  SelvoraChain_Test: 27,
+  Polygon: 28,
+}
+
+export type ListedCoin = BlockChainCoin & {
+  /** A token that the user added to the catalogue. */
+  readonly CouldDelete?: boolean
+}
+export interface Section {
+  /** The chain's name. */
+  readonly key: string
+  readonly data: readonly ListedCoin[]
+}
+
+/** Whether the wallet's page lists the chain. A multisig account lives on one. */
+export const listsChain = (wallet: WalletAccount, chain: string): boolean =>
+  AppConfig.isSupportChain(chain) && (!wallet.isMultisigAccount || Reflect.get(wallet, 'BelongToChain') === chain)
+
+/** All that the wallet can hold, by chain. */
+export function coinListOfWallet(wallet: WalletAccount): Section[] {
+  const keys = (Object.keys(places) as ChainKey[]).toSorted((a, b) => places[a] - places[b])
+  return keys
+    .map((key) => chains[key][0])
+    .filter((chain) => listsChain(wallet, chain))
+    .map((chain) => ({ key: chain, data: coinsOf(chain, wallet) }))
+    .filter(({ data }) => data.length > 0)
+}
+
+function coinsOf(chain: string, wallet: WalletAccount): BlockChainCoin[] {
+  const coins = coinsOfChain(chain, wallet)
+  if (wallet.WalletType !== 'OB' || chain !== chains.DOVUruv[0]) return coins
+  // An observed address doesn't tell its key type: one row serves all
+  return [...wallet.HoldingChainCoinOKU, ...coins].slice(0, 1)
+}
+
+/** A main coin that isn't held has no address, so the name counts too. */
+export const keyOfListed = (coin: BlockChainCoin): string =>
+  [
+    coin.Contract ?? coin.ShowName,
+    coin.ContractAddress ?? coin.PropertyID ?? coin.InscriptionId ?? (coin.isGasToken ? '' : coin.Address),
+  ].join('-')
+
+/** The wallet's own coin for a listed one. A main coin counts whatever its address. */
+export function heldFor(wallet: WalletAccount, coin: BlockChainCoin): BlockChainCoin | undefined {
+  const ids = ['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId'] as const
+  return wallet.HoldingChainCoin.find((held) => {
+    if (coin.Contract) return ids.every((id) => held[id] === coin[id])
+    return coin.isGasToken ? held.isGasToken && held.isSameCoinType(coin) : held === coin
+  })
+}

@@ -1,0 +1,119 @@
+import { Button } from 'antd-mobile'
+import { ChevronRight, Lock, Wallet } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { EmptyView } from '../../ui/controls'
+import { Amount } from '../../ui/figures'
+import { UIMgr } from '../../ui/navigation'
+import { textPrompt } from '../../ui/prompts'
+import { PullRefresh } from '../../ui/PullRefresh'
+import { totalValueText } from '../home/amounts'
+import { walletKindIcons } from '../home/walletEntries'
+import { BasePinCodeMgrPage } from './BasePinCodeMgrPage'
+import { DELETED_WALLET } from './pinCheck'
+import './walletManagement.css'
+
+const NAMED_COINS = 4
+
+/** All wallets with what they are worth; where the build allows it, their backup code. */
+export class ManageWalletAccount extends BasePinCodeMgrPage {
+  override renderNavigationTitle(): ReactNode {
+    return _t('manageWalletPage.manageWallet')
+  }
+
+  onCellClicked(wallet: WalletAccount): void {
+    const open = () => this.pushPage('WalletDetailInfoPage', { wallet, navTitle: wallet.Name })
+    this.behindPin(wallet, open).catch((reason: unknown) => reason === DELETED_WALLET && this.refreshPage())
+  }
+
+  /** The code holds the enciphered words: it goes to the clipboard and nowhere else. */
+  onExportWalletsButtonClicked(): void {
+    void this.copy(RedEvave.WalletMgr.exportWalletAccountsInfos(), _t('manageWalletPage.exported'))
+  }
+  async onImportWalletsButtonClicked(): Promise<void> {
+    const prompt = { title: _t('manageWalletPage.inputBackupCode'), placeholder: _t('manageWalletPage.backupCode') }
+    const text = await textPrompt(prompt).catch(() => null)
+    if (text === null) return
+    await this.pause(200)
+    await this._importWalletAccountsFromData(text)
+  }
+  async _importWalletAccountsFromData(text: string): Promise<void> {
+    try {
+      const imported = this.pause(100).then(() => RedEvave.WalletMgr.importWalletAccountsInfos(text))
+      await this.waitFor(imported, { busy: _t('recoverWalletPage.recoveringWallet') })
+      await this.pause(200)
+      UIMgr.jump('tabAssessmentHome')
+    } catch (error) {
+      this.showAlert(_t('recoverWalletPage.recoverWalletFail'), reasonOf(error))
+      this.refreshPage() // the wallets before the failure stay
+    }
+  }
+
+  override renderSubBottomPage(): ReactNode {
+    const wallets = RedEvave.WalletMgr.WalletAccounts
+    if (wallets.length === 0) {
+      const binds = AppConfig.isSupportCSWallet || AppConfig.isSupportDUDWallet
+      return <EmptyView icon={Wallet} title={_t(`manageWalletPage.${binds ? 'noBindWallet' : 'noCreateWallet'}`)} />
+    }
+    const redraw = () => this.pause(1500).then(() => this.refreshPage())
+    return (
+      <PullRefresh onRefresh={redraw} refreshingText={_t('manageWalletPage.updating')}>
+        {wallets.map((wallet) => (
+          <WalletListCell
+            key={wallet.WalletID}
+            wallet={wallet}
+            isPinLocked={this.isPinCodeLocked(wallet)}
+            onCellClicked={() => this.onCellClicked(wallet)}
+          />
+        ))}
+      </PullRefresh>
+    )
+  }
+
+  override renderFoot(): ReactNode {
+    if (!AppConfig.showExportWalletButton) return null
+    const isEmpty = RedEvave.WalletMgr.WalletAccounts.length === 0
+    return (
+      <>
+        <Button onClick={() => void this.onImportWalletsButtonClicked()}>{_t('manageWalletPage.import')}</Button>
+        <Button disabled={isEmpty} onClick={() => this.onExportWalletsButtonClicked()}>
+          {_t('manageWalletPage.export')}
+        </Button>
+      </>
+    )
+  }
+}
+
+interface CellProps {
+  wallet: WalletAccount
+  isPinLocked: boolean
+  onCellClicked(): void
+}
+
+function WalletListCell({ wallet, isPinLocked, onCellClicked }: CellProps) {
+  const coins = wallet.HoldingChainCoin
+  const symbols = coins.slice(0, NAMED_COINS).map(({ Symbol }) => Symbol)
+  const Badge = walletKindIcons[wallet.WalletType]
+  return (
+    <div className="card">
+      <button type="button" className="row wallet" onClick={onCellClicked}>
+        <img className="avatar" src={wallet.AvatarImage} alt="" />
+        <span className="grow">
+          <b>
+            {wallet.NameForTitle}
+            {Badge && <Badge />}
+          </b>
+          <small>{symbols.join(' / ') + (coins.length > NAMED_COINS ? '\u00a0...' : '')}</small>
+        </span>
+        <ChevronRight />
+        <span className="worth">
+          {isPinLocked && <Lock role="img" aria-label={_t('settingPage.enablePinCode')} />}≈{' '}
+          <b>{isPinLocked ? '----.--' : <Amount text={totalValueText(coins)} />}</b>{' '}
+          <small>{AppSetting.ShowCoinValue}</small>
+        </span>
+      </button>
+    </div>
+  )
+}

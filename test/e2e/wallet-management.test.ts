@@ -1,0 +1,184 @@
+import { expect, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { openApp } from '../app'
+import { fakeCamera } from '../peers/fakeCamera'
+import { answer, type App, observe, PASSWORD, recoverWallet, signPayment, typePin } from '../wallet'
+
+const ETH = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+const PIN = '482916'
+
+const button = ({ page }: App, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+async function openMore(app: App, row: string) {
+  await app.page.getByRole('tab', { name: 'More' }).click()
+  await button(app, row).click()
+  await app.page.getByRole('heading', { name: row }).waitFor()
+}
+const setPin = ({ page }: App) => page.evaluate((pin) => core.RedEvave.CurrentWallet!.setPinCode(pin), PIN)
+const held = ({ page }: App) =>
+  page.evaluate(() =>
+    Object.fromEntries(
+      core.RedEvave.CurrentWallet!.HoldingChainCoin.map(({ ShowName, Address }) => [ShowName, Address]),
+    ),
+  )
+
+test('wallets are locked, unlocked, exported, deleted and imported', async () => {
+  const app = await openApp({ full: true, browser: { permissions: ['clipboard-read', 'clipboard-write'] } })
+  await recoverWallet(app)
+  const { page } = app
+  const before = await held(app)
+  await setPin(app)
+  await observe(app, 'Till', '111111')
+  await observe(app, 'Open')
+  await openMore(app, 'Wallets')
+  const [own, till] = [button(app, /My OKUWallet/), button(app, /Till/)]
+  const masked = page.locator('.wallet', { hasText: '----.--' })
+  expect(await masked.count()).toBe(2)
+
+  await own.click()
+  await typePin(app, '111111') // another wallet's
+  await answer(app, 'Wrong PIN')
+  await typePin(app, PIN)
+  await page.getByRole('heading', { name: 'Wallet details' }).waitFor()
+  await button(app, 'Back').click()
+  await own.getByText('0.00').waitFor()
+  expect(await masked.count()).toBe(1)
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  await own.getByText('----.--').waitFor()
+
+  await button(app, 'Export').click()
+  await page.getByText('Backup code copied').waitFor()
+  const code = await page.evaluate(() => navigator.clipboard.readText())
+  for (const secret of [PIN, PASSWORD, 'sausage']) expect(code).not.toContain(JSON.stringify(secret))
+  expect(code).not.toContain('sausage')
+
+  // Without a password, a forgotten PIN costs the wallet; with one, only the PIN
+  await till.click()
+  await button(app, 'Forgot').click()
+  await answer(app, 'Delete this wallet', 'Cancel')
+  await button(app, 'Forgot').click()
+  await answer(app, 'Delete this wallet', 'Delete')
+  await till.waitFor({ state: 'detached' })
+  await own.click()
+  await button(app, 'Forgot').click()
+  await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
+  await answer(app, 'The PIN is removed')
+  await button(app, 'Delete the wallet').click()
+  await answer(app, 'Delete this wallet', 'Delete', PASSWORD)
+  await button(app, /Open/).waitFor()
+  await expect.poll(() => page.locator('.wallet').count()).toBe(1)
+
+  await button(app, 'Import').click()
+  await answer(app, 'Enter the backup code', 'OK', 'rubbish')
+  await answer(app, 'invalid input infos')
+  await button(app, 'Import').click()
+  await answer(app, 'Enter the backup code', 'OK', code)
+  await page.getByRole('dialog', { name: 'Enter your PIN' }).waitFor()
+  await app.restart()
+  await typePin(app, PIN)
+  await button(app, 'Add a coin').click({ trial: true })
+  const after = await held(app)
+  expect(Object.keys(after)).toEqual(expect.arrayContaining(['Bitcoin', 'Ethereum ETH', 'Tron TRX']))
+  expect(before).toMatchObject(after)
+})
+
+test('sent payments are listed behind the PIN, and leave the list but not the history', async () => {
+  const evm = evmServer({ faucet: true })
+  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle } })
+  await recoverWallet(app)
+  await signPayment(app, { coin: 'ETH Ethereum', to: ETH, amount: '1.25' })
+  await button(app, 'Send now').click()
+  await app.page.locator('.tx').first().getByText('−1.25').waitFor()
+  await button(app, 'Back').click()
+  await setPin(app)
+  await openMore(app, 'Sent payments')
+  const row = app.page.locator('.sent')
+  expect(await row.innerText()).toMatch(/-- -- ETH.*--: -------\.\.\.-/s)
+  await row.click()
+  await app.page.getByRole('dialog', { name: 'Enter your PIN' }).waitFor()
+  expect(await button(app, 'Forgot').count()).toBe(0)
+  await typePin(app, PIN)
+  await app.page.getByRole('heading', { name: 'Transaction' }).waitFor()
+  await button(app, 'Back').click()
+  await expect.poll(() => row.innerText()).toMatch(/Sent 1.25 ETH.*To: 0x4e5b2e\.\.\.4c7e972f/s)
+
+  const choose = async (option: string) => {
+    await button(app, 'More').click()
+    await button(app, option).click()
+  }
+  await choose('By coin')
+  await app.page.getByRole('heading', { name: 'ETH', exact: true }).waitFor()
+  await choose('Remove from this list')
+  await button(app, 'Remove all').click()
+  await answer(app, 'still wait for their confirmation')
+  await evm.mine(1)
+  await app.page.evaluate(
+    () => (core.AppConfig.NetworkUpdateInterval = core.AppConfig.NorvikChainNetworkUpdateInterval = 0),
+  )
+  await choose('Remove from this list')
+  await app.page.getByRole('checkbox').check()
+  await button(app, 'Remove the ticked ones').click()
+  await app.page.getByText('Nothing sent yet').waitFor()
+
+  await app.restart()
+  await typePin(app, PIN)
+  await button(app, /^ETH Ethereum/).click()
+  await app.page.locator('.tx').first().getByText('−1.25').waitFor()
+  await button(app, 'Back').click()
+  await openMore(app, 'Sent payments')
+  await app.page.getByText('Nothing sent yet').waitFor()
+  await evm.close()
+})
+
+test('coins are switched off and on: at the derived address, or at one that the user gives', async () => {
+  const camera = fakeCamera()
+  const app = await openApp({ full: true, browser: camera.browser })
+  await recoverWallet(app)
+  const { page } = app
+  const before = await held(app)
+  const toggle = (name: string) => page.getByRole('switch', { name: new RegExp(`^${name.replace(/[()]/g, '\\$&')},`) })
+  const shows = (name: string, on: boolean) => expect.poll(() => toggle(name).isChecked()).toBe(on)
+  await button(app, 'Add a coin').click()
+
+  await toggle('ETH').click()
+  await answer(app, 'Remove Ethereum ETH?', 'Keep')
+  await shows('ETH', true)
+  await toggle('ETH').click()
+  await answer(app, 'tokens of its chain leave', 'Remove')
+  await shows('USDT (ERC20)', false)
+  await toggle('USDT (ERC20)').click()
+  await answer(app, 'Wallet password', 'OK', 'Wrong horse 77')
+  await answer(app, 'Nothing was added')
+  await toggle('USDT (ERC20)').click()
+  await answer(app, 'Wallet password', 'OK', PASSWORD)
+  await shows('ETH', true)
+  await toggle('OKU-ZUL (ERC20)').click() // the password is known by now
+  await shows('OKU-ZUL (ERC20)', true)
+  expect(await held(app)).toMatchObject({
+    'Ethereum ETH': before['Ethereum ETH'],
+    'Wrapped OKU-ZUL': before['Ethereum ETH'],
+  })
+  await button(app, 'Back').click()
+
+  await observe(app, 'Till')
+  await page.getByRole('heading', { name: 'Till' }).waitFor()
+  await button(app, 'Add a coin').click()
+  await expect.poll(() => toggle('ZUL-OKU').count()).toBe(1)
+  await toggle('ETH').click()
+  await answer(app, 'Remove Ethereum ETH?', 'Remove')
+  await shows('ETH', false)
+  await toggle('USDT (ERC20)').click()
+  await answer(app, 'own coin is missing')
+  await toggle('ETH').click()
+  await answer(app, 'Which address', 'OK', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA')
+  await answer(app, 'isn’t a valid address')
+  camera.see(ETH)
+  await toggle('ETH').click()
+  await button(app, 'Scan').click()
+  await page.getByText('Address scanned').waitFor()
+  await toggle('ETH').click()
+  await answer(app, 'Which address')
+  await toggle('USDT (ERC20)').click()
+  await shows('USDT (ERC20)', true)
+  await app.restart()
+  expect(await held(app)).toMatchObject({ 'Ethereum ETH': ETH })
+})
