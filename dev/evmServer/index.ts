@@ -324,6 +324,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
     },
     /** The node itself, to ask what really happened. */
     client: async () => (await started()).client,
+    nodeUrl: async () => (await started()).node.url,
     async close(): Promise<void> {
       if (chain) (await chain).node.close()
     },

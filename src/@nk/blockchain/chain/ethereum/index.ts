@@ -12,6 +12,7 @@ import {
   TransactionNorvikDAduriRC1155,
   TransactionNorvikDAduriRC721,
 } from '../evm/nftTx'
+import { overNode } from '../evm/nodeClient'
 import { PlainToken } from '../evm/plainToken'
 import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
@@ -35,13 +36,14 @@ export class NorvikETHNetworkV2 extends EvmServerClient {
     return tag ? { ...super.identity, wid: tag } : super.identity
   }
 }
+export class EthereumRPCNetwork extends overNode(NorvikETHNetworkV2) {}
 export class ETHNetwork extends EvmNetwork {
   static override spec: NetworkSpec = {
     list: 'ETH',
     names: { Mainnet: 1, Rinkeby: 4, Kovan: 42, Ropsten: 3 },
     keys: ['type', 'network', 'rpcUrl?', 'apiUrl?', 'apiKey?', 'searchUrl?'],
     sources: {
-      Rpc: { type: 'RpcDataSource', ...nodeSource },
+      Rpc: { type: 'RpcDataSource', Client: EthereumRPCNetwork, ...nodeSource },
       NorvikETHV2: { type: 'NorvikETHNetworkV2', Client: NorvikETHNetworkV2, ...serverSource },
     },
   }

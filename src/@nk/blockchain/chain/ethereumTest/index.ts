@@ -12,6 +12,7 @@ import {
   TransactionNorvikDAduriRC1155,
   TransactionNorvikDAduriRC721,
 } from '../evm/nftTx'
+import { overNode } from '../evm/nodeClient'
 import { PlainToken } from '../evm/plainToken'
 import { NorvikStableToken, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
@@ -48,13 +49,14 @@ export class NorvikETHTestNetworkV2 extends InternalListClient {
     return { safeLow: 1, standard: 1, fast: 1, fastest: 1 }
   }
 }
+export class EthereumTestRPCNetwork extends overNode(NorvikETHTestNetworkV2) {}
 export class ETHTestNetwork extends EvmNetwork {
   static override spec: NetworkSpec = {
     list: 'ETH_Test',
     names: { Goerli: 5, Rinkeby: 4, Kovan: 42, Ropsten: 3, Holesky: 17000, Mainnet: -99 },
     keys: ['type', 'network', 'rpcUrl?', 'apiUrl?', 'apiKey?', 'searchUrl?'],
     sources: {
-      Rpc: { type: 'RpcDataSource', ...nodeSource },
+      Rpc: { type: 'RpcDataSource', Client: EthereumTestRPCNetwork, ...nodeSource },
       NorvikETHV2: { type: 'NorvikETHTestNetworkV2', Client: NorvikETHTestNetworkV2, ...serverSource },
     },
     get testLines() {

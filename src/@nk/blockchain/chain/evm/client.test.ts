@@ -159,7 +159,7 @@ test('a line comes back from its text, and only with a server that knows its net
   expect(again.isSameNetwork(main)).toBe(true)
   expect(again.ChainID).toBe(1)
   expect(ETHNetwork.networkFromDataJson({ ...line, network: 'Goerli' })).toBeNull()
-  expect(ETHNetwork.networkFromDataJson({ ...line, type: 'RpcDataSource', rpcUrl: 'http://127.0.0.1' })).toBeNull()
+  expect(ETHNetwork.networkFromDataJson({ ...line, type: 'RpcDataSource' })).toBeNull()
   const rinkeby = new ETHNetwork({ ...line, network: 'Rinkeby' })
   expect(await ask((callback) => rinkeby.Network!.getBalance(address, callback))).toMatchObject({
     error: true,

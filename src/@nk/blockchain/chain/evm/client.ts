@@ -31,7 +31,7 @@ const nothingFound = { error: true, data: [] }
 
 /** The client of the data server of an EVM chain. What differs between the chains says `wire`. */
 export class EvmServerClient extends DataServerClient implements EvmDataSource {
-  override readonly ChainID: number
+  override ChainID: number
   protected readonly chain: EvmChain
   protected readonly wire: EvmWire
   private readonly BelongToChain: string
@@ -107,7 +107,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.list(query, { [this.wire.cursor[0]]: 'desc', ...olderPage(query, this.wire.cursor) }, callback)
   }
 
-  private list({ address, contractAddress }: ListQuery, cursor: Fields, callback: Callback<ListReply>): void {
+  protected list({ address, contractAddress }: ListQuery, cursor: Fields, callback: Callback<ListReply>): void {
     const [path, coin, token] = this.wire.list
     const kind = contractAddress ? { [this.wire.token]: contractAddress, type: token } : { type: coin }
     const reply = (rows: unknown): ListReply => ({
@@ -161,15 +161,19 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
 
   /** In gwei. */
   async getRecommendedGasPrices(): Promise<GasPrices> {
-    const [path, ...factors] = this.wire.gasPrice
-    const method = this.wire.postsForGasPrice ? 'post' : 'get'
-    const wei = await ask<unknown>((callback) => this[method](path, {}, callback, (data: unknown) => data))
+    const [, ...factors] = this.wire.gasPrice
+    const wei = await this.currentGasPrice()
     if (!wei) throw new Error('pricesOfWei null')
     const price = BigNumber(String(wei)).shiftedBy(-9)
     const prices = factors.map((factor) => price.times(factor).decimalPlaces(3, BigNumber.ROUND_HALF_EVEN).toNumber())
     const [safeLow, standard, fast, fastest] = prices as [number, number, number, number]
     const levels = prices.every((one) => one > 0) ? { safeLow, standard, fast, fastest } : this.pricesForZero()
     return { ...levels, updateTime: Date.now() }
+  }
+  /** In wei. */
+  protected currentGasPrice(): Promise<unknown> {
+    const method = this.wire.postsForGasPrice ? 'post' : 'get'
+    return ask((callback) => this[method](this.wire.gasPrice[0], {}, callback, (data: unknown) => data))
   }
   /** When the server's price is too low to be shown. */
   protected pricesForZero(): Omit<GasPrices, 'updateTime'> {

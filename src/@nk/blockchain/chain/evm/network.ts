@@ -1,6 +1,7 @@
-import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
+import { ChainNetworkDescriptor, type NetworkConfig } from '../../network/ChainNetworkDescriptor'
 import type { EvmServerClient } from './client'
 import type { EvmChain } from './EvmChain'
+import type { EvmNodeClient } from './nodeClient'
 
 export interface Verified {
   readonly isNetworkValid: boolean
@@ -32,6 +33,21 @@ export class EvmNetwork extends ChainNetworkDescriptor {
   get BrowserAPIChainID(): number {
     return super.ChainID
   }
+  private get node(): EvmNodeClient | null {
+    return this.Network && 'verifyRpc' in this.Network ? (this.Network as EvmNodeClient) : null
+  }
+  /** Of a line to a node, once the node has told it. */
+  get RpcChainID(): number | null {
+    return this.node && this.node.ChainID > 0 ? this.node.ChainID : null
+  }
+  override get ChainID(): number {
+    return this.RpcChainID ?? this.BrowserAPIChainID
+  }
+  /** Those of the build's server for a network of this name. */
+  get configuredBases(): NetworkConfig['apiUrl'] {
+    const lines = (this.constructor as typeof EvmNetwork).networkConfigList()
+    return lines.find(({ network }) => network === this.NetworkName)?.apiUrl
+  }
   get isNetworkValid(): boolean {
     return Object.hasOwn(this.spec.names ?? {}, this.NetworkName)
   }
@@ -41,6 +57,7 @@ export class EvmNetwork extends ChainNetworkDescriptor {
     return {}
   }
   verifyNetwork(callback?: (verified: Verified) => void): void {
+    if (this.node) return this.node.verifyRpc(callback)
     const { isNetworkValid, BrowserAPIChainID: chainID } = this
     callback?.({ isNetworkValid, chainID, ...this.verifiedAs, isRpcValid: false, rpcChainID: -1 })
   }
