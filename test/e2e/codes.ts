@@ -36,7 +36,7 @@ export async function scanFromHome(page: Page): Promise<void> {
 /** Binds all coins of a device, and ends on the wallet tab. */
 export async function bindDevice(page: Page, camera: ReturnType<typeof fakeCamera>, device: ColdDevice): Promise<void> {
   camera.see(...device.bindCode())
-  await page.getByRole('button', { name: 'Add a wallet' }).waitFor()
+  await page.getByRole('tab', { name: 'Wallet' }).waitFor()
   await page.evaluate(() => core.UIMgr.push('qrCodeScanner'))
   await page.getByRole('button', { name: 'Bind', exact: true }).click()
   await page.getByRole('heading', { name: 'Vault' }).waitFor()

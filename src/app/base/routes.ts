@@ -370,6 +370,8 @@ export const pages = {
   // Bitcoin M-of-N addresses, TRON multi-key accounts
 
   // Orders of payment servers
+  ManageHashSigOrderListPage: () =>
+    import('./pages/paymentOrder/ManageHashSigOrderListPage').then((m) => m.ManageHashSigOrderListPage),
   QRPaymentHashSigOrderSignalPage: () =>
     import('./pages/paymentOrder/QRPaymentHashSigOrderSignalPage').then((m) => m.QRPaymentHashSigOrderSignalPage),
   RequestCSSignHashOrderPage: () =>

@@ -1,0 +1,104 @@
+import type { Page } from 'playwright-core'
+import { expect, onTestFinished, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { orderServer, PRICE, SHOP } from '../../dev/orderServer.ts'
+import { openApp } from '../app'
+import { coldDevice } from '../peers/coldDevice'
+import { fakeCamera } from '../peers/fakeCamera'
+import { PASSWORD, recoverWallet, WORDS } from '../wallet'
+import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+async function pullDown(page: Page) {
+  await page.mouse.move(180, 120)
+  await page.mouse.down()
+  await page.mouse.move(180, 420, { steps: 4 })
+  await page.mouse.up()
+}
+
+test('orders are signed with a password and by a device, mined, and followed in the list', async () => {
+  const evm = evmServer()
+  onTestFinished(evm.close)
+  const client = await evm.client()
+  const camera = fakeCamera()
+  const servers = { '/api/eth/v2': evm.handle, '/orders': orderServer(evm).handle }
+  const app = await openApp({ full: true, servers, browser: camera.browser })
+  let { page } = app
+
+  /** From the scan to the block that holds the order's transaction. */
+  async function payOrder(sign: () => Promise<void>) {
+    const address = await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address!)
+    camera.see(null)
+    await scanFromHome(page)
+    await choosePicture(page, '/orders/', 'A new order')
+    await page.getByText(`In the words of ${new URL(page.url()).host}`).waitFor()
+    await page.getByText('Green tea & a pot').waitFor()
+    await button(page, 'Confirm and sign').click()
+    await sign()
+    await button(page, 'Send the order').click()
+    await page.getByRole('tab', { name: 'Wallet' }).waitFor()
+    await evm.mine()
+    const { transactions } = await client.getBlock({ includeTransactions: true })
+    expect(transactions).toMatchObject([{ from: address, to: SHOP, value: PRICE }])
+  }
+  const givePassword = async (password: string) => {
+    await page.getByRole('dialog').getByRole('textbox').fill(password)
+    await button(page, 'OK').click()
+  }
+
+  await recoverWallet(app)
+  await evm.pay(await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address!))
+  await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.expectNewBalance())
+  await payOrder(async () => {
+    await givePassword('not the password')
+    await page.getByText('The order cannot be signed').waitFor()
+    await page.getByRole('dialog').filter({ hasText: 'cannot be signed' }).getByRole('button').click()
+    await button(page, 'Confirm and sign').click()
+    await givePassword(PASSWORD)
+  })
+
+  const device = coldDevice(1)
+  await evm.pay(device.addresses.ETH)
+  await bindDevice(page, camera, device)
+  await payOrder(async () => {
+    const request = await readShownCodes(page)
+    camera.see(...coldDevice(1, { words: WORDS }).answer(request))
+    await button(page, 'Scan the answer').click()
+    await page.getByText('Not this order').waitFor()
+    await button(page, 'OK').click()
+    camera.see(...device.answer(request))
+    await button(page, 'Scan the answer').click()
+  })
+
+  await page.evaluate(async () => {
+    core.RedEvave.WalletMgr.AllHDWallets[0]!.setPinCode('123456')
+    await core.StoreMgr.flushed()
+  })
+  await app.restart()
+  ;({ page } = app)
+  await page.getByRole('tab', { name: 'Wallet' }).waitFor()
+  await page.evaluate(() => core.UIMgr.push('ManageHashSigOrderListPage'))
+  const rows = page.getByRole('button', { name: 'Green tea' })
+  await expect
+    .poll(() => rows.allTextContents(), { timeout: 60_000 })
+    .toEqual([expect.stringContaining('Vault'), expect.stringContaining('My OKUWallet')])
+  expect(await rows.getByText('Payment sent').count()).toBe(2)
+  await expect
+    .poll(() => pullDown(page).then(() => rows.getByText('Payment completed').count()), {
+      timeout: 60_000,
+      interval: 1000,
+    })
+    .toBe(2)
+
+  await rows.last().click()
+  for (const digit of '123456') await button(page, digit).click()
+  await page.getByText('Tea shop').waitFor()
+  await button(page, 'Back').click()
+
+  await button(page, 'More').click()
+  await page.getByRole('dialog').getByRole('button').last().click()
+  await page.getByRole('checkbox', { name: 'Vault' }).click()
+  await page.locator('[id^=page-]:not([inert]) .foot button').click()
+  await expect.poll(() => rows.allTextContents()).toEqual([expect.stringContaining('My OKUWallet')])
+})
