@@ -170,12 +170,16 @@ export async function* paymentScreens(guide: Guide, symbol: string, to: string, 
   await top.locator('.asset-list .row b', { hasText: symbol }).first().click()
   await top.locator('.tx').first().waitFor()
   yield `${symbol}, home`
-  if ((await bar.count()) > 1) {
-    await bar.last().click()
-    await sheet.waitFor()
+  // Where the information page would be a menu's only row, it opens at once
+  await bar.last().click()
+  await sheet.or(top.locator('.coin-title')).waitFor()
+  if (await sheet.isVisible()) {
     yield `${symbol}, menu`
-    await guide.closeSheet()
+    await sheet.getByRole('button').first().click()
   }
+  await guide.shows('TokenInformationPage')
+  yield `${symbol}, information`
+  await guide.back()
   await top.locator('.actions .send').click()
   await top.locator('input').first().fill('99999999')
   await top.locator('textarea').first().fill('nowhere')

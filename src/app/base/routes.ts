@@ -417,6 +417,7 @@ export const pages = {
   // DApps and DeFi
 
   // Stable tokens of version 1
+  TokenInformationPage: () => import('./pages/stableToken/TokenInformationPage').then((m) => m.TokenInformationPage),
 
   // Stable tokens of version 2
 

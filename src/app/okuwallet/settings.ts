@@ -215,6 +215,7 @@ const defaults = {
   /** Contracts that transaction pages call by a name. */
   namedAddresses: { market: ['', '', '', ''], transferCenter: ['', '', '', ''] },
   websites: {
+    OKU: '',
     Bitcoin: 'https://bitcoin.org',
     Ethereum: 'https://ethereum.org',
     PolygonMATIC: 'https://polygon.technology',

@@ -242,12 +242,20 @@ export class BlockChainCoin<
   protected get priceKey(): string {
     return this.Symbol
   }
+  /** Of one whole coin, as last heard. */
+  get MarketPrice() {
+    return RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
+  }
+  async updateMarketPrice(): Promise<void> {
+    const { CoinPriceMgr } = RedEvave.Blockchain
+    await CoinPriceMgr.getLastCoinPrice([this.priceKey], CoinPriceMgr.domainOfChain(this.BelongToChain))
+  }
   get BalanceValue(): FiatValues {
     return this.worthOf(this.Balance.defaultUnit)
   }
   /** What an amount of whole coins is worth; zeros while there is no price. */
   protected worthOf(amount: string): FiatValues {
-    const price = RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
+    const price = this.MarketPrice
     const { defaultTokenToFiat: worth } = tokenUnits
     const value = (currency: keyof FiatValues) =>
       Number(amount) && price?.[currency] ? worth(amount, price[currency]) : '0'

@@ -91,10 +91,12 @@ export class coinPriceMgr extends MultilineHttpRequest {
       return !chain || AppConfig.isSupportChain(chain)
     })
   }
+  domainOfChain(chain: string): PriceDomain {
+    return (Object.keys(domains) as PriceDomain[]).find((domain) => domains[domain].chain === chain) ?? 'CoinPrice'
+  }
   /** The prices of a chain's coins. */
   pricesOfChain(chain: string): PriceTable {
-    const own = (Object.keys(domains) as PriceDomain[]).find((domain) => domains[domain].chain === chain)
-    return this.tables[own ?? 'CoinPrice']
+    return this.tables[this.domainOfChain(chain)]
   }
   get CoinPriceUpdateTime(): number | null {
     return this.times.CoinPrice ?? null

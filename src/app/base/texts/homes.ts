@@ -52,6 +52,13 @@ export const homes = {
     updateBalanceFailMsg2: ['please try again', '请重试', '請重試', 'もう一度お試しください'],
   },
   coinInformationPage: {
+    pageTitle: ['Details', '详细信息', '詳細資訊', '詳細'],
+    coinInfoTitle: ['About', '基本信息', '基本資訊', '基本情報'],
+    officeAddress: ['Website', '官方网站', '官方網站', '公式サイト'],
+    contractAddress: ['Contract address', '合约地址', '合約地址', 'コントラクトアドレス'],
+    price: ['Price', '价格', '價格', '価格'],
+    accountName: ['Name of the account', '账户名称', '帳戶名稱', 'アカウント名'],
+    rename: ['Rename', '重命名', '重新命名', '名前を変更'],
     backupPrivateKey: ['Back up the private key', '备份私钥', '備份私鑰', '秘密鍵をバックアップ'],
     keyWarning: [
       'Whoever has a private key owns the coins of its address. Show it to nobody.',

@@ -3,6 +3,41 @@ import type { Texts } from './languages'
 /** Stable tokens and their administration. */
 export const stableToken = {
   stableTokenInfoPage: {
+    // The information page
+    updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
+    readFail: ['The contract could not be read', '无法读取合约', '無法讀取合約', 'コントラクトを読み取れませんでした'],
+    totalAmount: ['Total supply', '发行总量', '發行總量', '総発行量'],
+    proxyAdmin: ['Proxy admin', '代理层管理员', '代理層管理員', 'プロキシ管理者'],
+    proxyAdminPermission: [
+      'Decides which contract runs the token',
+      '决定由哪个合约运行代币',
+      '決定由哪個合約執行代幣',
+      'トークンを動かすコントラクトを決めます',
+    ],
+    storeAdmin: ['Store admin', '存储层管理员', '儲存層管理員', 'ストア管理者'],
+    storeAdminPermission: [
+      'Decides which contract may change balances',
+      '决定哪个合约可以修改余额',
+      '決定哪個合約可以修改餘額',
+      '残高を変更できるコントラクトを決めます',
+    ],
+    printAdmin: ['Supply admin', '发行管理员', '發行管理員', '発行管理者'],
+    printAdminPermission: ['Prints and burns tokens', '增发和销毁代币', '增發和銷毀代幣', 'トークンを発行・焼却します'],
+    sweepAdmin: ['Sweep admin', '归集管理员', '歸集管理員', '回収管理者'],
+    sweepAdminPermission: [
+      'Moves the tokens of holders who have agreed',
+      '转移已授权持有者的代币',
+      '轉移已授權持有者的代幣',
+      '同意した保有者のトークンを移します',
+    ],
+    sweepApplication: ['Allow a sweep', '授权归集', '授權歸集', '回収を許可'],
+    sweepApplicationPermission: [
+      'Let the sweep admin move your tokens',
+      '允许归集管理员转移您的代币',
+      '允許歸集管理員轉移您的代幣',
+      '回収管理者によるトークンの移動を許可します',
+    ],
+
     // Actions of version 1, and their stages
     proxySetImplement: ['Set the implementation', '设置实现合约', '設定實作合約', '実装コントラクトの設定'],
     storeSetImplement: [

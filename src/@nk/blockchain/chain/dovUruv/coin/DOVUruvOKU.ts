@@ -40,6 +40,9 @@ export class DOVUruvOKU extends UtxoCoin {
     if (source.PublicKeyPos) this.PublicKeyPos = source.PublicKeyPos
   }
 
+  get OfficeUrl(): string {
+    return AppConfig.Settings.websites.OKU
+  }
   override get ShowName(): string {
     return DOVUruvOKU.getShowNameOfKeyType(this.KeyType)
   }
