@@ -1,10 +1,9 @@
-import type { PaymentOrderClient } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
 import { BlockchainDef } from '@core/globals'
 import type { ChainKey } from '@nk/blockchain/chain/chains'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRPaymentCodec, type HashSignCode, type PaymentCode, type Receipt } from './payment'
-import { QRPaymentNetwork } from './QRPaymentNetwork'
+import type { QRPaymentNetwork } from './QRPaymentNetwork'
 
 /** Chains whose tokens a receipt names by their contract. */
 const contractChains: readonly ChainKey[] = [
@@ -20,8 +19,13 @@ const contractChains: readonly ChainKey[] = [
 /** Reads payment codes and says which coin of a wallet pays or signs them. */
 export class QRPaymentManager {
   readonly Codec = new QRPaymentCodec()
-  /** The client of the servers that ask for signatures. */
-  readonly NetworkMgr: PaymentOrderClient = new QRPaymentNetwork()
+  private network?: QRPaymentNetwork
+
+  /** The one client of the servers that ask for signatures. The first screen does without it. */
+  async loadNetworkMgr(): Promise<QRPaymentNetwork> {
+    const { QRPaymentNetwork } = await import('./QRPaymentNetwork')
+    return (this.network ??= new QRPaymentNetwork())
+  }
 
   isQRPaymentQRCode(text: string): boolean {
     return this.decodeQRString(text) !== null
@@ -67,8 +71,8 @@ export class QRPaymentManager {
   }
 
   /** Null when the order asks for something else than a signature. */
-  checkoutOrderInfoWithID(...asked: Parameters<PaymentOrderClient['checkoutOrder']>) {
-    return this.NetworkMgr.checkoutOrder(...asked)
+  async checkoutOrderInfoWithID(...asked: Parameters<QRPaymentNetwork['checkoutOrder']>) {
+    return (await this.loadNetworkMgr()).checkoutOrder(...asked)
   }
 
   signTokenForSignalCode(wallet: WalletAccount | null, code: HashSignCode | null): BlockChainCoin | null {

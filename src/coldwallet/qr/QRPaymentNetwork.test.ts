@@ -1,14 +1,12 @@
 import { SigningKey } from 'ethers'
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { AppConfig, QRScanMgr, RedEvave } from '@core/globals'
-import { ask } from '@nk/blockchain/model'
-import type { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
 import { coldDevice } from '@test/peers/coldDevice'
 import { openWorld } from '@test/world'
 import { evmServer } from '../../../dev/evmServer/index.ts'
 import { checkCode, orderServer, PRICE, SHOP } from '../../../dev/orderServer.ts'
 import { listen, type Server } from '../../../dev/servers.ts'
-import { orderServerOf } from './QRPaymentNetwork'
+import { orderServerOf, type QRPaymentNetwork } from './QRPaymentNetwork'
 
 const evm = evmServer()
 const server = orderServer(evm)
@@ -21,6 +19,7 @@ interface Reply {
 }
 /** Stands between the client and the server. */
 let tamper: (reply: Reply) => unknown
+let client: QRPaymentNetwork
 let body: string
 let OrderServer: string
 let WalletID: string
@@ -34,7 +33,8 @@ beforeAll(async () => {
   const { url, close } = await listen({ '/orders': between })
   OrderServer = `${url}/orders/api`
   await openWorld()
-  Object.assign(QRScanMgr.PaymentQRManager.NetworkMgr, { RequestInterval: 0 })
+  client = await QRScanMgr.PaymentQRManager.loadNetworkMgr()
+  client.RequestInterval = 0
   const tokenList = [{ Name: 'Ethereum ETH', Address: addresses.ETH }]
   ;({ WalletID } = await RedEvave.WalletMgr.createOBWallet({ name: 'Buyer', tokenList }))
   await evm.pay(addresses.ETH)
@@ -53,8 +53,6 @@ async function checkout(OrderID = server.newOrder()) {
   })
   return order && Object.assign(order, { WalletID })
 }
-const query = (order: QRPaymentHashSigOrder) =>
-  ask((callback) => QRScanMgr.PaymentQRManager.NetworkMgr.queryOrderStatus(order, callback))
 const names = () => [...new URLSearchParams(body).keys()].join()
 
 test('an order is prepared, signed, sent and mined', async () => {
@@ -67,10 +65,10 @@ test('an order is prepared, signed, sent and mined', async () => {
   order.takeSignature(new SigningKey(keys.ETH).sign(order.RawHash!).serialized)
   const hash = await order.submitOrder()
   expect(names()).toBe('method,order_hash,address,r,s,v,sign')
-  await query(order)
+  await client.queryOrderStatus(order)
   expect([order.OrderStatus, order.TxStatus]).toEqual([2, 0])
   await evm.mine()
-  await query(order)
+  await client.queryOrderStatus(order)
   expect(order).toMatchObject({ OrderStatus: 4, TxStatus: 1, ExtraData: { contract_address: SHOP } })
   const mined = await (await evm.client()).getTransaction({ hash: hash as `0x${string}` })
   expect(mined).toMatchObject({ from: addresses.ETH, to: SHOP, value: PRICE })
@@ -121,7 +119,7 @@ test('the status counts only as a number; a failed question leaves the order as 
   const seen = []
   for (const status of [1, 3, 4, 6, '5', 7, 5]) {
     tamper = () => ({ code: 200, data: { status } })
-    await query(order)
+    await client.queryOrderStatus(order)
     seen.push([order.OrderStatus, order.TxStatus])
   }
   expect(seen).toEqual([
@@ -134,9 +132,9 @@ test('the status counts only as a number; a failed question leaves the order as 
     [4, 1],
   ])
   tamper = () => ({ code: 1, message: 'busy' })
-  await expect(query(order)).rejects.toThrow('Error: busy (code1)')
+  await expect(client.queryOrderStatus(order)).rejects.toThrow('Error: busy (code1)')
   tamper = () => ({ code: 200 })
-  await expect(query(order)).rejects.toThrow(INVALID)
+  await expect(client.queryOrderStatus(order)).rejects.toThrow(INVALID)
   expect(order.OrderStatus).toBe(4)
 })
 

@@ -1,9 +1,7 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { type HttpReply, HttpRequestBase } from '@core/httpRequest'
-import { reasonOf, Tools } from '@core/tools'
-import type { Callback } from '@nk/blockchain/model'
+import { Tools } from '@core/tools'
 import {
-  type PaymentOrderClient,
   QRPaymentHashSigOrder,
   QRPaymentHashSigOrderStatus as STATUS,
 } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
@@ -72,15 +70,8 @@ function decodePaymentServerOrderData(record: Fields, asked: OrderReference): QR
   return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') && orderServerOf(order) ? order : invalid()
 }
 
-function report<T>(work: Promise<T>, callback: Callback<T>): void {
-  work.then(
-    (data) => callback({ error: false, data }),
-    (error: unknown) => callback({ error: true, message: reasonOf(error), data: null }),
-  )
-}
-
 /** The client of servers that build a transaction, have its hash signed, and send it. */
-export class QRPaymentNetwork extends HttpRequestBase implements PaymentOrderClient {
+export class QRPaymentNetwork extends HttpRequestBase {
   private async call(order: OrderReference, method: string, further: Fields) {
     const url = orderServerOf(order)?.href
     if (!url) throw new Error('get no order server')
@@ -94,7 +85,8 @@ export class QRPaymentNetwork extends HttpRequestBase implements PaymentOrderCli
       : invalid()
   }
 
-  async checkoutOrder(...[order, signer]: Parameters<PaymentOrderClient['checkoutOrder']>) {
+  /** What the signer is to sign; null when the order asks for something else. */
+  async checkoutOrder(order: OrderReference, signer: { readonly Address: string | null; readonly Nonce?: number }) {
     const fields = { address: signer.Address, nonce: signer.Nonce ?? 0 }
     const { code, message, data } = await this.call(order, 'prepare_sign_business_order', fields)
     if (code === HAD_SIGNED) throw new Error(_t('QRPaymentPage.orderHadSigned'))
@@ -104,10 +96,8 @@ export class QRPaymentNetwork extends HttpRequestBase implements PaymentOrderCli
     return decodePaymentServerOrderData(data, order)
   }
 
-  submitSignOrder(order: QRPaymentHashSigOrder, callback: Callback<string>): void {
-    report(this.submit(order), callback)
-  }
-  private async submit(order: QRPaymentHashSigOrder): Promise<string> {
+  /** Resolves with the hash of the order's transaction. */
+  async submitSignOrder(order: QRPaymentHashSigOrder): Promise<string> {
     const { SignerAddress: address, Sig } = order
     if (!address || !Sig) throw new Error(_t('QRPaymentPage.orderStatus_noSig'))
     const { code, data } = await this.call(order, 'signed_business_order', { address, r: Sig.R, s: Sig.S, v: Sig.V })
@@ -117,10 +107,8 @@ export class QRPaymentNetwork extends HttpRequestBase implements PaymentOrderCli
     return /^(0x)?[0-9a-f]{64}$/i.test(textOf(data)) ? textOf(data) : ''
   }
 
-  queryOrderStatus(order: QRPaymentHashSigOrder, callback: Callback<object>): void {
-    report(this.query(order), callback)
-  }
-  private async query(order: QRPaymentHashSigOrder): Promise<object> {
+  /** Sets the order's status; storing it is the caller's. */
+  async queryOrderStatus(order: QRPaymentHashSigOrder): Promise<object> {
     const { code, message, data } = await this.call(order, 'query_business_order_status', { type: 1 })
     if (code !== SUCCESS) throw new Error(`Error: ${message} (code${code})`)
     if (!isFields(data)) invalid()

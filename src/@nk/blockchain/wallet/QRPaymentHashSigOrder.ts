@@ -34,19 +34,6 @@ const statusTexts: Readonly<Record<number, TextKey>> = {
   4: 'QRPaymentPage.orderStatus_orderTxRunSuccess',
 }
 
-/** The client of the servers that ask for signatures. */
-export interface PaymentOrderClient {
-  /** What the signer is to sign; null when the order asks for something else. */
-  checkoutOrder(
-    order: { readonly OrderID: string; readonly BelongToChain: string; readonly OrderServer?: string },
-    signer: { readonly Address: string | null; readonly Nonce?: number },
-  ): Promise<QRPaymentHashSigOrder | null>
-  /** Answers with the hash of the order's transaction. */
-  submitSignOrder(order: QRPaymentHashSigOrder, callback: Callback<string>): void
-  /** Sets the status fields of the order before it answers. */
-  queryOrderStatus(order: QRPaymentHashSigOrder, callback: Callback<object>): void
-}
-
 /** The chains whose orders there are, with the line that serves them. */
 const lines: Readonly<Record<string, NetworkMember>> = {
   [chains.Ethereum[0]]: 'EthNetwork',
@@ -150,9 +137,6 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
 
   // The way of an order
 
-  private get client(): PaymentOrderClient {
-    return QRScanMgr.PaymentQRManager.NetworkMgr
-  }
   /** Its transaction has run, well or not: the server will have nothing new to say. */
   get isFinished(): boolean {
     const { OrderTxRunSuccess, OrderTxRunFail } = QRPaymentHashSigOrderStatus
@@ -167,8 +151,8 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
 
   /** Hands in the signature. Resolves with the hash of the order's transaction. */
   async submitOrder(): Promise<string> {
-    const { client } = this
-    const hash = await ask<string>((callback) => client.submitSignOrder(this, callback))
+    const client = await QRScanMgr.PaymentQRManager.loadNetworkMgr()
+    const hash = await client.submitSignOrder(this)
     this.OrderStatus = QRPaymentHashSigOrderStatus.CreateTx
     this.TxStatus = BlockchainDef.TX_RECEIPT_STATUS.PENDING
     this.saveToDataBase()
@@ -183,8 +167,8 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
       DELAY,
       (): object => this,
       async () => {
-        const { client } = this
-        const answer = await ask<object>((callback) => client.queryOrderStatus(this, callback))
+        const client = await QRScanMgr.PaymentQRManager.loadNetworkMgr()
+        const answer = await client.queryOrderStatus(this)
         this.saveToDataBase()
         return answer
       },

@@ -155,7 +155,7 @@ test('a payment code that this wallet can’t pay opens no form', async () => {
 test('an order whose fee exceeds the balance is not offered for signing', async () => {
   const eth = wallets.HD.HoldingChainCoinETH!
   const order = { GasPrice: '3', GasLimit: '7' }
-  Object.assign(QRScanMgr.PaymentQRManager, { NetworkMgr: { checkoutOrder: async () => ({ ...order }) } })
+  Object.assign(QRScanMgr.PaymentQRManager, { checkoutOrderInfoWithID: async () => ({ ...order }) })
   vi.spyOn(eth, 'getBalance').mockResolvedValue('')
   vi.spyOn(eth, 'updateNonce').mockResolvedValue(1)
   const sign = async (balance: string) => {

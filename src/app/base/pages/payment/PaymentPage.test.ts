@@ -270,7 +270,7 @@ test('a scanned request fills only the form of its own coin, and only when it wa
     const form = Object.assign(forms.USDT(), { waitScanSendToAddress, qrCodeTxInfo: null })
     install({ Alert: vi.fn() })
     Object.assign(form, {
-      setState: (part: object) => Object.assign(form.state, part),
+      setState: (part: object) => Object.assign(form, { state: { ...form.state, ...part } }),
       toastMessage() {},
       estimate() {},
     })
