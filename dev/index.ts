@@ -1,3 +1,4 @@
+import { chainExplorers, polygonServer } from './evmServer/explorers.ts'
 import { furtherEvmServers } from './evmServer/further.ts'
 import { aptosServer } from './accountServers/aptos.ts'
 import { binanceServer } from './accountServers/binance.ts'
@@ -24,6 +25,7 @@ const live = { faucet: true, blockTime: 2000 }
 const oku = okuServer(live)
 const bitcoin = utxoServer(live)
 const ethereum = evmServer(live)
+const furtherEvm = furtherEvmServers(live)
 const tron = tronServer(live)
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
@@ -46,9 +48,11 @@ export const allServers: Servers = {
   '/gallery': gallery,
 
   // Further EVM chains
-  ...furtherEvmServers(live).servers,
+  ...furtherEvm.servers,
 
   // Polygon, explorers and nodes
+  '/polygon/api': polygonServer(live).handle,
+  ...chainExplorers(furtherEvm.servers),
 
   // TRON
   '/api/trx/v2': tron.handle,

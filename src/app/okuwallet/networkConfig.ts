@@ -20,6 +20,9 @@ export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord
   T2TDExchangeApiUrl?: string[]
   /** Where the exchange service takes the orders of KEP and ZAZA. */
   RUDAApiUrl?: string
+  /** The web APIs of these chains' explorers, without their paths. */
+  KEPExplorer?: string
+  JXExplorer?: string
   AiChat?: string
   GeoIp?: string
   NetworkList?: string
@@ -70,6 +73,7 @@ export const furtherLines: Partial<Record<ChainServer, Line>> = {
   TAV_Test: line('NorvikTAVTestNetwork', '/api/tavt/v2'),
 
   // Polygon
+  MATIC: line('PolygonScanNetwork', '/polygon/api'),
 
   // Account chains
   PolkaDOT: line('NorvikDOTNetwork', '/api/dot/v1'),
@@ -114,6 +118,8 @@ export function serverTable(
     CoinPriceApiUrl: bases('CoinPriceApiUrl', '/api', '/price'),
     T2TDExchangeApiUrl: bases('T2TDExchangeApiUrl', '/api', '/exchange'),
     RUDAApiUrl: bases('T2TDExchangeApiUrl', '/rudaApi/RUDAApiService', '/exchange')[0],
+    KEPExplorer: bases('KEPExplorer', '', '/kep-explorer')[0],
+    JXExplorer: bases('JXExplorer', '', '/jx-explorer')[0],
     AiChat: bases('AiChat', '/api/chat/v1')[0],
     AIChat: bases('AIChat', '', '/relay')[0],
     GeoIp: bases('GeoIp', '')[0],

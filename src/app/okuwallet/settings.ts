@@ -55,6 +55,8 @@ const defaults = {
     CoinPriceApiUrl: noHosts,
     T2TDExchangeApiUrl: noHosts,
     CardWalletNetworkApi: noHosts,
+    KEPExplorer: noHosts, // the web APIs of these chains' explorers
+    JXExplorer: noHosts,
     AiChat: noHosts, // the chat service
     AIChat: noHosts, // the AI relay
     DeviceService: noHosts, // firmware of cold-storage devices, and whether they are genuine

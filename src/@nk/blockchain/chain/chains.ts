@@ -33,7 +33,7 @@ export const chains = {
   SelvoraChain: ['Selvora Chain', 'TAV', ['TavNetwork'], () => import('./selvoraChain/index')],
   SelvoraChain_Test: ['Selvora Test Chain', 'TAVTest', ['TavTestNetwork'], () => import('./selvoraChainTest/index')],
   AptosChain: ['Aptos Chain', 'APT', ['AptNetwork'], () => import('./aptosChain/index')],
-  Polygon: ['Polygon Chain', 'MATIC', ['MaticNetwork'], () => import('./polygon/names')],
+  Polygon: ['Polygon Chain', 'MATIC', ['MaticNetwork'], () => import('./polygon')],
 } as const
 
 export type ChainKey = keyof typeof chains

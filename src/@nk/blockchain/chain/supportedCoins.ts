@@ -195,6 +195,7 @@ const priceSymbols: Readonly<Record<string, readonly string[]>> = {
   [chains.HecoChain[0]]: ['HECO-USDT'],
   [chains.Ethereum_Test[0]]: ['ETH-USDT'],
   [chains.AptosChain[0]]: ['APT-USDT'],
+  [chains.Polygon[0]]: ['MATIC-USDT'],
   [chains.SelvoraChain[0]]: ['TAV'],
   [chains.SelvoraChain_Test[0]]: ['TAVTest'],
 }

@@ -7,6 +7,8 @@ export interface GasPrices {
   fast: number
   fastest: number
   updateTime: number
+  /** Of the next block, where payments bid above it. */
+  baseFee?: number
 }
 
 export interface NftPage {

@@ -42,7 +42,7 @@ export function readRows<T>(rows: unknown, read: (row: Row) => T): T[] {
   })
 }
 
-function receiptStatus(status: string): number {
+export function receiptStatus(status: string): number {
   const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
   if (status === '0x1') return ACCEPT
   return status === '0x0' || status === '0x2' ? FAIL : PENDING

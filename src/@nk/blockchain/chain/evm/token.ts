@@ -70,6 +70,11 @@ export abstract class NorvikDAduriToken<
     return this.GasToken.getTransactionCount()
   }
 
+  /** The most that a unit of gas can cost a payment that bids this price. Both in gwei. */
+  highestGasPrice(gasPrice: BigNumber.Value): BigNumber {
+    return BigNumber(gasPrice)
+  }
+
   /** The form in which nodes know an address. */
   chainAddressToHexAddress(address: string): string {
     return address

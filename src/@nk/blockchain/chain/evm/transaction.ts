@@ -226,9 +226,12 @@ export abstract class NorvikDAduriTransaction<
     this.Nonce = gasCoin.Nonce
     if (gasLimit) this.GasLimit = gasLimit
     if (fast < 0) throw new Error('get recommend gas price fail')
-    this.GasPrice = gasPrice
+    this.takeGasPrice(gasPrice)
     if (!this.isEnoughBalanceToPub()) throw new Error('not enough balance to send tx')
     return this
+  }
+  protected takeGasPrice(gasPrice: string): void {
+    this.GasPrice = gasPrice
   }
 
   /** In the smallest unit of the coin that pays. */

@@ -1,9 +1,10 @@
-import { RedEvave } from '@core/globals'
+import { AppConfig, RedEvave } from '@core/globals'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
+import { ExplorerClient } from '../evm/explorerClient'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import { utilWithUnits } from '../evm/namedUnits'
 import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
@@ -25,13 +26,23 @@ export const RUDA_NETWORK_NAME = networkNames('Mainnet', 'TestNet1', 'TestNet2',
 export class NorvikKEPNetworkV2 extends InternalListClient {
   protected override readonly internal = { path: '/internaltxlist', fields: internalFields.numbered }
 }
+export class KEPBrowserNetwork extends ExplorerClient {
+  constructor(line: EvmNetwork) {
+    const base = AppConfig.NetworkConfig.KEPExplorer
+    super(line, {
+      transactions: `${base}/kepxtx/api.do`,
+      internal: `${base}/chainapi/ChainData`,
+      tokens: `${base}/kepxtoken/api.do`,
+    })
+  }
+}
 export class RUDANetwork extends EvmNetwork {
   static override spec: NetworkSpec = {
     list: 'RUDA',
     names: { Mainnet: 101, TestNet1: 4 },
     keys: ['type', 'network', 'rpcUrl?', 'apiUrl?'],
     sources: {
-      BrowserAPI: { type: 'KEPBrowserAPIDataSource', ...serverSource },
+      BrowserAPI: { type: 'KEPBrowserAPIDataSource', Client: KEPBrowserNetwork, ...serverSource },
       Rpc: { type: 'KEPRpcDataSource', ...nodeSource },
       NorvikKEPV2: { type: 'NorvikKEPNetworkSourceV2', Client: NorvikKEPNetworkV2, ...serverSource },
     },

@@ -1,7 +1,10 @@
 import { AppConfig } from '@core/globals'
 import type { MultilineRequest } from '@core/httpRequest'
+import type { Callback } from '../../model'
+import { ExplorerClient } from '../evm/explorerClient'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import type { EvmNetwork } from '../evm/network'
+import type { ListQuery, ListReply } from '../evm/source'
 
 /** The JX server has one base, and takes reads and broadcasts in one queue. */
 export class NorvikVEZavovNetwork extends InternalListClient {
@@ -15,5 +18,18 @@ export class NorvikVEZavovNetwork extends InternalListClient {
 
   override pushRequestSerial<T>(request: MultilineRequest<T>): void {
     this.pushRequest(request)
+  }
+}
+
+/** The JX explorer answers everything at one address. */
+export class JXBrowserNetwork extends ExplorerClient {
+  constructor(line: EvmNetwork) {
+    const url = `${AppConfig.NetworkConfig.JXExplorer}/chainapi/ChainData`
+    super(line, { transactions: url, internal: url, tokens: url })
+  }
+
+  /** One long page, whatever is known already. */
+  override getTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
+    this.coinPage(address, 1, callback, 100)
   }
 }

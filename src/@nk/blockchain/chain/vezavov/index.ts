@@ -15,7 +15,7 @@ import { evmKeys } from '../keys'
 import { valueFormatter } from '../units'
 import { vezavovAbi } from './abi'
 import { jxAddresses } from './address'
-import { NorvikVEZavovNetwork } from './client'
+import { JXBrowserNetwork, NorvikVEZavovNetwork } from './client'
 import { icons } from './coin/icon'
 import { names } from './names'
 import { tokenInfos } from './tokenInfos'
@@ -31,7 +31,7 @@ export class JXNetwork extends EvmNetwork {
     keys: ['type', 'network', 'rpcUrl?', 'apiUrl?'],
     sources: {
       NorvikNetwork: { type: 'NorvikJXNetwork', Client: NorvikVEZavovNetwork, ...serverSource },
-      BrowserAPI: { type: 'JXBrowserAPIDataSource', ...serverSource },
+      BrowserAPI: { type: 'JXBrowserAPIDataSource', Client: JXBrowserNetwork, ...serverSource },
       Rpc: { type: 'JXRpcDataSource', ...nodeSource },
     },
   }

@@ -97,7 +97,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
   }
   /** In the coin that pays it: the most that the payment may cost. */
   feeOfTx(): BigNumber {
-    return BigNumber(this.gasPrice())
+    return this.Token.highestGasPrice(this.gasPrice())
       .times(this.state.selectGasLimit || 0)
       .shiftedBy(-9)
   }

@@ -1,0 +1,3 @@
+import MATIC from './matic.svg'
+
+export const icons = { MATIC }
