@@ -17,6 +17,7 @@ const contractTypes = {
 const isKnown = (type: number): type is keyof typeof contractTypes => type in contractTypes
 
 export interface Permission {
+  type?: string
   id?: number
   permission_name: string
   threshold: number

@@ -21,6 +21,7 @@ import { readBroadcast, type Broadcast, type Permission } from './broadcast.ts'
 const SUN_PER_ENERGY = 100n
 const SUN_PER_BYTE = 1000n
 const PERMISSION_UPDATE_FEE = 100_000_000n
+const MULTISIG_FEE = 1_000_000n
 const DAY = 86_400_000
 /** Gas that each transaction of the node takes beside its energy. */
 const BASE_GAS = 21_000n
@@ -138,13 +139,14 @@ export async function startChain(blockTime: number) {
   async function broadcast(hex: string): Promise<string> {
     const transaction = readBroadcast(hex)
     await check(transaction)
-    const { id, type, value, raw, size } = transaction
+    const { id, type, value, raw, size, signers } = transaction
     const owner = toTron(value.owner_address)
     const from = toEvm(owner)
     const held = await balance(owner)
     const used = usedBytes.get(today(owner)) ?? 0
     const isFree = used + size <= FREE_BYTES
     let netFee = isFree ? 0n : BigInt(size) * SUN_PER_BYTE
+    if (signers.length > 1) netFee += MULTISIG_FEE
     const enough = (amount: bigint) => {
       if (amount + netFee > held) throw new Error('balance is not sufficient')
       return amount
@@ -163,6 +165,7 @@ export async function startChain(blockTime: number) {
       transfer = transferIn(from, toEvm(value.contract_address!), data)
       hash = await send(from, toEvm(value.contract_address!), payable, data, BASE_GAS + sun / SUN_PER_ENERGY)
     } else {
+      if (value.actives!.some((active) => active.type !== 'Active')) throw new Error('active permission type is error')
       netFee += PERMISSION_UPDATE_FEE
       enough(0n)
       const inBase58 = (permission: Permission) => ({

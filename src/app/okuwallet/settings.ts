@@ -148,6 +148,10 @@ const defaults = {
       },
       project: 'b71f4c9e02d8a5637e1c0f4ba29d6e85',
     },
+    /** Of the Nile test network. A Tronscan line for the main network names its `apiUrl`, and needs the other two set. */
+    Tronscan: 'https://nileapi.tronscan.org/api',
+    TronGrid: 'https://nile.trongrid.io',
+    TronRpc: 'https://nile.trongrid.io',
     XRP: 'wss://s1.ripple.com',
     XRPData: 'https://data.ripple.com',
     XRPTest: 'wss://s.altnet.rippletest.net:51233',

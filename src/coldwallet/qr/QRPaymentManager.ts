@@ -52,7 +52,10 @@ export class QRPaymentManager {
         null
       )
     if (!contractChains.some((chain) => CHAIN_NAME[chain] === BelongToChain)) return null
-    return held.find((coin) => ContractAddress && coin.ContractAddress === ContractAddress) ?? null
+    // The token of a multi-key account has the same contract as the wallet's own
+    return (
+      held.find((coin) => ContractAddress && coin.ContractAddress === ContractAddress && !coin.isMultiKeyTRC20) ?? null
+    )
   }
 
   /** The same for coins that several keys hold together: all that can pay, or null when there is no such kind. */

@@ -21,6 +21,7 @@ const kindFlags = [
   'isNorvikDAduriNFToken',
   'isGasToken',
   'isMultiKeyGasToken',
+  'isMultiKeyTRC20',
   'isBCHChainToken',
   'isBCHAChainToken',
   'isLTCChainToken',

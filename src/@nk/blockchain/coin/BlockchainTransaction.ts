@@ -248,9 +248,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   }
   /** Some servers accept without an answer: the hash is known from signing. Another one is that of somebody else's payment. */
   private acceptedAs(hash: string | undefined): string {
-    if (!hash || !this.Hash || this.isUnFinish) return hash || this.Hash
-    if (Tools.isSameAddress(hash, this.Hash)) return hash
+    const { signedHash } = this
+    if (!hash || !signedHash) return hash || signedHash || this.Hash
+    if (Tools.isSameAddress(hash, signedHash)) return this.isUnFinish ? signedHash : hash
     throw new UncertainError(_t('common.unclearAnswer'))
+  }
+  /** Empty where it isn't known: the `Hash` of an order is only its key. */
+  protected get signedHash(): string {
+    return this.isUnFinish ? '' : this.Hash
   }
 
   protected get updateInterval(): number {

@@ -15,6 +15,9 @@ import {
 import type { SignedMessage } from '../chain/Chain'
 import { registered, type WalletType } from '../chain/registry'
 import { createCoinWithInfo, defaultTokens, mainCoinsOfChain } from '../chain/supportedCoins'
+import type { MultiKeyTRX } from '../chain/tron/coin/multiKey'
+import type { MultiKeyTransfer } from '../chain/tron/coin/multiKeyTransfers'
+import type { SignRequest } from '../chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isNamed } from '../coin/blockchainCoinTools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
@@ -361,5 +364,37 @@ export class HDWallet extends WalletAccount<HDRecord> {
     if (!account) throw new Error('Have no current MultiSigBTC token')
     const { privateKey } = this.nodeToSign(account, password, 'sign')
     return request.hashSignPairs.map(({ hash }) => ({ hash, sign: signInputHash(hash, privateKey) }))
+  }
+
+  /** Activates a multi-key TRON account: all that the account's own key ever signs. */
+  async signMultiKeyTRXUpdatePermissions(
+    coin: MultiKeyTRX,
+    password: string,
+  ): Promise<{ coin: MultiKeyTRX; hex: string }> {
+    if (!coin || !password) throw new Error('Not enough params to sign')
+    const { MultiKeyTRXHelper } = await import('../chain/tron/MultiKeyTRXHelper')
+    const { privateKey } = this.nodeToSign(coin, password, 'sign')
+    return { coin, hex: await MultiKeyTRXHelper.signUpdatePermissions(coin, privateKey) }
+  }
+  /** A partner's signature, for bytes that do what the request says and nothing else. */
+  async signMultiKeyTRXTxRaw(request: SignRequest, password: string): Promise<string> {
+    const { MultiKeyTRXHelper } = await import('../chain/tron/MultiKeyTRXHelper')
+    const { privateKey } = this.partnerKey(request?.from, password)
+    MultiKeyTRXHelper.readRequest(this, request)
+    return MultiKeyTRXHelper.signTxRawWithPrivKey(privateKey, request)
+  }
+  /** Completes a transfer with this wallet's own signature. */
+  async signMultiKeyTRXTxToSend(transfer: MultiKeyTransfer, password: string): Promise<SignedTransaction> {
+    return HDWallet.signTransactionWithHDNode(transfer, this.partnerKey(transfer?.FromAddress, password))
+  }
+  /** The wallet takes part in a multi-key account with the key of its own TRX. */
+  private partnerKey(account: unknown, password: string): KeyNode {
+    if (!account || !password) throw new Error('Not enough params to sign')
+    const coin = this.HoldingChainCoinTRX
+    if (!coin) throw new Error('Have no TRX token')
+    const node = this.nodeToSign(coin, password, 'sign')
+    if (!this.HoldingChainCoinMultiKeyTrx.some(({ Address }) => Address === account))
+      throw new Error(_t('MultiKeyTRX.notHeld'))
+    return node
   }
 }

@@ -6,6 +6,7 @@ import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '.
 import type { WalletType } from '../chain/registry'
 import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
 import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
+import type { MultiKeyTRC20Token, MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isNamed } from '../coin/blockchainCoinTools'
 import type { MultisigAccount } from '../multisig/multisigModule'
@@ -330,9 +331,11 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   /** After a change of the chain's network: its tokens go, and its main coin starts anew. */
   cleanChainInfo(chain: string): void {
-    const tokens = ofChain(this.HoldingChainCoin, chain).filter(({ Contract }) => Contract)
+    // A multi-key account's token could not be added again
+    const shared = ofChain([...this.HoldingChainCoinMultiKeyTrx, ...this.HoldingChainCoinMultiKeyTRC20], chain)
+    const tokens = ofChain(this.HoldingChainCoin, chain).filter((coin) => coin.Contract && !coin.isMultiKeyTRC20)
     this.dropCoins([...tokens, ...this.NFTsOfChain(chain)])
-    for (const coin of [this.mainTokenOfChain(chain)].flat()) coin?.cleanAllInfo()
+    for (const coin of [this.mainTokenOfChain(chain), shared].flat()) coin?.cleanAllInfo()
   }
 
   /** Starts every coin's refresh and waits for all; `onEach` hears of each. A coin that fails stays as it was. */
@@ -421,6 +424,14 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** Bitcoin addresses from which several partners spend together. */
   get HoldingChainCoinMultiSigBtc(): MultiSigBTC[] {
     return this.HoldingChainCoin.filter((coin): coin is MultiSigBTC => coin.isBTCChainToken && coin.isMultiKeyGasToken)
+  }
+
+  /** The same on TRON, and their tokens. */
+  get HoldingChainCoinMultiKeyTrx(): MultiKeyTRX[] {
+    return this.HoldingChainCoin.filter((coin): coin is MultiKeyTRX => isNamed(coin, 'MultiKeyTRX'))
+  }
+  get HoldingChainCoinMultiKeyTRC20(): MultiKeyTRC20Token[] {
+    return this.HoldingChainCoin.filter((coin): coin is MultiKeyTRC20Token => coin.isMultiKeyTRC20)
   }
 
   /** The held main coin of a chain; for the OKU chain, all its coins. */

@@ -1,4 +1,3 @@
-import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chains } from '../chain/chains'
 import { registered } from '../chain/registry'
@@ -13,11 +12,11 @@ type Coin = BlockChainCoin & TokenIdentity
 export function isHeldAs(coin: Coin, held: Coin): boolean {
   if (coin.isGasToken) return held.isGasToken && held.Name === coin.Name && sameOwner(held, coin)
   if (!isSameToken(held, coin)) return false
-  return coin.Contract !== BlockchainDef.COIN_CONTRACT_VERSION.MultiKeyTRC20 || sameOwner(held, coin)
+  return !coin.isMultiKeyTRC20 || sameOwner(held, coin)
 }
 const sameOwner = (a: Coin, b: Coin) => Tools.isSameAddress(a.Address, b.Address)
 
-/** With the main coin go the chain's tokens, which can't move without it; on Bitcoin those of the same address. */
+/** With the main coin go the chain's tokens, which can't move without it; on Bitcoin and with a multi-key account those of the same address. */
 export function leavesWith(coin: Coin, held: readonly Coin[]): Coin[] {
   if (coin.Contract) {
     const token = held.find((other) => isSameToken(other, coin) && sameOwner(other, coin))
@@ -26,7 +25,7 @@ export function leavesWith(coin: Coin, held: readonly Coin[]): Coin[] {
   const main = held.find(({ Name, Address, Contract }) => !Contract && Name === coin.Name && Address === coin.Address)
   if (!main) return []
   const hasTokens = coin.isGasToken && !!registered.get(coin.BelongToChain)?.tokens
-  if (!hasTokens) return [main]
+  if (!hasTokens) return [main, ...held.filter((other) => other.isMultiKeyTRC20 && other.Address === main.Address)]
   if (coin.BelongToChain !== chains.Bitcoin[0]) return ofChain(held, coin.BelongToChain)
   return held.filter(
     (other) => other === main || (!!other.Contract && isBitcoinToken(other) && other.Address === coin.Address),

@@ -59,16 +59,22 @@ export function walletHoldMainToken(wallet: WalletAccount, text: string): BlockC
 
 type TokenIds = Pick<TokenIdentity, 'PropertyID' | 'InscriptionId' | 'ContractAddress'>
 
-/** A held coin or token, by the name of its kind. Stable tokens and others of a chain answer for one another. */
+const tokensOf = (wallet: WalletAccount, chain: string, areShared = false) =>
+  wallet.HoldingChainCoin.filter(
+    ({ BelongToChain, Contract, isMultiKeyTRC20 }) =>
+      Contract && BelongToChain === chain && isMultiKeyTRC20 === areShared,
+  )
+
+/**
+ * A held coin or token, by the name of its kind. Stable tokens and others of a chain answer for one another, but the
+ * token of a multi-key account, which has the contract of the wallet's own, only to its own name.
+ */
 export function walletHoldToken(wallet: WalletAccount, coinName: string, ids: TokenIds = {}) {
   const chain = tokenNameToChainName(coinName)
   if (!chain || unasked.includes(chain)) return null
   if (mainTokenNameOfChain(chain) === coinName) return walletHoldMainToken(wallet, coinName)
-  return (
-    wallet.HoldingChainCoin.find(
-      (coin) => coin.BelongToChain === chain && isSameToken(coin, { ...ids, Contract: coin.Contract }),
-    ) ?? null
-  )
+  const tokens = tokensOf(wallet, chain, coinName === BlockchainDef.COIN_NAME.MultiKeyTRC20TOKEN)
+  return tokens.find((coin) => isSameToken(coin, { ...ids, Contract: coin.Contract })) ?? null
 }
 
 export const isWalletHoldChain = (wallet: WalletAccount, chain: string): boolean =>
@@ -83,7 +89,7 @@ export type RelatedTokens = Readonly<Record<string, { readonly pID?: number | st
 
 /** Whether a wallet holds every token that a site names for a chain. The main coin among them doesn't count. */
 export function isWalletHoldAllList(wallet: WalletAccount, chain: string, related: RelatedTokens): boolean {
-  const tokens = wallet.HoldingChainCoin.filter(({ BelongToChain, Contract }) => Contract && BelongToChain === chain)
+  const tokens = tokensOf(wallet, chain)
   const ids = new Set(
     tokens.map((token: BlockChainCoin & TokenIdentity) => String(token[tokenKind(token.Contract)!.id] ?? '')),
   )

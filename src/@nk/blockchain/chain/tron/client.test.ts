@@ -22,7 +22,7 @@ beforeAll(async () => {
     },
   })
   await openWorld({ url: server.url })
-  client = new TronNetwork(TronNetwork.networkConfigList()[0]!).Network!
+  client = new TronNetwork(TronNetwork.networkConfigList()[0]!).Network as NorvikTRXNetwork
   client.RequestInterval = 0
 })
 afterAll(() => server.close())
@@ -92,6 +92,6 @@ test('a token balance stands without the account, and fees of zero are none', as
 
 test('only the main network has servers', async () => {
   const shasta = new TronNetwork({ network: 'Shasta', type: 'NorvikTRXNetwork', apiUrl: server.url })
-  expect(shasta.Network?.requestUrl()).toEqual([])
+  expect((shasta.Network as NorvikTRXNetwork).requestUrl()).toEqual([])
   expect(TronNetwork.networkFromDataJson({ network: 'Nile', type: 'NorvikTRXNetwork' })).toBeNull()
 })

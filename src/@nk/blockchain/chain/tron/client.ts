@@ -25,7 +25,8 @@ export interface TronAccount {
 export interface TronBalance {
   address: string
   balance: string
-  accountInfo: TronAccount
+  /** Absent where the source knows nothing of the account. */
+  accountInfo?: TronAccount
 }
 export interface TronTokenBalance extends TronBalance {
   contractAddress: string
@@ -44,6 +45,11 @@ export interface TronList {
 export interface Permission {
   threshold: number
   keys: { address: string; weight: number }[]
+}
+
+export interface Permissions {
+  OwnerPermission?: Permission
+  ActivePermissions?: Permission[]
 }
 
 /** What a transaction cost; fees are in sun. */
@@ -161,6 +167,18 @@ function readDetails(row: Row): TronTxInfo {
   return info
 }
 
+export const readBlock = ({ timestamp, blockNum, hash }: TronBlock): TronBlock => ({
+  timestamp: Number(timestamp),
+  blockNum: Number(blockNum),
+  hash,
+})
+
+export const readPermissions = (data: { ownerPermission?: Permission; activePermissions?: Permission[] } | null) =>
+  data && {
+    ...(data.ownerPermission && { OwnerPermission: data.ownerPermission }),
+    ...(data.activePermissions && { ActivePermissions: data.activePermissions }),
+  }
+
 const readEnergy = ({ energy_required }: Energy) => Number(wholeNumber(energy_required))
 
 function readGasPrices(data: { safeLow: Text; standard: Text } | null): GasPrices {
@@ -179,11 +197,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   }
 
   getCurrentBlock(callback: Callback<TronBlock>): void {
-    this.get('/latestblocknum', {}, callback, ({ timestamp, blockNum, hash }: TronBlock) => ({
-      timestamp: Number(timestamp),
-      blockNum: Number(blockNum),
-      hash,
-    }))
+    this.get('/latestblocknum', {}, callback, readBlock)
   }
 
   getBalance(address: string, callback: Callback<TronBalance>): void {
@@ -282,17 +296,8 @@ export class NorvikTRXNetwork extends DataServerClient {
     this.post('/estimateenergy', request, callback, readEnergy, { json: true })
   }
 
-  getAccountPermission(
-    address: string,
-    callback: Callback<{ OwnerPermission?: Permission; ActivePermissions?: Permission[] } | null>,
-  ): void {
-    type Data = { ownerPermission?: Permission; activePermissions?: Permission[] } | null
-    const read = (data: Data) =>
-      data && {
-        ...(data.ownerPermission && { OwnerPermission: data.ownerPermission }),
-        ...(data.activePermissions && { ActivePermissions: data.activePermissions }),
-      }
-    this.get('/account/permission', { addr: address }, callback, read)
+  getAccountPermission(address: string, callback: Callback<Permissions | null>): void {
+    this.get('/account/permission', { addr: address }, callback, readPermissions)
   }
 
   getRecommendedGasPrices(): Promise<GasPrices> {

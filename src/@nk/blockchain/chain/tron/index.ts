@@ -1,4 +1,5 @@
 import { bytesToHex } from '@noble/hashes/utils.js'
+import { Tools } from '@core/tools'
 import { ERC20 } from '../evm/abi'
 import type { EvmLikeChain } from '../evm/EvmChain'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
@@ -6,9 +7,12 @@ import type { ChainKeys } from '../keys'
 import { addressFromPublicKey } from './address'
 import { TRC20Token, TronTRX, TRXStableToken } from './coin/coins'
 import { icons } from './coin/icon'
+import { MultiKeyTRC20Token, MultiKeyTRX } from './coin/multiKey'
+import { TransactionMultiKeyTRC20, TransactionMultiKeyTRX } from './coin/multiKeyTransfers'
 import { TransactionTRC20, TransactionTRX, TransactionTrxstAdminAction } from './coin/transactions'
 import { names } from './names'
 import { TronNetwork } from './network'
+import { signMessageHash } from './sign'
 import { tokenInfos } from './tokenInfos'
 import { formatTRXValue, TronUtil } from './util'
 
@@ -65,6 +69,7 @@ export const chain: EvmLikeChain = {
     [V.MultiKeyTRC20]: {
       name: C.MultiKeyTRC20TOKEN,
       id: 'ContractAddress',
+      Token: MultiKeyTRC20Token,
       network: 'TronNetwork',
       infos: tokenInfos.MultiKeyTRC20,
     },
@@ -74,10 +79,12 @@ export const chain: EvmLikeChain = {
     [T.TRXTX]: [C.TRX, TransactionTRX],
     [T.TRC20TX]: [C.TRC20TOKEN, TransactionTRC20],
     [T.TRXSTTX]: [C.TRXSTABLETOKEN, TransactionTRC20],
-    [T.MultiKeyTRC20TX]: [C.MultiKeyTRC20TOKEN, null],
-    [T.MultiKeyTRXTX]: [C.MultiKeyTRX, null],
+    [T.MultiKeyTRC20TX]: [C.MultiKeyTRC20TOKEN, TransactionMultiKeyTRC20],
+    [T.MultiKeyTRXTX]: [C.MultiKeyTRX, TransactionMultiKeyTRX],
   },
-  classes: { AdminActionTransaction: TransactionTrxstAdminAction },
+  classes: { AdminActionTransaction: TransactionTrxstAdminAction, [C.MultiKeyTRX]: MultiKeyTRX },
+  // A bare hash could be the id of a payment
+  messages: { signHash: (hash, privateKey) => bytesToHex(signMessageHash(privateKey, Tools.hexToBytes(hash))) },
 
   formatValue: formatTRXValue,
   gasFloor: 100_000,
@@ -91,5 +98,7 @@ export const chain: EvmLikeChain = {
       action: 'TRXSTAdminActionMgr',
       actionTransaction: 'TransactionTRXSTActionMgr',
     },
+    [C.MultiKeyTRX]: { coin: 'CoinMultiKeyTRXMgr', transaction: 'TransactionMultiKeyTRXMgr' },
+    [C.MultiKeyTRC20TOKEN]: { coin: 'CoinMultiKeyTRC20Mgr', transaction: 'TransactionMultiKeyTRC20Mgr' },
   },
 }

@@ -1,7 +1,8 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
-import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { secp256k1 } from '../keyCode'
+import { addressFromPublicKey } from './address'
 import { contracts, Raw, Transaction, type ValueOf } from './protobuf.ts'
 
 type Contracts = typeof contracts
@@ -30,6 +31,21 @@ function signDigest(privateKey: Uint8Array, digest: Uint8Array): Uint8Array {
 }
 
 export const signBytes = (privateKey: Uint8Array, bytes: Uint8Array) => signDigest(privateKey, sha256(bytes))
+
+/** The address whose key has made a signature of a transaction. Null for whatever is malformed. */
+export function verifySignedData(rawTransaction: string | null, signature: string): string | null {
+  try {
+    const { raw_data } = Transaction.decode(hexToBytes(rawTransaction!))
+    const bytes = hexToBytes(signature)
+    // Nodes also take a recovery number that is counted from 27, and nothing else
+    const recovery = [0, 1, 27, 28].indexOf(bytes[64]!) % 2
+    if (bytes.length !== 65 || recovery < 0) return null
+    const recovered = Uint8Array.of(recovery, ...bytes.subarray(0, 64))
+    return addressFromPublicKey(secp256k1.recoverPublicKey(recovered, sha256(Raw.encode(raw_data)), { prehash: false }))
+  } catch {
+    return null
+  }
+}
 
 export function signTransaction(privateKey: Uint8Array, transaction: Transaction) {
   const signature = bytesToHex(signBytes(privateKey, Raw.encode(transaction.raw_data)))

@@ -5,8 +5,8 @@ import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
-import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
-import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
+import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { Amount, Figures, formatAmount } from '../../ui/figures'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
@@ -15,8 +15,6 @@ import './payment.css'
 
 type TronToken = (TronTRX | TRC20Token) & {
   getEstimatedFee?(to: string): Promise<string>
-  /** Only where several keys sign. */
-  createMultiKeyNewTransaction?(to: string, amount: string, feeLimit: string): Promise<BlockchainTransaction | null>
 }
 
 /** Sends TRX and the tokens of TRON. `selectGasLimit` is what the payment may cost, in TRX. */
@@ -34,9 +32,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return this.Token.Contract === BlockchainDef.COIN_CONTRACT_VERSION.TRC20
   }
   isMultiKey(): boolean {
-    const { Token } = this
-    const { MultiKeyTRC20 } = BlockchainDef.COIN_CONTRACT_VERSION
-    return isNamed(Token, 'MultiKeyTRX') || (!!MultiKeyTRC20 && Token.Contract === MultiKeyTRC20)
+    return this.Token.isMultiKeyGasToken || this.Token.isMultiKeyTRC20
   }
 
   // Fees. The network has no price to choose
@@ -132,12 +128,12 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   async onMultiKeyNextButtonClicked(): Promise<void> {
     const { inputAddress, inputAmount, selectGasLimit } = this.state
     try {
-      const made = this.Token.createMultiKeyNewTransaction?.(
+      const made = (this.Token as MultiKeyCoin).createMultiKeyNewTransaction(
         inputAddress,
         this.toSmallestUnit(inputAmount),
         selectGasLimit,
       )
-      const order = await this.waitFor(Promise.resolve(made), { busy: _t('paymentBTCPage.creatingTx') })
+      const order = await this.waitFor(made, { busy: _t('paymentBTCPage.creatingTx') })
       if (!order) return this.alertNotCreated()
       this.note(order)
       signByWalletKind(this.PaymentWallet, { HD: () => this.collectSignatures(order) })
@@ -146,7 +142,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     }
   }
 
-  private collectSignatures(order: BlockchainTransaction): void {
+  private collectSignatures(order: MultiKeyTransfer): void {
     this.sendEvent(APP_EVENT.multiKeyTRXUnTransactionChange)
     this.pushPage('RequestMultiKeyTRXSignPage', { Trans: order })
   }

@@ -6,9 +6,8 @@ import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { publicKeyOfHDNode } from '@nk/blockchain/chain/keys'
-import type { TronNetwork } from '@nk/blockchain/chain/tron/network'
+import type { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
-import { ask } from '@nk/blockchain/model'
 import type { RouteName } from '../../routes'
 import { UIMgr } from '../../ui/navigation'
 import { alertFailedRefresh } from '../home/refreshCoin'
@@ -191,7 +190,6 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
 }
 
 const ACTIVATION = 100 // TRX
-type Permissions = { readonly ActivePermissions?: readonly { readonly keys?: unknown }[] } | null
 
 export class TokenHomePage_TRX extends SharedAccountHome {
   protected override readonly unfinishedChange = APP_EVENT.multiKeyTRXUnTransactionChange
@@ -201,18 +199,14 @@ export class TokenHomePage_TRX extends SharedAccountHome {
     void this.getMultiKeyTRXPermission()
   }
 
+  /** The multi-key account that the coin is, or that holds it. */
+  private get account(): MultiKeyTRX | undefined {
+    return this.props.wallet.HoldingChainCoinMultiKeyTrx.find(({ Address }) => Address === this.Token.Address)
+  }
   /** An account may have been activated from another phone. */
   async getMultiKeyTRXPermission(): Promise<void> {
-    const { Token } = this
-    const client = (Token.RunInNetwork as TronNetwork | null)?.Network
-    if (!Token.isMultiKeyGasToken || Token.isActivity || !client?.getAccountPermission) return
     try {
-      const permissions = await ask<Permissions>((callback) => client.getAccountPermission(Token.Address!, callback))
-      const keys = permissions?.ActivePermissions?.[0]?.keys
-      if (!Array.isArray(keys) || keys.length < 2) return
-      Object.assign(Token, { isActivity: true })
-      Token.updatePureProperty({ isActivity: true })
-      this.refreshPage()
+      if (await this.account?.checkActivation()) this.refreshPage()
     } catch (error) {
       console.log('getAccountPermission is error', error)
     }
@@ -245,10 +239,7 @@ export class TokenHomePage_TRX extends SharedAccountHome {
   }
   /** Tokens of an account of several keys move once the account is activated. */
   override paymentButtonDisable(): boolean {
-    const { Contract, Address } = this.Token
-    if (!Contract || Contract !== BlockchainDef.COIN_CONTRACT_VERSION.MultiKeyTRC20) return false
-    const accounts = this.props.wallet.HoldingChainCoin.filter((coin) => isNamed(coin, 'MultiKeyTRX'))
-    return !accounts.find((account) => account.Address === Address)?.isActivity
+    return this.Token.isMultiKeyTRC20 && !this.account?.isActivity
   }
   override onPaymentButtonClicked(): void {
     if (!this.isWaitingForActivation) return super.onPaymentButtonClicked()

@@ -120,7 +120,8 @@ const burned = (sun?: number) => (sun ? `${formatAmount(BigNumber(sun).div(10).t
 /** One server tells only the sums, the other each part. */
 function costRows({ Cost: cost, TxType }: { readonly Cost: Cost | null; readonly TxType: string }): Row[] {
   if (!cost) return []
-  const isToken = TxType === BlockchainDef.TX_TYPE.TRC20TX
+  const { TRC20TX, MultiKeyTRC20TX } = BlockchainDef.TX_TYPE
+  const isToken = TxType === TRC20TX || TxType === MultiKeyTRC20TX
   const [netCost, energyCost] = [_t('txDetailPage_TRX.netCost'), _t('txDetailPage_TRX.energyCost')]
   if (cost.NoInfo)
     return [

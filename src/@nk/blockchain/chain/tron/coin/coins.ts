@@ -4,11 +4,11 @@ import { AbiLib, type AbiCoder } from '../../evm/abi'
 import { NorvikDAduriMainToken } from '../../evm/coin'
 import { NorvikStableToken } from '../../evm/stableToken'
 import type { NorvikDAduriToken } from '../../evm/token'
-import type { TronBalance } from '../client'
+import { NorvikTRXNetwork, type TronBalance } from '../client'
 import type { TronNetwork } from '../network'
 import { tokenInfos } from '../tokenInfos'
 import { formatTRXValue, TronUtil } from '../util'
-import { coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
+import { type Bandwidth, coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
 import { TransactionCreateMultisigAccount, TransactionCreateMultisigExec } from './transactions'
 
 const inContractForm = (value: unknown): unknown =>
@@ -24,11 +24,6 @@ const TronAbi: AbiCoder = {
       values.map((value, i) => (isAddress(i) ? inContractForm(value) : value)),
     )
   },
-}
-
-interface Bandwidth {
-  FreeNetLimit: number
-  FreeNetRemaining: number
 }
 
 /** What TRON changes in coins and tokens of the EVM family. */
@@ -59,16 +54,19 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriToken>
       return TronUtil.addressFromHex(address)
     }
 
-    /** Each answer also tells the account's free bandwidth, which the TRX coin remembers for all. */
+    /** The TRX at the same address: they pay the fees, and remember the free bandwidth for all. */
+    get payer(): (NorvikDAduriToken & Bandwidth) | null {
+      return this.BelongToWallet?.HoldingChainCoinTRX ?? null
+    }
     protected override _dealQueryBalanceReturn(reply: TronBalance): void {
       super._dealQueryBalanceReturn(reply)
-      const { freeNetLimit: FreeNetLimit, freeNetRemaining: FreeNetRemaining } = reply.accountInfo
-      const coin = this.BelongToWallet?.HoldingChainCoinTRX
-      if (FreeNetLimit || FreeNetRemaining) coin?.updatePureProperty({ FreeNetLimit, FreeNetRemaining })
+      const { freeNetLimit: FreeNetLimit, freeNetRemaining: FreeNetRemaining } = reply.accountInfo ?? {}
+      if (FreeNetLimit || FreeNetRemaining) this.payer?.updatePureProperty({ FreeNetLimit, FreeNetRemaining })
     }
   }
   return TronToken
 }
+export type TronToken = InstanceType<ReturnType<typeof onTron<typeof NorvikDAduriToken<object>>>>
 
 type CoinRecord = NewRecord<'CoinTRXMgr'>
 
@@ -111,16 +109,23 @@ export class TRC20Token extends onTron(NorvikStableToken) {
 
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
-    const { USDT } = tokenInfos.TRC20
+    const USDT = this.tether
     // Servers call it by its plain name; the same name at another contract is another token
     if (this.Symbol === 'USDT' && this.ContractAddress === USDT.ContractAddress) this.Symbol = USDT.Symbol
   }
+  private get tether() {
+    return tokenInfos[this.isMultiKeyTRC20 ? 'MultiKeyTRC20' : 'TRC20'].USDT
+  }
   protected override get priceKey(): string {
-    return this.Symbol === tokenInfos.TRC20.USDT.Symbol ? 'USDT' : this.Symbol
+    return this.Symbol === this.tether.Symbol ? 'USDT' : this.Symbol
+  }
+  /** The public services tell only the newest page. */
+  override get couldGetMoreTransactionList(): boolean {
+    return this.client instanceof NorvikTRXNetwork
   }
 
   getTxFeeParams() {
-    return feeParams(this.GasToken, tokenTransfer)
+    return feeParams(this.payer, tokenTransfer)
   }
   /** What a transfer to that address will cost, in TRX. */
   async getEstimatedFee(to: string): Promise<string> {

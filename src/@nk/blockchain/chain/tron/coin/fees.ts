@@ -1,14 +1,19 @@
 import { ask } from '../../../model'
-import type { NorvikTRXNetwork } from '../client'
+import type { TronClient } from '../network'
 import { TronUtil } from '../util'
-import type { TronTRX } from './coins'
+
+/** Bytes that an account may send without a fee. */
+export interface Bandwidth {
+  FreeNetLimit: number
+  FreeNetRemaining: number
+}
 
 /** Bytes of bandwidth and energy that one transfer takes. */
 export const coinTransfer = { bytes: 270, energy: 0 }
 export const tokenTransfer = { bytes: 345, energy: 29631 }
 
 /** What a transfer takes beyond the account's free bandwidth. Screens ask while they draw, with or without a TRX coin. */
-export function feeParams(coin: TronTRX | null, { bytes, energy }: typeof coinTransfer) {
+export function feeParams(coin: Bandwidth | null, { bytes, energy }: typeof coinTransfer) {
   const { FreeNetLimit: freeNetLimit, FreeNetRemaining: freeNetRemaining } = coin ?? noBandwidth
   const netByTRX = Math.max(0, bytes - freeNetRemaining)
   return { freeNetLimit, freeNetRemaining, netByTRX, energyByTRX: energy }
@@ -16,7 +21,7 @@ export function feeParams(coin: TronTRX | null, { bytes, energy }: typeof coinTr
 const noBandwidth = { FreeNetLimit: 0, FreeNetRemaining: 0 }
 
 /** The price in TRX of the energy that moving a token takes. */
-export async function tokenTransferFee(client: NorvikTRXNetwork, owner: string, contract: string, to: string) {
+export async function tokenTransferFee(client: TronClient, owner: string, contract: string, to: string) {
   const request = {
     owner_address: owner,
     contract_address: contract,

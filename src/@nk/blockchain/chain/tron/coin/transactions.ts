@@ -10,7 +10,12 @@ import {
   TransactionNorvikDAduriRC20,
 } from '../../evm/contractTx'
 import { TransactionStableTokenAdminAction } from '../../evm/stableToken'
-import { type EvmCall, type NorvikDAduriTransaction, TransactionNorvikDAduriMainToken } from '../../evm/transaction'
+import {
+  type EvmCall,
+  type EvmTransactionRecord,
+  type NorvikDAduriTransaction,
+  TransactionNorvikDAduriMainToken,
+} from '../../evm/transaction'
 import type { KeyNode } from '../../keys'
 import type { ValueRecord } from '../../units'
 import type { Cost, TronBlock } from '../client'
@@ -19,7 +24,7 @@ import type { TronNetwork } from '../network'
 import { Raw, Transaction } from '../protobuf'
 import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
 import { formatTRXValue, TronUtil } from '../util'
-import { coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
+import { type Bandwidth, coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
 
 /** Milliseconds: the server hears of a block's transactions a little after the block. */
 const INDEXING = 60_000
@@ -62,9 +67,12 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     override get MaxFeeString(): null {
       return null
     }
+    protected get payer(): Bandwidth | null {
+      return this.BelongToWallet?.HoldingChainCoinTRX ?? null
+    }
     /** In TRX. Only bandwidth beyond the free one costs, and then all of it. */
     protected bandwidthFee(transfer: typeof coinTransfer): string {
-      const { netByTRX } = feeParams(this.BelongToWallet?.HoldingChainCoinTRX ?? null, transfer)
+      const { netByTRX } = feeParams(this.payer, transfer)
       return TronUtil.BytesToTrx(netByTRX > 0 ? transfer.bytes : 0)
     }
     override async estimateFee(): Promise<ValueRecord> {
@@ -137,8 +145,21 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
   }
   return TronTransaction
 }
+export type TronTransaction = InstanceType<
+  ReturnType<typeof onTron<typeof NorvikDAduriTransaction<EvmTransactionRecord>>>
+>
 
-const callOf = (from: string, contract: string, data: string): ContractDescription => ({
+export const paymentOf = (from: string, to: string, amount: string): ContractDescription => ({
+  type: 'TransferContract',
+  parameter: {
+    value: {
+      owner_address: TronUtil.addressToHex(from),
+      to_address: TronUtil.addressToHex(to),
+      amount: BigInt(amount),
+    },
+  },
+})
+export const callOf = (from: string, contract: string, data: string): ContractDescription => ({
   type: 'TriggerSmartContract',
   parameter: {
     value: {
@@ -157,12 +178,7 @@ export class TransactionTRX extends onTron(TransactionNorvikDAduriMainToken) {
     return 0n
   }
   protected override contract(): ContractDescription {
-    const owner_address = TronUtil.addressToHex(this.FromAddress)
-    const to_address = TronUtil.addressToHex(this.ToAddress)
-    return {
-      type: 'TransferContract',
-      parameter: { value: { owner_address, to_address, amount: BigInt(this.Amount) } },
-    }
+    return paymentOf(this.FromAddress, this.ToAddress, this.Amount)
   }
   /** A plain payment takes no energy. */
   override async estimateGasLimit(): Promise<string> {

@@ -1,0 +1,135 @@
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import { type Source, take } from '../../../model'
+import type { KeyNode } from '../../keys'
+import { names } from '../names'
+import { Transaction } from '../protobuf'
+import { signBytes, verifySignedData } from '../sign'
+import { TronUtil } from '../util'
+import type { coinTransfer } from './fees'
+import type { MultiKeyCoin, MultiKeyTRX } from './multiKey'
+import { TransactionTRC20, TransactionTRX, type TronTransaction } from './transactions'
+
+/** What the network charges more for several signatures, in TRX, and the bytes that each further one takes. */
+const MULTISIG_FEE = 1
+const SIGNATURE_BYTES = 67
+
+/** A transfer that m of the partners sign. Until the network has taken it, it is kept under a random `Hash`. */
+// oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
+function signedByPartners<Base extends abstract new (...args: any[]) => TronTransaction>(Parent: Base) {
+  abstract class PartnersTransfer extends Parent {
+    declare Coin: MultiKeyCoin | null
+    /** The unsigned transaction. */
+    declare rawTransaction: string | null
+    /** Its raw data: the bytes that every partner signs. */
+    declare hashUnSignPairs: string
+    /** The signatures so far, in order of arrival. */
+    declare hashSignedPairs: string[]
+    declare isUnFinish: boolean
+
+    protected override setDefaults(): void {
+      super.setDefaults()
+      Object.assign(this, { rawTransaction: null, hashUnSignPairs: '', hashSignedPairs: [], isUnFinish: false })
+    }
+    override initWithSourceData(source: Source): void {
+      super.initWithSourceData(source)
+      take(this as PartnersTransfer, source, 'rawTransaction', 'hashUnSignPairs', 'isUnFinish')
+      const { hashSignedPairs } = source
+      if (typeof hashSignedPairs === 'string') this.hashSignedPairs = Tools.JSONParse<string[]>(hashSignedPairs) ?? []
+    }
+
+    get MultiKeyGasToken(): MultiKeyTRX | null {
+      return this.Coin?.Account ?? null
+    }
+    /** Without its account no number of signatures is enough. */
+    get NeedSignNumber(): number {
+      return this.MultiKeyGasToken?.Threshold ?? Infinity
+    }
+    /** The id under which the chain will know it. */
+    get realHash(): string {
+      return this.hashUnSignPairs && TronUtil.toTronHash(this.hashUnSignPairs)
+    }
+    protected override get signedHash(): string {
+      return this.realHash
+    }
+
+    protected override get payer(): MultiKeyTRX | null {
+      return this.MultiKeyGasToken
+    }
+    protected override bandwidthFee(transfer: typeof coinTransfer): string {
+      const bytes = transfer.bytes + SIGNATURE_BYTES * ((this.payer?.Threshold ?? 1) - 1)
+      return BigNumber(super.bandwidthFee({ ...transfer, bytes }))
+        .plus(MULTISIG_FEE)
+        .toFixed()
+    }
+
+    /** The addresses that have signed. */
+    get signers(): (string | null)[] {
+      return this.hashSignedPairs.map((signature) => verifySignedData(this.rawTransaction, signature))
+    }
+    /** One key can make many signatures, and the chain refuses two of them: the signers are compared. */
+    addHashSignedPair(signature: string): { error: boolean; msg: string | null; data: null } {
+      const signer = verifySignedData(this.rawTransaction, signature)
+      if (!this.MultiKeyGasToken?.hasPartner(signer)) return refusal(_t('MultiSigBTC.invalidData'))
+      if (this.signers.includes(signer)) return refusal(_t('MultiSigBTC.signedAdd'))
+      this.hashSignedPairs.push(signature)
+      const signed: object = { hashSignedPairs: JSON.stringify(this.hashSignedPairs) }
+      this.updatePureProperty(signed)
+      return { error: false, msg: null, data: null }
+    }
+
+    isSelfSigned(): boolean {
+      const own = this.Coin?.BelongTRX?.Address
+      return !!own && this.signers.includes(own)
+    }
+    isNeedSelfSign(): boolean {
+      return this.hashSignedPairs.length !== this.NeedSignNumber
+    }
+    /** The wallet's own signature can be the last one. */
+    isConstructTx(): boolean {
+      return this.hashSignedPairs.length + (this.isSelfSigned() ? 0 : 1) >= this.NeedSignNumber
+    }
+
+    /** Joins the signatures, with that of the given key where it is needed. `Hash` stays the temporary key. */
+    override async constructTransaction(node?: KeyNode | null): Promise<this> {
+      const signature = [...this.hashSignedPairs]
+      if (node && this.isNeedSelfSign()) {
+        const signer = TronUtil.addressFromPrivateKey(node.privateKey)
+        if (this.MultiKeyGasToken?.hasPartner(signer) && !this.signers.includes(signer))
+          signature.push(bytesToHex(signBytes(node.privateKey, hexToBytes(this.hashUnSignPairs))))
+      }
+      if (!this.rawTransaction || signature.length < this.NeedSignNumber) throw new Error('multiKeyTrx tx is error')
+      const { raw_data } = Transaction.decode(hexToBytes(this.rawTransaction))
+      this.RawTxData = bytesToHex(Transaction.encode({ raw_data, signature }))
+      return this
+    }
+
+    protected override record() {
+      const record = super.record()
+      const { rawTransaction, hashUnSignPairs, isUnFinish } = this
+      const hashSignedPairs = JSON.stringify(this.hashSignedPairs)
+      return record && { ...record, rawTransaction, hashUnSignPairs, hashSignedPairs, isUnFinish }
+    }
+  }
+  return PartnersTransfer
+}
+const refusal = (msg: string) => ({ error: true, msg, data: null })
+
+export class TransactionMultiKeyTRX extends signedByPartners(TransactionTRX) {}
+
+/** Its records name it as any other transfer of a TRC20 token, but have a store of their own. */
+export class TransactionMultiKeyTRC20 extends signedByPartners(TransactionTRC20) {
+  override get TokenName(): string {
+    return names.COIN_NAME.TRC20TOKEN
+  }
+  override get Contract(): string {
+    return names.COIN_CONTRACT_VERSION.MultiKeyTRC20
+  }
+  protected override get stores() {
+    return this.chain.stores[names.COIN_NAME.MultiKeyTRC20TOKEN]
+  }
+}
+
+export type MultiKeyTransfer = TransactionMultiKeyTRX | TransactionMultiKeyTRC20

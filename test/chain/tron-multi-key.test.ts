@@ -1,0 +1,270 @@
+import { secp256k1 } from '@noble/curves/secp256k1.js'
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { Trx } from 'tronweb'
+import { expect, test, vi } from 'vitest'
+import { QRPaymentManager } from '@coldwallet/qr/QRPaymentManager'
+import { _t, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { type MultiKeyCoin, MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
+import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
+import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
+import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protobuf'
+import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
+import { readBroadcast } from '../../dev/tronServer/broadcast.ts'
+import { restart } from '../restart'
+import { send } from '../send'
+import { openPartners, PASSWORD } from './multisig'
+
+const { servers, wallets, network } = openPartners()
+const tron = servers.Tron
+const friend = 'TB8JBJdVX7FSU9WsGPyvQ1i6gGWAhut65r'
+const USDT = tokenInfos.TRC20.USDT.ContractAddress!
+const stranger = new Uint8Array(32).fill(9)
+
+/** As the running app has it, also after a restart. */
+const partner = (n: number) => RedEvave.walletWithID(wallets[n]!.WalletID) as HDWallet
+const account = (n = 0) => partner(n).HoldingChainCoinMultiKeyTrx[0]!
+const token = (n = 0) => partner(n).HoldingChainCoinMultiKeyTRC20[0]!
+const keyOf = (n: number) => partner(n).HDNodeForCoin(partner(n).HoldingChainCoinTRX!, PASSWORD)!.privateKey
+const received = async () => {
+  const chain = await tron.chain()
+  return [(await chain.account(friend)).balance, String(await chain.tokenBalance(friend, USDT))]
+}
+
+async function order(coin: MultiKeyCoin, amount: string, feeLimit?: string) {
+  await tron.mine() // the chain counts the day from its latest block
+  return (await coin.createMultiKeyNewTransaction(friend, amount, feeLimit))!
+}
+const requestOf = ({ FromAddress: from, ToAddress: to, Amount: amount, hashUnSignPairs }: MultiKeyTransfer) => {
+  return { from, to, amount, hashUnSignPairs }
+}
+const signatureOf = (n: number, transfer: MultiKeyTransfer) =>
+  partner(n).signMultiKeyTRXTxRaw(requestOf(transfer), PASSWORD)
+/** Valid, and never the same twice. */
+function anotherSignature(key: Uint8Array, { realHash }: MultiKeyTransfer): string {
+  const options = { prehash: false, format: 'recovered', extraEntropy: true } as const
+  const [recovery, ...rs] = secp256k1.sign(hexToBytes(realHash), key, options)
+  return bytesToHex(Uint8Array.of(...rs, recovery!))
+}
+
+test('the index of an account follows from its partners, in any order, and from the threshold', () => {
+  const [a, b] = [{ Address: 'TA' }, { Address: 'TB' }]
+  expect(helper.addressIndexWithKeys([b, a], 2)).toBe('180347516')
+  expect(helper.addressIndexWithKeys([a, b], 1)).not.toBe('180347516')
+})
+
+test('the creator activates the account with its own key, and the partners learn of it', async () => {
+  const Keys = wallets.map((wallet, n) => ({ Address: wallet.HoldingChainCoinTRX!.Address!, Weight: n + 1 }))
+  const AddressIndex = Number(helper.addressIndexWithKeys(Keys, 2))
+  const Address = (await partner(0).addressOfWalletCoin(new MultiKeyTRX({ AddressIndex }), PASSWORD))!
+  expect(Keys.map((key) => key.Address)).not.toContain(Address)
+  for (const wallet of wallets) {
+    RedEvave.WalletMgr.CurrentWallet = wallet
+    const info = { Address, Keys, Threshold: 2, WalletID: wallet.WalletID }
+    for (const coin of helper.createCoinWithInfo(info)) wallet.insertCoinToWallet(coin, true)
+    expect(helper.createCoinWithInfo(info)).toEqual([])
+  }
+  await tron.pay(Address, { coin: '300', token: '80' })
+  await restart()
+  await StoreMgr.readHistories()
+
+  expect(await account(1).checkActivation()).toBe(false)
+  await expect(partner(1).signMultiKeyTRXUpdatePermissions(account(1), PASSWORD)).rejects.toThrow('Only the wallet')
+  await expect(partner(0).signMultiKeyTRXUpdatePermissions(account(), 'wrong')).rejects.toThrow(
+    _t('common.walletAccountPwIncorrect'),
+  )
+  const { hex } = await partner(0).signMultiKeyTRXUpdatePermissions(account(), PASSWORD)
+  await account().sendActivation(hex)
+  await tron.mine()
+
+  expect((await tron.chain()).permissionsOf(Address)).toMatchObject({
+    owner: { threshold: 1, keys: [{ address: Address, weight: 1 }] },
+    actives: [
+      {
+        id: 2,
+        threshold: 2,
+        operations: expect.stringMatching(/^7fff1fc0037e0{52}$/i),
+        keys: Keys.map((key) => ({ address: key.Address, weight: 1 })),
+      },
+    ],
+  })
+  expect([account().isActivity, await account(1).checkActivation()]).toEqual([true, true])
+
+  // The update has used the account's bandwidth, not that of the wallet's own TRX
+  const own = partner(0).HoldingChainCoinTRX!
+  for (const coin of [own, account(), token()]) await coin.getBalance()
+  expect([account().Balance.trx, token().Balance.defaultUnit]).toEqual(['200', '80'])
+  expect(own.FreeNetRemaining).toBe(600)
+  expect(token().getTxFeeParams().freeNetRemaining).toBe(600 - readBroadcast(hex).size)
+})
+
+test.each([
+  ['TRX', account, 'TransactionMultiKeyTRXMgr', 0, ['1500000', '0']],
+  ['USDT', token, 'TransactionMultiKeyTRC20Mgr', 20_000_000, ['1500000', '1500000']],
+] as const)('two of three pay %s, with a restart while signatures are missing', async (_, coin, store, limit, sums) => {
+  expect(await coin().createMultiKeyNewTransaction(friend.toLowerCase(), '1')).toBeNull()
+  expect(await coin().createMultiKeyNewTransaction(friend, '-1')).toBeNull()
+  const made = await order(coin(), '1500000', '20')
+  expect(made.Hash).toHaveLength(64)
+  await expect(partner(0).signMultiKeyTRXTxToSend(made, PASSWORD)).rejects.toThrow('multiKeyTrx tx is error')
+
+  await restart()
+  await StoreMgr.readHistories()
+  const [waiting] = coin().UnTransactions as [MultiKeyTransfer]
+  expect(waiting.addHashSignedPair(await signatureOf(2, waiting))).toMatchObject({ error: false })
+
+  await restart()
+  await StoreMgr.readHistories()
+  const [transfer] = coin().UnTransactions as [MultiKeyTransfer]
+  expect([transfer.Hash, transfer.isConstructTx(), transfer.isNeedSelfSign()]).toEqual([made.Hash, true, true])
+  await expect(transfer.constructTransaction()).rejects.toThrow('multiKeyTrx tx is error')
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  const { id, raw, signers, permissionId } = readBroadcast(transfer.RawTxData!)
+  expect(signers).toEqual([2, 0].map((n) => partner(n).HoldingChainCoinTRX!.Address))
+  expect([permissionId, raw.fee_limit]).toEqual([2, limit])
+  expect(raw.expiration - made.Time - 86_340_000).toSatisfy((late: number) => late >= 0 && late < 30_000)
+
+  await send(transfer)
+  await tron.mine()
+  expect(await received()).toEqual(sums)
+  expect(coin().UnTransactions).toEqual([])
+  expect(StoreMgr[store].list()).toMatchObject([{ Hash: id, isUnFinish: false, isLocalSendTx: true }])
+  await coin().getTransactionList()
+  expect(coin().Transactions.filter(({ Hash }) => Hash === id)).toMatchObject([{ ReceiptStatus: 1, Amount: '1500000' }])
+})
+
+test('each partner counts once, and the own signature is not added a second time', async () => {
+  const transfer = await order(account(), '7')
+  const other = await order(account(), '8')
+  const answerTo = (signature: string) => transfer.addHashSignedPair(signature).msg
+  const own = await signatureOf(0, transfer)
+
+  const wrong = [
+    anotherSignature(stranger, transfer),
+    await signatureOf(1, other),
+    own.slice(0, 128) + '02',
+    own + '00',
+  ]
+  for (const signature of [...wrong, 'rubbish']) expect(answerTo(signature)).toBe(_t('MultiSigBTC.invalidData'))
+  expect(answerTo(own)).toBeNull()
+  for (const again of [own, anotherSignature(keyOf(0), transfer)])
+    expect(answerTo(again)).toBe(_t('MultiSigBTC.signedAdd'))
+  expect([transfer.isSelfSigned(), transfer.isConstructTx()]).toEqual([true, false])
+  await expect(partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)).rejects.toThrow('multiKeyTrx tx is error')
+
+  expect(answerTo(await signatureOf(1, transfer))).toBeNull()
+  expect([transfer.isConstructTx(), transfer.isNeedSelfSign()]).toEqual([true, false])
+  expect(answerTo(await signatureOf(2, transfer))).toBeNull()
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  await send(transfer)
+  account().removeCacheTx(other)
+  expect(StoreMgr.TransactionMultiKeyTRXMgr.list({ isUnFinish: true })).toEqual([])
+})
+
+test('a transfer whose broadcast got no answer leaves the waiting ones when the history shows it', async () => {
+  const transfer = await order(account(), '9')
+  transfer.addHashSignedPair(await signatureOf(1, transfer))
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  network.meddle = (_, real) => real().then(() => new Response(null, { status: 502 }))
+  expect(await sendPayment(transfer)).toMatchObject({ error: true, isUncertain: true })
+  delete network.meddle
+  expect(account().UnTransactions).toEqual([transfer])
+  await tron.mine()
+  await account().getTransactionList()
+  expect(account().UnTransactions).toEqual([])
+  expect(account()._checkoutTxByHash(transfer.realHash)).toMatchObject({ Amount: '9', isUnFinish: false })
+})
+
+type RawData = ValueOf<typeof Raw>
+const changed = (request: ReturnType<typeof requestOf>, change: (raw: RawData) => Partial<RawData>) => {
+  const raw = Raw.decode(hexToBytes(request.hashUnSignPairs))
+  return { ...request, hashUnSignPairs: bytesToHex(Raw.encode({ ...raw, ...change(raw) })) }
+}
+
+test('a partner refuses bytes that say something else than the request', async () => {
+  const [coins, tokens] = [requestOf(await order(account(), '5')), requestOf(await order(token(), '5'))]
+  expect(helper.readRequest(partner(1), coins)).toMatchObject({ coin: account(1), to: friend, amount: '5' })
+  expect(helper.readRequest(partner(1), tokens)).toMatchObject({ coin: token(1), feeLimit: '100000000' })
+
+  const own = partner(1).HoldingChainCoinTRX!.Address!
+  const client = account().RunInNetwork!.Network!
+  const ofOwnMoney = (await helper.createMultiKeyTransaction(own, friend, '5', client)).unSignData
+  const otherToken = await helper.createMultiKeyTRC20Transaction(own, tokens.from, friend, '5', 20, client)
+  const lies = {
+    'another amount': { ...coins, amount: '4' },
+    'another amount of the token': { ...tokens, amount: '4' },
+    'another receiver': { ...tokens, to: own },
+    'another contract': { ...tokens, hashUnSignPairs: otherToken.unSignData },
+    'the partner’s own money': { ...coins, hashUnSignPairs: ofOwnMoney },
+    'the owner’s permission': changed(coins, ({ contract }) => ({
+      contract: [{ ...contract[0]!, Permission_id: 0n }],
+    })),
+    'two contracts': changed(coins, ({ contract }) => ({ contract: [...contract, ...contract] })),
+    'a memo': changed(coins, () => ({ data: 'ab' })),
+    'a fee limit that burns the account': changed(tokens, () => ({ fee_limit: 10n ** 10n })),
+    'a bare hash': { ...coins, hashUnSignPairs: 'ab'.repeat(32) },
+  }
+  for (const [lie, request] of Object.entries(lies))
+    await expect(partner(1).signMultiKeyTRXTxRaw(request, PASSWORD), lie).rejects.toThrow('something else than it says')
+
+  // Also where the partner's own address was passed off as a shared account
+  const asShared = { ...coins, from: own, hashUnSignPairs: ofOwnMoney }
+  const forged = new MultiKeyTRX({ Address: own, WalletID: partner(1).WalletID })
+  partner(1).insertCoinToWallet(forged)
+  await expect(partner(1).signMultiKeyTRXTxRaw(asShared, PASSWORD)).rejects.toThrow(_t('MultiKeyTRX.notHeld'))
+  partner(1).removeCoinFromWallet(forged)
+})
+
+test('the server refuses a repeated signer, a stranger and an expired transfer, which all stay waiting', async () => {
+  const transfer = await order(account(), '11')
+  const { raw_data } = Transaction.decode(hexToBytes(transfer.rawTransaction!))
+  const first = await signatureOf(1, transfer)
+  for (const key of [keyOf(1), stranger]) {
+    const signature = [first, anotherSignature(key, transfer)]
+    transfer.RawTxData = bytesToHex(Transaction.encode({ raw_data, signature }))
+    expect(await sendPayment(transfer)).toMatchObject({ error: true, data: 'SIGERROR' })
+  }
+
+  transfer.addHashSignedPair(first)
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  await (await tron.chain()).node.call('evm_increaseTime', 86_400)
+  await tron.mine()
+  expect(await sendPayment(transfer)).toMatchObject({ error: true, data: 'TRANSACTION_EXPIRATION_ERROR' })
+  expect(account().UnTransactions).toContain(transfer)
+
+  expect(helper.isExpirationTx(transfer.rawTransaction!)).toBe(false)
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Number(raw_data.expiration) + 1)
+  expect(helper.isExpirationTx(transfer.rawTransaction!)).toBe(true)
+  clock.mockRestore()
+})
+
+test('the account’s USDT never stands in for the wallet’s own, carries its name, and leaves with it', () => {
+  const wallet = partner(0)
+  const { TRC20TOKEN, MultiKeyTRC20TOKEN } = BlockchainDef.COIN_NAME
+  wallet.moveHoldingChainCoin(token(), wallet.HoldingChainCoin[0]!)
+  const receipt = { BelongToChain: 'Tron', ContractAddress: USDT } as never
+  expect(new QRPaymentManager().paymentTokenForReceiptCode(wallet, receipt)).toMatchObject({ Contract: 'TRC20' })
+  expect(walletHoldToken(wallet, TRC20TOKEN!, { ContractAddress: USDT })).toMatchObject({ Contract: 'TRC20' })
+  expect(walletHoldToken(wallet, MultiKeyTRC20TOKEN!, { ContractAddress: USDT })).toBe(token())
+
+  expect(token().ShowSymbol).toBe('USDT (MultiKeyTRC20)')
+  account().MultiRename = 'Club'
+  expect([account().ShowSymbol, token().ShowSymbol]).toEqual(['Club', 'Club'])
+
+  const { WalletID } = wallet
+  wallet.removeCoinFromWallet(account())
+  expect([token(), token(1).Address]).toEqual([undefined, account(1).Address])
+  const kinds = ['CoinMultiKeyTRX', 'CoinMultiKeyTRC20', 'TransactionMultiKeyTRX', 'TransactionMultiKeyTRC20'] as const
+  for (const kind of kinds) expect(StoreMgr[`${kind}Mgr`].list({ WalletID }), kind).toEqual([])
+})
+
+test('the TRX coin signs a hash as a TRON message', async () => {
+  const coin = partner(0).HoldingChainCoinTRX!
+  const signature = await partner(0).signMessageHashForToken(coin, 'ab'.repeat(32), PASSWORD)
+  const v = Number.parseInt(signature.slice(128), 16)
+  expect([31, 32]).toContain(v)
+  const plain = `0x${signature.slice(0, 128)}${(v - 4).toString(16)}`
+  expect(Trx.verifyMessageV2(new Uint8Array(32).fill(0xab), plain)).toBe(coin.Address)
+})
