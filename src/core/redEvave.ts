@@ -88,6 +88,7 @@ export class redEvave {
   }
 
   async wakeup(): Promise<void> {
+    setTimeout(() => void this._wakeupT2TDExchangeMgr(), 1000) // its code must not hold up the first screen
     setTimeout(
       () =>
         this.Blockchain.getLastCoinPrice().catch((error: unknown) =>
@@ -105,7 +106,6 @@ export class redEvave {
       AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
       AppSetting.saveCurrentAppSetting()
     }, 8000)
-    void this._wakeupT2TDExchangeMgr()
   }
 
   /** Loads the exchange's code and asks the service for its pairs. Never rejects. */

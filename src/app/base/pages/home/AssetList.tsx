@@ -28,10 +28,12 @@ const StillRows = ({ rows }: { rows: readonly Row[]; onMoved(id: string, toId: s
 )
 /** What moves rows comes once the amounts show. */
 const MovableRows = lazy(() =>
-  import('./MovableRows').then(
-    (module) => ({ default: module.MovableRows }),
-    () => ({ default: StillRows }),
-  ),
+  new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+    .then(() => import('./MovableRows'))
+    .then(
+      (module) => ({ default: module.MovableRows }),
+      () => ({ default: StillRows }),
+    ),
 )
 
 /** A wallet's coins: pulled down to refresh; after a long press a row can be moved. */
