@@ -167,7 +167,7 @@ export async function* paymentScreens(guide: Guide, symbol: string, to: string, 
   await guide.open('coinTradingReceipt', {}, symbol)
   yield `${symbol}, receive`
   await guide.back()
-  await top.locator('.asset-list .row b', { hasText: symbol }).first().click()
+  await top.locator('.asset-list .row b').getByText(symbol, { exact: true }).first().click()
   await top.locator('.tx').first().waitFor()
   yield `${symbol}, home`
   // Where the information page would be a menu's only row, it opens at once

@@ -62,7 +62,7 @@ test('coins and tokens move, and an allowance is given', async () => {
   expect(own).toMatchObject({ ReceiptStatus: 1, Amount: '500000000000000000', ConfirmBlock: 3, Nonce: 0 })
   expect(own.TxDirection()).toBe('SEND')
   expect((await token.getTransactionList()).map(({ Amount, ToAddress }) => [Amount, ToAddress])).toEqual([
-    ['0', usdt], // the approval, which only this phone lists
+    // The approval moves nothing and leaves no record
     ['12500000', recipient],
     ['50000000', token.Address],
   ])

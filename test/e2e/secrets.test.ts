@@ -166,6 +166,7 @@ test('no screen needs more than the content security policy allows', async () =>
     script.textContent = 'document.title = "taken over"'
     document.body.append(script)
   })
-  await expect.poll(() => broken).toEqual([expect.stringContaining('script-src')])
+  const refusal = expect.stringContaining('script-src')
+  await expect.poll(() => broken).toEqual([refusal, refusal]) // by the header and by the page's own tag
   expect(await page.title()).toBe('OKUWallet')
 })

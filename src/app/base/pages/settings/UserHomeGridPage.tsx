@@ -12,9 +12,9 @@ export class UserHomeGridPage extends BasePage {
     return (
       <>
         <header className="header deep">
-          <div className="total">
+          <h1 className="total">
             <img src="/icon.svg" alt={AppConfig.AppName} width="66" />
-          </div>
+          </h1>
         </header>
         <main className="body">
           {rows
