@@ -401,6 +401,20 @@ export const pages = {
   SearchTRC20CoinPage: searchTokens,
 
   // Menus, network lines, tools
+  WalletSettingPage: () => import('./pages/settings/menus').then((m) => m.WalletSettingPage),
+  CommonSettingPage: () => import('./pages/settings/menus').then((m) => m.CommonSettingPage),
+  ToolsPage: () => import('./pages/settings/menus').then((m) => m.ToolsPage),
+  SettingQRSizePage: () => import('./pages/settings/preferences').then((m) => m.SettingQRSizePage),
+  SettingSmallFilterPage: () => import('./pages/settings/preferences').then((m) => m.SettingSmallFilterPage),
+  AboutUsPage: () => import('./pages/settings/information').then((m) => m.AboutUsPage),
+  OnlineServerPage: () => import('./pages/settings/information').then((m) => m.OnlineServerPage),
+  FeedbackPage: () => import('./pages/settings/information').then((m) => m.FeedbackPage),
+  HelpPage: () => import('./pages/settings/information').then((m) => m.HelpPage),
+  AddressBookPage: () => import('./pages/settings/information').then((m) => m.AddressBookPage),
+  ShoppingPage: () => import('./pages/webPages/sites').then((m) => m.ShoppingPage),
+  qrCodeGeneratePage: () => import('./pages/tools/QRCodeGeneratePage').then((m) => m.QRCodeGeneratePage),
+  BCHAddressConverterPage: () => import('./pages/tools/AddressConverterPage').then((m) => m.BCHAddressConverterPage),
+  BSVAddressConverterPage: () => import('./pages/tools/AddressConverterPage').then((m) => m.BSVAddressConverterPage),
 
   // NFTs, signed messages
   AddNftPage: () => import('./pages/nft/AddNftPage').then((m) => m.AddNftPage),

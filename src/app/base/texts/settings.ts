@@ -1,5 +1,21 @@
 import type { Texts } from './languages'
 
+const addressConvertPage = {
+  inputAddress: ['Address in either form', '任一格式的地址', '任一格式的地址', 'いずれかの形式のアドレス'],
+  inputBtcAddressMsg: [
+    'That is the legacy form. In the cash form:',
+    '输入的是传统格式。Cash 格式为：',
+    '輸入的是傳統格式。Cash 格式為：',
+    '入力は従来形式です。Cash 形式：',
+  ],
+  inputBchAddressMsg: [
+    'That is the cash form. In the legacy form:',
+    '输入的是 Cash 格式。传统格式为：',
+    '輸入的是 Cash 格式。傳統格式為：',
+    '入力は Cash 形式です。従来形式：',
+  ],
+} as const
+
 /** The tab "more", its menus and tools. */
 export const settings = {
   userHomePage: {
@@ -48,5 +64,38 @@ export const settings = {
     removePinCodeSuccess: ['The PIN is removed', 'PIN 码已移除', 'PIN 碼已移除', 'PIN を削除しました'],
     changeDUDWalletPw: ['Change the card password', '修改卡片密码', '修改卡片密碼', 'カードのパスワードを変更'],
     choosePinCode: ['Choose a PIN', '请设置 PIN 码', '請設定 PIN 碼', '新しい PIN を決めてください'],
+    cardWalletUtil: ['Key card tools', '卡片钱包工具', '卡片錢包工具', 'キーカードのツール'],
+    generateQRCode: ['Make a QR code', '生成二维码', '產生 QR 碼', 'QR コードを作成'],
+    inputTextToQRCode: ['Text of the code', '二维码的内容', 'QR 碼的內容', 'コードにするテキスト'],
+    textTooLong: [
+      'Too long for one QR code',
+      '内容过长，一个二维码容纳不下',
+      '內容過長，一個 QR 碼容納不下',
+      '1 つの QR コードには長すぎます',
+    ],
+    changeToBCHAddress: ['Convert a BCH address', 'BCH 地址转换', 'BCH 地址轉換', 'BCH アドレスの変換'],
+    changeToBSVAddress: ['Convert a BSV address', 'BSV 地址转换', 'BSV 地址轉換', 'BSV アドレスの変換'],
+    sizeTitle: ['Size of each code', '每个二维码的大小', '每個 QR 碼的大小', 'コード 1 枚のサイズ'],
+    sizeMsg: [
+      'A long message is shown as several codes. Smaller ones are easier to scan, but there are more of them.',
+      '较长的内容会分成多个二维码。二维码越小越容易扫描，但数量也越多。',
+      '較長的內容會分成多個 QR 碼。QR 碼越小越容易掃描，但數量也越多。',
+      '長い内容は複数のコードに分けて表示されます。小さいほど読み取りやすくなりますが、枚数は増えます。',
+    ],
+    filterDustUtxoMsg: [
+      'Received amounts of 800 satoshis or less cost more to spend than they are worth. While they are hidden, they are neither counted nor spent.',
+      '800 聪及以下的收款，花费它们的手续费高于其价值。隐藏期间，它们不计入余额，也不会被花费。',
+      '800 聰及以下的收款，花費它們的手續費高於其價值。隱藏期間，它們不計入餘額，也不會被花費。',
+      '800 satoshi 以下の入金は、使うと手数料のほうが高くつきます。隠している間は残高に含まれず、送金にも使われません。',
+    ],
+    toShopping: ['Shop: ', '购买', '購買', 'ショップ：'],
+    nothingHere: ['Nothing here yet', '暂无内容', '暫無內容', 'まだ何もありません'],
   },
+  onlineServerPage: {
+    qq: ['QQ group', '官方QQ群', '官方QQ群', '公式 QQ グループ'],
+    wechat: ['WeChat', '官方微信', '官方微信', '公式 WeChat'],
+    phone: ['Phone', '客服电话', '客服電話', '電話'],
+  },
+  BCHAddressConvertPage: addressConvertPage,
+  BSVAddressConvertPage: addressConvertPage,
 } as const satisfies Texts

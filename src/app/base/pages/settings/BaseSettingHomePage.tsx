@@ -16,7 +16,7 @@ export class BaseSettingHomePage<P = object> extends NavBarPage<P> {
     this.addEvent(APP_EVENT.appSettingChanged, () => this.refreshPage())
   }
 
-  protected renderMenu(...cards: MenuTag[][]) {
+  protected renderMenu(...cards: (readonly MenuTag[])[]) {
     return cards
       .map((tags) => tags.map((tag) => this._renderMenuCellOfTag(tag)).filter(Boolean))
       .filter((rows) => rows.length > 0)
@@ -27,9 +27,11 @@ export class BaseSettingHomePage<P = object> extends NavBarPage<P> {
       ))
   }
 
-  /** Nothing for a page that is not there. */
+  /** Nothing for an unknown tag, or for what the build lacks. */
   _renderMenuCellOfTag(tag: MenuTag) {
-    const { icon, title, value, route, setting } = menuRows[tag]
+    if (!Object.hasOwn(menuRows, tag)) return null
+    const { icon, title, value, route, setting, isOffered } = menuRows[tag]
+    if (isOffered?.() === false) return null
     const row = { icon, title: _t(title), subTitle: value?.() }
     if (setting) {
       const onSwitch = (on: boolean) => AppSetting.setAppSetting({ [setting]: on })

@@ -1,4 +1,5 @@
 import {
+  ArrowLeftRight,
   BadgeCheck,
   BadgeDollarSign,
   Bluetooth,
@@ -7,6 +8,7 @@ import {
   Clock3,
   Coins,
   Cpu,
+  CreditCard,
   FileText,
   Filter,
   Fuel,
@@ -24,6 +26,7 @@ import {
   ShieldCheck,
   ShoppingBag,
   Shuffle,
+  Snowflake,
   Tag,
   Wallet,
   Wrench,
@@ -32,10 +35,11 @@ import {
 import type {
   RenderCommonSettingPageMenuTag,
   RenderCSWalletUtilCellTag,
+  RenderToolsPageCellTag,
   RenderUserHomePageMenuTag,
   RenderWalletSettingPageMenuTag,
 } from '@core/baseAppConfig'
-import { _t, AppConfig, AppSetting } from '@core/globals'
+import { _t, AppConfig, AppSetting, BlockchainDef } from '@core/globals'
 import type { AppSettings } from '@core/settings'
 import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
@@ -43,6 +47,7 @@ import type { TextKey } from '../../texts'
 export type MenuTag = keyof (typeof RenderUserHomePageMenuTag &
   typeof RenderCommonSettingPageMenuTag &
   typeof RenderCSWalletUtilCellTag &
+  typeof RenderToolsPageCellTag &
   typeof RenderWalletSettingPageMenuTag)
 
 type Switch = { [K in keyof AppSettings]: AppSettings[K] extends boolean ? K : never }[keyof AppSettings]
@@ -55,6 +60,8 @@ export interface MenuRow {
   route?: PlainRoute
   /** … or the setting that it switches. */
   setting?: Switch
+  /** What the build must have for it. */
+  isOffered?(): boolean
 }
 
 /** Every row that a menu of the settings can have. */
@@ -81,6 +88,32 @@ export const menuRows: Record<MenuTag, MenuRow> = {
   PrivateProtocol: { icon: ShieldCheck, title: 'settingPage.privateProtocol', route: 'UserPrivatePage' },
   About: { icon: Info, title: 'settingPage.about', route: 'AboutUsPage' },
   Version: { icon: Tag, title: 'settingPage.version', value: () => AppConfig.AppVersion },
+
+  CreateQR: { icon: QrCode, title: 'settingPage.generateQRCode', route: 'qrCodeGeneratePage' },
+  BCHAddrCh: {
+    icon: ArrowLeftRight,
+    title: 'settingPage.changeToBCHAddress',
+    route: 'BCHAddressConverterPage',
+    isOffered: () => AppConfig.isSupportChain(BlockchainDef.CHAIN_NAME.BitcoinCash),
+  },
+  BSVAddrCh: {
+    icon: ArrowLeftRight,
+    title: 'settingPage.changeToBSVAddress',
+    route: 'BSVAddressConverterPage',
+    isOffered: () => AppConfig.isSupportChain(BlockchainDef.CHAIN_NAME.BitcoinSV),
+  },
+  CSWtUtil: {
+    icon: Snowflake,
+    title: 'settingPage.coldStoreWalletUtil',
+    route: 'CSWalletUtilPage',
+    isOffered: () => AppConfig.isSupportCSWallet,
+  },
+  DUDWtUtil: {
+    icon: CreditCard,
+    title: 'settingPage.cardWalletUtil',
+    route: 'CardWalletUtilPage',
+    isOffered: () => AppConfig.isSupportDUDWallet,
+  },
 
   GasPrices: { icon: Fuel, title: 'settingPage.syncGasPrices', route: 'SyncEthGas' },
   Timestamp: { icon: Clock3, title: 'settingPage.syncTimestamp', route: 'SyncTimestampPage' },

@@ -37,3 +37,11 @@ export class QuotationsHomePage extends SitePage {
     return _t('tab.quotation')
   }
 }
+
+export class ShoppingPage extends SitePage {
+  static override defaultProps = { showPopBackButton: true }
+  protected override WebSource = AppConfig.Settings.websites.shop
+  protected override renderTitle() {
+    return _t('settingPage.toShopping') + _t('common.csWallet2')
+  }
+}
