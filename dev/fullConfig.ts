@@ -19,6 +19,10 @@ export class FullConfig extends AppConfig {
     super()
     // No public explorer knows the local chain
     if (this.Settings.hosts.BTC.length === 0) this.Settings.explorers.BTC = `${location.origin}/btc-explorer`
+    // A second way to the local chain, so that there is one to choose
+    const [line] = this.NetworkConfig.ETH ?? []
+    if (line && this.Settings.hosts.ETH.length === 0)
+      this.NetworkConfig.ETH = [line, { ...line, apiUrl: [`${location.origin}/second/api/eth/v2`] }]
   }
 
   override isSupportChain(_chain: string): boolean {

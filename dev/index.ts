@@ -14,7 +14,7 @@ import { explorer } from './explorer.ts'
 import { gallery } from './gallery.ts'
 import { orderServer } from './orderServer.ts'
 import type { Servers } from './servers.ts'
-import { geoIp, networkList, prices } from './services.ts'
+import { geoIp, networkList, prices, relayTo } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
 import { altChainServers } from './utxoServer/altChains.ts'
 import { utxoServer } from './utxoServer/index.ts'
@@ -45,6 +45,8 @@ export const allServers: Servers = {
 
   // Ethereum
   '/api/eth/v2': ethereum.handle,
+  '/second/api/eth/v2': ethereum.handle,
+  '/node': relayTo(ethereum.nodeUrl),
   '/gallery': gallery,
 
   // Further EVM chains

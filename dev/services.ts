@@ -24,3 +24,11 @@ export const prices: Server = (path, { method, fsyms = '' }) => {
   const known = fsyms.split(',').filter((symbol) => symbol in dollars)
   return { code: 200, data: Object.fromEntries(known.map((symbol) => [symbol, inAll(dollars[symbol]!)])) }
 }
+
+/** A fixed address for the JSON-RPC interface of a node that takes whatever port is free. */
+export const relayTo =
+  (node: () => Promise<string>): Server =>
+  async (_path, request) => {
+    const options = { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(request) }
+    return (await fetch(await node(), options)).json()
+  }

@@ -147,7 +147,7 @@ test('coins are switched off and on: at the derived address, or at one that the 
   await shows('USDT (ERC20)', false)
   await toggle('USDT (ERC20)').click()
   await answer(app, 'Wallet password', 'OK', 'Wrong horse 77')
-  await answer(app, 'Nothing was added')
+  await answer(app, 'Nothing was changed')
   await toggle('USDT (ERC20)').click()
   await answer(app, 'Wallet password', 'OK', PASSWORD)
   await shows('ETH', true)

@@ -190,6 +190,7 @@ export const routeNames = [
   'SetMnemonicPasswordPage',
   'SettingAppBlockchainNetworkPage',
   'SettingLanguagePage',
+  'SettingNetworkPage',
   'SettingQRSizePage',
   'SettingShowCoinValuePage',
   'SettingSmallFilterPage',
@@ -250,6 +251,7 @@ export const routeNames = [
 
 const transactionDetail = () => import('./pages/transaction/TransactionDetailPage').then((m) => m.TransactionDetailPage)
 const manageCoins = () => import('./pages/coinManagement/ManageWalletCoinPage').then((m) => m.ManageWalletCoinPage)
+const networkLines = () => import('./pages/networkLines/SettingNetworkPage').then((m) => m.SettingNetworkPage)
 const searchTokens = () => import('./pages/tokenSearch/SearchTokenPage').then((m) => m.SearchTokenPage)
 
 /** What most people open every day: fetched ahead, so that it opens at once. All else loads when it is opened. */
@@ -401,6 +403,8 @@ export const pages = {
   SearchTRC20CoinPage: searchTokens,
 
   // Menus, network lines, tools
+  SettingNetworkPage: networkLines,
+  SettingAppBlockchainNetworkPage: networkLines,
   WalletSettingPage: () => import('./pages/settings/menus').then((m) => m.WalletSettingPage),
   CommonSettingPage: () => import('./pages/settings/menus').then((m) => m.CommonSettingPage),
   ToolsPage: () => import('./pages/settings/menus').then((m) => m.ToolsPage),

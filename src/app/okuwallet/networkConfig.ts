@@ -8,6 +8,8 @@ export interface NetworkRecord {
   apiUrl?: string | string[]
   apiUrls?: string[]
   rpcUrl?: string
+  /** What the node at `rpcUrl` reported when the user added it. */
+  chainId?: number
   apiKey?: string
   searchUrl?: string
   browserUrl?: string

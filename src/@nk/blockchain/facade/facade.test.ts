@@ -22,7 +22,8 @@ async function update(answer: unknown) {
 test('the update service may replace the lines to Ethereum, until it says otherwise', async () => {
   const built = ethereumLines()
   const line = { network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: ['https://newer'] }
-  for (const wrong of [{ Ethereum: [line] }, null]) await expect(update(wrong)).rejects.toThrow('not correct format')
+  for (const wrong of [{ Ethereum: [line] }, { UpdateTime: 7, Ethereum: line }, null])
+    await expect(update(wrong)).rejects.toThrow('not correct format')
   expect(ethereumLines()).toEqual(built)
   expect(await update({ UpdateTime: 7, Ethereum: [line] })).toBe(7)
   expect(await update({ UpdateTime: 7, Ethereum: [] })).toBe(7)
@@ -31,8 +32,15 @@ test('the update service may replace the lines to Ethereum, until it says otherw
   install({ RedEvave: new redEvave() })
   await RedEvave.Blockchain.initDelay()
   expect(ethereumLines()).toEqual([['https://newer']])
+  const { NetworkMgr } = RedEvave.Blockchain
+  NetworkMgr.select('EthNetwork', NetworkMgr.lines('EthNetwork')[0]!)
   await update({ UpdateTime: 8, Reset: true })
   expect(ethereumLines()).toEqual(built)
+  expect(RedEvave.Blockchain.EthNetwork?.ApiUrl).toEqual(built[0])
+
+  await update({ UpdateTime: 7, Ethereum: [line] })
+  expect(ethereumLines()).toEqual([['https://newer']])
+  await update({ Reset: true })
 })
 
 test('a failed refresh leaves the last gas prices', async () => {

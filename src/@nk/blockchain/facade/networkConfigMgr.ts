@@ -97,8 +97,10 @@ export class networkConfigMgr extends HttpRequestBase {
     )
     if (reply.Reset === true) {
       this.initLocalNetworkConfigList()
+      this.updateTime = null
+      this.applySelection()
       await this._removeConfigFromDB()
-    } else if (!reply.UpdateTime) {
+    } else if (!reply.UpdateTime || ![reply.Bitcoin, reply.Ethereum].every((list) => Array.isArray(list ?? []))) {
       throw new Error('Receive data but not correct format')
     } else if (reply.UpdateTime !== this.updateTime) {
       const { UpdateTime: updateTime, Bitcoin: BtcNetwork, Ethereum: EthNetwork } = reply
@@ -143,8 +145,11 @@ export class networkConfigMgr extends HttpRequestBase {
   /** Makes a line the app's own. */
   select(member: NetworkMember, line: ChainNetworkDescriptor): void {
     this.NetworkConfig[member] = line.config
-    RedEvave.Blockchain.Network = new chainNetworkSet(this.NetworkConfig)
+    this.applySelection()
     this._saveConfigToDB()
+  }
+  private applySelection(): void {
+    RedEvave.Blockchain.Network = new chainNetworkSet(this.NetworkConfig)
   }
 }
 
@@ -156,5 +161,6 @@ function save(key: string, value: object): void {
 
 function descriptors(member: NetworkMember, configs: readonly NetworkConfig[] = []): ChainNetworkDescriptor[] {
   const Descriptor = descriptorClass(member)
-  return Descriptor ? configs.flatMap((config) => Descriptor.networkFromDataJson(config) ?? []) : []
+  if (!Descriptor || !Array.isArray(configs)) return []
+  return configs.flatMap((config: NetworkConfig) => Descriptor.networkFromDataJson(config) ?? [])
 }

@@ -121,6 +121,11 @@ export abstract class ChainNetworkDescriptor {
     return same.every((key) => JSON.stringify(this.config[key]) === JSON.stringify(other.config[key]))
   }
 
+  /** Whether both lead to the same coins. Two lines named "Custom" may serve different chains. */
+  servesSameChain(other: ChainNetworkDescriptor | null | undefined): boolean {
+    return this.NetworkName === other?.NetworkName && (this.NetworkName !== 'Custom' || this.isSameNetwork(other))
+  }
+
   static get DATA_TYPE(): Readonly<Record<string, string>> {
     return Object.fromEntries(Object.entries(this.spec.sources).map(([key, { type }]) => [key, type]))
   }

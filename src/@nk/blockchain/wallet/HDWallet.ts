@@ -207,6 +207,10 @@ export class HDWallet extends WalletAccount<HDRecord> {
       if (old.BelongToWallet !== this) return // the password was given to delete the wallet
       if (Address !== old.Address && coin?.saveToDataBase()) renewed.set(old, coin)
     }
+    await this.replaceCoins(renewed)
+  }
+  /** Puts saved coins in the places of held ones. */
+  async replaceCoins(renewed: ReadonlyMap<BlockChainCoin, BlockChainCoin>): Promise<void> {
     // Coins have a file of their own: whenever the app is killed, the wallet's list names records that exist
     await StoreMgr.flushed()
     this.HoldingChainCoin = this.HoldingChainCoin.map((coin) => renewed.get(coin) ?? coin)

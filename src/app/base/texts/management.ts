@@ -183,7 +183,7 @@ export const management = {
       'コインのアドレスを求めるために使います。',
     ],
     incorrectPassword: ['Wrong password', '密码错误', '密碼錯誤', 'パスワードが違います'],
-    incorrectPasswordMsg: ['Nothing was added.', '未添加任何币种。', '未新增任何幣種。', '何も追加されていません。'],
+    incorrectPasswordMsg: ['Nothing was changed.', '未作任何更改。', '未作任何變更。', '何も変更されていません。'],
   },
   manageCSWalletCoinPage: {
     ...coinPage,

@@ -69,10 +69,10 @@ test('a result reaches the revealed page or the focused tab once the way back ha
 
 test('a jump goes back to an open page, to a tab, or opens the page', async () => {
   await pushAll('HelpPage', 'FeedbackPage')
-  ui.jump('HelpPage', { again: true })
+  ui.jump('HelpPage', { navTitle: 'again' })
   await settle()
   expect(open()).toEqual(['DrawerHomePage', 'HelpPage'])
-  expect(paramsOnTop()).toEqual({ again: true })
+  expect(paramsOnTop()).toEqual({ navTitle: 'again' })
   ui.jump('ToolsPage')
   ui.jump('tabUserHome')
   await settle()

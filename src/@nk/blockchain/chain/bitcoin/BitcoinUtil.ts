@@ -8,6 +8,7 @@ const unitMap = { sat: 1, ubc: 100, mbc: 100_000, btc: 100_000_000 }
 
 export const mainNet = { p2pkh: [0x00], p2sh: [0x05], bech32: 'bc', wif: 0x80 } satisfies AddressNet
 const testNet = { p2pkh: [0x6f], p2sh: [0xc4], bech32: 'tb', wif: 0xef } satisfies AddressNet
+export const netNamed = (networkName: string) => (networkName === 'Testnet3' ? testNet : mainNet)
 
 export const formatBTCValue = valueFormatter(unitMap, ['sat', 'mbc', 'btc'])
 
@@ -16,7 +17,7 @@ export const BitcoinUtil = {
   ...hexText,
 
   isValidatdAduriAddress: (address: string, networkName = 'Mainnet'): boolean =>
-    decodeAddress(address, networkName === 'Testnet3' ? testNet : mainNet) !== null,
+    decodeAddress(address, netNamed(networkName)) !== null,
   toMachineAddress: (address: string): string => address,
   toHumanAddress: (address: string): string => address,
 

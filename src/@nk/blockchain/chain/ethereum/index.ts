@@ -41,7 +41,7 @@ export class ETHNetwork extends EvmNetwork {
   static override spec: NetworkSpec = {
     list: 'ETH',
     names: { Mainnet: 1, Rinkeby: 4, Kovan: 42, Ropsten: 3 },
-    keys: ['type', 'network', 'rpcUrl?', 'apiUrl?', 'apiKey?', 'searchUrl?'],
+    keys: ['type', 'network', 'rpcUrl?', 'apiUrl?', 'apiKey?', 'searchUrl?', 'chainId?'],
     sources: {
       Rpc: { type: 'RpcDataSource', Client: EthereumRPCNetwork, ...nodeSource },
       NorvikETHV2: { type: 'NorvikETHNetworkV2', Client: NorvikETHNetworkV2, ...serverSource },

@@ -97,7 +97,9 @@ export function overNode(Server: typeof EvmServerClient) {
       super(line)
       this.RpcUrl = line.RpcUrl || AppConfig.Settings.nodes.Ethereum
       if (!line.ApiUrl) this.ApiUrl = line.configuredBases
-      void this.learnChainID()
+      // A node that later names another chain must not get signatures that hold there
+      if (line.config.chainId) this.ChainID = line.config.chainId
+      else void this.learnChainID()
     }
 
     override get isNetworkValid(): boolean {

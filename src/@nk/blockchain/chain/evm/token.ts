@@ -47,8 +47,12 @@ export abstract class NorvikDAduriToken<
     return this.chain.runsIn.token
   }
   override get RunInNetwork(): EvmLine | null {
-    const wallet = this.lineOwner === 'wallet' ? this.BelongToWallet : null
-    return this.lineOwner === 'wallet' && !wallet ? null : lineOf(this.BelongToChain, wallet)
+    const wallet = this.BelongToWallet
+    const ofWallet = wallet && lineOf(this.BelongToChain, wallet)
+    if (this.lineOwner === 'wallet') return ofWallet
+    const ofApp = lineOf(this.BelongToChain)
+    // Tokens go where their coin has gone: a trial on a test network must not move real ones
+    return this.chain.runsIn.coin === 'wallet' && ofWallet && !ofWallet.servesSameChain(ofApp) ? ofWallet : ofApp
   }
   protected get client(): EvmLine['Network'] {
     return this.RunInNetwork?.Network ?? null

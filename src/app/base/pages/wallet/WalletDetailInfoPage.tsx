@@ -1,5 +1,5 @@
 import { Button } from 'antd-mobile'
-import { Eye, Fingerprint, KeyRound, Lock, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
+import { Eye, Fingerprint, KeyRound, Lock, Network, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, AppConfig, RNBiometricsManager, StoreMgr } from '@core/globals'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
@@ -84,6 +84,11 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
           {this.renderObserveCell()}
           {this.renderBackupCell()}
           {this.renderCardPasswordCell()}
+          <ListCell
+            icon={Network}
+            title={_t('settingPage.networkSelect')}
+            onPress={() => this.pushPage('SettingNetworkPage', { wallet: this.wallet })}
+          />
           {this.renderPinCodeCell()}
           {AppConfig.isSupportBiometricsPay && this.wallet instanceof HDWallet && (
             <SwitcherListCell

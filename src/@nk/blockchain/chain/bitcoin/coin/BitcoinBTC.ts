@@ -18,9 +18,11 @@ export class BitcoinBTC extends UtxoCoin {
     return { ...super.BalanceValue, BTC: this.Balance.defaultUnit }
   }
 
-  /** History and payments go through the app's line; the balance alone through the wallet's. */
+  /** History and payments go through the app's line; the balance alone through the wallet's, unless that is another network. */
   override get RunInNetwork(): UtxoNetwork | null {
-    return RedEvave.Blockchain.BtcNetwork
+    const { walletNetwork } = this
+    const ofApp = RedEvave.Blockchain.BtcNetwork
+    return walletNetwork && !walletNetwork.servesSameChain(ofApp) ? walletNetwork : ofApp
   }
   protected override get keepsHistory(): boolean {
     return true

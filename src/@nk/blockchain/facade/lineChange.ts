@@ -1,0 +1,90 @@
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { netNamed } from '../chain/bitcoin/BitcoinUtil'
+import type { NetworkMember } from '../chain/chains'
+import { createCoinWithInfo } from '../chain/supportedCoins'
+import { publicKeyToAddress } from '../chain/utxo/address'
+import type { ChainNetworkDescriptor as Line } from '../network/ChainNetworkDescriptor'
+import { chainOfNetwork } from '../network/chainNetworkSet'
+import type { HDWallet } from '../wallet/HDWallet'
+import type { WalletAccount } from '../wallet/WalletAccount'
+
+// "set" takes another way to the same coins. "move" goes to another network, where nothing that is known so far holds.
+
+export const isMainnet = ({ NetworkName }: Line): boolean => NetworkName === 'Mainnet'
+
+export function setWalletLine(wallet: WalletAccount, member: NetworkMember, line: Line): void {
+  // An update of the app drops the app's choice, which must not take a wallet off its network
+  const followsApp = isMainnet(line) && line.isSameNetwork(RedEvave.Blockchain[member])
+  wallet.setNetwork(member, followsApp ? null : line)
+}
+
+/** The wallets on the app's former line go along. */
+export function setAppLine(member: NetworkMember, line: Line): void {
+  const former = RedEvave.Blockchain[member]
+  const along = RedEvave.WalletMgr.WalletAccounts.filter((wallet) => wallet[member]?.isSameNetwork(former))
+  RedEvave.Blockchain.NetworkMgr.select(member, line)
+  for (const wallet of along) setWalletLine(wallet, member, line)
+}
+
+function startAnew(wallet: WalletAccount, member: NetworkMember, line: Line): void {
+  wallet.cleanChainInfo(chainOfNetwork(member))
+  setWalletLine(wallet, member, line)
+  const coin = [wallet.mainTokenOfChain(chainOfNetwork(member))].flat()[0]
+  if (!coin) return
+  const show = () => sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
+  show()
+  coin.getBalance().then(show, (error: unknown) => console.log('balance on the new line: ', error))
+}
+
+export async function moveWallet(wallet: WalletAccount, member: NetworkMember, line: Line): Promise<void> {
+  await StoreMgr.readHistories()
+  startAnew(wallet, member, line)
+  await StoreMgr.flushed()
+}
+
+/** With every wallet. One that is on the line already keeps what it has. */
+export async function moveApp(member: NetworkMember, line: Line): Promise<void> {
+  await StoreMgr.readHistories()
+  const leaving = RedEvave.WalletMgr.WalletAccounts.filter((wallet) => !line.isSameNetwork(wallet[member]))
+  RedEvave.Blockchain.NetworkMgr.select(member, line)
+  for (const wallet of leaving) startAnew(wallet, member, line)
+  await StoreMgr.flushed()
+}
+
+/** Bitcoin's networks write addresses differently. Nothing changes before the new one is there. */
+export async function moveBitcoin(wallet: HDWallet, line: Line, password: string): Promise<void> {
+  await StoreMgr.readHistories()
+  const old = wallet.HoldingChainCoinBTC
+  const node = old && wallet.HDNodeForCoin(old, password)
+  if (!node) throw new Error(_t('settingNetworkPage.noAddress'))
+  const Address = publicKeyToAddress(node.publicKey, netNamed(line.NetworkName).p2pkh)
+  if (Address !== old.Address) {
+    const { Name, WalletID, AddressIndex, Remark } = old
+    const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, Address })
+    if (!coin?.saveToDataBase()) throw new Error(_t('settingNetworkPage.noAddress'))
+    await wallet.replaceCoins(new Map([[old, coin]]))
+  }
+  await moveWallet(wallet, 'BtcNetwork', line)
+}
+
+/** The first line of the main network, for one that the list no longer has. Null: the current one stays. */
+function successorOf(member: NetworkMember, current: Line | null): Line | null {
+  const { NetworkMgr } = RedEvave.Blockchain
+  if (!current || !isMainnet(current)) return null
+  const listed = NetworkMgr.lines(member)
+  const isOffered = [...listed, ...NetworkMgr.customLines(member)].some((line) => line.isSameNetwork(current))
+  return isOffered ? null : (listed.find(isMainnet) ?? null)
+}
+
+/** After an update of the lists: the app and the wallets leave the lines that were withdrawn. */
+export function autoFixCurrentNetworkToNewConfig(wallets: readonly WalletAccount[]): void {
+  for (const member of ['BtcNetwork', 'EthNetwork', 'RUDANetwork', 'JXNetwork'] as const) {
+    const forApp = successorOf(member, RedEvave.Blockchain[member])
+    if (forApp) setAppLine(member, forApp)
+    for (const wallet of wallets) {
+      const line = successorOf(member, wallet[member])
+      if (line) setWalletLine(wallet, member, line)
+    }
+  }
+}
