@@ -20,7 +20,7 @@ tour('menus, tools and network lines', phone, async function* ({ page, top, open
   await top.getByRole('textbox').fill(new URL('/node/v3/0123456789abcdef0123456789abcdef', page.url()).href)
   yield 'own node'
   await top.locator('.add-rpc > button').click()
-  await page.locator('.adm-dialog').waitFor()
+  await page.locator('.adm-dialog-button').last().waitFor()
   yield 'unknown chain'
   await page.locator('.adm-dialog-button').last().click()
   await top.locator('.popup').waitFor({ state: 'detached' })

@@ -9,10 +9,13 @@ const LOGO = 0.18 // of the width
 function encode(text: string, least: ErrorCorrection): boolean[][] {
   const stronger = Object.values(levels).slice(Object.values(levels).indexOf(least) + 1)
   let code = encodeQR(text, 'raw', { ecc: least, border: 1 })
+  const version = (code.length - 2 - 17) / 4 // without the border
   for (const ecc of stronger) {
-    const next = encodeQR(text, 'raw', { ecc, border: 1 })
-    if (next.length > code.length) break
-    code = next
+    try {
+      code = encodeQR(text, 'raw', { ecc, border: 1, version })
+    } catch {
+      break // it no longer fits
+    }
   }
   return code
 }

@@ -1,13 +1,12 @@
 import { Button } from 'antd-mobile'
 import { useEffect, useId, useRef, useState } from 'react'
 import { _t } from '@core/globals'
-import { ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import type { Verified } from '@nk/blockchain/chain/evm/network'
 import type { NetworkConfig } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { useDelay, usePage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
-import { type Choice, choices, outcomeOf } from './rpcOutcome'
+import { type Choice, choices, ethLines, outcomeOf } from './rpcOutcome'
 
 const TEST_LIMIT = 8000
 
@@ -33,6 +32,7 @@ export function AddRpcView({ addedRpcCallback }: { addedRpcCallback(config: Netw
     [page],
   )
 
+  const ETHNetwork = ethLines()
   const hide = () => page.hideActivityToast()
   const ok = { text: _t('settingNetworkPage.ok'), style: 'cancel', onPress: hide } as const
   const line = (network: string) => ({ network, type: ETHNetwork.DATA_TYPE.Rpc!, rpcUrl })

@@ -3,7 +3,6 @@ import { Fragment } from 'react'
 import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NetworkMember } from '@nk/blockchain/chain/chains'
-import { ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import * as change from '@nk/blockchain/facade/lineChange'
 import type { ChainNetworkDescriptor as Line, NetworkConfig } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -14,6 +13,7 @@ import { textPrompt } from '../../ui/prompts'
 import { SwipeToDelete } from '../../ui/SwipeToDelete'
 import { AddRpcView } from './AddRpcView'
 import { hurdleOf, type LineRow, type Section, sectionsOf } from './lines'
+import { ethLines } from './rpcOutcome'
 import './networkLines.css'
 
 const UPDATE_LIMIT = 10_000
@@ -175,7 +175,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
   // The user's own nodes
 
   onAddCustomEthRpc(config: NetworkConfig) {
-    const line = new ETHNetwork(config)
+    const line = ethLines().networkFromDataJson(config)
     if (this.NetworkMgr.customLines('EthNetwork').some((custom) => custom.isSameNetwork(line))) {
       const ok = { text: _t('settingNetworkPage.ok'), onPress: () => this.dismissPrompt() }
       return this.showAlert(_t('settingNetworkPage.hadAddThisRpc'), _t('settingNetworkPage.hadAddThisRpcMsg'), ok)

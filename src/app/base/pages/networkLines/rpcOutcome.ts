@@ -1,5 +1,9 @@
-import { ETHNetwork } from '@nk/blockchain/chain/ethereum'
+import type { ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import type { Verified } from '@nk/blockchain/chain/evm/network'
+import { descriptorClass } from '@nk/blockchain/network/chainNetworkSet'
+
+/** From the registry: a build without Ethereum doesn't load its module. */
+export const ethLines = () => descriptorClass('EthNetwork') as typeof ETHNetwork
 
 export const choices = ['Auto', 'Mainnet', 'Rinkeby', 'Kovan', 'Ropsten', 'Custom'] as const
 export type Choice = (typeof choices)[number]
@@ -21,7 +25,7 @@ interface Outcome {
 /** What becomes of a node that has answered. It is never named after a chain that it doesn't serve. */
 export function outcomeOf(choice: Choice, { rpcChainID }: Verified): Outcome {
   if (choice === 'Custom') return { network: 'Custom', question: questions.custom }
-  const network = ETHNetwork.networkNameForChainID(rpcChainID)
+  const network = ethLines().networkNameForChainID(rpcChainID)
   if (!network)
     return { network: 'Custom', question: choice === 'Auto' ? questions.unknownChain : questions.otherUnknownChain }
   return choice === 'Auto' || choice === network ? { network } : { network, question: questions.otherKnownChain }

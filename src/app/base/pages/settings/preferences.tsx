@@ -1,4 +1,4 @@
-import { Button, Slider } from 'antd-mobile'
+import { Button } from 'antd-mobile'
 import { Bitcoin } from 'lucide-react'
 import { _t, AppSetting } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
@@ -33,12 +33,14 @@ export class SettingQRSizePage extends NavBarPage<object, { QRSize: number }> {
             <span>{_t('settingPage.sizeTitle')}</span>
             <b>{QRSize}Byte</b>
           </div>
-          <Slider
+          {/* The kit's slider takes no keys */}
+          <input
+            type="range"
             aria-label={_t('settingPage.sizeTitle')}
             min={LEAST}
             max={MOST}
             value={QRSize}
-            onChange={(size) => this.onSizeSliderValueChange(Number(size))}
+            onChange={({ target }) => this.onSizeSliderValueChange(target.valueAsNumber)}
           />
           <div className="pair">
             <small>{LEAST}</small>
