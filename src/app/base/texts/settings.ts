@@ -158,6 +158,7 @@ export const settings = {
     addRpc: ['Add your own node', '添加自定义节点', '新增自訂節點', '独自のノードを追加'],
     inputRpcInfo: ['Your own Ethereum node', '自定义以太坊节点', '自訂以太坊節點', '独自の Ethereum ノード'],
     rpc: ['JSON-RPC address', 'JSON-RPC 地址', 'JSON-RPC 位址', 'JSON-RPC アドレス'],
+    clear: ['Clear', '清空', '清除', '消去'],
     inputRpcHolder: ['https://…', 'https://…', 'https://…', 'https://…'],
     networkName: ['Network', '网络', '網路', 'ネットワーク'],
     autoSelectNetwork: ['As the node says', '自动识别', '自動識別', '自動で判別'],

@@ -1,10 +1,11 @@
 import { Button } from 'antd-mobile'
+import { CircleX } from 'lucide-react'
 import { useEffect, useId, useRef, useState } from 'react'
 import { _t } from '@core/globals'
 import type { Verified } from '@nk/blockchain/chain/evm/network'
 import type { NetworkConfig } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { useDelay, usePage } from '../../ui/BasePage'
-import { TextInputA } from '../../ui/controls'
+import { IconButton, TextInputA } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
 import { type Choice, choices, ethLines, outcomeOf } from './rpcOutcome'
 
@@ -77,7 +78,6 @@ export function AddRpcView({ addedRpcCallback }: { addedRpcCallback(config: Netw
       <div className="add-rpc">
         <TextInputA
           autoFocus
-          clearable
           inputMode="url"
           autoCapitalize="none"
           autoComplete="off"
@@ -86,6 +86,7 @@ export function AddRpcView({ addedRpcCallback }: { addedRpcCallback(config: Netw
           placeholder={_t('settingNetworkPage.inputRpcHolder')}
           value={rpcUrl}
           onChangeText={(text) => setRpcUrl(text.trim())}
+          end={rpcUrl && <IconButton icon={CircleX} label={_t('settingNetworkPage.clear')} onPress={() => setRpcUrl('')} />}
         />
         <div className="card field">
           <small>
