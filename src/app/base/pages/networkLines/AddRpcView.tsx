@@ -86,7 +86,9 @@ export function AddRpcView({ addedRpcCallback }: { addedRpcCallback(config: Netw
           placeholder={_t('settingNetworkPage.inputRpcHolder')}
           value={rpcUrl}
           onChangeText={(text) => setRpcUrl(text.trim())}
-          end={rpcUrl && <IconButton icon={CircleX} label={_t('settingNetworkPage.clear')} onPress={() => setRpcUrl('')} />}
+          end={
+            rpcUrl && <IconButton icon={CircleX} label={_t('settingNetworkPage.clear')} onPress={() => setRpcUrl('')} />
+          }
         />
         <div className="card field">
           <small>
