@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import { evmServer } from '../dev/evmServer/index.ts'
+import { gallery } from '../dev/gallery.ts'
 import { openApp } from './app'
 import { fakeCamera } from './peers/fakeCamera'
 import { readCode } from './peers/readCode'
@@ -15,7 +16,7 @@ export type Phone = Awaited<ReturnType<typeof openPhone>>
 async function openPhone(evm: ReturnType<typeof evmServer>, words: string) {
   const camera = fakeCamera()
   const browser = { ...camera.browser, reducedMotion: 'reduce' } as const
-  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle }, browser })
+  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle, '/gallery': gallery }, browser })
   await recoverWallet(app, words)
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
   return {

@@ -3,11 +3,10 @@ import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
-import { utils } from 'tronweb'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, http, parseAbi, type Address } from 'viem'
 import { multisigEntry } from '../../dev/multisigEntry.ts'
-import { afterRestart, moduleOf, openPartners, PASSWORD } from './multisig'
+import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 const { servers, wallets, network, coinsOf, configOf, create } = openPartners()
 afterEach(() => {
@@ -17,7 +16,6 @@ afterEach(() => {
 
 const BROADCAST = '/sendRawTransactione'
 const abi = parseAbi(['function getOwnersAndThreshold() view returns (address[], uint256)'])
-const inHex = (address: string) => `0x${utils.address.toHex(address).slice(2).toLowerCase()}` as Address
 
 test('a TRON account is created, keeps its version over a restart, and is found by its partner unless he removed it', async () => {
   const { reports, account } = await create('Tron')

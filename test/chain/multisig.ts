@@ -7,6 +7,7 @@ import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { entropyToMnemonic } from '@scure/bip39'
 import { wordlist } from '@scure/bip39/wordlists/english.js'
+import { utils } from 'tronweb'
 import { afterAll, beforeAll } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { multisigEntry } from '../../dev/multisigEntry.ts'
@@ -17,6 +18,8 @@ import { openWorld } from '../world'
 export const PASSWORD = 'correct horse'
 type Chain = 'Ethereum' | 'Tron'
 
+/** A TRON address as its node knows it. */
+export const inHex = (address: string) => `0x${utils.address.toHex(address).slice(2).toLowerCase()}` as const
 export const moduleOf = (chain: Chain) => RedEvave.Blockchain.multisigModuleOfChain(chain)!
 
 /** A phone with the wallets of three partners, and the contracts on Ethereum and TRON, for all tests of a file. */

@@ -368,6 +368,18 @@ export const pages = {
     import('./pages/multisigDAduriToken/MultisigAccountInfoPage').then((m) => m.MultisigAccountInfoPage),
 
   // Payments of contract multisig accounts
+  PaymentDAduriMultisigTokenPage: () =>
+    import('./pages/multisigDAduriToken/orderForms').then((m) => m.PaymentDAduriMultisigTokenPage),
+  PaymentTronChainMultisigTokenPage: () =>
+    import('./pages/multisigDAduriToken/orderForms').then((m) => m.PaymentTronChainMultisigTokenPage),
+  SendDAduriMultisigRC721Page: () =>
+    import('./pages/multisigDAduriToken/orderForms').then((m) => m.SendDAduriMultisigRC721Page),
+  SendDAduriMultisigRC1155Page: () =>
+    import('./pages/multisigDAduriToken/orderForms').then((m) => m.SendDAduriMultisigRC1155Page),
+  CollectDAduriMultisigTxSignPage: () =>
+    import('./pages/multisigDAduriToken/paymentSignPages').then((m) => m.CollectDAduriMultisigTxSignPage),
+  SignDAduriMultisigTxHashPage: () =>
+    import('./pages/multisigDAduriToken/paymentSignPages').then((m) => m.SignDAduriMultisigTxHashPage),
 
   // Bitcoin M-of-N addresses, TRON multi-key accounts
 

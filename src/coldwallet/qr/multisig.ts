@@ -1,8 +1,9 @@
 import { Tools } from '@core/tools'
 import { type ChainKey, chains } from '@nk/blockchain/chain/chains'
+import type { SignRequest } from '@nk/blockchain/multisig/check'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
-import { type ClaimedPayment, describePayment } from '@nk/blockchain/multisig/payment'
+import { describePayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { Message, ParsedMessage } from './coder'
 import { families, writeFrames } from './frame'
 import { type Fields, fieldsOf, isFields } from './payload'
@@ -17,14 +18,6 @@ export interface SharedAccount {
   readonly Partners: readonly string[]
   readonly Threshold: number
   readonly isConfirmed: boolean
-}
-export interface SignRequest {
-  readonly BelongToChain: string | null
-  readonly TransactionHashToSign: string
-  readonly NeedSigner: readonly string[]
-}
-export interface PaymentSignRequest extends SignRequest {
-  readonly Transaction: ClaimedPayment
 }
 
 /** Members of an administrator's action, by their keys in the code. */

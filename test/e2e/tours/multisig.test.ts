@@ -1,5 +1,8 @@
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
+import { evmServer } from '../../../dev/evmServer/index.ts'
+import { gallery } from '../../../dev/gallery.ts'
 import { tronServer } from '../../../dev/tronServer/index.ts'
+import { ABSENT } from '../../partners'
 import { tour } from '../../tour'
 import { PASSWORD } from '../../wallet'
 
@@ -43,6 +46,23 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, ba
   yield 'home'
 
   const account = await page.evaluateHandle(() => core.RedEvave.WalletMgr.MultisigAccounts[0]!)
+  await top.locator('.asset-list .row').last().click()
+  await top.locator('.tx').first().waitFor()
+  await top.locator('button.send').click()
+  await shows('PaymentTronChainMultisigTokenPage')
+  await top.locator('.sum input').fill('1000')
+  await top.locator('textarea').first().fill(PARTNERS[0]!)
+  yield 'pay'
+  await foot.click()
+  await shows('CollectDAduriMultisigTxSignPage')
+  await foot.first().click()
+  await dialogButton.last().waitFor()
+  yield 'pay, delete'
+  await dialogButton.last().click()
+  await top.locator('.tx').first().waitFor()
+  expect(await account.evaluate((held) => held.TransactionOrders.length)).toBe(0)
+  await back()
+
   await account.evaluate((held) => core.UIMgr.push('MultisigAccountInfoPage', { account: held }))
   await shows('MultisigAccountInfoPage')
   yield 'account'
@@ -66,4 +86,115 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, ba
   yield 'found, added'
   await bar.first().click()
   await top.locator('.asset-list .row:enabled').first().waitFor()
+})
+
+function ethereumPhone() {
+  const evm = evmServer({ faucet: true, blockTime: 1000 })
+  onTestFinished(() => evm.close())
+  return { servers: { '/api/eth/v2': evm.handle, '/gallery': gallery } }
+}
+
+tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, shows, back, makeWallet }) {
+  const dialogButton = page.locator('.adm-dialog-button')
+  const sheet = page.locator('.sheet-body:visible')
+  async function signWithWallet() {
+    await sheet.locator('.row').click()
+    await page.locator('.adm-dialog input').fill(PASSWORD)
+    await dialogButton.last().click()
+  }
+  await makeWallet()
+  await page.evaluate(
+    async ([partner, password]) => {
+      const coin = core.RedEvave.CurrentWallet!.HoldingChainCoinETH!
+      const Partners = [coin.Address!, partner!].map((Address, i) => ({ Address, Tag: `Partner ${i + 1}` }))
+      const creator = core.RedEvave.Blockchain.multisigModuleOfChain('Ethereum')!.accountCreator(coin)!
+      await creator.createAccount({ Name: 'Club', Threshold: 1, Partners }, password!, () => {})
+    },
+    [ABSENT, PASSWORD],
+  )
+  const account = await page.evaluateHandle(() => core.RedEvave.WalletMgr.MultisigAccounts[0]!)
+  await expect.poll(() => account.evaluate((held) => held.updateConfirmedState()), { timeout: 30_000 }).toBe(true)
+
+  await account.evaluate(async (held) => {
+    await held.ShowToken!.getBalance()
+    const popBackToPageKey = core.UIMgr.currentScene
+    core.UIMgr.push('PaymentDAduriMultisigTokenPage', { token: held.ShowToken!, popBackToPageKey })
+  })
+  await shows('PaymentDAduriMultisigTokenPage')
+  await top.locator('.sum input').fill('1.25')
+  await top.locator('textarea').first().fill(ABSENT)
+  await top.locator('input[maxlength="20"]').fill('Rent')
+  yield 'form'
+  await foot.click()
+  await shows('CollectDAduriMultisigTxSignPage')
+  await page.waitForTimeout(300) // the order's check has begun
+  await foot.last().click({ trial: true })
+  yield 'collecting'
+  await top.locator('.signatures').scrollIntoViewIfNeeded()
+  yield 'collecting, below'
+
+  for (const amount of ['1.25', '0.01']) {
+    await account.evaluate((held, AmountDefaultUnit) => {
+      const { BelongToChain, TransactionHashToSign, NeedSigner, Transaction: sent } = held.TransactionOrders[0]!
+      const Transaction = {
+        FromAddress: held.Address,
+        ToAddress: sent!.ToAddress,
+        TokenSymbol: 'ETH',
+        AmountDefaultUnit,
+      }
+      const requestInfo = { BelongToChain, TransactionHashToSign: TransactionHashToSign!, NeedSigner, Transaction }
+      core.UIMgr.push('SignDAduriMultisigTxHashPage', { requestInfo })
+    }, amount)
+    await top.locator(amount === '1.25' ? '.verdict.is-good' : '.verdict.is-bad').waitFor()
+    yield `co-signer, ${amount}`
+    await foot.last().click()
+    if (amount === '0.01') {
+      await dialogButton.last().waitFor()
+      yield 'co-signer, asked again'
+      await dialogButton.last().click()
+    }
+    await signWithWallet()
+    await top.locator('.qr-pager').waitFor()
+    yield `co-signer, ${amount}, signed`
+    await back()
+  }
+
+  await foot.last().click()
+  await sheet.waitFor()
+  yield 'who signs'
+  await signWithWallet()
+  await top.locator('.qr-pager').waitFor({ state: 'detached' })
+  yield 'enough'
+  await foot.last().click()
+  await signWithWallet()
+  await foot.nth(1).waitFor({ state: 'detached' })
+  await foot.click({ trial: true })
+  yield 'sent'
+  await bar.first().click()
+  await top.locator('.asset-list').waitFor()
+
+  await account.evaluate(async (held) => {
+    const nfts = await held.NftUtil.getNftTokenList('Ethereum')
+    core.UIMgr.push('NonFungibleTokenInfoPage', { token: nfts.find((nft) => nft.isNorvikDAduriRC1155Token)! })
+  })
+  await shows('NonFungibleTokenInfoPage')
+  await foot.click()
+  await shows('SendDAduriMultisigRC1155Page')
+  await top.locator('.sum input').fill('2')
+  await top.locator('textarea').first().fill(ABSENT)
+  yield 'NFT, form'
+  await foot.click()
+  await shows('CollectDAduriMultisigTxSignPage')
+  await page.waitForTimeout(300)
+  await foot.last().click({ trial: true })
+  yield 'NFT, collecting'
+  await bar.first().click()
+  await shows('NonFungibleTokenInfoPage')
+  await foot.click()
+  await sheet.locator('.row').waitFor()
+  yield 'NFT, orders'
+  await sheet.locator('.foot button').click()
+  await shows('SendDAduriMultisigRC1155Page')
+  await back()
+  await back()
 })

@@ -10,6 +10,7 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { sendPayment } from '../coin/sendPayment'
 import { type Source, take } from '../model'
 import { HDWallet } from '../wallet/HDWallet'
+import { isNft } from '../wallet/NFTHolder'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import { multisigTxOrder, type PartnerSign } from './multisigTxOrder'
 import { type AccountCall, contractAddress } from './network'
@@ -29,8 +30,11 @@ export interface OrderCheck {
   readonly reason: InvalidReason & { NullAccount?: true }
 }
 
+/** An NFT that exists once has neither amount nor balance. */
+export const isOneOfAKind = (coin: BlockChainCoin | null): boolean => isNft(coin) && coin.isNorvikDAduriRC721Token
+
 /** What an account's contract is asked to do for a transaction that the account can't send itself. */
-export function callOf(transaction: NorvikDAduriTransaction | null): AccountCall {
+export function callOf(transaction: NorvikDAduriTransaction<object> | null): AccountCall {
   const raw = transaction?.getRawTxInfo()
   if (!raw) throw new Error('null transaction to sign')
   return { to: raw.to, value: raw.value, data: raw.data || '0x' }
@@ -93,7 +97,7 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     if (!transaction || !coin) return { valid: false, reason: { NullTxCoin: true } }
     const reason: InvalidReason = {}
     if ((await account.updateNonce()) > transaction.Nonce) reason.DifferentNonce = true
-    if (!Reflect.get(coin, 'isNorvikDAduriRC721Token')) {
+    if (!isOneOfAKind(coin)) {
       await coin.getBalance()
       if (BigNumber(coin.Balance.minimumUnit).lt(transaction.Amount)) reason.InsufficientBalance = true
     }

@@ -1,4 +1,17 @@
+import { BigNumber } from '@core/bigNumber'
+import { RedEvave } from '@core/globals'
+import { lineOf } from '../chain/evm/source'
+import { NorvikDAduriToken } from '../chain/evm/token'
 import type { NorvikDAduriTransaction } from '../chain/evm/transaction'
+import { registered } from '../chain/registry'
+import { createCoinWithInfo, mainCoinsOfChain, supportTokenInfo } from '../chain/supportedCoins'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isSoundRow } from '../coin/soundRows'
+import { ask, type Source } from '../model'
+import type { NftPage } from '../network/ChainDataSource'
+import { isNft } from '../wallet/NFTHolder'
+import { type Candidate, type Checked, checkRequest, type SignRequest } from './check'
+import { callOf, isOneOfAKind } from './order'
 
 /** A payment as a sign request tells it. Nothing ties that to the hash. */
 export interface ClaimedPayment {
@@ -10,8 +23,66 @@ export interface ClaimedPayment {
   readonly AmountDefaultUnit?: string
   readonly ImageUrl?: string
 }
+export interface PaymentSignRequest extends SignRequest {
+  readonly Transaction: ClaimedPayment
+}
+export interface PaymentCandidate extends Candidate {
+  readonly transaction: NorvikDAduriTransaction<object>
+}
 
-export function describePayment(transaction: NorvikDAduriTransaction): ClaimedPayment {
-  const { FromAddress, ToAddress, TokenSymbol } = transaction
-  return { FromAddress, ToAddress, TokenSymbol, AmountDefaultUnit: transaction.AmountString().defaultUnit }
+const symbolOf = (coin: BlockChainCoin): string => (isNft(coin) ? (coin.Name ?? '') : coin.Symbol)
+
+export function describePayment(transaction: NorvikDAduriTransaction<object>): ClaimedPayment {
+  const { FromAddress, ToAddress, Coin: coin } = transaction
+  return {
+    FromAddress,
+    ToAddress,
+    TokenSymbol: coin ? symbolOf(coin) : transaction.TokenSymbol,
+    ...(!isOneOfAKind(coin) && { AmountDefaultUnit: transaction.AmountString().defaultUnit }),
+    ...(isNft(coin) && coin.HttpImageUrl && { ImageUrl: coin.HttpImageUrl }),
+  }
+}
+
+/** The payment that the request's hash stands for, if it is the one that the request tells of. */
+export function checkPayment(request: PaymentSignRequest): Promise<Checked<PaymentCandidate> | null> {
+  return checkRequest(request, paymentsLike(request.BelongToChain ?? '', request.Transaction))
+}
+
+async function* paymentsLike(chain: string, claim: ClaimedPayment): AsyncGenerator<PaymentCandidate> {
+  for await (const coins of coinsAt(chain, claim.FromAddress))
+    for (const coin of coins) {
+      const transaction = symbolOf(coin) === claim.TokenSymbol && transferOf(coin, claim)
+      if (transaction) yield { account: claim.FromAddress, call: callOf(transaction), transaction }
+    }
+}
+
+function transferOf(coin: BlockChainCoin, { ToAddress, AmountDefaultUnit: amount }: ClaimedPayment) {
+  if (isOneOfAKind(coin) !== (amount === undefined)) return null
+  if (isNft(coin)) return coin.createTransfer(ToAddress, amount ?? 0, 0, 0)
+  if (!(coin instanceof NorvikDAduriToken)) return null
+  const smallest = BigNumber(amount!).div(coin.formatValue('1').defaultUnit)
+  return coin.createNewTransaction(ToAddress, smallest, 0, 0, null, 0, true) as NorvikDAduriTransaction | null
+}
+
+/** What an address may send, as coins of no wallet. The server is asked only once what the phone knows is used up. */
+async function* coinsAt(chain: string, Address: string): AsyncGenerator<readonly BlockChainCoin[]> {
+  const owner = { BelongToChain: chain, Address, WalletID: null }
+  const build = (infos: readonly object[]) =>
+    (infos as Source[]).filter(isSoundRow).flatMap((info) => createCoinWithInfo({ ...info, ...owner }) ?? [])
+  const { tokens = {}, nfts } = registered.get(chain) ?? {}
+
+  yield mainCoinsOfChain(chain, owner)
+  for (const Contract of Object.keys(tokens))
+    yield build(supportTokenInfo(Contract, RedEvave.CurrentWallet).map((info) => ({ Contract, ...info })))
+  yield RedEvave.Blockchain.multisigModuleOfChain(chain)?.heldAccount(Address)?.HoldingNFToken ?? []
+
+  const client = lineOf(chain)?.Network
+  if (client?.getAllAttentionTokenList)
+    yield build(await ask<object[]>((callback) => client.getAllAttentionTokenList!(Address, callback)).catch(() => []))
+  if (!nfts || !client?.getNftTokenList) return
+  const { nftInfoList } = await ask<NftPage>((callback) => client.getNftTokenList!({ address: Address }, callback))
+  const held = build(nftInfoList).filter(isNft)
+  yield held
+  // Where the server has no name, the requester has it from the NFT's own metadata
+  yield Promise.all(held.filter(({ Name, TokenID }) => Name === `#${TokenID}`).map((nft) => nft.getMetadata()))
 }

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { multisigTxOrder } from '@nk/blockchain/multisig/multisigTxOrder'
+import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { useAppEvent } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
@@ -21,11 +21,11 @@ const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve,
 interface Props {
   /** An account that partners hold together, or a coin of one. */
   listHolder: {
-    readonly TransactionOrders: readonly multisigTxOrder[]
-    cleanFinishedTxOrder(): Promise<readonly multisigTxOrder[]>
+    readonly TransactionOrders: readonly Order[]
+    cleanFinishedTxOrder(): Promise<readonly Order[]>
   }
   /** Instead of the page that gathers the signatures. */
-  onCellClicked?(order: multisigTxOrder): void
+  onCellClicked?(order: Order): void
 }
 
 /** The payments that partners have still to sign. */
@@ -60,7 +60,7 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
 }
 
 /** An order that was stored without its transaction shows dashes. */
-function describe({ Transaction: transaction, CreateTime }: multisigTxOrder) {
+function describe({ Transaction: transaction, CreateTime }: Order) {
   const coin = transaction?.Coin ?? null
   if (!transaction || !coin) return { coin, amount: '--', symbol: '', to: '-'.repeat(28), time: '' }
   return {
@@ -72,7 +72,7 @@ function describe({ Transaction: transaction, CreateTime }: multisigTxOrder) {
   }
 }
 
-export function MultisigTxOrderListCell({ order, onPress }: { order: multisigTxOrder; onPress(): void }) {
+function MultisigTxOrderListCell({ order, onPress }: { order: Order; onPress(): void }) {
   const { coin, amount, symbol, to, time } = describe(order)
   return (
     <button type="button" className="row" onClick={onPress}>
@@ -84,10 +84,8 @@ export function MultisigTxOrderListCell({ order, onPress }: { order: multisigTxO
             <Amount text={amount} /> {symbol}
           </b>
         )}
-        <small className="pair">
-          <span>{`${_t('coinPage.to')} ${to}`}</span>
-          <time>{time}</time>
-        </small>
+        <small>{`${_t('coinPage.to')} ${to}`}</small>
+        <small>{time}</small>
         {order.Tag && <small>{`${_t('MultisigEToken.tag')}: ${order.Tag}`}</small>}
       </span>
       <ChevronRight />

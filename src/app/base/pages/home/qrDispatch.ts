@@ -4,6 +4,7 @@ import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
+import type { PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
@@ -99,7 +100,7 @@ const steps: Readonly<Record<string, Step | undefined>> = {
     onlyHere: true,
   },
   [ACTION.RequestSigDAduriMultisigTx]: {
-    to: ({ data: requestInfo }) => ['SignDAduriMultisigTxHashPage', { requestInfo }],
+    to: ({ data }) => ['SignDAduriMultisigTxHashPage', { requestInfo: data as PaymentSignRequest | null }],
     onlyHere: true,
   },
   [ACTION.RequestSigDAduriMultisigSTV2AdminAction]: {

@@ -5,7 +5,7 @@ import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import { type NftHistoryRow, NorvikDAduriRC721Token } from '@nk/blockchain/chain/evm/nft'
-import type { multisigTxOrder } from '@nk/blockchain/multisig/multisigTxOrder'
+import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
@@ -14,9 +14,8 @@ import { IconButton, ListCell } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { PullRefresh } from '../../ui/PullRefresh'
-import { Sheet } from '../../ui/sheets'
-import { MultisigTxOrderListCell } from '../home/MultisigTxOrderList'
 import { refreshCoin } from '../home/refreshCoin'
+import { MultisigTxOrderListPrompt } from '../multisigDAduriToken/MultisigTxOrderListPrompt'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { RowView } from '../transaction/parts'
 import { NFTAnimationPlayerComp } from './animation'
@@ -88,15 +87,6 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
 
   // Sending
 
-  /** Of a multisig account: the transfers of this NFT that still wait for signatures. */
-  private get txOrderList(): readonly multisigTxOrder[] {
-    const { NFToken: nft } = this
-    const isOfNft = ({ Transaction: transfer }: multisigTxOrder) =>
-      !!transfer?.isNFTTransaction &&
-      Tools.isSameAddress(Reflect.get(transfer, 'ContractAddress'), nft.ContractAddress) &&
-      Tools.isSameNumber(Reflect.get(transfer, 'TokenID'), nft.TokenID ?? '')
-    return this.Wallet?.TransactionOrders?.filter(isOfNft) ?? []
-  }
   private get sendRoute() {
     const isSingle = this.NFToken.isNorvikDAduriRC721Token
     if (this.Wallet?.WalletType === 'HD') return isSingle ? 'SendRC721Page' : 'SendRC1155Page'
@@ -105,7 +95,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
   }
 
   onSendButtonClicked(): void {
-    const [first] = this.txOrderList
+    const [first] = this.NFToken.TransactionOrders
     if (!first) this.runInCurrentScene(() => this._updateBalanceAndPushToSendPage())
     else if (this.NFToken.isNorvikDAduriRC721Token) this._pushToCollectMultisigTxOrderSignPage(first)
     else this._promptUnfinishedTxOrderListSheet()
@@ -119,17 +109,16 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
     }
     this.updateBalanceLocker.asyncLockRun(prepare).catch((error: unknown) => console.log('not ready to send: ', error))
   }
-  _pushToCollectMultisigTxOrderSignPage(txOrder: multisigTxOrder): void {
+  _pushToCollectMultisigTxOrderSignPage(txOrder: Order): void {
     this.pushPage('CollectDAduriMultisigTxSignPage', { txOrder })
   }
   _promptUnfinishedTxOrderListSheet(): void {
-    const open = (order: multisigTxOrder) => this.dismissPrompt(() => this._pushToCollectMultisigTxOrderSignPage(order))
     this.showPrompt(
-      <Sheet title={_t('MultisigEToken.unfinishedTxOrder')}>
-        {this.txOrderList.map((order) => (
-          <MultisigTxOrderListCell key={order.UID} order={order} onPress={() => open(order)} />
-        ))}
-      </Sheet>,
+      <MultisigTxOrderListPrompt
+        listHolder={this.NFToken}
+        onSelectedOrder={(order) => this._pushToCollectMultisigTxOrderSignPage(order)}
+        onCreateButtonClicked={() => this._updateBalanceAndPushToSendPage()}
+      />,
     )
   }
 
@@ -250,7 +239,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
     return (
       <Button block color="primary" onClick={() => this.onSendButtonClicked()}>
         <ArrowUpRight />
-        {_t(this.txOrderList.length > 0 ? 'MultisigEToken.continueUnfinishedTxOrder' : 'NFTPage.send')}
+        {_t(this.NFToken.TransactionOrders.length > 0 ? 'MultisigEToken.continueUnfinishedTxOrder' : 'NFTPage.send')}
       </Button>
     )
   }

@@ -283,11 +283,13 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
           end={<small className="unit">{`(Nonce now: ${this.Token.Nonce ?? 0})`}</small>}
         />
         {this.Token.isGasToken && this._renderInputDataView()}
-        <TextInputA
-          label={_t('paymentETHPage.remark')}
-          value={inputRemark}
-          onChangeText={(text) => this.change({ inputRemark: text })}
-        />
+        {!this.PaymentWallet?.isDAduriMultisigAccount && (
+          <TextInputA
+            label={_t('paymentETHPage.remark')}
+            value={inputRemark}
+            onChangeText={(text) => this.change({ inputRemark: text })}
+          />
+        )}
       </>
     )
   }

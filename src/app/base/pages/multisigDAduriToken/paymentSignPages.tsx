@@ -1,0 +1,122 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
+import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import type { Checked } from '@nk/blockchain/multisig/check'
+import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
+import {
+  checkPayment,
+  type ClaimedPayment,
+  describePayment,
+  type PaymentCandidate,
+  type PaymentSignRequest,
+} from '@nk/blockchain/multisig/payment'
+import { isNft } from '@nk/blockchain/wallet/NFTHolder'
+import { Address, Figures, formatAmount } from '../../ui/figures'
+import { NFTImageComp } from '../token/NFTImageComp'
+import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
+import { AddressFact, Fact } from './parts'
+import { type CollectionSubject, SignatureCollectionPage, type Standing } from './SignatureCollectionPage'
+
+interface PaymentFactsProps {
+  chain: string
+  payment: ClaimedPayment
+  nft?: ComponentProps<typeof NFTImageComp>['nftoken'] | null
+  /** The account holds less. */
+  isShort?: boolean
+  children?: ReactNode
+}
+
+function PaymentFacts({ chain, payment, nft, isShort, children }: PaymentFactsProps) {
+  const { FromAddress, ToAddress, TokenSymbol, AmountDefaultUnit: amount } = payment
+  return (
+    <div className="card facts">
+      <div className="subject">
+        {nft && <NFTImageComp nftoken={nft} />}
+        <div>
+          <b className={isShort ? 'is-bad' : undefined}>
+            <Figures text={amount ? formatAmount(amount, TokenSymbol) : TokenSymbol} />
+          </b>
+          <small>{chain}</small>
+        </div>
+      </div>
+      <AddressFact title={_t('MultisigEToken.to')} chain={chain} address={ToAddress} />
+      <AddressFact title={_t('MultisigEToken.from')} chain={chain} address={FromAddress} />
+      {children}
+    </div>
+  )
+}
+
+/** A symbol or a name proves nothing: a token shows its contract, an NFT its id too. */
+function TransactionFacts({
+  transaction,
+  isShort,
+  children,
+}: { transaction: NorvikDAduriTransaction<object> } & Pick<PaymentFactsProps, 'isShort' | 'children'>) {
+  const { Coin: coin, BelongToChain: chain, ContractData } = transaction
+  const nft = isNft(coin) ? coin : null
+  return (
+    <PaymentFacts chain={chain} payment={describePayment(transaction)} nft={nft} isShort={isShort}>
+      {coin?.ContractAddress && (
+        <AddressFact title={_t('MultisigEToken.contract')} chain={chain} address={coin.ContractAddress} />
+      )}
+      {ContractData && (
+        <>
+          <small>{_t('paymentETHPage.contractData')}</small>
+          <Address text={ContractData} />
+        </>
+      )}
+      {nft?.TokenID && <Fact title={_t('NFTPage.tokenID')}>{BigInt(nft.TokenID).toString()}</Fact>}
+      {children}
+    </PaymentFacts>
+  )
+}
+
+function OrderFacts({ order, isInsufficientBalance, currentNonce }: { order: Order } & Standing) {
+  const { Transaction: transaction, CreateTime, Tag } = order
+  if (!transaction) return null
+  const isPassed = currentNonce > transaction.Nonce
+  return (
+    <TransactionFacts transaction={transaction} isShort={isInsufficientBalance}>
+      <Fact title="Nonce" isBad={isPassed}>
+        {isPassed ? `${transaction.Nonce} (now ${currentNonce})` : transaction.Nonce}
+      </Fact>
+      <Fact title={_t('MultisigEToken.createTime')}>{Tools.formatTimeStamp(CreateTime)}</Fact>
+      {Tag && <Fact title={_t('MultisigEToken.tag')}>{Tag}</Fact>}
+    </TransactionFacts>
+  )
+}
+
+export class CollectDAduriMultisigTxSignPage extends SignatureCollectionPage<{ txOrder: Order }> {
+  protected get subject(): CollectionSubject {
+    const { txOrder: order } = this.props
+    return {
+      order,
+      title: _t('MultisigEToken.transactionDetail'),
+      deleteQuestion: [_t('MultisigEToken.deleteOrder'), _t('MultisigEToken.deleteOrderMsg')],
+      renderInfo: (standing) => <OrderFacts order={order} {...standing} />,
+      encode: () => multisigWalletQRCoder.encodeMultisigTxSignRequestCode(1, order),
+      remove: () => order.MultisigAccount?.popMultisigTxOrder(order),
+    }
+  }
+}
+
+export class SignDAduriMultisigTxHashPage extends CoSignerPage<PaymentSignRequest, Checked<PaymentCandidate>> {
+  protected get subject(): CoSignerSubject<PaymentSignRequest, Checked<PaymentCandidate>> {
+    return {
+      title: _t('MultisigEToken.signMultiPageTitle'),
+      check: checkPayment,
+      renderChecked: ({ transaction, nonce }) => (
+        <TransactionFacts transaction={transaction}>
+          <Fact title="Nonce">{nonce}</Fact>
+        </TransactionFacts>
+      ),
+      renderClaim: ({ BelongToChain, Transaction: payment }) => {
+        const [chain, uri] = [BelongToChain ?? '', payment.ImageUrl ?? '']
+        const nft = /^https?:\/\//i.test(uri) ? { BelongToChain: chain, AccessibleImageUrl: { uri } } : null
+        return <PaymentFacts chain={chain} payment={payment} nft={nft} />
+      },
+    }
+  }
+}

@@ -1,0 +1,119 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
+import type { PartnerWallet } from '@nk/blockchain/multisig/partners'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { type Page, usePage } from '../../ui/BasePage'
+import { IconButton } from '../../ui/controls'
+import { Sheet } from '../../ui/sheets'
+import './multisig.css'
+
+// What the page that collects signatures and the co-signer's page have in common
+
+/** Some paged codes with their title, and arrows where there are several. */
+export function Codes(props: {
+  title: string
+  page: number
+  total: number
+  onMove(page: number): void
+  children: ReactNode
+}) {
+  const { title, page, total, onMove, children } = props
+  return (
+    <section className="card center codes" aria-label={title}>
+      <b>{title}</b>
+      {children}
+      {total > 1 && (
+        <div className="pair">
+          <span>
+            {page > 0 && (
+              <IconButton icon={ChevronLeft} label={_t('syncGasPricesPage.prePage')} onPress={() => onMove(page - 1)} />
+            )}
+          </span>
+          <small role="status">{`(${page + 1}/${total}P)`}</small>
+          <span>
+            {page < total - 1 && (
+              <IconButton
+                icon={ChevronRight}
+                label={_t('syncGasPricesPage.nextPage')}
+                onPress={() => onMove(page + 1)}
+              />
+            )}
+          </span>
+        </div>
+      )}
+    </section>
+  )
+}
+
+interface WalletRow {
+  readonly wallet: HDWallet
+  readonly coin: BlockChainCoin
+  /** Under the address. */
+  readonly note?: string
+  /** Runs once the sheet has closed. */
+  choose(): void
+}
+
+export function WalletSelectPrompt({ title, rows }: { title: string; rows: readonly WalletRow[] }) {
+  const page = usePage()
+  return (
+    <Sheet title={title}>
+      {rows.map(({ wallet, coin, note, choose }) => (
+        <button key={wallet.WalletID} type="button" className="row" onClick={() => page.dismissPrompt(choose)}>
+          <img className="avatar" src={wallet.AvatarImage} alt="" />
+          <span className="grow">
+            <b className="one-line">{wallet.Name}</b>
+            <small>{Tools.ellipsizeStrMiddle(coin.ShowAddress ?? '', 12, 10)}</small>
+            {note && <small>{note}</small>}
+          </span>
+          <ChevronRight />
+        </button>
+      ))}
+    </Sheet>
+  )
+}
+
+/** Null when the user gives up, or has read that it was wrong. Else the busy toast shows. */
+export async function passwordOf(page: Page, wallet: HDWallet, message: string): Promise<string | null> {
+  const password = await page.passwordPrompt(_t('MultisigEToken.inputPassword'), message).catch(() => null)
+  if (password === null) return null
+  page.showActivityToast(_t('MultisigEToken.signing'))
+  await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
+  if (wallet.isPasswordCorrect(password)) return password
+  page.hideActivityToast()
+  page.showAlert(_t('common.walletAccountPwIncorrect'))
+  return null
+}
+
+/** Offers the partners whose keys are on this phone, and has the chosen one sign. */
+export function signAsPartner(
+  page: Page,
+  order: Order,
+  wallets: readonly PartnerWallet[],
+  then: (result: SignResult) => void,
+): void {
+  const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
+    const password = await passwordOf(page, wallet, _t('MultisigEToken.signAsPartnerMsg'))
+    if (password === null) return
+    try {
+      then(await order.signOrderWithWallet(wallet, coin, password))
+    } catch (error) {
+      page.showAlert(_t('paymentETHPage.singFail'), reasonOf(error))
+    } finally {
+      page.hideActivityToast()
+    }
+  }
+  const hasSigned = ({ Partner }: PartnerWallet) =>
+    order.hadSigned.some(({ Address }) => Tools.isSameAddress(Address, Partner.Address))
+  const rows = wallets.map((entry) => ({
+    wallet: entry.PartnerWallet,
+    coin: entry.PartnerToken,
+    note: hasSigned(entry) ? _t('MultisigEToken.hadSigned') : undefined,
+    choose: () => void sign(entry),
+  }))
+  page.showPrompt(<WalletSelectPrompt title={_t('MultisigEToken.selectSignWallet')} rows={rows} />)
+}

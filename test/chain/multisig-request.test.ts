@@ -1,0 +1,194 @@
+import { NorvikQRCoder } from '@coldwallet/qr/coder'
+import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
+import { RedEvave } from '@core/globals'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
+import { checkPayment, type ClaimedPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
+import { findTokens } from '@nk/blockchain/wallet/discovery'
+import { type Address, createPublicClient, erc20Abi, http, parseEther } from 'viem'
+import { afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { place } from '../../dev/contracts/place.ts'
+import { nftContracts } from '../../dev/evmServer/nfts.ts'
+import { afterRestart, inHex, openPartners, PASSWORD } from './multisig'
+
+const { servers, wallets, network, coinsOf, create } = openPartners()
+afterEach(() => void delete network.meddle)
+
+const BROADCAST = '/sendRawTransactione'
+const friend: Address = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+const stranger: Address = `0x${'5'.repeat(40)}`
+
+async function fundedAccount(chain: 'Ethereum' | 'Tron'): Promise<MultisigAccount> {
+  const { account } = await create(chain)
+  await servers[chain].mine()
+  await servers[chain].pay(account.Address)
+  return account
+}
+const coinOf = (account: MultisigAccount, symbol: string) =>
+  account.HoldingChainCoin.find((coin) => coin.Symbol.startsWith(symbol)) as NorvikDAduriToken
+const order = (
+  account: MultisigAccount,
+  symbol: string,
+  to: string,
+  amount: string,
+  nonce = 0,
+  data: string | null = null,
+) => account.placeOrder(coinOf(account, symbol).createNewTransaction(to, amount, 0, 0, data, nonce, true)!, 'rent')
+
+/** As a co-signer's phone reads it. */
+function requestOf(placed: Order): PaymentSignRequest {
+  const coder = new NorvikQRCoder()
+  const pages = multisigWalletQRCoder.encodeMultisigTxSignRequestCode(1, placed)
+  const last = pages.map((text) => coder.decodeQRCodeString(text)).at(-1)!
+  if (last.message !== 'FINISH_RECEIVE_MESSAGE') throw new Error(last.message)
+  return multisigWalletQRCoder.parseData(last.data)!.data as PaymentSignRequest
+}
+const signed = (placed: Order, partner: number) =>
+  placed.signOrderWithWallet(wallets[partner]!, coinsOf(placed.BelongToChain as 'Tron')[partner]!, PASSWORD)
+
+async function send(placed: Order) {
+  const exec = await placed.createExecTransaction(coinsOf(placed.BelongToChain as 'Tron')[0]!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  return placed.sendExecTransaction(exec)
+}
+
+describe('a co-signer', () => {
+  let account: MultisigAccount
+  let honest: PaymentSignRequest
+  /** Signed by a partner, it would spend the partner's own coins. */
+  let ownHash: string
+  const telling = (claim: Partial<ClaimedPayment>) => ({ ...honest, Transaction: { ...honest.Transaction, ...claim } })
+
+  beforeAll(async () => {
+    account = await fundedAccount('Ethereum')
+    honest = requestOf(await order(account, 'ETH', friend, '1500000000000000001', 4))
+    const theft = coinsOf('Ethereum')[0]!.createNewTransaction(stranger, '4000', 10, 21_000, null, 1, true)!
+    ownHash = `0x${theft.rawRlpHash().replace(/^0x/, '')}`
+  })
+
+  test('finds the payment and the nonce of an honest request', async () => {
+    expect(await checkPayment(honest)).toMatchObject({
+      nonce: 4,
+      transaction: { ToAddress: friend, Amount: '1500000000000000001' },
+    })
+  })
+
+  test.each<[string, () => PaymentSignRequest | Promise<PaymentSignRequest>]>([
+    ['another amount', () => telling({ AmountDefaultUnit: '1.5' })],
+    ['no amount', () => telling({ AmountDefaultUnit: undefined })],
+    ['an amount that is no number', () => telling({ AmountDefaultUnit: 'a little' })],
+    ['another receiver', () => telling({ ToAddress: stranger })],
+    ['another coin', () => telling({ TokenSymbol: 'USDT (ERC20)' })],
+    ['a sender that is no address', () => telling({ FromAddress: 'me' })],
+    ['another chain', () => ({ ...honest, BelongToChain: 'Tron' })],
+    ['the hash of the co-signer’s own transaction', () => ({ ...honest, TransactionHashToSign: ownHash })],
+    [
+      'a contract that echoes that hash',
+      async () => {
+        // It answers nonce() with 0 and every longer call with the hash
+        const bytecode = `0x7f${ownHash.slice(2)}600436110260005260206000f3` as const
+        const client = await servers.Ethereum.client()
+        await client.setCode({ address: stranger, bytecode })
+        expect((await client.call({ to: stranger, data: '0x1234567890' })).data).toBe(ownHash)
+        return { ...telling({ FromAddress: stranger }), TransactionHashToSign: ownHash }
+      },
+    ],
+    [
+      'call data that it doesn’t tell',
+      async () => requestOf(await order(account, 'ETH', friend, '1', 0, '0x095ea7b3')),
+    ],
+    [
+      'no connection',
+      () => {
+        network.meddle = () => ({ code: 500, message: 'down', data: null })
+        return honest
+      },
+    ],
+  ])('does not count a request as checked with %s', async (_, request) => {
+    expect(await checkPayment(await request())).toBeNull()
+  })
+
+  test('tells tokens of one symbol apart, and counts NFTs', async () => {
+    const client = await servers.Ethereum.client()
+    const twin: Address = `0x${'7'.repeat(40)}`
+    const call = await place(client, 'Token', twin)
+    await call('setUp', 'Not Tether', 'USDT (ERC20)', 2)
+    await call('mint', account.Address, 900n)
+    await servers.Ethereum.mintNft('counted', account.Address, 7, 'ipfs://ticket', 5)
+    await servers.Ethereum.mine()
+    await findTokens(account, 'Ethereum')
+    const ofTwin = account.HoldingChainCoin.find(({ ContractAddress }) => ContractAddress === twin)
+    const tokens = requestOf(
+      await account.placeOrder((ofTwin as NorvikDAduriToken).createNewTransaction(friend, 250, 0, 0, null, 0, true)!),
+    )
+    const [nft] = await account.NftUtil.getNftTokenList('Ethereum')
+    const tickets = requestOf(await account.placeOrder(nft!.createTransfer(friend, 3, 0, 0)!))
+
+    // A phone that has never seen either
+    RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken({ Contract: 'ERC20', ContractAddress: twin })
+    await RedEvave.WalletMgr.deleteWalletAccount(account)
+    expect(tokens.Transaction).toMatchObject({ TokenSymbol: 'USDT (ERC20)', AmountDefaultUnit: '2.5' })
+    expect((await checkPayment(tokens))?.transaction).toMatchObject({ ContractAddress: twin, Amount: '250' })
+    expect(tickets.Transaction).toMatchObject({ TokenSymbol: nft!.Name, AmountDefaultUnit: '3' })
+    expect((await checkPayment(tickets))?.transaction).toMatchObject({
+      ContractAddress: nftContracts.counted,
+      Amount: '3',
+    })
+  })
+})
+
+test('two of three partners pay TRX and a token on TRON', async () => {
+  const account = await fundedAccount('Tron')
+  const to = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
+  for (const [nonce, symbol] of ['TRX', 'USDT'].entries()) {
+    const placed = await order(account, symbol, to, '2500000', nonce)
+    expect(await checkPayment(requestOf(placed))).toMatchObject({ nonce, transaction: { Amount: '2500000' } })
+    for (const partner of [nonce * 2, 2 - nonce]) placed.recordPartnerSign(await signed(placed, partner))
+    await send(placed)
+    await servers.Tron.mine()
+  }
+  const node = createPublicClient({ transport: http((await servers.Tron.chain()).node.url) })
+  const token = { abi: erc20Abi, address: inHex(coinOf(account, 'USDT').ContractAddress!) }
+  expect(await node.getBalance({ address: inHex(to) })).toBe(2_500_000n)
+  expect(await node.readContract({ ...token, functionName: 'balanceOf', args: [inHex(to)] })).toBe(2_500_000n)
+})
+
+test('an order takes only true signatures, outlives a restart and a lost answer, and leaves once it is final', async () => {
+  const account = await fundedAccount('Ethereum')
+  const placed = await order(account, 'ETH', friend, String(parseEther('10')))
+  expect(await order(account, 'ETH', friend, String(parseEther('10')))).toBe(placed)
+  const [first, second, third] = [await signed(placed, 0), await signed(placed, 1), await signed(placed, 2)]
+  const ofAnother = await signed(await order(account, 'ETH', stranger, '1'), 1)
+  for (const result of [
+    first,
+    first,
+    { ...first, Signer: second.Signer },
+    ofAnother,
+    { ...second, Sign: ofAnother.Sign },
+  ])
+    placed.recordPartnerSign(result)
+  expect(requestOf(placed).NeedSigner).toEqual([second.Signer, third.Signer])
+  await expect(send(placed)).rejects.toThrow('can not encode contract data')
+  for (const result of [third, second]) placed.recordPartnerSign(result)
+
+  network.meddle = (path, real) =>
+    path.endsWith(BROADCAST) ? { code: 500, message: 'underpriced', data: null } : real()
+  await expect(send(placed)).rejects.toThrow('underpriced')
+  expect(placed.ExecTransaction).toBeNull()
+  network.meddle = async (path, real) => (path.endsWith(BROADCAST) ? real().then(() => 'garbled') : real())
+  await expect(send(placed)).rejects.toThrow(/./)
+  delete network.meddle
+
+  const again = await afterRestart(account)
+  const [rival, kept] = again.TransactionOrders as [Order, Order]
+  expect(kept).toMatchObject({ Tag: 'rent', hadSigned: placed.hadSigned, Transaction: { ToAddress: friend } })
+  await servers.Ethereum.mine(6)
+  await kept.ExecTransaction!.updateTransactionInfo()
+  expect(await (await servers.Ethereum.client()).getBalance({ address: friend })).toBe(parseEther('10'))
+  expect(await again.cleanFinishedTxOrder()).toEqual([rival, kept])
+  await servers.Ethereum.mine()
+  await kept.ExecTransaction!.askIfKnown()
+  expect(await again.cleanFinishedTxOrder()).toEqual([rival])
+  expect((await rival.checkTransactionValid()).reason).toEqual({ DifferentNonce: true, InsufficientBalance: true })
+})

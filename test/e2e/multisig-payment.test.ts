@@ -1,0 +1,118 @@
+import { type Address, erc20Abi, erc721Abi, parseEther } from 'viem'
+import { expect, test } from 'vitest'
+import { nftContracts } from '../../dev/evmServer/nfts.ts'
+import { codesOn, createAccount, openPhones } from '../partners'
+
+const friend: Address = '0x00000000000000000000000000000000000f12e5'
+const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
+
+test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed on a second phone', async () => {
+  const { evm, alice, bob } = await openPhones()
+  const client = await evm.client()
+  const account = await createAccount(evm, alice, bob.address)
+  const { app } = alice
+  const top = () => app.page.locator('[id^=page-]:not([inert])')
+  const button = (name: string | RegExp) => top().getByRole('button', { name, exact: true })
+  const field = (name: string) => top().getByRole('textbox', { name, exact: true })
+
+  async function placeOrder(tag: string, amount?: string) {
+    await button('Send').click()
+    if (amount) await field('Amount').fill(amount)
+    await field('To').fill(friend)
+    await field('Label of the payment').fill(tag)
+    await button('Next').click()
+    await alice.sees('Waiting for 2 more to sign')
+  }
+  async function signOn(phone: typeof alice) {
+    await phone.button('Sign').click()
+    await phone.button(/^My OKUWallet 0x/).click()
+    await phone.givePassword()
+  }
+  /** Bob's answer to the request on Alice's screen, and what he has read before. */
+  async function askBob() {
+    await bob.scan(await codesOn(app.page))
+    await bob.sees(/^Checked$/)
+    const shown = await bob.app.page.locator('.facts').textContent()
+    await signOn(bob)
+    const answer = await codesOn(bob.app.page)
+    await bob.button('Back').click()
+    return { answer, shown: shown!.replace(/\s/g, '').toLowerCase() }
+  }
+  async function collect(answer: string[]) {
+    alice.camera.see(...answer)
+    await button('Scan a signature').click()
+  }
+  async function send() {
+    await button('Send').click()
+    await alice.button(/^My OKUWallet 0x/).click()
+    await app.page.getByText(/fee: up to about 0\.\d+ ETH/).waitFor()
+    await alice.givePassword()
+    await alice.sees('Unconfirmed')
+  }
+  async function mine() {
+    await evm.mine()
+    await button('Refresh').click()
+  }
+  async function finish(answer: string[], beforeBlock?: () => Promise<void>) {
+    await collect(answer)
+    await alice.sees(/^Bob \(0x/)
+    await signOn(alice)
+    await send()
+    await beforeBlock?.()
+    await mine()
+    await alice.sees('(1 Confirmed)')
+    expect(await button('Send').count()).toBe(0)
+    await button('Back').click()
+  }
+
+  // Two orders at one nonce: Bob signs the token's first, but the coin's is carried out
+  await app.page.getByRole('button', { name: /^USDT/ }).click()
+  await placeOrder('rival', '12.5')
+  const stale = await askBob()
+  expect(stale.shown).toBe(`12.5usdt(erc20)ethereumto${friend}from${account}contract${USDT}nonce0`)
+  await collect(stale.answer)
+  await alice.sees('Waiting for 1 more to sign')
+  await button('Back').click()
+  await button('Back').click()
+
+  await app.page.getByRole('button', { name: /^ETH/ }).click()
+  await placeOrder('everything', '10')
+  await collect(stale.answer)
+  await app.page.getByRole('dialog', { name: 'This is no valid signature of this order' }).getByRole('button').click()
+  const coin = await askBob()
+  expect(coin.shown).toBe(`10ethethereumto${friend}from${account}nonce0`)
+  await finish(coin.answer, async () => {
+    // The receiver refuses the first attempt
+    await client.setCode({ address: friend, bytecode: '0x60006000fd' })
+    await mine()
+    await alice.sees('The transaction has failed')
+    await client.setCode({ address: friend, bytecode: '0x' })
+    await send()
+  })
+  expect(await client.getBalance({ address: friend })).toBe(parseEther('10'))
+
+  await app.restart()
+  await top().getByRole('tab', { name: 'To be signed' }).click()
+  await button(/Label: rival/).click()
+  await alice.sees('0 (now 1)')
+  await alice.button('Start again').click()
+  await alice.sees('Nobody has signed yet')
+  const token = await askBob()
+  expect(token.shown).toMatch(/nonce1$/)
+  await finish(token.answer)
+  const balanceOf = { abi: erc20Abi, address: USDT, functionName: 'balanceOf', args: [friend] } as const
+  expect(await client.readContract(balanceOf)).toBe(12_500_000n)
+
+  await top().getByRole('tab', { name: 'NFTs' }).click()
+  await button(/^Moon #1/).click()
+  await alice.sees('Token ID')
+  await placeOrder('gift')
+  await button('Back').click()
+  await button('Go on collecting signatures').click()
+  const nft = await askBob()
+  expect(nft.shown).toBe(`moon#1ethereumto${friend}from${account}contract${nftContracts.single}tokenid1nonce2`)
+  await finish(nft.answer)
+  const ownerOf = { abi: erc721Abi, address: nftContracts.single, functionName: 'ownerOf', args: [1n] } as const
+  expect((await client.readContract(ownerOf)).toLowerCase()).toBe(friend)
+  expect(await bob.app.page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts.length)).toBe(0)
+}, 300_000)
