@@ -34,6 +34,8 @@ const preload: Plugin = {
 export default defineConfig({
   plugins: [react(), languagePacks, preload, localServers(allServers), contentSecurityPolicy, serviceWorker()],
   resolve: { tsconfigPaths: true },
+  // Only a worker imports it. Found that late, it would reload the page in the middle of a sync
+  optimizeDeps: { include: ['@mymonero/mymonero-monero-client'] },
   build: {
     rolldownOptions: {
       output: {

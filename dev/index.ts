@@ -13,6 +13,7 @@ import { exchangeServer } from './exchange.ts'
 import { explorer } from './explorer.ts'
 import { gallery } from './gallery.ts'
 import { orderServer } from './orderServer.ts'
+import { moneroServer } from './moneroServer/index.ts'
 import type { Servers } from './servers.ts'
 import { geoIp, networkList, prices, relayTo } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
@@ -67,6 +68,7 @@ export const allServers: Servers = {
   '/apt/v1': aptosServer(live).handle,
 
   // Monero
+  '/api/xmr/v1': moneroServer(live).handle,
 
   // Cold-storage devices
   '/device': devicePage,

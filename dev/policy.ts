@@ -13,11 +13,15 @@ const policy = [
   "form-action 'none'",
 ].join('; ')
 
+/** A worker goes by the policy of its own file. Monero's core needs `eval`; it holds spend keys, so it gets no network. */
+const moneroCorePolicy = "default-src 'none'; script-src 'self' 'unsafe-eval'"
+
 /** Only a header can forbid frames. A foreign page could else lead the frame in which it is shown to the wallet itself. */
 const sendsHeaders =
   (text: string): Connect.NextHandleFunction =>
-  (_request, response, next) => {
-    response.setHeader('Content-Security-Policy', `${text}; frame-ancestors 'none'`)
+  ({ url = '' }, response, next) => {
+    const own = url.includes('/moneroCore.worker') ? moneroCorePolicy : text
+    response.setHeader('Content-Security-Policy', `${own}; frame-ancestors 'none'`)
     response.setHeader('X-Content-Type-Options', 'nosniff')
     next()
   }

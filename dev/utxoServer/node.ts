@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
 import { mkdtemp, readFile, rm } from 'node:fs/promises'
-import { createServer, type AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { endTogether } from '../endTogether.ts'
+import { freePort } from '../freePort.ts'
 
 /** A real node of the Bitcoin family with a chain of its own, and some coins to give away. Ends with this process. */
 export const startNode = () => start().catch(start) // another program may have taken the port meanwhile
@@ -77,11 +77,3 @@ async function start() {
 }
 
 export type Node = Awaited<ReturnType<typeof startNode>>
-
-async function freePort(): Promise<number> {
-  const server = createServer()
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
-  const { port } = server.address() as AddressInfo
-  await new Promise((done) => server.close(done))
-  return port
-}

@@ -6,6 +6,7 @@ import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { AppConfig, RedEvave } from '@core/globals'
 import type { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SignedAnswer } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -144,7 +145,7 @@ describe.each([1, 2, 3] as const)('a device of version %i', (version) => {
     await send(transaction)
     await chains[chain].mine()
     expect((await balanceOf(coinOf(friends, symbol))) - before).toBe(AMOUNT)
-    const change = transaction.OutputCrystals?.find(({ Change }) => Change)
+    const change = transaction.OutputCrystals?.find(({ Change }) => Change) as CrystalBTC | undefined
     if (change) {
       const coin = coinOf(wallet, chain === 'BTC' ? 'BTC' : symbol) as UtxoCoin
       await coin.getBalance()

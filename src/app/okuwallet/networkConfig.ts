@@ -89,6 +89,7 @@ export const furtherLines: Partial<Record<ChainServer, Line>> = {
   }),
 
   // Monero
+  Monero: line('NorvikMoneroNetwork', '/api/xmr/v1', 'Mainnet', 'url'),
 }
 
 /** One line for each chain of `lines`. Without a host it stands under the page's own address. */

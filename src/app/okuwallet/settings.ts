@@ -120,6 +120,7 @@ const defaults = {
     TRX: 'https://tronscan.org/#',
     XRP: 'https://livenet.xrpl.org',
     BNB: 'https://explorer.bnbchain.org',
+    Monero: 'https://xmrchain.net',
     PolkaDOT: 'https://polkadot.subscan.io',
     SOL: 'https://solscan.io',
     APT: 'https://explorer.aptoslabs.com',
@@ -213,6 +214,10 @@ const defaults = {
     transactionPages: 'https://litecoinspace.org/tx',
   },
   /** Must be those of the network upgrade that is in force. Version 5 has the group 0x26a7270a. */
+  /** The server tells its fee only with the outputs of an address. Any will do. */
+  monero: {
+    feeAddress: '44AFFq5kSiGBoZ4NMDwYtN18obc8AemS33DBLWs3H7otXft3XjrpDtQGv7SqSsaBYBb98uNbr2VBBEt7f2wfn3RVGQBEP3A',
+  },
   zcash: { version: 4, group: 0x892f2085, branch: 0xc2d6d0b4 },
   /** A token contract that no wallet loads. */
   excludedContract: '',

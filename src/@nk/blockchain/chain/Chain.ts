@@ -143,6 +143,8 @@ export interface Chain {
   }
   /** Whether the refresh of all gas prices takes the chain along. Null: the chain has no recommended prices at all. */
   readonly gasPriceAtStart?: boolean | null
+  /** Loads what its stored coins can't be read without. Runs once at the start. */
+  prepare?(): Promise<void>
   readonly messages?: ChainMessages
   /** What the chain's engine builds besides; what a wallet holds of it, under the name of its coin. */
   readonly classes?: Readonly<Record<string, AnyClass>>

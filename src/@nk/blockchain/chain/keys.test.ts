@@ -39,6 +39,12 @@ describe('chains with accounts', () => {
     await openWorld({ config })
   })
   const SOL = 'HAgk14JpMQLgt6rVgv7cBQFJWFto5Dqxi472uT3DKpqk'
+  const moneroKeys = {
+    PublicViewKey: hex(64),
+    PublicSpendKey: hex(64),
+    PrivateViewKey: hex(64),
+    PrivateSpendKey: hex(64),
+  }
   const dotKeys = { PublicKey: hex(64, '0x'), PrivateKey: hex(64, '0x'), KeyStore: expect.any(String) }
 
   test.each([
@@ -46,7 +52,13 @@ describe('chains with accounts', () => {
     ['Ripple', 'rHsMGQEkVNJmpGWs8XUBoTBiAAbwxZN5v3', upperHex('0[23]'), upperHex('00')],
     ['Aptos Chain', '0xeb663b681209e7087d681c5d3eed12aaa8e1915e7c87794542c3f96e94b3d3bf', hex(64, '0x'), hex(64, '0x')],
     ['Solana', SOL, SOL, expect.stringMatching(/^\w{87,88}$/)],
-    // No other wallet makes this one of the words: it only must never change
+    // No other wallet makes these of the words: they only must never change
+    [
+      'Monero',
+      '43SMrTtLZsyZL81653f6b3BWpU5u6XZ2SRdAaM1MxLCGDcTq6mKi9D11ZgN2hbmCdS9j66xu8Wz3J9wgiwkYssLnEK44756',
+      moneroKeys,
+      moneroKeys,
+    ],
     ['Polkadot', '16SuvfhUYjiWaydNBUJifbcrU5j6JHQ8zuQUhoWTZZkyZ1DP', hex(64, '0x'), dotKeys],
   ])('%s has its address and its forms of the keys', async (BelongToChain, ...forms) => {
     const node = HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })

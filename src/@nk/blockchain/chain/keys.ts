@@ -35,6 +35,8 @@ export interface ChainKeys<Public = unknown, Private = unknown> {
   address(node: KeyNode): Later<string | null>
   publicKey(node: KeyNode): Later<Public>
   privateKey(node: KeyNode): Later<Private>
+  /** What a new coin keeps of its key besides the address. */
+  keptByCoin?(node: KeyNode): object
 }
 
 export const bip44 = (coinType: number) => (owner: KeyOwner) => `m/44'/${coinType}'/0'/0/${owner.AddressIndex}`

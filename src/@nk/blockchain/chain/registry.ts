@@ -69,6 +69,9 @@ export async function getBlockchainDef(isSupportChain: (chain: string) => boolea
   modules.forEach((module, i) => {
     if ('chain' in module) registerChainDef(supported[i]!, module.chain, tables, BlockchainIcon)
   })
+  // The other chains work all the same
+  for (const [name, chain] of registered)
+    await chain.prepare?.().catch((error: unknown) => console.error(`${name} is not prepared: `, error))
 }
 
 function registerChainDef(key: ChainKey, chain: Chain, tables: Record<string, object>, icons: object): void {

@@ -19,6 +19,8 @@ export type UnitMap = Readonly<Record<string, number | string>>
 interface Names<Smallest extends string, Coin extends string, Fiat extends string> {
   /** Unit of the whole coin; what an absent unit name means. */
   readonly coin: string
+  /** A second name of it, in exactly this spelling. */
+  readonly alias?: string
   /** The names under which callers know the conversions to the smallest unit, to whole coins and from fiat. */
   readonly toSmallest: Smallest
   readonly toCoin: Coin
@@ -29,10 +31,11 @@ interface Names<Smallest extends string, Coin extends string, Fiat extends strin
 /** The conversions of a chain's `…Util`, from its units and their value in the smallest one. */
 export function unitsOf<Smallest extends string, Coin extends string, Fiat extends string>(
   unitMap: UnitMap,
-  { coin, toSmallest, toCoin, fromFiat, isCaseSensitive }: Names<Smallest, Coin, Fiat>,
+  { coin, alias, toSmallest, toCoin, fromFiat, isCaseSensitive }: Names<Smallest, Coin, Fiat>,
 ) {
   const getValueOfUnit = (unit?: string | null): BigNumber => {
-    const name = isCaseSensitive ? unit || coin : (unit || coin).toLowerCase()
+    const given = !unit || unit === alias ? coin : unit
+    const name = isCaseSensitive ? given : given.toLowerCase()
     if (!Object.hasOwn(unitMap, name)) throw new Error(`This unit (${name}) doesn't exists!`)
     return BigNumber(unitMap[name]!)
   }

@@ -5,7 +5,6 @@ import type { Chain } from '../chain/Chain'
 import type { KeyNode } from '../chain/keys'
 import type { TxDirection } from '../chain/registry'
 import type { ValueRecord } from '../chain/units'
-import type { CrystalBTC } from '../chain/utxo/Crystal'
 import { ask, fresh, RefusedError, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
@@ -35,6 +34,17 @@ export interface SignedAnswer {
   readonly [further: string]: unknown
 }
 
+/** An input or output, on any chain that has them. */
+export interface Crystal {
+  readonly OwnerAddress: string | null
+  readonly Value: ValueRecord
+  readonly TransactionHash: string | null
+  // Only in the Bitcoin family
+  readonly Satoshis?: string
+  /** It goes back to the sender. */
+  readonly Change?: boolean
+}
+
 export type Knowledge = 'known' | 'unknown' | 'unclear'
 
 /** What the registry tells a class of its chain. */
@@ -60,8 +70,8 @@ export interface BlockchainTransaction {
   /** Where no such limit is signed: what the network would take now. */
   estimateFee?(): Promise<ValueRecord>
   // Only where unspent outputs are spent
-  readonly InputCrystals?: readonly CrystalBTC[]
-  readonly OutputCrystals?: readonly CrystalBTC[]
+  readonly InputCrystals?: readonly Crystal[]
+  readonly OutputCrystals?: readonly Crystal[]
   /** Only where an address counts its transactions: rejects when the network doesn't tell. */
   checkNonceForSending?(): Promise<Readonly<Record<'txNonce' | 'chainNonce' | 'pendingNonce', number>>>
   /** What the payment buys at an exchange service. */
@@ -132,10 +142,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     take(this as BlockchainTransaction, source, 'Coin', 'SendFeedback')
   }
 
+  /** The chain may not tell who paid whom. */
+  protected get hidesParties(): boolean {
+    return false
+  }
   /** The common fields of every transaction record; null while one that history needs is missing. */
   protected commonRecord() {
     const { Hash, WalletID, Time, FromAddress, ToAddress } = this
-    if (!Hash || !WalletID || !Time || !FromAddress || !ToAddress) return null
+    if (!Hash || !WalletID || !Time || !(this.hidesParties || (FromAddress && ToAddress))) return null
     const { RawTxData, Amount, ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock } = this
     const { isLocalSendTx, isPoolTx, isUpdateFromListApi, Remarks } = this
     const chain = { Amount, ReceiptStatus, BlockNumber, BlockHash, ConfirmBlock, isPoolTx, isUpdateFromListApi }
@@ -235,7 +249,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       callback({ error: true, message: _t('sendTxPage.sendFail'), data: _t('sendTxPage.noNetworkConfig') })
       return
     }
-    ask<string | { transactionHash?: string }>((answer) => network.sendRawTx(RawTxData, answer))
+    ask<string | { transactionHash?: string }>((answer) => this.broadcast(network, RawTxData, answer))
       .then((data) => this.acceptedAs(typeof data === 'string' ? data : data?.transactionHash))
       .then(
         (data) => callback({ error: false, message: '', data }),
@@ -245,6 +259,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
           callback({ error: true, message, data: error.message, isUncertain })
         },
       )
+  }
+  protected broadcast(network: ChainDataSource, ...request: Parameters<ChainDataSource['sendRawTx']>): void {
+    network.sendRawTx(...request)
   }
   /** Some servers accept without an answer: the hash is known from signing. Another one is that of somebody else's payment. */
   private acceptedAs(hash: string | undefined): string {

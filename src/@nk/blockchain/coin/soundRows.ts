@@ -25,7 +25,10 @@ const list: Rule = (value) => typeof value === 'string' || (Array.isArray(value)
 
 const each = (rule: Rule, names: string) => names.split(' ').map((name) => [name, rule] as const)
 const rules = new Map<string, Rule>([
-  ...each(whole, 'Amount HoldAmount OmniTokenAmount BTC20TokenAmount Satoshis Swartz Balance ValueIn ValueOut TxFee'),
+  ...each(
+    whole,
+    'Amount HoldAmount OmniTokenAmount BTC20TokenAmount Satoshis Piconero Swartz Balance ValueIn ValueOut TxFee',
+  ),
   ...each(whole, 'GasPrice GasLimit GasUsed CumulativeGasUsed Fee NetFee EnergyFee NetUsage EnergyUsageTotal'),
   ...each(whole, 'ConfirmBlock Nonce Sequence LedgerVersion InnerIndex IndexInBlock OutIndex PropertyID'),
   ...each(hash, 'Hash BlockHash TransactionHash'),

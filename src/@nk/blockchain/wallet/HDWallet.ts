@@ -241,7 +241,10 @@ export class HDWallet extends WalletAccount<HDRecord> {
   private async defaultCoins(chain: string, seed: Uint8Array): Promise<BlockChainCoin[]> {
     const { WalletID } = this
     const coins = mainCoinsOfChain(chain, { WalletID, AddressIndex: 0 })
-    for (const coin of coins) coin.Address = await addressOfHDNode(this._HDNodeForCoin(coin, seed))
+    for (const coin of coins) {
+      const node = this._HDNodeForCoin(coin, seed)
+      Object.assign(coin, { Address: await addressOfHDNode(node) }, node && coin.chain.keys.keptByCoin?.(node))
+    }
     const [main] = coins
     const tokens = main?.Address ? defaultTokens(chain, { WalletID, AddressIndex: 0, Address: main.Address }) : []
     return [...coins.filter(({ Address }) => Address), ...tokens]

@@ -6,6 +6,7 @@ import { devices } from './devices'
 import { exchange } from './exchange'
 import { homes } from './homes'
 import { management } from './management'
+import { monero } from './monero'
 import { multisig } from './multisig'
 import { nft } from './nft'
 import { orders } from './orders'
@@ -29,6 +30,7 @@ const files = {
   exchange,
   homes,
   management,
+  monero,
   multisig,
   nft,
   orders,

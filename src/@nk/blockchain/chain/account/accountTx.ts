@@ -1,9 +1,11 @@
+import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
 import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
-import { RefusedError, type Source, take } from '../../model'
+import { ask, type Callback, RefusedError, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { ValueRecord } from '../units'
 import type { AccountChain } from './AccountChain'
+import type { FixedFeeCoin } from './AccountCoin'
 
 /** A transfer of a coin on `AccountCoin`. A chain states its own fields, which of them a row changes, and how it signs. */
 export abstract class AccountTransaction<R extends object> extends BlockchainTransaction<R> {
@@ -37,9 +39,12 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
 
   /** Some sources answer with nothing where they don't know the hash, or can't read its transaction. */
   protected override async askForDetails(network: ChainDataSource): Promise<Source<R>> {
-    const details: Source<R> | null = await super.askForDetails(network)
+    const details = await ask<object | null>((callback) => this.lookUpAt(network, callback))
     if (!details) throw new RefusedError('found no transaction!')
-    return details
+    return details as Source<R>
+  }
+  protected lookUpAt(network: ChainDataSource, callback: Callback<object | null>): void {
+    network.getTransaction(this.Hash, callback)
   }
   protected override changedBy(info: Source<R>): Source<R> {
     return { ...super.changedBy(info), ...pick(info, ['TxFee', ...this.changing]) }
@@ -54,6 +59,7 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
 
 /** A transfer of a `FixedFeeCoin`. */
 export abstract class FixedFeeTransfer<R extends object> extends AccountTransaction<R> {
+  declare Coin: FixedFeeCoin | null
   /** The count of the sender's transactions that it was signed with; 0 on a chain without one. */
   declare Nonce: number
   // Offline devices read these in every request to sign, also on chains without gas
@@ -67,6 +73,11 @@ export abstract class FixedFeeTransfer<R extends object> extends AccountTransact
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)
     if (source.Nonce !== undefined) this.Nonce = Number(source.Nonce)
+  }
+  override async estimateFee(): Promise<ValueRecord> {
+    const { Coin } = this
+    if (!Coin) throw new Error('no coin')
+    return Coin.formatValue(BigNumber(Coin.EstimateFee).div(Coin.formatValue(1).defaultUnit))
   }
   protected override get updateInterval(): number {
     return AppConfig.NorvikChainNetworkUpdateInterval

@@ -6,9 +6,8 @@ import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, type AlertButton, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
-import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { mayBeOut, payingCoin, SEND_STEP, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -368,7 +367,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
   }
 
   /** Each address once, with what it gives or gets. */
-  private renderCrystals(transaction: BlockchainTransaction, crystals: readonly CrystalBTC[]): ReactNode {
+  private renderCrystals(transaction: BlockchainTransaction, crystals: readonly Crystal[]): ReactNode {
     const owners = [...new Set(crystals.map(({ OwnerAddress }) => OwnerAddress ?? ''))]
     return owners.map((owner) => {
       const own = crystals.filter(({ OwnerAddress }) => OwnerAddress === owner)

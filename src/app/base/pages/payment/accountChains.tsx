@@ -4,12 +4,12 @@ import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
+import type { TransactionXMR } from '@nk/blockchain/chain/monero/coin/TransactionXMR'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import type { Activity } from '@nk/blockchain/chain/ripple/client'
 import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
-import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { TextInputA } from '../../ui/controls'
@@ -17,8 +17,6 @@ import { type AmountRule, isAboveBalance, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FormTexts } from './signing'
-
-type Made<T = BlockchainTransaction> = Promise<T | null> | T | null
 
 /** Aptos takes the values of the EVM form's opening, and shows none. */
 export class PaymentAPTPage extends PaymentETHPage<NorvikDAduriToken> {
@@ -193,20 +191,9 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
   }
 }
 
-interface MoneroTransaction extends BlockchainTransaction {
-  readonly UTXO?: readonly object[] | null
-  MixinUtxo?: readonly object[]
-  getFakeUnspendOut(
-    inputs: number,
-    decoys: number,
-  ): Promise<readonly { outputs: readonly { public_key: string; global_index: unknown; rct: string }[] }[]>
-}
-interface MoneroCoin extends BlockChainCoin {
-  createNewTransaction(payment: { ToAddress: string; Amount: string; FeeRate: string }): Made<MoneroTransaction>
-}
 const DECOYS = 10 // for each unspent output
 
-export class PaymentXMRPage extends PaymentPage<MoneroCoin> {
+export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
   override state: FormState = emptyForm
   protected override readonly texts: FormTexts = 'paymentBTCPage'
   protected override readonly openingNode = 2 // standard
@@ -225,7 +212,7 @@ export class PaymentXMRPage extends PaymentPage<MoneroCoin> {
       return this.showAlert(_t('paymentXRPPage.noEnoughInfo'), message, { text: 'OK' })
     }
     const Amount = this.toSmallestUnit(inputAmount)
-    const transaction = await this.Token.createNewTransaction({ ToAddress, Amount, FeeRate: String(selectFeeRate) })
+    const transaction = this.Token.createNewTransaction({ ToAddress, Amount, FeeRate: String(selectFeeRate) })
     if (!transaction) return this.alertNotCreated()
     const wallet = RedEvave.walletWithID(this.Token.WalletID)
     if (wallet?.WalletType === 'Cold') await this._prepareDataForCSWalletCreateTx(wallet, transaction)
@@ -233,15 +220,15 @@ export class PaymentXMRPage extends PaymentPage<MoneroCoin> {
   }
 
   /** An offline device can't ask for the outputs among which the payment hides. */
-  async _prepareDataForCSWalletCreateTx(_wallet: WalletAccount, transaction: MoneroTransaction): Promise<void> {
+  async _prepareDataForCSWalletCreateTx(_wallet: WalletAccount, transaction: TransactionXMR): Promise<void> {
     const inputs = transaction.UTXO?.length ?? 0
     if (inputs === 0) return this.showAlert(_t('paymentETHPage.notEnoughBalance'))
     try {
       const groups = await transaction.getFakeUnspendOut(inputs, DECOYS)
       const decoys = groups.flatMap(({ outputs }) => outputs)
       if (decoys.length !== inputs * DECOYS) throw new Error(`${decoys.length} / ${inputs * DECOYS}`)
-      transaction.MixinUtxo = decoys.map(({ public_key: PublicKey, global_index: GlobalIndex, rct: RCT }) => {
-        return { PublicKey, GlobalIndex, RCT }
+      transaction.MixinUtxo = decoys.map(({ public_key: PublicKey, global_index, rct: RCT }) => {
+        return { PublicKey, GlobalIndex: global_index, RCT }
       })
       this.dispatchByWallet(transaction)
     } catch (error) {

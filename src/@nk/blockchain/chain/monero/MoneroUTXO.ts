@@ -1,0 +1,28 @@
+import { type Source, take } from '../../model'
+import { formatXMRValue } from './util'
+
+/** An output of the account, or an input or output of a transaction as far as the wallet knows it. */
+export class MoneroUTXO {
+  OwnerAddress: string | null = null
+  Piconero = '0'
+  /** The output's one-time key. Inputs of history rows have the key of their transaction here. */
+  PublicKey: string | null = null
+  TransactionHash: string | null = null
+  OutIndex = 0
+  TransactionPublicKey: string | null = null
+  BlockNumber = 0
+  /** The commitment to the amount, as the server gives it. */
+  RCT: string | null = null
+  GlobalIndex: string | null = null
+  /** Only the spend key can work it out; the chain knows by it that the output is spent. */
+  SpendKeyImage: string | null = null
+
+  constructor(source: Partial<MoneroUTXO> | Source = {}) {
+    take(this as MoneroUTXO, source, 'OwnerAddress', 'Piconero', 'PublicKey', 'TransactionHash', 'OutIndex')
+    take(this as MoneroUTXO, source, 'TransactionPublicKey', 'BlockNumber', 'RCT', 'GlobalIndex', 'SpendKeyImage')
+  }
+
+  get Value() {
+    return formatXMRValue(this.Piconero)
+  }
+}
