@@ -10,7 +10,7 @@ export const serviceWorker = () =>
     manifest: false, // stands in `public`
     workbox: {
       globPatterns: ['**/*'],
-      maximumFileSizeToCacheInBytes: 8_000_000, // Monero's core
+      globIgnores: ['**/moneroCore.worker-*'], // 11 MB that only Monero needs, and only while online
       navigateFallback: null, // services under the app's address have pages of their own
       skipWaiting: false,
       clientsClaim: true, // the very first run, too

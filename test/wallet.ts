@@ -48,15 +48,18 @@ export interface Payment {
   coin: string
   to: string
   amount: string
+  /** What only this chain's form has, by its label. */
+  fields?: Record<string, string>
 }
 
 /** Goes the user's way from the wallet tab to the signed payment, before "Send now". */
-export async function signPayment({ page }: App, { coin, to, amount }: Payment): Promise<void> {
+export async function signPayment({ page }: App, { coin, to, amount, fields = {} }: Payment): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).waitFor()
   await page.getByRole('button', { name: coin }).first().click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
   await page.getByRole('textbox', { name: 'To', exact: true }).fill(to)
+  for (const [name, text] of Object.entries(fields)) await page.getByRole('textbox', { name }).fill(text)
   await page.getByRole('button', { name: 'Next', exact: true }).dblclick() // thumbs do that
   await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
   await page.getByRole('button', { name: 'OK', exact: true }).click()

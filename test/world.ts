@@ -19,6 +19,9 @@ interface Options {
   config?: AppConfig
 }
 
+/** The shipped configuration, with no chain left out. */
+export const everyChain = (): AppConfig => Object.assign(new AppConfig(), { isSupportChain: () => true })
+
 /**
  * Gives a model test what start-up gives the app: configuration, chain tables, texts, stores in memory, the core object.
  * The wallet is empty; models find it by its id.

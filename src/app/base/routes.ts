@@ -334,6 +334,12 @@ export const pages = {
   QRCodeCommonScannerPage: () => import('./pages/qr/QRCodeCommonScannerPage').then((m) => m.QRCodeCommonScannerPage),
 
   // Homes and details of further chains
+  TokenHomePage_XRP: () => import('./pages/token/homes').then((m) => m.TokenHomePage_XRP),
+  TokenHomePage_XMR: () => import('./pages/token/TokenHomePage_XMR').then((m) => m.TokenHomePage_XMR),
+  transactionDetailXRP: transactionDetail,
+  transactionDetailPageXMR: transactionDetail,
+  TransactionDetailPageDOT: transactionDetail,
+  TransactionDetailPageAPT: transactionDetail,
 
   // Cold-storage devices
   RequestCSSignMessagePage: () => import('./pages/csWallet/SignHashQRPage').then((m) => m.RequestCSSignMessagePage),

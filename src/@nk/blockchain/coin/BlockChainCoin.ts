@@ -227,6 +227,10 @@ export class BlockChainCoin<
   formatValue(raw: BigNumber.Value | null | undefined): ValueRecord {
     return formatTokenValue(raw, this.Decimal)
   }
+  /** The digits that an amount may have after its point. `Decimal` is what records say, which for SOL is one more. */
+  get amountDecimals(): number {
+    return this.formatValue('1').defaultUnit.split('.')[1]?.length ?? 0
+  }
 
   get Balance(): ReturnType<this['formatValue']> {
     const { _BalanceCache: raw, Decimal } = this

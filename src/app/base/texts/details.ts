@@ -40,6 +40,9 @@ export const details = {
     originEnergyUsage: ['By the contract', '合约承担', '合約承擔', 'コントラクト負担'],
     fee: ['Fee', '手续费', '手續費', '手数料'],
   },
+  txDetailPage_XRP: {
+    ledger: ['Ledger', '账本', '帳本', 'レジャー'],
+  },
   txDetailPage_Internal: {
     txID: ['Made by transaction', '来自交易', '來自交易', '元の取引'],
     internalTx: ['Paid by a contract', '合约内部转账', '合約內部轉帳', 'コントラクトからの送金'],

@@ -4,6 +4,20 @@ export const monero = {
   XMRTokenPage: {
     // Registration
     RegisterAccount: ['Register the account', '注册账户', '註冊帳戶', 'アカウントを登録'],
+    whyRegister: [
+      'Monero hides every payment. A server has to look for yours before the wallet can show or spend them.',
+      '门罗币会隐藏每笔交易。需要先由服务器找到您的交易，钱包才能显示和使用。',
+      '門羅幣會隱藏每筆交易。需要先由伺服器找到您的交易，錢包才能顯示和使用。',
+      'Monero はすべての取引を隠します。表示や送金の前に、サーバーがあなたの取引を探す必要があります。',
+    ],
+    notRegistered: ['Not registered yet', '尚未注册', '尚未註冊', 'まだ登録されていません'],
+    noViewKey: [
+      'No view key! Please rebind wallet and try again',
+      '没有查看密钥！请重新绑定钱包后再试',
+      '沒有檢視金鑰！請重新綁定錢包後再試',
+      'ビューキーがありません。ウォレットを再連携してください',
+    ],
+    notReady: ['Not ready', '暂不支持', '暫不支援', 'まだ利用できません'],
     ProvideFirstTxInfo: [
       'The server looks for your payments from the date of the first one. It gets your view key for that: it can see what you hold, but never spend it.',
       '服务器将从首笔交易的日期开始查找您的交易。为此它会获得您的查看密钥：可以看到您的资产，但无法动用。',

@@ -350,13 +350,34 @@ export const payment = {
   paymentXRPPage: {
     ...form,
     invalidTag: ['Enter a whole number.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
-    checkAccountActivity: ['Checking the receiver', '正在检查收款账户', '正在檢查收款帳戶', '送金先を確認しています'],
+    checkAccountActivity: ['Checking the account', '正在检查账户', '正在檢查帳戶', 'アカウントを確認しています'],
     checkAccountActivityTimeOut: [
       'The network does not answer. Please try again.',
       '网络无响应，请重试。',
       '網路沒有回應，請重試。',
       'ネットワークが応答しません。もう一度お試しください。',
     ],
+    accountNotActivity: ['This account is not activated', '账户尚未激活', '帳戶尚未啟用', 'アカウントは未有効化です'],
+    accountNotActivityMsg: [
+      'It can send once it has received more than 20 XRP.',
+      '收到超过 20 XRP 后即可发送。',
+      '收到超過 20 XRP 後即可發送。',
+      '20 XRP を超える額を受け取ると送金できます。',
+    ],
+    accountActivityNotConfirm: [
+      'The account could not be checked',
+      '无法检查账户',
+      '無法檢查帳戶',
+      'アカウントを確認できませんでした',
+    ],
+    accountActivityNotConfirmMsg: [
+      'The network did not say whether it is activated. Please try again.',
+      '网络未返回账户是否已激活，请重试。',
+      '網路未回傳帳戶是否已啟用，請重試。',
+      '有効化されているかを確認できませんでした。もう一度お試しください。',
+    ],
+    unconfirmed: ['(unconfirmed)', '（未确认）', '（未確認）', '（未確認）'],
+    unactivated: ['(unactivated)', '（未激活）', '（未啟用）', '（未有効化）'],
     destinationNotActivityMsg: [
       'This account is new. Its first payment must bring more than 20 XRP.',
       '该账户尚未激活，首次付款须超过 20 XRP。',

@@ -1,15 +1,15 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
-import { Alert, BlockchainDef, install } from '@core/globals'
+import { _t, Alert, BlockchainDef, install } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { openWorld } from '../../../../../test/world'
+import { everyChain, openWorld } from '../../../../../test/world'
 import type { Callback } from '@nk/blockchain/model'
-import { PaymentXMRPage, PaymentXRPPage } from './accountChains'
+import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { PaymentETHPage } from './PaymentETHPage'
 import { PaymentTRXPage } from './PaymentTRXPage'
 import { takeScannedText } from './scannedText'
@@ -20,7 +20,7 @@ vi.stubGlobal('window', globalThis)
 
 const other = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 let wallet: WalletAccount
-beforeAll(async () => void ({ wallet } = await openWorld()))
+beforeAll(async () => void ({ wallet } = await openWorld({ config: everyChain() })))
 
 /** A held coin with that balance in its smallest unit. */
 function coin(info: object, Balance: string) {
@@ -141,6 +141,70 @@ test.each([
   form.onNextButtonClicked()
   await vi.waitFor(() => expect(Alert).toHaveBeenCalled()) // the refusal, or that nothing was built here
   expect(createNewTransaction).toHaveBeenCalledTimes(payments)
+})
+
+const accountForms = {
+  XRP: [PaymentXRPPage, 'rEMKGZuv1rjuFjKzsyjHsh5tnLY5KL3NUk'],
+  XMR: [
+    PaymentXMRPage,
+    '43zxvpcj5Xv9SEkNXbMCG7LPQStHMpFCQCmkmR4u5nzjWwq5Xkv5VmGgYEsHXg4ja2FGRD5wMWbBVMijDTqmmVqm93wHGkg',
+  ],
+  DOT: [PaymentDOTPage, '12arJgzzgYbB8CpFrgD2vbR1ZUS9vAJAAQxCCRUAAws1efAb'],
+  BNB: [PaymentDOTPage, 'bnb1n454ga9rqwkx6ax309knw5hs0z2erz7jkdup6w'],
+  SOL: [PaymentSOLPage, '8SFqwqnq4whPhs8icwHA2hQg3hUoN1qrCLK1SBx3WKwe'],
+  APT: [PaymentAPTPage, '0x7d89318c0cab59e1ba83ac392b747ed2e5ab7222aa8edc425e6b3b42ae8d5199'],
+} as const
+const to = (key: keyof typeof accountForms) => accountForms[key][1]
+const xrp = { toAddress: to('XRP'), amountDrop: '1500000', txFee: '12', sequence: 7 }
+
+/** The form of a real coin that holds two whole coins, with a receiver and the amount typed in. */
+function accountForm(key: keyof typeof accountForms, amount: string, state: object = {}) {
+  const [Form, inputAddress] = accountForms[key]
+  const token = Object.assign(coin({ Name: BlockchainDef.COIN_NAME[key] }, '0'), { Sequence: 7, Nonce: 7 })
+  token._BalanceCache = BigNumber(2).div(token.formatValue(1).defaultUnit).toFixed()
+  const made = vi.fn(() => (key === 'DOT' || key === 'BNB' || key === 'SOL' ? Promise.resolve(null) : null))
+  Object.assign(token, { createNewTransaction: made })
+  const form = filled(new (Form as typeof PaymentXMRPage)({ token } as never), {
+    inputAddress,
+    selectFeeRate: 12,
+    ...state,
+  })
+  Object.assign(form, {
+    setState: (part: object) => Object.assign(form.state, part),
+    pause: async () => {},
+    checkAddressActivity: async () => true,
+  })
+  install({ Alert: vi.fn() })
+  for (const typed of amount) form.onInputAmountChanged(form.state.inputAmount + typed)
+  return { form, token, made }
+}
+
+test.each([
+  ['XRP', '1.5', { inputTag: '4294967295' }, [{ ...xrp, destinationTag: 4294967295 }]],
+  ['XRP', '1.5', { inputTag: '0' }, [xrp]],
+  ['XMR', '1.000000000001', {}, [{ ToAddress: to('XMR'), Amount: '1000000000001', FeeRate: '12' }]],
+  ['DOT', '0.9845', {}, [to('DOT'), '9845000000', null]],
+  ['BNB', '1.5', { bnbMemo: 'order 7' }, [to('BNB'), '150000000', 'order 7']],
+  ['SOL', '1.0000000019', {}, [to('SOL'), '1000000001', null]], // the field takes no tenth decimal
+  ['APT', '1.5', { selectGasLimit: '2000' }, [to('APT'), '150000000', '12.00', '2000', null, 7]],
+] as const)('the form of %s hands %s and %j to its coin', async (key, amount, state, expected) => {
+  const { form, made } = accountForm(key, amount, state)
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(made.mock.calls).toEqual([expected]))
+})
+
+test.each(['4294967296', '12a', '-1'])('an XRP payment with the tag %s stays here', (inputTag) => {
+  expect(accountForm('XRP', '1', { inputTag }).form.isInputsValid()).toBe(false)
+})
+
+test('DOT keeps its reserve, and Monero names a payment to oneself before anything else', () => {
+  const dot = accountForm('DOT', '0.9846')
+  dot.form.onNextButtonClicked()
+  expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('paymentETHPage.wipedDOTAccount'))
+  const monero = accountForm('XMR', '')
+  monero.token.Address = to('XMR')
+  monero.form.onNextButtonClicked()
+  expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe('You are paying from this address.')
 })
 
 test('what is queued for a payment to several targets can’t be spent again', () => {
@@ -267,7 +331,7 @@ test('a scanned request fills only the form of its own coin, and only when it wa
   const request = { BelongToChain: 'Ethereum', ToAddress: other, Amount: '2500000', SendFeedback } as const
   const { ContractAddress } = BlockchainDef.TOKEN_INFO.ERC20!.USDT!
   const scan = (tx: object, waitScanSendToAddress = true) => {
-    const form = Object.assign(forms.USDT(), { waitScanSendToAddress, qrCodeTxInfo: null })
+    const form = Object.assign(filled(forms.USDT(), {}), { waitScanSendToAddress, qrCodeTxInfo: null })
     install({ Alert: vi.fn() })
     Object.assign(form, {
       setState: (part: object) => Object.assign(form, { state: { ...form.state, ...part } }),
@@ -310,5 +374,5 @@ test.each([
   [json({ address: 'x' }), { refused: 'scanUnknownQRCode' }],
   ['https://example.org', { refused: 'scanUnknownQRCode' }],
 ])('a scanned %s gives %j', (text, result) => {
-  expect(takeScannedText(text, { Symbol: 'ETH', Decimal: 18 }, (address) => address === other)).toEqual(result)
+  expect(takeScannedText(text, { Symbol: 'ETH', amountDecimals: 18 }, (address) => address === other)).toEqual(result)
 })

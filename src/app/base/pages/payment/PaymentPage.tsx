@@ -132,7 +132,7 @@ export abstract class PaymentPage<
 
   onInputAmountChanged(text: string): void {
     const tell = (reason: string) => this.showAlert(reason)
-    this.change({ inputAmount: amountText(this.state.inputAmount, text, this.Token.Decimal, tell) })
+    this.change({ inputAmount: amountText(this.state.inputAmount, text, this.Token.amountDecimals, tell) })
   }
   isAmountBiggerThanBalance(): boolean {
     return isAboveBalance(this.state.inputAmount, this.amountRule())

@@ -292,9 +292,24 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
           <small>{[TokenSymbol, coin && keyTypeOf(coin)].filter(Boolean).join(' · ')}</small>
         </div>
         {this.renderParties(transaction)}
+        {this.renderReference(transaction)}
         <CostCard transaction={transaction} coin={coin} amount={amount} />
         {coin?.isGasToken && this.renderCall(transaction)}
       </>
+    )
+  }
+  /** Exchanges know their customers by it: a wrong one loses the money as a wrong address does. */
+  private renderReference(transaction: BlockchainTransaction & { DestinationTag?: number }): ReactNode {
+    const { DestinationTag, Remarks } = transaction
+    const memo = this._txToken(transaction)?.isBNBChainToken && Remarks
+    if (!DestinationTag && !memo) return null
+    return (
+      <div className="card">
+        <div className="pair">
+          <span>{memo ? 'MEMO' : 'Destination Tag'}</span>
+          <b>{memo || DestinationTag}</b>
+        </div>
+      </div>
     )
   }
   /** What a payment asks of a contract besides. In a token's payment it is the payment itself. */

@@ -202,15 +202,17 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
     const { Balance, isGasToken } = this.Token
     return { balance: Balance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }
   }
+  /** The rate is for each byte. What the payment costs is known once it is built. */
+  override transactionFeeStr(): string {
+    return `${this.toWholeCoins(String(this.state.selectFeeRate * 1000))} ${this.Token.Symbol}/kB`
+  }
   override onNextButtonClicked(): void {
-    if (this.isInputsValid()) void this.createTransaction()
+    if (this.state.inputAddress === this.Token.Address)
+      this.showAlert(_t('paymentXRPPage.noEnoughInfo'), _t('paymentXRPPage.canNotPaymentToSelf'), { text: 'OK' })
+    else if (this.isInputsValid()) void this.createTransaction()
   }
   private async createTransaction(): Promise<void> {
     const { inputAddress: ToAddress, inputAmount, selectFeeRate } = this.state
-    if (ToAddress === this.Token.Address) {
-      const message = _t('paymentXRPPage.canNotPaymentToSelf')
-      return this.showAlert(_t('paymentXRPPage.noEnoughInfo'), message, { text: 'OK' })
-    }
     const Amount = this.toSmallestUnit(inputAmount)
     const transaction = this.Token.createNewTransaction({ ToAddress, Amount, FeeRate: String(selectFeeRate) })
     if (!transaction) return this.alertNotCreated()

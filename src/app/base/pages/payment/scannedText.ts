@@ -7,7 +7,7 @@ export type Scanned =
   | { readonly address: string; readonly amount?: string; readonly refused?: undefined }
   | { readonly refused: 'incorrectCoinType' | 'scanUnknownQRCode' }
 
-type Payee = Pick<BlockChainCoin, 'Symbol' | 'Decimal'>
+type Payee = Pick<BlockChainCoin, 'Symbol' | 'amountDecimals'>
 
 /** Reads a receive code: a plain address, or {address, amount, symbol} as JSON. */
 export function takeScannedText(text: string, token: Payee, isAddress: (address: string) => boolean): Scanned {
@@ -20,7 +20,7 @@ export function takeScannedText(text: string, token: Payee, isAddress: (address:
   if (symbol !== token.Symbol) return { refused: 'incorrectCoinType' }
   if (typeof amount !== 'string' && typeof amount !== 'number') return { refused: 'scanUnknownQRCode' }
   const [value, decimals = ''] = [String(amount), String(amount).split('.')[1]]
-  const isAmount = value !== '' && isDecimalText(value) && decimals.length <= token.Decimal
+  const isAmount = value !== '' && isDecimalText(value) && decimals.length <= token.amountDecimals
   if (typeof address !== 'string' || !isAddress(address) || !isAmount) return { refused: 'scanUnknownQRCode' }
   return { address, amount: value }
 }

@@ -77,8 +77,11 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   private async openHistory(): Promise<void> {
     await this.Token.readHistory()
     const deleting = this.Token.deleteExpiredTransaction()
+    this.showHistory()
+    if (await deleting) this.showHistory()
+  }
+  protected showHistory(): void {
     this.txList.current?.patch_refreshListView()
-    if (await deleting) this.txList.current?.patch_refreshListView()
   }
 
   // The bar and its menu

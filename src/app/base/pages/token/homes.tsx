@@ -3,9 +3,11 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { publicKeyOfHDNode } from '@nk/blockchain/chain/keys'
+import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import type { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { RouteName } from '../../routes'
@@ -186,6 +188,52 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
       alertFailedRefresh(this, error)
       return false
     }
+  }
+}
+
+const ACTIVITY_LIMIT = 6000
+
+/** An account is on the ledger only once it has been funded. */
+export class TokenHomePage_XRP extends TokenHomePagePro {
+  override get Token(): RippleXRP {
+    return this.props.token as object as RippleXRP
+  }
+
+  override onPaymentButtonClicked(): void {
+    this.runInCurrentScene(() => void this.actionIfRippleActivity(() => this._paymentAction()))
+  }
+  /** Asks the ledger whatever is stored. An answer after the limit still counts. */
+  async actionIfRippleActivity(action: () => void): Promise<void> {
+    const take = (isActive: boolean) =>
+      this.runInCurrentScene(() => {
+        this.refreshPage()
+        if (isActive) action()
+        else this.showAlert(_t('paymentXRPPage.accountNotActivity'), _t('paymentXRPPage.accountNotActivityMsg'))
+      })
+    const wait = { busy: _t('paymentXRPPage.checkAccountActivity'), limit: ACTIVITY_LIMIT, late: take }
+    try {
+      take(await this.waitFor(this.Token.checkAddressActivity(), wait))
+    } catch (error) {
+      const why = error === PROMISE_TIMEOUT ? 'checkAccountActivityTimeOut' : 'accountActivityNotConfirmMsg'
+      this.showAlert(_t('paymentXRPPage.accountActivityNotConfirm'), _t(`paymentXRPPage.${why}`))
+    }
+  }
+  override _refreshOtherInfos(): void {
+    this.Token.checkAddressActivity().then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log('checkAddressActivity error: ', error),
+    )
+  }
+
+  override _renderTokenAddressString(): ReactNode {
+    const { isActivity } = this.Token
+    const flag = _t(isActivity === false ? 'paymentXRPPage.unactivated' : 'paymentXRPPage.unconfirmed')
+    return (
+      <>
+        {super._renderTokenAddressString()}
+        {!isActivity && <small className="tag">{flag}</small>}
+      </>
+    )
   }
 }
 

@@ -1,20 +1,20 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { QRScanMgr, RedEvave } from '@core/globals'
+import { BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { openWorld } from '@test/world'
-import { convertAmount, receiptCode, receiptText } from './receipt'
+import { everyChain, openWorld } from '@test/world'
+import { convertAmount, decimalsOf, receiptCode, receiptText } from './receipt'
 
 const ADDRESS = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 let eth: BlockChainCoin
 beforeEach(async () => {
-  await openWorld()
+  await openWorld({ config: everyChain() })
   eth = createCoinWithInfo({ Name: 'Ethereum ETH', Address: ADDRESS, BelongToChain: 'Ethereum' })!
 })
 
 test('a currency becomes coins at the price of the moment, half up to the last decimal', () => {
   const price = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'checkoutTokenPrice').mockReturnValue(3)
-  const btc = Object.assign(Object.create(eth), { Decimal: 8 }) as BlockChainCoin
+  const btc = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.BTC })!
   expect(convertAmount('1', btc, 'USD')).toBe('0.33333333')
   expect(convertAmount('2', btc, 'USD')).toBe('0.66666667')
   expect(convertAmount('0.', btc, 'USD')).toBe('0')
@@ -33,6 +33,15 @@ test('a receipt asks for smallest units; without an amount it is the address', (
   const usdt = createCoinWithInfo({ Contract: 'ERC20', BelongToChain: 'Ethereum', Address: ADDRESS, ContractAddress })!
   usdt.Decimal = 6
   expect(read(receiptText('1.5', usdt))).toEqual({ function: 'tx', tx: { ...tx, Amount: '1500000', ContractAddress } })
+})
+
+test('a request for SOL counts in lamports, whatever the coin’s record says of its decimals', () => {
+  const sol = createCoinWithInfo({
+    Name: BlockchainDef.COIN_NAME.SOL,
+    Address: '8SFqwqnq4whPhs8icwHA2hQg3hUoN1qrCLK1SBx3WKwe',
+  })!
+  expect(read(receiptText('1', sol))).toMatchObject({ tx: { Amount: '1000000000' } })
+  expect(decimalsOf('coin', sol)).toBe(9)
 })
 
 test('the plain code with an amount has one blank after each comma', () => {

@@ -9,7 +9,7 @@ export const currencies = ['USD', 'CNY', 'JPY'] as const
 export type AmountUnit = 'coin' | (typeof currencies)[number]
 
 export const decimalsOf = (unit: AmountUnit, coin: BlockChainCoin): number =>
-  ({ coin: coin.Decimal, USD: 2, CNY: 2, JPY: 0 })[unit]
+  ({ coin: coin.amountDecimals, USD: 2, CNY: 2, JPY: 0 })[unit]
 
 /** Of one coin; 0 while it is unknown. */
 export const priceOf = (coin: BlockChainCoin, unit: AmountUnit): number =>
@@ -21,7 +21,7 @@ export function convertAmount(typed: string, coin: BlockChainCoin, unit: AmountU
   if (unit === 'coin') return amount
   const price = priceOf(coin, unit)
   if (!Number(amount) || !price) return '0'
-  return BigNumber(amount).div(price).toFixed(coin.Decimal, BigNumber.ROUND_HALF_UP)
+  return BigNumber(amount).div(price).toFixed(coin.amountDecimals, BigNumber.ROUND_HALF_UP)
 }
 
 /** What names a token: the first of these that it has. */
@@ -42,7 +42,7 @@ export function receiptText(amount: string, coin: BlockChainCoin): string {
     ToAddress: address,
     ...tokenId(coin),
     ...(KeyType !== undefined && { KeyType }),
-    Amount: tokenUnits.defaultToMiniToken(amount, coin.Decimal),
+    Amount: tokenUnits.defaultToMiniToken(amount, coin.amountDecimals),
   }
   return QRScanMgr.PaymentQRManager.Codec.encodeReceiptQRCode(receipt) ?? ''
 }

@@ -11,7 +11,7 @@ import { StateIcon, stateText } from '../token/TokenTxListCell'
 import { stateOf } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
-import { layouts, type Row } from './rows'
+import { layouts, type Party, type Row } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
 interface Props {
@@ -27,6 +27,15 @@ const directions = {
   SELF: 'txDetailPage_ETH.toYourself',
 } as const
 
+const drawParties = (title: string, parties: readonly Party[]) =>
+  parties.length > 0 && (
+    <>
+      <small>{title}</small>
+      {parties.map((party, i) => (
+        <PartyView key={i} {...party} />
+      ))}
+    </>
+  )
 const drawRow = (row: Row) => <RowView key={row.title} {...row} />
 
 /** The details of a transaction. What they are depends on the route. */
@@ -86,24 +95,20 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
           <span className="tile big">
             <StateIcon state={state} />
           </span>
-          <Amount text={transaction.AmountString().defaultUnit} size="hero" />
+          {!layout.hidesAmount?.(transaction) && <Amount text={transaction.AmountString().defaultUnit} size="hero" />}
           <small>
             {transaction.TokenSymbol} {_t(directions[transaction.TxDirection(ourAddress)])}
           </small>
           <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
           {transaction.isExpired && <small>{_t('sendTxPage.expired')}</small>}
         </div>
-        <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />
-        <div className="card">
-          <small>{_t('txDetailPage_ETH.from')}</small>
-          {from.map((party, i) => (
-            <PartyView key={i} {...party} />
-          ))}
-          <small>{_t('txDetailPage_ETH.to')}</small>
-          {to.map((party, i) => (
-            <PartyView key={i} {...party} />
-          ))}
-        </div>
+        {!layout.hidesExchange && <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />}
+        {from.length + to.length > 0 && (
+          <div className="card">
+            {drawParties(_t('txDetailPage_ETH.from'), from)}
+            {drawParties(_t('txDetailPage_ETH.to'), to)}
+          </div>
+        )}
         {mainRows.length > 0 && <div className="card">{mainRows.map(drawRow)}</div>}
         <div className="card quiet">
           {rows.filter(({ isMain }) => !isMain).map(drawRow)}
@@ -122,6 +127,6 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
           {_t('sendTxPage.sendRemain')}
         </Button>
       )
-    return explorerButton(transaction)
+    return this.layout?.hidesLink ? null : explorerButton(transaction)
   }
 }

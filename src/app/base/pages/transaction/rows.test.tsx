@@ -1,18 +1,24 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { beforeAll, expect, test } from 'vitest'
-import { RedEvave } from '@core/globals'
+import { BlockchainDef, RedEvave } from '@core/globals'
+import { TransactionAPT } from '@nk/blockchain/chain/aptosChain/coin/TransactionAPT'
+import { TransactionBNB } from '@nk/blockchain/chain/binance/coin/TransactionBNB'
+import { TransactionXMR } from '@nk/blockchain/chain/monero/coin/TransactionXMR'
+import { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDOT'
+import { TransactionXRP } from '@nk/blockchain/chain/ripple/coin/TransactionXRP'
+import { TransactionSOL } from '@nk/blockchain/chain/solana/coin/TransactionSOL'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { TransactionRow } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
 import { TransactionTRC20, TransactionTRX } from '@nk/blockchain/chain/tron/coin/transactions'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { openWorld } from '@test/world'
+import { everyChain, openWorld } from '@test/world'
 import { T2TDexExchangeTag, T2TDExchangeUtil } from '@function_module/exchange'
 import type { OrderSource, T2TDexOrderBase } from '@function_module/exchange/T2TDexOrderBase'
 import { OrderStatus } from '@function_module/exchange/order'
 import { layouts } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
-beforeAll(async () => void (await openWorld()))
+beforeAll(async () => void (await openWorld({ config: everyChain() })))
 
 // The first payment between two people, and the reward that it spent, as the data server tells them
 const [SATOSHI, FINNEY] = ['12cbQLTFMXRnSzktFkuoG3eHoMeFtpTvS3', '1Q2TWHE3GMdB6BZKafqwxXtWAWgFt5Jvm3']
@@ -44,8 +50,12 @@ const linesOf = (route: string, transaction: BlockchainTransaction) =>
   layouts[route]!.rows(transaction)
     .filter((row) => row !== null)
     .map(({ title, value }) => `${title}: ${[value].flat().join(' | ')}`.replaceAll('\u202f', ' '))
-const partiesOf = (transaction: BlockchainTransaction, order: T2TDexOrderBase | null = null) => {
-  const { from, to } = layouts.transactionDetailBTC!.parties(transaction, { ourAddress: SATOSHI, order })
+const partiesOf = (
+  transaction: BlockchainTransaction,
+  order: T2TDexOrderBase | null = null,
+  route = 'transactionDetailBTC',
+) => {
+  const { from, to } = layouts[route]!.parties(transaction, { ourAddress: SATOSHI, order })
   const text = ({ address, amount = '', isOwn, isChange }: (typeof from)[number]) =>
     `${address} ${amount}${isChange ? ' change' : isOwn ? ' own' : ''}`
   return { from: from.map(text), to: to.map(text) }
@@ -125,4 +135,74 @@ test('TRON tells what a transaction cost in one of two forms', () => {
     'Bandwidth: Used: 345 | Paid: 28 (0.00028 TRX)',
     'Energy: Used: 5 | Paid: 0 | By the contract: 7',
   ])
+})
+
+const timeless = (route: string, transaction: BlockchainTransaction) =>
+  linesOf(route, transaction).filter((line) => !line.startsWith('Time'))
+
+test('XRP shows the tags that it has, and a failure', () => {
+  const sent = { TxFee: '12', Sequence: 5 }
+  expect(timeless('transactionDetailXRP', new TransactionXRP(sent))).toEqual([
+    'Fee: 0.000012 XRP',
+    'Ledger: 0',
+    'Sequence: 5',
+  ])
+  const tagged = { SourceTag: 1, DestinationTag: 4294967295, LedgerVersion: 812 }
+  const failed = new TransactionXRP({ ...sent, ...tagged, ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL })
+  expect(timeless('transactionDetailXRP', failed).slice(1)).toEqual([
+    'Source Tag: 1',
+    'Destination Tag: 4294967295',
+    'Ledger: 812',
+    'Sequence: 5',
+    'Receipt: Fail',
+  ])
+})
+
+test('Monero shows the inputs and outputs that the wallet knows', () => {
+  const route = 'transactionDetailPageXMR'
+  const known = [{ OwnerAddress: SATOSHI, Piconero: '1500000000000' }]
+  const received = new TransactionXMR({ TxFee: '30000000', BlockNumber: 812, ConfirmBlock: 5, OutputCrystals: known })
+  expect(timeless(route, received)).toEqual(['Fee: 0.00003 XMR', 'Block: 812 (5 Confirmed)'])
+  expect(partiesOf(received, null, route)).toEqual({ from: [], to: [`${SATOSHI} 1.5 XMR`] })
+  const mined = new TransactionXMR({ isCoinBase: true, InputCrystals: known })
+  expect(partiesOf(mined, null, route)).toEqual({ from: ['Coin base '], to: [] })
+})
+
+test('DOT, BNB and SOL differ in nonce and memo, and count confirmations only up to the threshold', () => {
+  const route = 'TransactionDetailPageDOT'
+  const sent = { TxFee: '5000', Remarks: 'order 7', BlockNumber: 812, ConfirmBlock: 1 }
+  const old = { ...sent, ConfirmBlock: BlockchainDef.TX_CONFIRMATION_BLOCK + 1 }
+  expect(timeless(route, new TransactionDOT({ ...sent, Nonce: 3 }))).toEqual([
+    'Fee: 0.0000005 DOT',
+    'Block: 812 (1 Confirmed)',
+    'Nonce: 3',
+  ])
+  expect(timeless(route, new TransactionBNB({ ...old, Nonce: '3' }))).toEqual([
+    'Fee: 0.00005 BNB(BEP2)',
+    'MEMO: order 7',
+    'Block: 812',
+    'Sequence: 3',
+  ])
+  expect(timeless(route, new TransactionSOL({ ...sent, BlockNumber: 0 }))).toEqual(['Fee: 0.000005 SOL'])
+})
+
+test('a DOT transfer lists its receivers in place of one amount', () => {
+  const receivers = [
+    { toAddress: FINNEY, amount: '15000000000' },
+    { toAddress: SATOSHI, amount: '1' },
+  ]
+  const transfer = new TransactionDOT({ ToAddress: JSON.stringify(receivers) })
+  expect(partiesOf(transfer, null, 'TransactionDetailPageDOT').to).toEqual([
+    `${FINNEY} 1.5 DOT`,
+    `${SATOSHI} 0.0000000001 DOT own`,
+  ])
+  expect([transfer, new TransactionSOL()].map((one) => layouts.TransactionDetailPageDOT!.hidesAmount!(one))).toEqual([
+    true,
+    false,
+  ])
+})
+
+test('Aptos counts the price of gas in its own smallest unit', () => {
+  const sent = new TransactionAPT({ GasPrice: '100', GasLimit: '2000', GasUsed: '9', Nonce: 3, ReceiptStatus: 1 })
+  expect(timeless('TransactionDetailPageAPT', sent).slice(0, 2)).toEqual(['Fee: 0.000009 APT', 'Gas price: 100 Octa'])
 })

@@ -3,6 +3,10 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { LayerTransaction } from '@nk/blockchain/chain/bitcoin/coin/LayerTransaction'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import type { TransactionXMR } from '@nk/blockchain/chain/monero/coin/TransactionXMR'
+import type { MoneroUTXO } from '@nk/blockchain/chain/monero/MoneroUTXO'
+import type { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDOT'
+import type { TransactionXRP } from '@nk/blockchain/chain/ripple/coin/TransactionXRP'
 import type { Cost } from '@nk/blockchain/chain/tron/client'
 import { TronUtil } from '@nk/blockchain/chain/tron/util'
 import type { CrystalBTC } from '@nk/blockchain/chain/utxo/Crystal'
@@ -53,11 +57,16 @@ interface Layout {
   txID?(): string
   /** Rows of some histories don't tell everything: the page asks for the rest as it opens. */
   isIncomplete?(transaction: BlockchainTransaction): boolean
+  /** The amounts stand beside the parties, and no sum above them. */
+  hidesAmount?(transaction: BlockchainTransaction): boolean
+  /** No exchange pays in or out on these chains, so there is no order to show. */
+  readonly hidesExchange?: boolean
+  readonly hidesLink?: boolean
 }
 
 // Lines that families share
 
-function block({ BlockNumber, ConfirmBlock }: BlockchainTransaction): Row {
+function block({ BlockNumber, ConfirmBlock }: Pick<BlockchainTransaction, 'BlockNumber' | 'ConfirmBlock'>): Row {
   const confirmed =
     BlockNumber >= 0 && ConfirmBlock
       ? ` (${_t('txDetailPage_ETH.confirmed').replace('{}', formatAmount(ConfirmBlock))})`
@@ -86,18 +95,18 @@ const addresses = ({ ShowFromAddress, ShowToAddress }: BlockchainTransaction): P
 
 // EVM chains
 
+const inGwei = (price: BigNumber.Value) => formatAmount(BigNumber(price).shiftedBy(-9).toFixed(), 'Gwei')
+
 export function evmRows(
   transaction: NorvikDAduriTransaction<object> & { readonly TxInfoType?: number },
+  priceText = inGwei,
 ): (Row | null)[] {
   const { BlockNumber, GasPrice, GasLimit, GasUsed, Nonce, TxInfoType } = transaction
   return [
     fee(transaction),
     time(transaction),
     BlockNumber > 0 ? block(transaction) : null,
-    {
-      title: _t('txDetailPage_ETH.gasPrice'),
-      value: formatAmount(BigNumber(GasPrice).shiftedBy(-9).toFixed(), 'Gwei'),
-    },
+    { title: _t('txDetailPage_ETH.gasPrice'), value: priceText(GasPrice) },
     { title: _t('txDetailPage_ETH.gasLimit'), value: formatAmount(GasLimit) },
     { title: _t('txDetailPage_ETH.gasUsed'), value: formatAmount(GasUsed) },
     { title: 'Nonce', value: String(Nonce) },
@@ -220,11 +229,87 @@ function crystalParty(
   }
 }
 
+// XRP
+
+const tagRow = (title: string, tag: number): Row | null => (tag ? { title, value: String(tag), isMain: true } : null)
+
+const xrpRows = (transaction: TransactionXRP) => [
+  fee(transaction),
+  time(transaction),
+  tagRow('Source Tag', transaction.SourceTag),
+  tagRow('Destination Tag', transaction.DestinationTag),
+  { title: _t('txDetailPage_XRP.ledger'), value: formatAmount(transaction.LedgerVersion) },
+  { title: 'Sequence', value: String(transaction.Sequence) },
+  failed(transaction),
+]
+
+// Monero
+
+/** Of a row of the history, only the account's own inputs and outputs are known. */
+function moneroParties({ isCoinBase, InputCrystals, OutputCrystals, TokenSymbol }: TransactionXMR): Parties {
+  const party = ({ OwnerAddress, Value }: MoneroUTXO) => ({
+    address: OwnerAddress ?? '',
+    amount: formatAmount(Value.defaultUnit, TokenSymbol),
+  })
+  const isMined = isCoinBase && InputCrystals.length > 0
+  return { from: isMined ? [{ address: 'Coin base' }] : InputCrystals.map(party), to: OutputCrystals.map(party) }
+}
+
+// Polkadot, the Binance beacon chain, Solana
+
+const isOfType = ({ TxType }: BlockchainTransaction, type: string) =>
+  TxType === (BlockchainDef.TX_TYPE as Readonly<Record<string, string | undefined>>)[type]
+
+function fixedFeeRows(transaction: BlockchainTransaction & { readonly Nonce: number }): (Row | null)[] {
+  const { BlockNumber, ConfirmBlock, Nonce, Remarks } = transaction
+  const isBNB = isOfType(transaction, 'BNBTX')
+  // Past the threshold nobody counts on
+  const counted = ConfirmBlock <= BlockchainDef.TX_CONFIRMATION_BLOCK ? ConfirmBlock : 0
+  return [
+    fee(transaction),
+    time(transaction),
+    isBNB && Remarks ? { title: 'MEMO', value: Remarks, isMain: true } : null,
+    BlockNumber > 0 ? block({ BlockNumber, ConfirmBlock: counted }) : null,
+    isOfType(transaction, 'SOLTX') ? null : { title: isBNB ? 'Sequence' : 'Nonce', value: String(Nonce) },
+    failed(transaction),
+  ]
+}
+
+function fixedFeeParties(transaction: BlockchainTransaction, { ourAddress }: View): Parties {
+  if (!isOfType(transaction, 'DOTTX')) return addresses(transaction)
+  const transfer = transaction as TransactionDOT
+  const to = transfer._processToAddress().map(({ toAddress, amount }) => ({
+    address: toAddress,
+    amount: formatAmount(transfer.chain.formatValue(amount).defaultUnit, transaction.TokenSymbol),
+    isOwn: toAddress === ourAddress,
+  }))
+  return { ...addresses(transaction), to }
+}
+
 /** The differences between the detail pages, by route. */
 export const layouts: Readonly<Record<string, Layout | undefined>> = {
   transactionDetailETH: { rows: evmRows, parties: addresses },
   TransactionDetailPageTRX: { rows: tronRows, parties: addresses },
   transactionDetailBTC: { rows: utxoRows, parties: utxoParties, isIncomplete: hasNoCrystals },
+  transactionDetailXRP: { rows: xrpRows, parties: addresses, hidesExchange: true, hidesLink: true },
+  transactionDetailPageXMR: {
+    rows: (transaction) => [fee(transaction), time(transaction), block(transaction)],
+    parties: moneroParties,
+    hidesAmount: () => true,
+    hidesExchange: true,
+    hidesLink: true,
+  },
+  TransactionDetailPageDOT: {
+    rows: fixedFeeRows,
+    parties: fixedFeeParties,
+    hidesAmount: (transaction) => isOfType(transaction, 'DOTTX'),
+    hidesExchange: true,
+  },
+  TransactionDetailPageAPT: {
+    rows: (transaction: NorvikDAduriTransaction<object>) =>
+      evmRows(transaction, (price) => formatAmount(String(price), 'Octa')),
+    parties: addresses,
+  },
   InternalTransactionDetailPage: {
     rows: (transaction) => [time(transaction), block(transaction), failed(transaction)],
     parties: ({ ShowFromAddress, ShowToAddress }) => ({
