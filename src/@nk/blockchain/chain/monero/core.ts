@@ -36,9 +36,12 @@ export interface BuiltPayment {
 /** Rings of 16 and Bulletproofs+. */
 const FORK_VERSION = 16
 
+/** Node has one instance for all tasks: each would add its listeners to the process for good. */
+let onNode: ((call: CoreCall) => Promise<CoreAnswer>) | undefined
+
 /** The core needs `eval`, which the page's policy forbids, and it keeps keys between calls: so it lives in a worker. */
 async function open(): Promise<{ run(call: CoreCall): Promise<CoreAnswer>; close(): void }> {
-  if (import.meta.env.SSR) return { run: (await import('./coreCalls')).startCore(), close() {} }
+  if (import.meta.env.SSR) return { run: (onNode ??= (await import('./coreCalls')).startCore()), close() {} }
   const worker = new Worker(new URL('./moneroCore.worker.ts', import.meta.url), { type: 'module' })
   const failed = new Promise<CoreAnswer>((resolve) =>
     worker.addEventListener('error', () => resolve({ failure: 'MoneroUtil not ready' })),
