@@ -26,6 +26,7 @@ type Fields = Parameters<Server>[1]
 type Offer = Pair & { from: Desk; to: Desk }
 
 const STATUS = { failed: -5, mismatch: -4, paying: 0, paid: 1, permitted: 4, payingOut: 2, done: 3 }
+const PATHS = ['/api', '/rudaApi/RUDAApiService']
 const PERMIT_SECONDS = 86_400
 
 interface Order extends Record<'hash' | 'payer' | 'receiver', string> {
@@ -61,6 +62,9 @@ function decipher(text: string | undefined, seed: string): Record<string, string
   }
 }
 
+const asksFor = ({ encryptParameter }: Fields, { seed }: Family, type: string) =>
+  decipher(encryptParameter, seed)?.map_type === type
+
 async function checkSignature({ offer, message, payer }: Order, text: string, signature: string) {
   const { HDNodeWallet, id, verifyMessage } = await import('ethers') // big: it waits for the first order
   const named = offer.family.signer(message)
@@ -82,10 +86,11 @@ function yieldOf({ from, to, rate, fee }: Offer, paid: bigint): bigint {
 }
 
 function recordOf({ offer, message, status, time, updated, permit, mintIndex, ...order }: Order) {
-  const { names } = offer.family
+  const { names, echoes = {} } = offer.family
   const { lockAddress: _, signAddress: __, ...members } = message
   return {
     ...members,
+    ...Object.fromEntries(Object.entries(echoes).map(([name, of]) => [name, message[of]])),
     ...permit,
     tag: offer.tag,
     status,
@@ -241,22 +246,32 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
       return pageOf(orders.filter(isAsked), fields).map(recordOf)
     },
 
-    get_system_rate: () =>
-      offers.map(({ type, rate, fee, from, to }) => ({
-        order_type: type,
-        status: 0,
-        from_to_rate: rate,
-        fee_rate: fee,
-        from_price: from.price,
-        to_price: to.price,
-      })),
-    get_all_account_list({ encryptParameter }) {
-      if (decipher(encryptParameter, families.usdtOku.seed)?.map_type !== 'oku') refuse('There are no such accounts')
-      return [{ oku_address: desks.oku?.payer }]
+    get_system_rate: ({ map_type }) =>
+      offers
+        .filter(({ family }) => family.seed === (map_type === 'oku' ? families.usdtOku : families.ycoin).seed)
+        .map(({ type, rate, fee, from, to }) => ({
+          order_type: type,
+          status: 0,
+          from_to_rate: rate,
+          fee_rate: fee,
+          ...(map_type === 'oku'
+            ? { from_price: from.price, to_price: to.price }
+            : { usdtPrice: from.price, ycoinPrice: to.price }),
+        })),
+    get_all_account_list(fields) {
+      if (asksFor(fields, families.usdtOku, 'oku')) return [{ oku_address: desks.oku?.payer }]
+      return asksFor(fields, families.ycoin, 'ych') ? [{ ych_address: BANK.replace('0x', '0xych') }] : []
+    },
+    get_collect_account_list(fields) {
+      const [btc_address, eth_address, trx_address] = [desks.usdtOmni, desks.usdtErc20, desks.usdtTrc20].map(
+        (desk) => desk?.lock,
+      )
+      return asksFor(fields, families.ycoin, 'ych') ? [{ status: 0, btc_address, eth_address, trx_address }] : []
     },
 
     ...Object.fromEntries(Object.values(families).map((family) => [family.create, create])),
     query_usdt_txhash_status: ({ tx_hash }) => find(tx_hash),
+    query_txhash_status: ({ tx_hash }) => find(tx_hash),
     get_order_detail_by_orderId: ({ orderId }) => find(orderId),
     get_tx_status: ({ tx_hash, erc20TxIndex }) => find(tx_hash, erc20TxIndex),
 
@@ -282,12 +297,14 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
   }
 
   const handle: Server = async (path, fields) => {
-    const method = path === '/api' && Object.keys(fields)[0] === 'method' ? methods[fields.method!] : undefined
+    const method = PATHS.includes(path) && Object.keys(fields)[0] === 'method' ? methods[fields.method!] : undefined
     if (!method) return undefined
     if (blockTime) clock ??= setInterval(() => inTurn(() => {}).catch(console.error), blockTime).unref()
     if (!state.enabled && method === methods.get_system_rate) return { code: 201, message: 'closed' }
     try {
-      return { code: 0, error: 'NO', message: 'success', data: await inTurn(() => method(fields)) }
+      const data = await inTurn(() => method(fields))
+      // The KEP service answers with the bare record
+      return method === methods.query_txhash_status ? data : { code: 0, error: 'NO', message: 'success', data }
     } catch (error) {
       const message = error instanceof BaseError ? error.details : (error as Error).message
       return { code: 500, error: 'YES', message, data: null }

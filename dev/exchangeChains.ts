@@ -1,4 +1,5 @@
-import { erc20Abi, parseEventLogs, type Address, type Hex } from 'viem'
+import { erc20Abi, parseAbi, parseEventLogs, type Address, type Hex } from 'viem'
+import { layersOf } from './contracts/stableToken.ts'
 import type { evmServer } from './evmServer/index.ts'
 import type { Server } from './servers.ts'
 import type { tronServer } from './tronServer/index.ts'
@@ -13,6 +14,8 @@ export interface Chains {
   bitcoin?: ReturnType<typeof utxoServer>
   ethereum?: EvmServer
   tron?: ReturnType<typeof tronServer>
+  kep?: EvmServer
+  yChain?: EvmServer
 }
 
 export interface Transfer {
@@ -46,6 +49,8 @@ export const ZERO_ADDRESS = `0x${'0'.repeat(40)}`
 export const WRAPPED_OKU = '0x4f4b55546f6b656e000000000000000000000000'
 /** The first account of every local EVM node. */
 export const BANK = '0xf39fd6e51aad88f6f4ce6ab8827279cfffb92266'
+const fromBank = { account: BANK, chain: null, gas: 1_000_000n } as const
+const ZAZA = '0x5a415a4100000000000000000000000000000000'
 const EVM_LOCK = `0x${'10c4'.repeat(10)}`
 const TETHER = 31
 
@@ -129,21 +134,40 @@ function evmDesk(evm: EvmServer, decimals: number, price: string, token?: Addres
     },
     async pay(receiver, amount) {
       const client = await evm.client()
-      const [sender, to] = [{ account: BANK, chain: null } as const, `0x${receiver.slice(-40)}` as const]
-      if (!token) return client.sendTransaction({ ...sender, to, value: amount })
+      const to = `0x${receiver.slice(-40)}` as const // YChain's addresses have a prefix
+      if (!token) return client.sendTransaction({ ...fromBank, to, value: amount })
       const transfer = { abi: erc20Abi, address: token, functionName: 'transfer', args: [to, amount] } as const
-      return client.writeContract({ ...sender, ...transfer })
+      return client.writeContract({ ...fromBank, ...transfer })
     },
   }
 }
 
-export function desksOf({ oku, bitcoin, ethereum, tron }: Chains) {
+/** The service has no stock of the stable token: it mints what it pays out. */
+function zazaDesk(kep: EvmServer): Desk {
+  const desk = evmDesk(kep, 18, '1', ZAZA)
+  return {
+    ...desk,
+    async pay(to, amount) {
+      const client = await kep.client()
+      const { implementation } = layersOf({ address: ZAZA })
+      const mint = { abi: parseAbi(['function mint(address, uint256)']), address: implementation } as const
+      await client.writeContract({ ...mint, ...fromBank, functionName: 'mint', args: [BANK, amount] })
+      return desk.pay!(to, amount)
+    },
+  }
+}
+
+export function desksOf({ oku, bitcoin, ethereum, tron, kep, yChain }: Chains) {
   return {
     oku: oku && okuDesk(oku),
     usdtOmni: bitcoin && omniDesk(bitcoin),
     usdtErc20: ethereum && evmDesk(ethereum, 6, '1', '0xdac17f958d2ee523a2206206994597c13d831ec7'),
     usdtTrc20: tron && tronDesk(tron),
     wrapped: ethereum && { ...evmDesk(ethereum, 18, '0.08', WRAPPED_OKU), lock: ZERO_ADDRESS },
+    kep: ethereum && evmDesk(ethereum, 18, '0.05', '0x4b45500000000000000000000000000000000000'),
+    ruda: kep && evmDesk(kep, 18, '0.05'),
+    zaza: kep && zazaDesk(kep),
+    ycoin: yChain && evmDesk(yChain, 18, '0.2'),
   }
 }
 export type AssetName = keyof ReturnType<typeof desksOf>

@@ -11,6 +11,8 @@ export interface Family {
   create: string
   /** Under which members its messages and replies have these. */
   names: Record<'hash' | 'paid' | 'due' | 'payer' | 'receiver' | 'payout' | 'paidBlocks' | 'payoutBlocks', string>
+  /** Members that only its replies have, by those of the message. */
+  echoes?: Record<string, string>
   /** Who must have signed; null for the key that is made from the payer's address. */
   signer(message: Message): Message[string]
 }
@@ -27,7 +29,53 @@ const mapping = {
   payoutBlocks: 'to_confirm_block_numbers',
 }
 
+const ZAZA_SEED = 'amber-kite-stone-heron-5'
+const inRuda = { receiver: 'rudaAddress', payout: 'rudaTxHash', payoutBlocks: 'ruda_confirm_block_numbers' }
+
 export const families = {
+  ycoin: {
+    seed: 'quiet-hill-fern-otter-3',
+    create: 'create_encrypt_usdt_mapping',
+    names: { ...fixedRate, due: 'ycoinValue', payout: 'yTxHash', payoutBlocks: 'y_confirm_block_numbers' },
+    signer: ({ orderType, paymentAddress, receiveAddress }) =>
+      orderType === 'erc20' ? paymentAddress : receiveAddress,
+  },
+  zaza: {
+    seed: ZAZA_SEED,
+    create: 'create_encrypt_usdt_mapping',
+    names: { ...fixedRate, ...inRuda, payer: 'erc20Address', due: 'zazaValue' },
+    echoes: { from_rate: 'usdtRate', to_rate: 'zazaRate', from_to_rate: 'usdt2zazaRate' },
+    signer: ({ erc20Address }) => erc20Address,
+  },
+  zazaBack: {
+    seed: ZAZA_SEED,
+    create: 'create_encrypt_usdt_mapping',
+    names: {
+      hash: 'rudaTxHash',
+      paid: 'zazaValue',
+      due: 'usdtValue',
+      payer: 'rudaAddress',
+      receiver: 'usdtAddress',
+      payout: 'usdtTxHash',
+      paidBlocks: 'confirm_block_numbers',
+      payoutBlocks: 'usdt_confirm_block_numbers',
+    },
+    signer: ({ rudaAddress }) => rudaAddress,
+  },
+  kep: {
+    seed: 'copper-finch-meadow-lake-9',
+    create: 'create_encrypt_ruda_mapping',
+    names: {
+      ...inRuda,
+      hash: 'erc20TxHash',
+      paid: 'erc20Value',
+      due: 'rudaValue',
+      payer: 'erc20Address',
+      paidBlocks: 'eth_confirm_block_numbers',
+    },
+    echoes: { ethTxHash: 'erc20TxHash' },
+    signer: ({ erc20Address }) => erc20Address,
+  },
   usdtOku: {
     seed: OKU_SEED,
     create: 'create_encrypt_usdt_mapping',
@@ -53,13 +101,22 @@ export interface Pair {
   fee: string
 }
 
-const { usdtOku, burn, claim } = families
+const { usdtOku, burn, claim, ycoin, zaza, zazaBack, kep } = families
+const zazaFromOmni = { ...zaza, names: { ...zaza.names, payer: 'btcAddress' } }
 const rows: [tag: string, Family, Pair['type'], pays: AssetName, receives: AssetName, rate: string, fee: string][] = [
   ['OmniUsdtToDovuruvOKU', usdtOku, 'usdt-omni_to_oku', 'usdtOmni', 'oku', '12.5', '0.001'],
   ['Erc20Usdt2DovuruvOKU', usdtOku, 'usdt-erc20_to_oku', 'usdtErc20', 'oku', '12.5', '0.001'],
   ['Trc20Usdt2DovuruvOKU', usdtOku, 'usdt-trc20_to_oku', 'usdtTrc20', 'oku', '12.5', '0.001'],
   ['Erc20OKU_to_OKU', burn, 'erc20oku_to_oku', 'wrapped', 'oku', '1', '0'],
   ['OKU_to_Erc20OKU', claim, 'oku_to_erc20oku', 'oku', 'wrapped', '1', '0.001'],
+  ['KEPErc20_to_RUDA', kep, undefined, 'kep', 'ruda', '1', '0'],
+  ['USDTOmni_to_YCoin', ycoin, 'omni', 'usdtOmni', 'ycoin', '5', '0.003'],
+  ['USDTErc20_to_YCoin', ycoin, 'erc20', 'usdtErc20', 'ycoin', '5', '0.003'],
+  ['USDTTrc20_to_YCoin', ycoin, 'trc20', 'usdtTrc20', 'ycoin', '5', '0.003'],
+  ['USDTOmni_to_ZAZAKrc20', zazaFromOmni, 0, 'usdtOmni', 'zaza', '0.995', '0'],
+  ['USDTErc20_to_ZAZAKrc20', zaza, 1, 'usdtErc20', 'zaza', '0.995', '0'],
+  ['ZAZAKrc20_to_USDTOmni', zazaBack, 0, 'zaza', 'usdtOmni', '0.995', '0'],
+  ['ZAZAKrc20_to_USDTErc20', zazaBack, 1, 'zaza', 'usdtErc20', '0.99', '0'],
 ]
 
 export const pairs = rows.map(([tag, family, type, pays, receives, rate, fee]): Pair => ({

@@ -48,6 +48,15 @@ export class FullConfig extends AppConfig {
   override MultisigTrxConfig = [multisigEntry]
   override NetworkConfig = fullServerTable(this.Settings)
 
+  // Fixed-rate exchanges. Their server and lock addresses are those of the local exchange service
+  override isSupportUSDT2ZAZAMapping = true
+  override isSupportZAZA2USDTMapping = true
+  override isSupportUSDT2YCoinMapping = true
+  override isSupportKEPMapping = true
+  override get supportERC20TokenInfoList() {
+    return [...super.supportERC20TokenInfoList, ...menus.present([BlockchainDef.TOKEN_INFO.ERC20?.KEP])]
+  }
+
   // Stable tokens: the first wallet that asks a local chain for one becomes its admin
   override get supportETHStableTokenInfoList() {
     return menus.present([BlockchainDef.TOKEN_INFO.ETHST?.eSGD])

@@ -28,6 +28,7 @@ const bitcoin = utxoServer(live)
 const ethereum = evmServer(live)
 const furtherEvm = furtherEvmServers(live)
 const tron = tronServer(live)
+const further = furtherEvmServers(live)
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
 export const allServers: Servers = {
@@ -52,6 +53,7 @@ export const allServers: Servers = {
 
   // Further EVM chains
   ...furtherEvm.servers,
+  ...further.servers,
 
   // Polygon, explorers and nodes
   '/polygon/api': polygonServer(live).handle,
@@ -81,7 +83,10 @@ export const allServers: Servers = {
   // DApps and DeFi
 
   // Exchange
-  '/exchange': exchangeServer({ oku, bitcoin, ethereum, tron }, live).handle,
+  '/exchange': exchangeServer(
+    { oku, bitcoin, ethereum, tron, kep: further.chains['/api/kep/v2'], yChain: further.chains['/api/ych/v1'] },
+    live,
+  ).handle,
 
   // Exchange sites
   '/dc': dcSite(ethereum).handle,

@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest'
+import { furtherWires } from '../dev/evmServer/furtherWires.ts'
 import { evmServer } from '../dev/evmServer/index.ts'
 import { exchangeServer } from '../dev/exchange.ts'
 import type { Servers } from '../dev/servers.ts'
@@ -18,6 +19,8 @@ export function openExchange(onEnd: (close: () => Promise<void>) => void = onTes
     bitcoin: utxoServer(options),
     ethereum: evmServer(options),
     tron: tronServer(options),
+    kep: evmServer({ ...options, wire: furtherWires['/api/kep/v2'] }),
+    yChain: evmServer({ ...options, wire: furtherWires['/api/ych/v1'] }),
   }
   chains.oku.pay(OKU_ADDRESS, 500_00000000n)
   chains.oku.mine()
@@ -27,6 +30,8 @@ export function openExchange(onEnd: (close: () => Promise<void>) => void = onTes
     '/api/oku/v1': chains.oku.handle,
     '/api/eth/v2': chains.ethereum.handle,
     '/api/trx/v2': chains.tron.handle,
+    '/api/kep/v2': chains.kep.handle,
+    '/api/ych/v1': chains.yChain.handle,
     '/price': prices,
     '/exchange': (...request) => service.handle(...request),
   }

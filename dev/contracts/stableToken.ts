@@ -11,7 +11,7 @@ export interface StableToken {
 }
 
 const after = (address: Address, distance: bigint): Address => toHex(BigInt(address) + distance, { size: 20 })
-export const layersOf = ({ address }: StableToken) => ({
+export const layersOf = ({ address }: Pick<StableToken, 'address'>) => ({
   proxy: address,
   store: after(address, 1n),
   implementation: after(address, 2n),

@@ -25,7 +25,7 @@ export interface Wire {
   paths: Record<string, [operation: string, fields?: Record<string, string>]>
   /** Test tokens, put at the addresses that the build's tables name. `kind` is a contract that extends `Token`. */
   tokens: { address: Address; name: string; symbol: string; decimals: number; kind?: string }[]
-  /** Tokens that no table of the app names, for the search to find. The faucet gives some to whoever asks for them. */
+  /** Tokens that a new wallet of the shipped build doesn't hold. The faucet gives some to whoever asks for them. */
   unlistedTokens?: Wire['tokens']
   /** The faucet gives one to whoever asks for its balance. */
   stableTokens?: StableToken[]
@@ -83,6 +83,7 @@ const ethereum: Wire = {
   ],
   unlistedTokens: [
     { address: '0xc0ffee0000000000000000000000000000000001', name: 'Coffee Token', symbol: 'COFFEE', decimals: 9 },
+    { address: '0x4b45500000000000000000000000000000000000', name: 'KEPToken', symbol: 'KEP', decimals: 18 },
   ],
   stableTokens: [
     {

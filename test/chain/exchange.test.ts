@@ -27,7 +27,7 @@ let server: Awaited<ReturnType<typeof listen>>
 let wallet: HDWallet
 
 const manager = () => RedEvave.AppT2TDExchangeMgr!
-const mine = () => Promise.all(Object.values(chains).map((chain) => chain.mine()))
+const mine = () => Promise.all([chains.oku, chains.bitcoin, chains.ethereum, chains.tron].map((chain) => chain.mine()))
 
 async function startApp() {
   await openWorld({ url: server.url })

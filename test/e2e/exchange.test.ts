@@ -103,3 +103,60 @@ test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refuse
   await tab(page, 'Exchange').waitFor({ state: 'detached' })
   expect(await tab(page, 'Wallet').getAttribute('aria-selected')).toBe('true')
 })
+
+test('fixed rates: each page pays its own pair, from the token home to the payout', async () => {
+  const { servers, service, bitcoin, ethereum, tron, kep, yChain } = openExchange()
+  const { page } = await openApp({ servers, full: true })
+  await recoverWallet({ page })
+  const mine = () => Promise.all([bitcoin, ethereum, tron, kep, yChain].map((chain) => chain.mine()))
+  const newestOrder = async (addresses: string) =>
+    Object(await service.handle('/api', { method: 'get_history_by_addresses', addresses }, {})).data[0]
+  const own = await page.evaluate(() =>
+    JSON.stringify(core.RedEvave.CurrentWallet!.HoldingChainCoin.map(({ Address }) => Address)),
+  )
+  // Balances and contracts come when they are first asked for
+  await page.evaluate(async () => {
+    const coins = core.RedEvave.CurrentWallet!.HoldingChainCoin
+    await Promise.all(
+      coins.filter(({ Symbol }) => ['ZAZA', 'TRX', 'USDT (TRC20)'].includes(Symbol)).map((coin) => coin.getBalance()),
+    )
+  })
+
+  const deals: [coin: string, buttons: string[], pair: string, shown: string | null, record: object][] = [
+    [
+      'ZAZA',
+      ['Get USDT', 'USDT on Ethereum (ERC20)'],
+      'ZAZAKrc20_to_USDTErc20',
+      '9.9 USDT(ERC20)',
+      { usdtValue: '9900000' },
+    ],
+    ['USDT (OMNI)', ['Get ZAZA'], 'USDTOmni_to_ZAZAKrc20', '9.95 ZAZA', { zazaValue: '9950000000000000000' }],
+    ['USDT (ERC20)', ['Get YCoin'], 'USDTErc20_to_YCoin', '49.85 Y', { ycoinValue: '49850000000000000000' }],
+    ['KEP (ERC20)', ['Get RUDA'], 'KEPErc20_to_RUDA', null, { erc20Value: '10000000000000000000' }],
+    ['USDT (TRC20)', [], 'USDTTrc20_to_YCoin', '49.85 Y', { usdtValue: '10000000' }],
+  ]
+  for (const [coin, buttons, pair, shown, record] of deals) {
+    await page.locator('.asset-list .row b').getByText(coin, { exact: true }).click()
+    for (const name of buttons) await button(page, name).click()
+    // USDT on TRON has the home of its chain, which leads to no exchange
+    if (buttons.length === 0)
+      await page.evaluate(async (tag) => {
+        const exchanger =
+          await core.RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(tag)!.updateExchangeRate()
+        const token = exchanger.paymentTokenInWallet(core.RedEvave.CurrentWallet)!
+        core.UIMgr.pushForCoin('PaymentUSDTTRC202YCoinPage', { token })
+      }, `T2TExcTag_${pair}`)
+    await field(page, 'Amount to exchange').fill('10')
+    if (shown) await page.getByText(shown, { exact: true }).waitFor()
+    await button(page, 'Next').click()
+    await answer(page, 'Wallet password', PASSWORD)
+    await button(page, 'Send now').click()
+    await page
+      .locator('.tx', { hasText: /−10.*Exchange payment/ })
+      .first()
+      .waitFor()
+    expect(await newestOrder(own)).toMatchObject({ tag: `T2TExcTag_${pair}`, ...record })
+    await expect.poll(async () => (await mine(), (await newestOrder(own)).status), { message: pair }).toBe(3)
+    await button(page, 'Back').click()
+  }
+})

@@ -466,6 +466,21 @@ export const pages = {
   T2TDExchangeSendOrderTxPage: () => import('./pages/exchange/SendOrderTxPage').then((m) => m.SendOrderTxPage),
   ExchangeOrderListPage: () => import('./pages/exchange/orderPages').then((m) => m.ExchangeOrderListPage),
   T2TDExchangeOrderInfoPage: () => import('./pages/exchange/orderPages').then((m) => m.ExchangeOrderPage),
+  TokenHomePage_USDTMapping: () => import('./pages/exchange/homes').then((m) => m.TokenHomePage_USDTMapping),
+  TokenHomePage_RUDAMapping: () => import('./pages/exchange/homes').then((m) => m.TokenHomePage_RUDAMapping),
+  TokenHomePage_ZAZA2USDT: () => import('./pages/exchange/homes').then((m) => m.TokenHomePage_ZAZA2USDT),
+  PaymentUSDTOmni2ZAZAPage: () =>
+    import('./pages/exchange/FixedRateExchangePage').then((m) => m.PaymentUSDTOmni2ZAZAPage),
+  PaymentUSDTERC202ZAZAPage: () =>
+    import('./pages/exchange/FixedRateExchangePage').then((m) => m.PaymentUSDTERC202ZAZAPage),
+  PaymentZAZA2USDTPage: () => import('./pages/exchange/FixedRateExchangePage').then((m) => m.PaymentZAZA2USDTPage),
+  PaymentUSDTOmni2YCoinPage: () =>
+    import('./pages/exchange/FixedRateExchangePage').then((m) => m.PaymentUSDTOmni2YCoinPage),
+  PaymentUSDTERC202YCoinPage: () =>
+    import('./pages/exchange/FixedRateExchangePage').then((m) => m.PaymentUSDTERC202YCoinPage),
+  PaymentUSDTTRC202YCoinPage: () =>
+    import('./pages/exchange/FixedRateExchangePage').then((m) => m.PaymentUSDTTRC202YCoinPage),
+  PaymentMappingRUDAPage: () => import('./pages/exchange/FixedRateExchangePage').then((m) => m.PaymentMappingRUDAPage),
 
   // Exchange sites
   BindWalletToKepREZoPage: () =>

@@ -14,7 +14,7 @@ async function confirm({ page }: Guide, password?: string) {
 }
 
 tour('exchange', phone, async function* (guide) {
-  const { page, top, bar, foot } = guide
+  const { page, top, foot } = guide
   const tab = top.locator('.page:not([hidden])')
   const openTab = async () => {
     for (const name of ['tabUserHome', 'DExchange'] as const) {
@@ -73,5 +73,34 @@ tour('exchange', phone, async function* (guide) {
   await top.locator('.order').click()
   await guide.shows('T2TDExchangeOrderInfoPage')
   yield 'order'
-  await bar.first().click()
+})
+
+tour('fixed rates', phone, async function* (guide) {
+  const { page, top, sheet } = guide
+  await guide.makeWallet()
+  await page.waitForFunction(() => core.RedEvave.AppT2TDExchangeMgr?.AppExchangeEnable)
+  const homes = [
+    ['TokenHomePage_USDTMapping', 'USDT (OMNI)', 2],
+    ['TokenHomePage_USDTMapping', 'USDT (ERC20)', 2],
+    ['TokenHomePage_RUDAMapping', 'KEP (ERC20)', 1],
+    ['TokenHomePage_ZAZA2USDT', 'ZAZA', 1],
+  ] as const
+  for (const [home, symbol, buttons] of homes) {
+    await guide.open(home, {}, symbol)
+    await top.locator('.tx').first().waitFor()
+    yield `${symbol}, home`
+    for (let i = 0; i < buttons; i++) {
+      await top.locator('.exchange-actions button').nth(i).click()
+      if (symbol === 'ZAZA') {
+        await sheet.waitFor()
+        yield 'ZAZA, which USDT'
+        await sheet.locator('.row').first().click()
+      }
+      await top.locator('.sum input').fill('12.5')
+      await top.locator('.foot button:enabled').waitFor()
+      yield `${symbol}, form ${i + 1}`
+      await guide.back()
+    }
+    await guide.back()
+  }
 })

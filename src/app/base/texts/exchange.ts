@@ -1,4 +1,41 @@
-import type { Texts } from './languages'
+import type { Text, Texts } from './languages'
+
+const forToken = (token: string): Text => [`Get ${token}`, `兑换 ${token}`, `兌換 ${token}`, `${token} に交換`]
+const priceOf = (token: string): Text => [`${token} price`, `${token} 价格`, `${token} 價格`, `${token} の価格`]
+const lacks = (token: string): Text => [
+  `No ${token} in this wallet`,
+  `钱包中没有 ${token}`,
+  `錢包中沒有 ${token}`,
+  `${token} がウォレットにありません`,
+]
+const addFirst = (token: string): Text => [
+  `Add ${token} to the wallet first: the payout goes to its address.`,
+  `请先添加 ${token}，兑换所得将转入其地址。`,
+  `請先新增 ${token}，兌換所得將轉入其地址。`,
+  `先に ${token} を追加してください。そのアドレスに払い出されます。`,
+]
+const rate: Text = ['Rate', '汇率', '匯率', 'レート']
+const youGet: Text = ['You get', '获得', '獲得', '受け取り']
+
+/** What the pages with a fixed rate say alike. */
+const fixedRate = {
+  lockAddress: [
+    'You pay the exchange service, and it pays out to this wallet.',
+    '您向兑换服务付款，兑换所得将转入本钱包。',
+    '您向兌換服務付款，兌換所得將轉入本錢包。',
+    '交換サービスに支払うと、このウォレットに払い出されます。',
+  ],
+  exchangeAmount: ['Amount to exchange', '兑换数量', '兌換數量', '交換する数量'],
+  usdtPrice: priceOf('USDT'),
+  feeRate: ['Exchange fee', '兑换费率', '兌換費率', '交換手数料'],
+  updateInfoFail: ['No current rate', '无法获取汇率', '無法取得匯率', 'レートを取得できません'],
+  updateInfoFailMsg: [
+    'Check your connection and try again.',
+    '请检查网络后重试。',
+    '請檢查網路後重試。',
+    '接続を確認して、もう一度お試しください。',
+  ],
+} as const
 
 export const exchange = {
   T2TExchange: {
@@ -15,8 +52,8 @@ export const exchange = {
     provideToValue: ['Payout', '到账金额', '到帳金額', '受取額'],
     paymentTokenPrice: ['Price', '价格', '價格', '価格'],
     provideTokenPrice: ['Price', '价格', '價格', '価格'],
-    exchangeRate: ['Rate', '汇率', '匯率', 'レート'],
-    feeRate: ['Exchange fee', '兑换费率', '兌換費率', '交換手数料'],
+    exchangeRate: rate,
+    feeRate: fixedRate.feeRate,
     OrderConfirmBlockPayment: ['Confirmations of the payment', '付款确认数', '付款確認數', '支払いの承認数'],
     OrderConfirmBlockProvide: ['Confirmations of the payout', '到账确认数', '到帳確認數', '受け取りの承認数'],
     txUnconfirmed: ['Unconfirmed', '未确认', '未確認', '未承認'],
@@ -58,7 +95,7 @@ export const exchange = {
     claimState_claimed: ['Claimed', '已领取', '已領取', '受け取り済み'],
     exchange: ['Exchange', '兑换', '兌換', '交換'],
     payment: ['You pay', '支付', '支付', '支払い'],
-    receive: ['You get', '获得', '獲得', '受け取り'],
+    receive: youGet,
     swap: ['Swap the two sides', '对调', '對調', '入れ替え'],
     balance: ['Balance', '余额', '餘額', '残高'],
     noTokenInstance: ['not in this wallet', '钱包中未添加', '錢包中未新增', 'ウォレットに未追加'],
@@ -138,5 +175,36 @@ export const exchange = {
       'ネットワークの承認後にトークンが届きます。',
     ],
     claimTokenFail: ['Not claimed', '领取失败', '領取失敗', '受け取れませんでした'],
+  },
+  USDT2ZAZAPage: {
+    ...fixedRate,
+    exchange: forToken('ZAZA'),
+    zazaPrice: priceOf('ZAZA'),
+    usdt2zazaRate: rate,
+    exchangeZAZAValue: youGet,
+    noZAZAAttention: lacks('ZAZA'),
+    noZAZAAttentionMsg: addFirst('ZAZA'),
+  },
+  ZAZA2USDT: {
+    exchange: forToken('USDT'),
+    exchangeUSDTValue: youGet,
+    noUSDTAttention: lacks('USDT'),
+    noUSDTAttentionMsg: addFirst('USDT'),
+  },
+  USDT2YCoinPage: {
+    ...fixedRate,
+    exchange: forToken('YCoin'),
+    ycoinPrice: priceOf('YCoin'),
+    usdt2ycoinRate: rate,
+    exchangeYCoinValue: youGet,
+    noYCoinAttention: lacks('YCoin'),
+    noYCoinAttentionMsg: addFirst('YCoin'),
+  },
+  mappingRUDAPage: {
+    mapping: forToken('RUDA'),
+    lockAddress: fixedRate.lockAddress,
+    mappingAmount: fixedRate.exchangeAmount,
+    noRUDAAttention: lacks('RUDA'),
+    noRUDAAttentionMsg: addFirst('RUDA'),
   },
 } as const satisfies Texts

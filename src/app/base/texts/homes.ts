@@ -50,6 +50,9 @@ export const homes = {
     updateBalanceFail: ['Balance not updated', '余额更新失败', '餘額更新失敗', '残高を更新できません'],
     updateBalanceFailMsg1: ['Reason', '原因', '原因', '理由'],
     updateBalanceFailMsg2: ['please try again', '请重试', '請重試', 'もう一度お試しください'],
+    updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
+    zaza2usdtOmni: ['USDT on Omni', 'USDT（Omni）', 'USDT（Omni）', 'USDT（Omni）'],
+    zaza2usdtErc20: ['USDT on Ethereum (ERC20)', 'USDT（ERC20）', 'USDT（ERC20）', 'USDT（ERC20）'],
   },
   coinInformationPage: {
     pageTitle: ['Details', '详细信息', '詳細資訊', '詳細'],

@@ -369,7 +369,7 @@ export abstract class PaymentPage<
         <div className="pair">
           <span className="fit hero" style={width}>
             <Input
-              aria-label={_t(`${this.texts}.paymentAmount`)}
+              aria-label={this.amountLabel()}
               aria-invalid={isWrong}
               placeholder="0"
               inputMode="decimal"
@@ -389,6 +389,9 @@ export abstract class PaymentPage<
         </div>
       </div>
     )
+  }
+  protected amountLabel(): string {
+    return _t(`${this.texts}.paymentAmount`)
   }
   protected renderCoinChip(): ReactNode {
     return <span className="chip">{this.renderCoin()}</span>

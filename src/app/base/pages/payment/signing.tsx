@@ -30,11 +30,12 @@ export async function signAndSend(
   transaction: BlockchainTransaction,
   password: string,
   texts: FormTexts = 'paymentETHPage',
+  sign: () => Promise<unknown> = () => wallet.signTransaction(transaction, password),
 ): Promise<void> {
   page.showActivityToast(_t(`${texts}.signingTx`))
   await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
   try {
-    await wallet.signTransaction(transaction, password)
+    await sign()
   } catch (error) {
     page.hideActivityToast()
     await page.pause(100)
