@@ -196,12 +196,14 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
     move(order, !payout.hasFailed ? STATUS.done : isClaim(order) ? STATUS.permitted : STATUS.paid)
   }
 
+  async function advanceOrder(order: Order) {
+    if (order.status === STATUS.paying) await watchPayment(order)
+    if (order.status === STATUS.paid) await (isClaim(order) ? permitMint(order) : payOut(order))
+    if (order.status === STATUS.payingOut) await watchPayout(order)
+  }
+  /** An order that is stuck holds up no other. */
   async function advance() {
-    for (const order of orders) {
-      if (order.status === STATUS.paying) await watchPayment(order)
-      if (order.status === STATUS.paid) await (isClaim(order) ? permitMint(order) : payOut(order))
-      if (order.status === STATUS.payingOut) await watchPayout(order)
-    }
+    for (const order of orders) await advanceOrder(order).catch((error: unknown) => console.error(order.hash, error))
   }
 
   const claimsOf = ({ address, orderType }: Fields) =>
@@ -299,7 +301,7 @@ export function exchangeServer(chains: Chains, { blockTime = 0 } = {}) {
   const handle: Server = async (path, fields) => {
     const method = PATHS.includes(path) && Object.keys(fields)[0] === 'method' ? methods[fields.method!] : undefined
     if (!method) return undefined
-    if (blockTime) clock ??= setInterval(() => inTurn(() => {}).catch(console.error), blockTime).unref()
+    if (blockTime) clock ??= setInterval(() => void inTurn(() => {}), blockTime).unref()
     if (!state.enabled && method === methods.get_system_rate) return { code: 201, message: 'closed' }
     try {
       const data = await inTurn(() => method(fields))

@@ -14,7 +14,7 @@ const dollars: Record<string, number> = { BTC: 64000, ETH: 3200, TRX: 0.12, USDT
 Object.assign(dollars, { BCH: 380, BCHA: 30, BSV: 50, LTC: 80, NMC: 1.2, DOGE: 0.13, ZEC: 28 })
 // Further EVM chains
 Object.assign(dollars, { 'BNB(BEP20)': 580, HT: 0.6, TAV: 0.3, ETHW: 3.5, ETF: 0.1, MATIC: 0.7 })
-Object.assign(dollars, { RUDA: 0.05, ZAZA: 1, JXC: 0.02, JXDT: 1, YCoin: 0.2 })
+Object.assign(dollars, { KEP: 0.05, RUDA: 0.05, ZAZA: 1, JXC: 0.02, JXDT: 1, YCoin: 0.2 })
 // Further account chains
 Object.assign(dollars, { DOT: 7, 'BNB(BEP2)': 580, SOL: 150, XRP: 0.6, APT: 9, XMR: 160 })
 const inAll = (usd: number) => ({ USD: usd, CNY: usd * 7.2, JPY: usd * 150 })
