@@ -1,4 +1,4 @@
-import { ChevronLeft } from 'lucide-react'
+import { ChevronLeft, X } from 'lucide-react'
 import {
   Component,
   createContext,
@@ -15,7 +15,7 @@ import { PROMISE_TIMEOUT } from '@core/tools'
 import { platform } from '@platform'
 import type { Destination, ParamsArgument, RouteName } from '../routes'
 import { IconButton } from './controls'
-import { SceneContext, UIMgr } from './navigation'
+import { isModal, SceneContext, UIMgr } from './navigation'
 import { OverlayState, PageOverlay, ToastPosition } from './overlay'
 
 export type AppState = 'active' | 'background'
@@ -316,7 +316,8 @@ export class NavBarPage<P = object, S = object> extends BasePage<P & NavBarProps
   }
   navigationLeftButton(): ReactNode {
     if (this.props.showBackButton === false) return null
-    return <IconButton icon={ChevronLeft} label={_t('common.back')} onPress={() => this.pagePopBack()} />
+    const [icon, label] = isModal(this._pageSceneKey) ? [X, _t('common.close')] : [ChevronLeft, _t('common.back')]
+    return <IconButton icon={icon} label={label} onPress={() => this.pagePopBack()} />
   }
   navigationRightButton(): ReactNode {
     return null

@@ -37,6 +37,13 @@ const tabRoutes = ['tabAssessmentHome', 'tabDiscovery', 'DExchange', 'AiChat', '
 export type Tab = (typeof tabRoutes)[number]
 export const isTab = (name: string): name is Tab => tabRoutes.some((tab) => tab === name)
 
+/** Short tasks: they rise over the page that opens them, which stays in sight. */
+const modalRoutes: readonly RouteName[] = [
+  ...(['NKSTV2PrintTokenPage', 'NKSTV2BurnTokenPage', 'NKSTV2UserBurnTokenPage', 'NKSTV2OwnerSendTokenPage'] as const),
+  ...(['NKSTV2RequestChangeAdminPage', 'NKSTV2FrozenAccountPage', 'NKSTV2WipeAccountPage'] as const),
+]
+export const isModal = (name: string): boolean => modalRoutes.some((route) => route === name)
+
 const RESULT_DELAY = 800 // the way back has ended by then
 
 let lastId = 0
@@ -214,6 +221,7 @@ export class UserInterfaceMgr {
   }
 
   private slide(way: 'forward' | 'back', scenes: readonly Scene[], change: Partial<State> = {}) {
+    const left = this.top
     this.state = { ...this.state, ...change, scenes }
     if (way === 'back') setTimeout(() => this.forget(), RESULT_DELAY)
     const draw = async () => {
@@ -222,6 +230,7 @@ export class UserInterfaceMgr {
     }
     if (typeof document === 'undefined' || !document.startViewTransition) return void draw()
     document.documentElement.classList.toggle('back', way === 'back')
+    document.documentElement.classList.toggle('upright', isModal((way === 'back' ? left : this.top).name))
     document.startViewTransition(draw).ready.catch(() => {}) // skipped: another page came at once
   }
 
@@ -294,14 +303,16 @@ export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; botto
   }, [topId])
   return scenes.map((scene, i) => {
     const covered = scene.id !== topId
+    const isBehindModal = i === scenes.length - 2 && isModal(scenes.at(-1)!.name)
     return (
       <div
         key={scene.id}
         id={`page-${scene.id}`}
-        className="page"
+        className={isModal(scene.name) ? 'page modal' : isBehindModal ? 'page behind' : 'page'}
         tabIndex={-1}
         inert={covered}
-        style={{ visibility: covered ? 'hidden' : undefined }}
+        aria-hidden={isBehindModal || undefined}
+        style={{ visibility: covered && !isBehindModal ? 'hidden' : undefined }}
       >
         <PageBoundary onBack={i > 0 ? () => of.pop() : undefined}>
           {scene.name === 'DrawerHomePage' ? (
