@@ -7,5 +7,6 @@ export async function restart(): Promise<void> {
   await StoreMgr.flushed()
   install({ StoreMgr: await openStores() })
   install({ RedEvave: new redEvave() })
+  await RedEvave.Blockchain.loadMultisigModules()
   await RedEvave.WalletMgr.initDelay()
 }

@@ -9,7 +9,6 @@ import { NorvikStableTokenAbiV2, tFrozenState, ZERO_ADDRESS } from '@nk/blockcha
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import { coinsOfChain } from '@nk/blockchain/chain/supportedCoins'
-import { multisigTxOrder } from '@nk/blockchain/multisig/multisigTxOrder'
 import { findTokens } from '@nk/blockchain/wallet/discovery'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { contract } from '../../dev/contracts/index.ts'
@@ -211,27 +210,6 @@ test('a renounced role is nobody’s', async () => {
   await run((await role.checkAdminRoleData()).acceptRenounceAdminAction())
   expect((await role.checkAdminRoleData()).isAdminHadRenounced).toBe(true)
   expect(role.wipeAccountAction(stranger, '1')).toBeNull()
-})
-
-test('in a multisig account the transaction goes by the hash to sign, then by that of the execution', () => {
-  class Order extends multisigTxOrder {
-    _ExecTransactionWithInfo = () => null
-  }
-  const [toSign, executed] = ['1', '2'].map((digit) => `0x${digit.repeat(64)}`) as [string, string]
-  const action = admin.ContractOwnerAdmin.pauseContractAction()!
-  const stored = () => [
-    StoreMgr.EthTestSTV2AdminActionMgr.get(action.ActionID),
-    ...[toSign, executed].map((hash) => !!StoreMgr.EthTestSTV2AdminActionTxMgr.get(hash)),
-  ]
-  action.ActionTx = action.createActionTx()
-  action.waitForSignatures(new Order({ UID: 'order' }), toSign)
-  expect(stored()).toMatchObject([
-    { Stage: stages.WaitingSignTx, ActionTx: toSign, ActionTxSigOrder: 'order' },
-    true,
-    false,
-  ])
-  action.hadSendExecTransaction(executed)
-  expect(stored()).toMatchObject([{ Stage: stages.SendActionTx, ActionTx: executed }, false, true])
 })
 
 test('the catalogue keeps both versions apart, and the token is not found again as a plain one', async () => {

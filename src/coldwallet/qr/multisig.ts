@@ -1,5 +1,7 @@
 import { Tools } from '@core/tools'
 import { type ChainKey, chains } from '@nk/blockchain/chain/chains'
+import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
+import type { AdminSignRequest, ClaimedAction } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import type { SignRequest } from '@nk/blockchain/multisig/check'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
@@ -31,11 +33,7 @@ const actionKeys = {
   Delay: 'delay',
   Amount: 'amount',
   Symbol: 'symbol',
-} as const
-export type AdminActionInfo = { readonly [Member in keyof typeof actionKeys]?: string | number | boolean | null }
-export interface AdminSignRequest extends SignRequest {
-  readonly AdminAction: AdminActionInfo
-}
+} as const satisfies Record<keyof ClaimedAction, string>
 
 const ProtocolNameOfChain: Partial<Record<ChainKey, string>> = {
   Bitcoin: 'btc',
@@ -171,15 +169,11 @@ export const multisigWalletQRCoder = {
 
   encodeMultisigAdminActionSignRequestCode(
     version: number,
-    action: { readonly ActionTxSigOrder: Order | null; actionInfoForMultisigQRCode(): AdminActionInfo | null },
+    action: Pick<nstAdminAction, 'ActionTxSigOrder' | 'actionInfoForMultisigQRCode'>,
   ): string[] {
     const request = action.ActionTxSigOrder && requestOf(action.ActionTxSigOrder)
-    const info = action.actionInfoForMultisigQRCode()
-    return write(
-      version,
-      'action',
-      request && { ...request, ...(info && { info: renamed(info, Object.entries(actionKeys)) }) },
-    )
+    const info = renamed({ ...action.actionInfoForMultisigQRCode() }, Object.entries(actionKeys))
+    return write(version, 'action', request && { ...request, info })
   },
 
   /** An unknown function gives a message without an action, on which screens do nothing. */

@@ -1,13 +1,13 @@
 import type { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { BlockchainDef } from '@core/globals'
+import { BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../../coin/BlockchainTransaction'
 import { type Book, type SendOptions, sendPayment } from '../../../coin/sendPayment'
 import { type Source, StoredModel, take } from '../../../model'
 import type { MultisigAccount } from '../../../multisig/multisigModule'
-import type { multisigTxOrder } from '../../../multisig/multisigTxOrder'
+import type { NorvikDAduriMultisigTxOrder as Order } from '../../../multisig/order'
 import type { WalletAccount } from '../../../wallet/WalletAccount'
 import { BlockchainTools } from '../../abiTools'
 import { formatTokenValue, type ValueRecord } from '../../units'
@@ -99,6 +99,12 @@ export abstract class nstAdminActionTx extends NorvikDAduriContractTransaction<A
     return formatTokenValue(this.Amount, this.TokenDecimal)
   }
 
+  /** In a multisig account the server tells of the execution. The order must keep its own call and nonce. */
+  protected override changedBy(info: Source<ActionTxRecord>): Source<ActionTxRecord> {
+    const { Nonce: _nonce, ContractData: _data, ...changed } = super.changedBy(info)
+    return changed
+  }
+
   protected override get store() {
     return this.Coin?.AdminActionTxDBMgr ?? null
   }
@@ -132,7 +138,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   // Transaction and order are built from their stored keys on first use
   declare private keys: Pick<ActionRecord, 'ActionTx' | 'ActionTxSigOrder'>
   declare private transaction: nstAdminActionTx | null
-  declare private order: multisigTxOrder | null
+  declare private order: Order | null
 
   protected abstract get row(): ActionRow
   private get storedFields(): readonly (keyof Fields)[] {
@@ -248,6 +254,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
 
   /** Asks after the transaction of an action that was sent, and ends the action once that is settled. */
   async updateActionState(): Promise<this> {
+    await this.catchUpWithOrder()
     if (this.Stage !== stages.SendActionTx) return this
     if (!this.ActionTx) throw new Error('The action has no transaction')
     const { ConfirmBlock, ContractStatus } = await this.ActionTx.updateTransactionInfo()
@@ -270,23 +277,35 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     return !!this.ActionTxSigOrder?.ExecTransaction
   }
 
-  get ActionTxSigOrder(): multisigTxOrder | null {
+  get ActionTxSigOrder(): Order | null {
     const key = this.order ? null : this.keys.ActionTxSigOrder
     const record = key && this.ActionTx && this.account?.MultisigTxOrderDBMgr.get(key)
     if (record) this.order = this.account!.newMultisigTxOrderWithInfo({ ...record, Transaction: this.ActionTx })
     return this.order
   }
-  set ActionTxSigOrder(order: multisigTxOrder | null) {
+  set ActionTxSigOrder(order: Order | null) {
     if (!order) return
     this.order = order
     order.saveToDataBase()
     this.updatePureProperty({ ActionTxSigOrder: order.DBKey })
   }
 
-  /** The order of `ActionTx` is made. Until it is carried out, the transaction goes by the hash that partners sign. */
-  waitForSignatures(order: multisigTxOrder, hashToSign: string): void {
-    this.keepUnder(hashToSign, order)
+  /**
+   * Makes the order of `ActionTx`, which goes by the hash to sign until it is carried out. The account needs no coins:
+   * a partner's wallet pays. The same call at the same nonce is one order, so this may resolve with an earlier action.
+   */
+  async placeOrder(): Promise<nstAdminAction> {
+    const { account, ActionTx: transaction } = this
+    if (!account || !transaction) throw new Error('The action has no transaction')
+    transaction.Nonce = Math.max(transaction.Nonce, await this.BelongToToken.updateNonce())
+    const order = account.createNewTransactionOrder(transaction, ACTION_ORDER_TAG)
+    const hash = await order.getSignHashFromContract()
+    const twin = this.BelongToAdmin.Actions.find((other) => other.ActionTxSigOrder?.TransactionHashToSign === hash)
+    if (twin) return twin
+    this.keepUnder(hash, order)
     this.enter(stages.WaitingSignTx)
+    await StoreMgr.flushed()
+    return this
   }
   /** A partner has sent the transaction that carries the order out. */
   hadSendExecTransaction(hash: string): void {
@@ -294,10 +313,19 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     this.enter(stages.SendActionTx)
     sendAppEvent(APP_EVENT.NKSTV2TokenAdminActionSendTx, this)
   }
-  private keepUnder(hash: string, order: multisigTxOrder | null): void {
-    const { ActionTx: transaction } = this
-    if (!transaction || !order) throw new Error('The action has no order')
-    if (transaction.DBKey) transaction.removeFromDataBase()
+  /** The order keeps its execution before the broadcast: the app may have ended before the action heard of it. */
+  private async catchUpWithOrder(): Promise<void> {
+    if (this.Stage === stages.ActionTxConfirmed) return
+    const exec = this.ActionTxSigOrder?.ExecTransaction
+    const isNews = () => !!exec && exec.Hash !== this.ActionTx?.Hash
+    if (isNews() && (await exec!.askIfKnown()) === 'known' && isNews()) this.hadSendExecTransaction(exec!.Hash)
+  }
+  /** As a new transaction: what the chain said of an execution that failed must not pass for the next one's. */
+  private keepUnder(hash: string, order: Order | null): void {
+    const { ActionTx: before } = this
+    const transaction = before && this.createActionTx({ nonce: before.Nonce })
+    if (!before || !transaction || !order) throw new Error('The action has no order')
+    if (before.DBKey) before.removeFromDataBase()
     transaction.Hash = hash
     this.ActionTx = order.Transaction = transaction
     this.ActionTxSigOrder = order

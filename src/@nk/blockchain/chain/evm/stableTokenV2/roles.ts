@@ -95,6 +95,18 @@ export abstract class nstAdmin extends StoredModel<RoleRecord> {
     return Tools.isSameAddress(this.AdminAddress, ZERO_ADDRESS)
   }
 
+  /** A renounce counts too. */
+  get hasPendingChange(): boolean {
+    return !!this.PendingAdminAddress && !!this.PendingSchedule
+  }
+  get isRenouncePending(): boolean {
+    return this.hasPendingChange && this.PendingAdminAddress === ZERO_ADDRESS
+  }
+  /** By the phone's clock; the contract goes by that of its block. */
+  get isPendingChangeDue(): boolean {
+    return this.hasPendingChange && Date.now() / 1000 >= this.PendingSchedule!
+  }
+
   // New actions
 
   protected newAction(Class: ActionClass, ActionData: ActionData = {}, isAllowed = this.holderIsAdmin): Action {

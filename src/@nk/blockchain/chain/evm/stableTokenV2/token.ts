@@ -8,7 +8,14 @@ import type { TokenBalanceReply } from '../source'
 import { NorvikDAduriUtil } from '../util'
 import type { ActionRecord, ActionTxParams, ActionTxRecord, nstAdminActionTx } from './action'
 import { frozenCodes, type FrozenState, NorvikStableTokenAbiV2, tFrozenState } from './contract'
-import { nstContractOwnerAdmin, nstFrozenAdmin, nstHolder, nstSupplyAdmin, type RoleRecord } from './roles'
+import {
+  type nstAdmin,
+  nstContractOwnerAdmin,
+  nstFrozenAdmin,
+  nstHolder,
+  nstSupplyAdmin,
+  type RoleRecord,
+} from './roles'
 
 type V2Record = NewRecord<'EthTestStableTokenV2Mgr'>
 
@@ -137,6 +144,10 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
   }
   get FrozenAdmin(): nstFrozenAdmin {
     return this.role('FrozenAdmin')
+  }
+  roleOfTag(tag: unknown): nstAdmin | null {
+    const roles = (Object.keys(roleClasses) as RoleName[]).map((name) => this.role(name))
+    return roles.find(({ AdminRoleTag }) => AdminRoleTag === tag) ?? null
   }
   get isContractOwnerAdmin(): boolean {
     return this.ContractOwnerAdmin.holderIsAdmin
