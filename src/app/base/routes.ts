@@ -454,6 +454,23 @@ export const pages = {
 
   // Stable tokens of version 1
   TokenInformationPage: () => import('./pages/stableToken/TokenInformationPage').then((m) => m.TokenInformationPage),
+  ProxyAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
+  StoreAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
+  PrintTokenAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
+  SweepAccountAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
+  ActionDetailPage: () => import('./pages/stableToken/ActionDetailPage').then((m) => m.ActionDetailPage),
+  ChangeAdminPage: () => import('./pages/stableToken/forms').then((m) => m.ChangeAdminPage),
+  SetImplementAddressPage: () => import('./pages/stableToken/forms').then((m) => m.SetImplementAddressPage),
+  PrintTokenPage: () => import('./pages/stableToken/forms').then((m) => m.PrintTokenPage),
+  BurnTokenPage: () => import('./pages/stableToken/forms').then((m) => m.BurnTokenPage),
+  SweepAccountPage: () => import('./pages/stableToken/forms').then((m) => m.SweepAccountPage),
+  ConfirmChangeAdminPage: () => import('./pages/stableToken/forms').then((m) => m.ConfirmActionPage),
+  ConfirmSetImplementAddressPage: () => import('./pages/stableToken/forms').then((m) => m.ConfirmActionPage),
+  ConfirmPrintTokenPage: () => import('./pages/stableToken/forms').then((m) => m.ConfirmActionPage),
+  SweepAccountSignPage: () => import('./pages/stableToken/SweepAccountSignPage').then((m) => m.SweepAccountSignPage),
+  SendAdminActionPage: () => import('./pages/stableToken/SendAdminActionPage').then((m) => m.SendAdminActionPage),
+  RequestCSSignAdminActionTXPage: () =>
+    import('./pages/csWallet/SignHashQRPage').then((m) => m.RequestCSSignAdminActionTXPage),
 
   // Stable tokens of version 2
 

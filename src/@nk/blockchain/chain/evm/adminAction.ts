@@ -8,6 +8,7 @@ import { type Book, type SendOptions, sendPayment } from '../../coin/sendPayment
 import { type Source, StoredModel, take } from '../../model'
 import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
+import type { Signature } from './codec'
 import { type Layer, NorvikStableToken, type TransactionStableTokenAdminAction as ActionTx } from './stableToken'
 import { SETTLED } from './transaction'
 
@@ -312,6 +313,11 @@ export interface SweepSignature {
   readonly r: string
   readonly s: string
   readonly v: string
+}
+
+export function sweepSignature(address: string, parts: Signature): SweepSignature {
+  const [r, s, v] = [parts.r, parts.s, parts.v].map((part) => part.replace(/^0x/i, ''))
+  return { address, sign: `0x${r}${s}${v}`, r: `0x${r}`, s: `0x${s}`, v: `0x${v}` }
 }
 
 /** What a holder signs to have the account swept: the hash of holder, implementation and "sweep", as packed bytes. */

@@ -7,6 +7,13 @@ import { decodeRlp } from './rlp'
 
 const whole = (digits: string) => BigInt(`0x0${Tools.removeHexHeader(digits)}`)
 
+/** From r, s and v in a row. Its v is 27 or 28, also where the signer counts from 0. */
+export function signatureParts(signature: string): Signature {
+  const digits = Tools.removeHexHeader(signature)
+  const v = 27n + (whole(digits.slice(128)) % 27n)
+  return { r: digits.slice(0, 64), s: digits.slice(64, 128), v: v.toString(16) }
+}
+
 /** Whether the key of an address, which ends in its 20 bytes in hexadecimal, has signed a hash. */
 export function isSignedBy(address: string, hash: string, { r, s, v }: Signature): boolean {
   try {

@@ -169,10 +169,13 @@ export abstract class NorvikDAduriTransaction<
   /** Joins the signature of an outside signer, who says what hash it signed. */
   combineTxHashSign(hash: string, signature: Signature) {
     if (hash !== this.rawRlpHash()) return { error: true, message: 'not this tx signed result', data: null } as const
-    const data = joinSignature(this.signable(), signature)
+    const data = this.withSignature(signature)
     this.Hash = data.hash
     this.RawTxData = data.rawTx
     return { error: false, message: '', data } as const
+  }
+  protected withSignature(signature: Signature): { hash: string; rawTx: string } {
+    return joinSignature(this.signable(), signature)
   }
 
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {

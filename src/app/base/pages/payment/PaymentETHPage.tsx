@@ -53,8 +53,13 @@ function pricesOf(chain: string, prices: FeePrices | null): FeePrices | null {
 }
 
 /** Sends a coin or token of an EVM chain. */
-export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> extends PaymentPage<T, GasState> {
+export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P = object> extends PaymentPage<
+  T,
+  GasState,
+  P
+> {
   override state = emptyGasForm
+  protected readonly takesRemark: boolean = true
   /** The user has typed a limit: estimates leave it. */
   private hasChosenLimit = false
   /** The newest question for prices and gas, until it is answered. */
@@ -116,9 +121,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
     this.estimating = estimating
   }
   override async autoInitTxParams(address = this.Token.Address ?? ''): Promise<void> {
-    const { Token } = this
     await super.autoInitTxParams()
-    if (!this.didMount) return
+    if (this.didMount) await this.estimateLimit(address)
+  }
+  protected async estimateLimit(address: string): Promise<void> {
+    const { Token } = this
     const data = this.contractData()
     const probe = this.probeTransaction(address)
     if (!probe) throw new Error('update tx info fail')
@@ -138,7 +145,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
   // Next
 
   /** The network hasn't told its prices, and the user has typed none. */
-  private lacksPrices(): boolean {
+  protected lacksPrices(): boolean {
     return !this.state.moreOptionSwitchOn && this.state.selectFeeRate === 0 && !this.isFeeValid()
   }
   protected override isNextEnabled(): boolean {
@@ -283,7 +290,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken> ext
           end={<small className="unit">{`(Nonce now: ${this.Token.Nonce ?? 0})`}</small>}
         />
         {this.Token.isGasToken && this._renderInputDataView()}
-        {!this.PaymentWallet?.isDAduriMultisigAccount && (
+        {this.takesRemark && !this.PaymentWallet?.isDAduriMultisigAccount && (
           <TextInputA
             label={_t('paymentETHPage.remark')}
             value={inputRemark}

@@ -76,7 +76,8 @@ const tokenId = ({
 export abstract class PaymentPage<
   T extends BlockChainCoin = BlockChainCoin,
   S extends object = object,
-> extends PaymentBiometricsPage<PaymentProps<T>, FormState & S> {
+  P = object,
+> extends PaymentBiometricsPage<PaymentProps<T> & P, FormState & S> {
   /** A scan was started here; the first answer ends it. */
   protected waitScanSendToAddress = false
   /** The scanned request that fills the form. */

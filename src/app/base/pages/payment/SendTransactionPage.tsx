@@ -8,7 +8,7 @@ import { Tools } from '@core/tools'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
-import { mayBeOut, payingCoin, SEND_STEP, sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { mayBeOut, payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
@@ -36,7 +36,7 @@ const SEND_LIMIT = 30_000
 const EXCHANGE = 'T2TExchangeOrder'
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
-export class SendTransactionPage extends NavBarPage<Props, State> {
+export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
   override state: State = { WillSendTransaction: null }
   transactionWallet: WalletAccount | null = null
   isSendingTransaction = false
@@ -105,7 +105,7 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')} ${code}`)
   }
   /** False when somebody else has ended it before. */
-  private endSending(): boolean {
+  protected endSending(): boolean {
     const wasSending = this.isSendingTransaction
     this.isSendingTransaction = false
     this.cleanDelayTimer(this.watchdog)
@@ -199,11 +199,14 @@ export class SendTransactionPage extends NavBarPage<Props, State> {
     })
   }
 
+  protected send(transaction: BlockchainTransaction, options: SendOptions): Promise<SendReply> {
+    return sendPayment(transaction, options)
+  }
   async _sendCoinTransaction(transaction: BlockchainTransaction, done: Done = () => {}): Promise<void> {
     const { run } = this
     let wasBroadcast = false
     this.wasListed ||= !this.mayBeOut && !!this._checkTxDuplicate(transaction)
-    const reply = await sendPayment(transaction, {
+    const reply = await this.send(transaction, {
       isWanted: () => run === this.run,
       onStep: (step) => {
         this.sendingStepCode = step

@@ -4,6 +4,7 @@ import { reasonOf, Tools } from '@core/tools'
 import type { Index, SignedMessage } from '@function_module/dcExchange/codec'
 import { hasEvmKey, HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { WalletType } from '@nk/blockchain/chain/registry'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { mnemonicToSeed } from '@nk/blockchain/wallet/mnemonic'
@@ -23,15 +24,15 @@ export function signByWalletKind(wallet: WalletAccount | null, ways: Ways, texts
   else Alert(_t(`${texts}.notLocalWallet`), _t(`${texts}.notLocalWalletMsg`))
 }
 
-/** Signs, then opens the page that sends. A wrong password shows here. */
-export async function signAndSend(
+/** False when the user has read why there is no signature: a wrong password shows here. */
+export async function signWithPassword(
   page: Page,
   wallet: HDWallet,
   transaction: BlockchainTransaction,
   password: string,
   texts: FormTexts = 'paymentETHPage',
   sign: () => Promise<unknown> = () => wallet.signTransaction(transaction, password),
-): Promise<void> {
+): Promise<boolean> {
   page.showActivityToast(_t(`${texts}.signingTx`))
   await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
   try {
@@ -40,11 +41,18 @@ export async function signAndSend(
     page.hideActivityToast()
     await page.pause(100)
     const reason = wallet.isPasswordCorrect(password) ? reasonOf(error) : _t('common.walletAccountPwIncorrect')
-    return page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reason}`)
+    page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reason}`)
+    return false
   }
   page.hideActivityToast()
   await page.pause(200)
-  page.pushPage('sendTransaction', { Transaction: transaction })
+  return true
+}
+
+/** Signs, then opens the page that sends. */
+export async function signAndSend(...signing: Parameters<typeof signWithPassword>): Promise<void> {
+  const [page, , Transaction] = signing
+  if (await signWithPassword(...signing)) page.pushPage('sendTransaction', { Transaction })
 }
 
 interface Completion<T> {
@@ -194,6 +202,18 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
   }
 
   // Hashes
+
+  /** With the key of the coin's own address. The hash must be one that this app has worked out. */
+  protected async signHashWithCard(coin: BlockChainCoin, hash: string): Promise<string | null> {
+    const opened = await this.openCard(coin.WalletID!, [coin])
+    if (!opened) return null
+    const token = await DUDWallet!.mainTokenFromCardCoreData(opened.card, coin.BelongToChain)
+    if (token?.WalletID !== coin.WalletID || !Tools.isSameAddress(token.Address, coin.Address))
+      return this.refuseCard('notThisWalletTrans')
+    await this.beginSigning()
+    const signature = opened.wallet.signMessageHashWithPrivKey(hash, Tools.bytesToHex(token.hdNode.privateKey))
+    return (await this.isCardConfirmed(coin.WalletID!)) ? signature : null
+  }
 
   isOrderBelongToWallet(
     order: Pick<HashOrder, 'WalletID' | 'BelongToChain'> | null,

@@ -4,6 +4,7 @@ import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../../model'
+import type { Signature } from '../../evm/codec'
 import {
   createMultisigAccountTransaction,
   NorvikDAduriMultisigExecTransaction,
@@ -108,6 +109,16 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       const { ref_block_bytes: refBlockBytes, ref_block_hash: refBlockHash, ...raw } = this.requested.raw_data
       const times = { expiration: Number(raw.expiration), timestamp: Number(raw.timestamp) }
       return { refBlockBytes, refBlockHash, ...times, feeLimit: String(raw.fee_limit) }
+    }
+    /** For a signer of bare hashes; known once `contextForSigner` has settled. */
+    override rawRlpHash(): string {
+      if (!this.requested) throw new Error('No signature was asked for.')
+      return Tools.addHexHeader(TronUtil.toTronHash(bytesToHex(Raw.encode(this.requested.raw_data))))
+    }
+    protected override withSignature({ r, s, v }: Signature) {
+      const signature = [`${r}${s}0${Number.parseInt(v, 16) % 27}`]
+      const rawTx = bytesToHex(Transaction.encode({ raw_data: this.requested!.raw_data, signature }))
+      return { hash: Tools.removeHexHeader(this.rawRlpHash()), rawTx }
     }
     protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
       const { checkSigned } = await import('../signedOutside')
