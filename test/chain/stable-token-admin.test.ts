@@ -3,9 +3,11 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { AppConfig, install, RedEvave, StoreMgr } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import { type NSTAdminAction, NSTAdminActionTools, SETTLED, sweepHash } from '@nk/blockchain/chain/evm/adminAction'
+import { signatureParts } from '@nk/blockchain/chain/evm/signedOutside'
 import { type NorvikStableToken, roles } from '@nk/blockchain/chain/evm/stableToken'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { signHash } from '@nk/blockchain/wallet/messages'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { stableToken as tSGD } from '../../dev/tronServer/stableToken.ts'
 import { restart } from '../restart'
@@ -192,7 +194,7 @@ test('its actions and their transactions leave with the token', () => {
   expect([StoreMgr.ESTAdminActionMgr.list(), StoreMgr.TransactionESTActionV2Mgr.list()]).toEqual([[], []])
 })
 
-test('a print on TRON', async () => {
+test('a print on TRON, confirmed by a signer of bare hashes', async () => {
   const onTron = await hold(walletOf(holder), tSGD)
   expect(onTron).toMatchObject({
     PrintTokenAdmin: onTron.Address,
@@ -202,7 +204,12 @@ test('a print on TRON', async () => {
   const receiver = walletOf(token).HoldingChainCoinTRX!.Address!
   const action = onTron.printTokenAdminPrintTokenToAccount('7000000', receiver)!
   expect(await run(action, 'Application')).toBe('ApplicationTxConfirmed')
-  expect(await run(action, 'Confirm')).toBe('ConfirmTxConfirmed')
+  const confirmation = action.createNewConfirmTx(0, 300_000)!
+  await confirmation.contextForSigner()
+  const { privateKey } = walletOf(onTron).HDNodeForCoin(onTron, Password)!
+  confirmation.takeSignature(signatureParts(signHash(confirmation.rawRlpHash(), privateKey)))
+  expect(await action.send(confirmation, 'ActionTxType_Confirm')).toMatchObject({ error: false })
+  expect(await settle(action)).toBe('ConfirmTxConfirmed')
   expect(await (await tron.chain()).tokenBalance(receiver, tSGD.ContractAddress)).toBe(7_000_000n)
   const step = { ContractAddress: onTron.ImplementContractAddress, TokenName: 'TronTRC20TOKEN' }
   expect(StoreMgr.TransactionTRXSTActionMgr.list()).toMatchObject([step, step])

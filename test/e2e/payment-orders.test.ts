@@ -7,15 +7,9 @@ import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
 import { PASSWORD, recoverWallet, WORDS } from '../wallet'
 import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes'
+import { pullDown } from './pullDown'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-
-async function pullDown(page: Page) {
-  await page.mouse.move(180, 120)
-  await page.mouse.down()
-  await page.mouse.move(180, 420, { steps: 4 })
-  await page.mouse.up()
-}
 
 test('orders are signed with a password and by a device, mined, and followed in the list', async () => {
   const evm = evmServer()

@@ -158,7 +158,10 @@ export function readPages<Data = Record<string, unknown>>(pages: readonly string
   return { ...message, version: frames[0]!.ver, walletID: frames[0]!.wid }
 }
 
-export function coldDevice(version: 1 | 2 | 3, { words = WORDS, walletID = `0device-v${version}` } = {}) {
+export function coldDevice(
+  version: 1 | 2 | 3,
+  { words = WORDS, walletID = `0device-v${version}`, erc20V1 = { ...USDT, contract: ERC20_USDT } } = {},
+) {
   const root = HDKey.fromMasterSeed(mnemonicToSeedSync(words))
   const node = (coinType: number) => root.derive(`m/44'/${coinType}'/0'/0/0`)
   const keys = {
@@ -193,7 +196,7 @@ export function coldDevice(version: 1 | 2 | 3, { words = WORDS, walletID = `0dev
         customName: 'Vault',
         coinList: (['BTC', 'ETH'] as const).map((coin) => ({ type: TYPE[coin], address: addresses[coin] })),
         OmniTokenList: [{ ...omni, propertyId: 31, address: addresses.BTC }],
-        ERC20TokenList: [{ ...USDT, contract: ERC20_USDT.slice(2), address: addresses.ETH.slice(2) }],
+        ERC20TokenList: [{ ...erc20V1, contract: erc20V1.contract.slice(2), address: addresses.ETH.slice(2) }],
       })
     return show('wallet', {
       id: walletID,

@@ -166,16 +166,17 @@ export abstract class NorvikDAduriTransaction<
     return this.signedAs(signRawTx(this.signable(), node.privateKey))
   }
 
+  /** Joins a signature of `rawRlpHash()` that the caller has checked. */
+  takeSignature(signature: Signature): this {
+    return this.signedAs(joinSignature(this.signable(), signature))
+  }
   /** Joins the signature of an outside signer, who says what hash it signed. */
   combineTxHashSign(hash: string, signature: Signature) {
     if (hash !== this.rawRlpHash()) return { error: true, message: 'not this tx signed result', data: null } as const
-    const data = this.withSignature(signature)
+    const data = joinSignature(this.signable(), signature)
     this.Hash = data.hash
     this.RawTxData = data.rawTx
     return { error: false, message: '', data } as const
-  }
-  protected withSignature(signature: Signature): { hash: string; rawTx: string } {
-    return joinSignature(this.signable(), signature)
   }
 
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {

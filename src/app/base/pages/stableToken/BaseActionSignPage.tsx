@@ -83,10 +83,7 @@ export abstract class BaseActionSignPage<P = { actionType: ActionType }> extends
   private async askDevice(action: NSTAdminAction, transaction: ActionTx): Promise<void> {
     await this.waitFor(transaction.contextForSigner(), { busy: text('updating') })
     const hash = transaction.rawRlpHash()
-    const onSigned = (signature: string) => {
-      transaction.combineTxHashSign(hash, signatureParts(signature))
-      this.send(action, transaction)
-    }
+    const onSigned = (signature: string) => this.send(action, transaction.takeSignature(signatureParts(signature)))
     const { Token: coin } = this
     this.pushPage('RequestCSSignAdminActionTXPage', { coin, hash, contract: coin.ShowContractAddress, onSigned })
   }

@@ -86,6 +86,7 @@ const LEAST_FOR_GAS = '0.01'
 
 /** Renews the balance and the nonce that a transaction rests on. When false, the user has read why. */
 async function canPayGas(page: Page, { GasToken }: NorvikStableToken): Promise<boolean> {
+  GasToken?.expectNewBalance() // the admin may have filled it up a moment ago
   try {
     if (GasToken) await refreshCoin(page, GasToken)
   } catch {

@@ -19,6 +19,13 @@ abstract class ActionForm extends BaseActionSignPage {
     return NSTAdminActionTools.actionTypeToString(this.props.actionType)
   }
 
+  /** The action before this one may have changed the amount to go by. */
+  protected redrawAfter(asked: Promise<unknown>): void {
+    asked.then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log('update stable token ', error),
+    )
+  }
   protected get hasAmount(): boolean {
     return Number(this.state.inputAmount) > 0
   }
@@ -88,6 +95,10 @@ export class SetImplementAddressPage extends ActionForm {
 }
 
 export class PrintTokenPage extends ActionForm {
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.redrawAfter(this.Token.checkTotalAmount())
+  }
   protected renderActionParamsView(): ReactNode {
     return (
       <>
@@ -107,6 +118,11 @@ export class PrintTokenPage extends ActionForm {
 export class BurnTokenPage extends ActionForm {
   protected override readonly txType = 'ActionTxType_Confirm'
 
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.Token.expectNewBalance()
+    this.redrawAfter(this.Token.getBalance())
+  }
   protected renderActionParamsView(): ReactNode {
     const wrong = this.isAmountBiggerThanBalance() && _t('paymentETHPage.notEnoughBalance')
     return this.renderAmountInputView('burnAmount', 'couldBurnAmount', this.Token.Balance.minimumUnit, wrong)

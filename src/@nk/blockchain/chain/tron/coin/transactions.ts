@@ -115,10 +115,11 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       if (!this.requested) throw new Error('No signature was asked for.')
       return Tools.addHexHeader(TronUtil.toTronHash(bytesToHex(Raw.encode(this.requested.raw_data))))
     }
-    protected override withSignature({ r, s, v }: Signature) {
+    override takeSignature({ r, s, v }: Signature): this {
       const signature = [`${r}${s}0${Number.parseInt(v, 16) % 27}`]
-      const rawTx = bytesToHex(Transaction.encode({ raw_data: this.requested!.raw_data, signature }))
-      return { hash: Tools.removeHexHeader(this.rawRlpHash()), rawTx }
+      this.Hash = Tools.removeHexHeader(this.rawRlpHash())
+      this.RawTxData = bytesToHex(Transaction.encode({ raw_data: this.requested!.raw_data, signature }))
+      return this
     }
     protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
       const { checkSigned } = await import('../signedOutside')
