@@ -1,18 +1,14 @@
-import type { Locator, Page } from 'playwright-core'
-import { vi } from 'vitest'
+import type { Page } from 'playwright-core'
 
-/** Refreshes a page whose list begins just below its bar. */
+/**
+ * Refreshes the page on top, and waits until that has ended. The mouse's events come in one turn: on a busy machine
+ * real ones would count as a long press.
+ */
 export async function pullDown(page: Page): Promise<void> {
-  await page.mouse.move(180, 120)
-  await page.mouse.down()
-  await page.mouse.move(180, 420, { steps: 4 })
-  await page.mouse.up()
-}
-
-/** A pull is lost on a page that still slides in, and on a busy machine it counts as a long press. */
-export async function pullUntil(page: Page, shown: Locator): Promise<void> {
-  await vi.waitFor(async () => {
-    await pullDown(page)
-    await shown.waitFor({ timeout: 3000 })
-  }, 60_000)
+  const head = page.locator('[id^=page-]:not([inert]) .pull-head').first()
+  await head.evaluate((spinner) => {
+    for (const [type, clientY] of Object.entries({ mousedown: 120, mousemove: 420, mouseup: 420 }))
+      spinner.dispatchEvent(new MouseEvent(type, { clientY, bubbles: true }))
+  })
+  await head.and(page.locator('[style*="height: 0px"]')).waitFor({ state: 'attached' })
 }

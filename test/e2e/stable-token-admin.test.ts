@@ -7,7 +7,7 @@ import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
 import { answer, PASSWORD, recoverWallet, WORDS } from '../wallet'
 import { bindDevice, readShownCodes } from './codes'
-import { pullUntil } from './pullDown'
+import { pullDown } from './pullDown'
 
 const eSGD = {
   name: 'Electronic Singapore Dollar',
@@ -26,12 +26,11 @@ async function openAdmin() {
   const app = await openApp({
     full: true,
     servers: { '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle },
-    browser: camera.browser,
+    browser: { ...camera.browser, reducedMotion: 'reduce' },
   })
   const { page } = app
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await recoverWallet(app)
-  page.setDefaultTimeout(15000) //TMP
   await page.locator('.asset-list .row', { hasText: /eSGD.*1\s?000/ }).waitFor()
 
   const top = page.locator('[id^=page-]:not([inert])')
@@ -49,7 +48,8 @@ async function openAdmin() {
     await top.locator('.asset-list .row').getByText(symbol, { exact: true }).click()
     await button('Receive').waitFor()
     await top.locator('.bar button').last().click()
-    await page.locator('.sheet-body').getByRole('button').first().click()
+    // On TRON the information page is the menu's only row, and opens at once
+    if (symbol === 'eSGD') await page.locator('.sheet-body').getByRole('button').first().click()
     await top.getByRole('button', { name: new RegExp(`^${row}`) }).click()
   }
   /** From the page that sends to the stage that the newest action has once its transaction is settled. */
@@ -58,7 +58,8 @@ async function openAdmin() {
     const row = top.locator('.admin-action').first()
     await row.getByText(waiting).waitFor()
     await evm.mine(8)
-    await pullUntil(page, row.getByText(settled, { exact: true }))
+    await pullDown(page)
+    await row.getByText(settled, { exact: true }).waitFor()
   }
   /** Asks for the action that the form holds, and confirms it. */
   async function requestAndConfirm(sign: () => Promise<void> = givePassword) {
@@ -220,5 +221,6 @@ test('each request goes to the contract of its role; on TRON without a gas price
   expect(await top.getByRole('switch').count()).toBe(0)
   await request('Print tokens')
   await tron.mine(8)
-  await pullUntil(page, button('Confirm'))
+  await pullDown(page)
+  await button('Confirm').waitFor()
 })

@@ -2,7 +2,7 @@ import { onTestFinished } from 'vitest'
 import { evmServer } from '../../../dev/evmServer/index.ts'
 import { type Guide, tour } from '../../tour'
 import { PASSWORD } from '../../wallet'
-import { pullUntil } from '../pullDown'
+import { pullDown } from '../pullDown'
 
 const SOMEBODY = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 let evm: ReturnType<typeof evmServer>
@@ -26,7 +26,6 @@ tour('stable tokens and their admins', phone, async function* (guide) {
   await top.locator('.asset-list .row').getByText('eSGD', { exact: true }).click()
   await top.locator('.tx').first().waitFor()
   await bar.last().click()
-  page.setDefaultTimeout(15000) //TMP
   await guide.sheet.getByRole('button').first().click()
   await consent!.waitFor()
   yield 'information'
@@ -48,7 +47,8 @@ tour('stable tokens and their admins', phone, async function* (guide) {
   await shows('PrintTokenAdminHomePage')
   yield 'requested'
   await evm.mine(8)
-  await pullUntil(page, top.locator('.admin-action .link'))
+  await pullDown(page)
+  await top.locator('.admin-action .link').waitFor()
   yield 'ready to confirm'
   await top.locator('.admin-action button').first().click()
   await top.locator('.card.quiet').waitFor()

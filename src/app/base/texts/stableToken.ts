@@ -84,6 +84,7 @@ export const stableToken = {
     actionDetail: ['Action', '操作详情', '操作詳情', '操作の詳細'],
     createTime: ['Created', '创建时间', '建立時間', '作成日時'],
     actionStage: ['Stage', '进度', '進度', '進行状況'],
+    lockID: ['LockID', 'LockID', 'LockID', 'LockID'],
     applicationTx: ['Request', '申请交易', '申請交易', '申請の取引'],
     confirmTx: ['Confirmation', '确认交易', '確認交易', '確定の取引'],
     setNewImplementAddress: ['New implementation contract', '新的实现合约', '新的實作合約', '新しい実装コントラクト'],

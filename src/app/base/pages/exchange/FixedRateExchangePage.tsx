@@ -1,4 +1,3 @@
-import { Slider } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
@@ -10,6 +9,7 @@ import type { TextKey } from '../../texts'
 import { Figures, formatAmount } from '../../ui/figures'
 import type { AmountRule } from '../payment/amount'
 import type { FeePrices } from '../payment/feeScale'
+import { PlainFeeSlider } from '../payment/FeeSlider'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import type { PaymentPage, PaymentProps } from '../payment/PaymentPage'
 import { PaymentTRXPage } from '../payment/PaymentTRXPage'
@@ -106,27 +106,16 @@ function fixedRate<Form extends new (...args: any[]) => PaymentPage>(Base: Form,
       const tips = this instanceof PaymentETHPage && _t('paymentETHPage.txFeeTips')
       if (!deal.slider) return this instanceof PaymentTRXPage ? null : this.renderFeeSlider(tips)
       const [lowest, highest] = this.range ?? [0, 0]
+      // In steps of 1 from the lowest price, which needn't be a whole number
       return (
-        <div className="card fee">
-          <div className="pair">
-            <span>{_t(`${this.texts}.txFee`)}</span>
-            <span>
-              <Figures text={this.transactionFeeStr()} />
-            </span>
-          </div>
-          {/* In steps of 1 from the lowest price, which needn't be a whole number */}
-          <Slider
-            min={0}
-            max={Math.max(Math.ceil(highest - lowest), 1)}
-            value={this.state.selectFeeRate - lowest}
-            onChange={(steps) => this.change({ selectFeeRate: Math.min(lowest + Number(steps), highest) })}
-          />
-          <div className="pair">
-            <small>{_t('paymentETHPage.txSpeedVerySlow')}</small>
-            <small>{_t('paymentETHPage.txSpeedFast')}</small>
-          </div>
-          {tips && <small>{tips}</small>}
-        </div>
+        <PlainFeeSlider
+          title={_t(`${this.texts}.txFee`)}
+          fee={this.transactionFeeStr()}
+          note={tips}
+          steps={Math.max(Math.ceil(highest - lowest), 1)}
+          position={this.state.selectFeeRate - lowest}
+          onChange={(steps) => this.change({ selectFeeRate: Math.min(lowest + steps, highest) })}
+        />
       )
     }
 

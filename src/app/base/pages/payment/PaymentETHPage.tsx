@@ -45,11 +45,16 @@ const ESTIMATE_LIMIT = 5000
 const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
 
-/** These chains take nothing cheaper. */
-function pricesOf(chain: string, prices: FeePrices | null): FeePrices | null {
+/** In gwei, of the chains that take nothing cheaper whatever their servers recommend. */
+export function leastPriceOf(chain: string): number | undefined {
   const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
-  if (!prices || ![DARUViduv, YChain, VEZavov].some((name) => name === chain)) return prices
-  return Number(prices.safeLow) >= 5 ? { ...prices, safeLow: 5 } : { safeLow: 5, standard: 7, fast: 13, fastest: 23 }
+  return [DARUViduv, YChain, VEZavov].some((name) => name === chain) ? 5 : undefined
+}
+
+function pricesOf(chain: string, prices: FeePrices | null): FeePrices | null {
+  const safeLow = leastPriceOf(chain)
+  if (!prices || !safeLow) return prices
+  return Number(prices.safeLow) >= safeLow ? { ...prices, safeLow } : { safeLow, standard: 7, fast: 13, fastest: 23 }
 }
 
 /** Sends a coin or token of an EVM chain. */

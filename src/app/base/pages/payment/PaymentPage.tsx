@@ -19,7 +19,7 @@ import { ToastPosition } from '../../ui/overlay'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
 import { FeeSlider } from './FeeSlider'
-import { feeScale, type FeePrices } from './feeScale'
+import { feeScale, type FeePrices, type FeeScale } from './feeScale'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
 import './payment.css'
@@ -168,8 +168,10 @@ export abstract class PaymentPage<
   // The fee rate
 
   initFeeRateSliderConverter(prices: FeePrices | null, decimals = 0): void {
-    if (!prices) return
-    this.scale = feeScale(prices, decimals)
+    if (prices) this.takeScale(feeScale(prices, decimals))
+  }
+  protected takeScale(scale: FeeScale): void {
+    this.scale = scale
     if (this.hasChosenSpeed) return this.feeSliderToFeeRate(this.state.feeRateSliderSelected)
     const selectFeeRate = this.scale.nodes[this.openingNode]!
     this.change({ selectFeeRate, feeRateSliderSelected: this.scale.positionOf(selectFeeRate) })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { feeScale } from './feeScale'
+import { feeScale, wideScale } from './feeScale'
 
 const prices = (safeLow: number, standard: number, fast: number, fastest: number) => ({
   safeLow,
@@ -29,4 +29,14 @@ test('a rate finds its position; one above all nodes the last', () => {
 test('where rates are small, their decimals count', () => {
   const scale = feeScale(prices(0.3, 0.4, 0.5, 0.7), 2)
   expect([0, 30, 60, 70].map(scale.rateAt)).toEqual([0.3, 0.38, 0.5, 0.6])
+})
+
+test.each([
+  { least: undefined, nodes: [2, 3, 502], at50: 252 },
+  { least: 5, nodes: [5, 5, 502], at50: 253.5 },
+  { least: 600, nodes: [600, 600, 600], at50: 600 },
+])('an admin’s scale from $least is even, and never opens below its lowest price', ({ least, nodes, at50 }) => {
+  const scale = wideScale({ safeLow: 2, standard: 3, fast: 4, fastest: 10.04 }, least)
+  expect(scale.nodes.map(Math.round)).toEqual(nodes)
+  expect([scale.rateAt(50), scale.positionOf(nodes[0]!)]).toEqual([at50, 0])
 })

@@ -5,7 +5,7 @@ export type FeePrices = Pick<GasPrices, 'safeLow' | 'standard' | 'fast' | 'faste
 const SEGMENT = 20 // positions between two nodes
 export const LAST_POSITION = 4 * SEGMENT
 
-/** The rates that a slider of 81 positions offers, between five nodes. */
+/** The rates that the positions of a slider stand for. */
 export interface FeeScale {
   /** From very slow to very fast. */
   readonly nodes: readonly number[]
@@ -18,7 +18,7 @@ const rounded = (value: number, decimals: number) => {
   return (Math.sign(value) * Math.round(Math.abs(value) * one)) / one
 }
 
-/** Without prices every position stands for 0. */
+/** 81 positions between five nodes. Without prices every position stands for 0. */
 export function feeScale(prices: FeePrices | null | undefined, decimals = 0): FeeScale {
   const { safeLow, standard, fast, fastest } = prices ?? { safeLow: 0, standard: 0, fast: 0, fastest: 0 }
   // Servers may give texts
@@ -38,5 +38,18 @@ export function feeScale(prices: FeePrices | null | undefined, decimals = 0): Fe
       const [low, high] = [nodes[node - 1]!, nodes[node]!]
       return (node - 1) * SEGMENT + rounded(((rate - low) / (high - low)) * SEGMENT, 0)
     },
+  }
+}
+
+export const WIDE_STEPS = 100
+
+/** For an admin, who may have to outbid everybody: even steps up to 50 times the fastest. Its middle node is standard. */
+export function wideScale({ safeLow, standard, fastest }: FeePrices, least = Number(safeLow)): FeeScale {
+  const highest = Math.max(Number(fastest) * 50, least)
+  const step = (highest - least) / WIDE_STEPS
+  return {
+    nodes: [least, Math.max(Number(standard), least), highest],
+    rateAt: (position) => rounded(least + position * step, 2),
+    positionOf: (rate) => (step > 0 ? Math.round((rate - least) / step) : 0),
   }
 }

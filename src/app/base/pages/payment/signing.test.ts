@@ -1,3 +1,4 @@
+import { recoverAddress } from 'viem'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { biometricsManager } from '@core/biometricsManager'
 import { BlockchainDef, install, RedEvave } from '@core/globals'
@@ -101,4 +102,19 @@ test('a card signs hashes for its own chains alone', async () => {
   await page.trySignHashSigOrderWithCardWallet(wallet, { ...order, BelongToChain: 'Tron' }, done)
   expect(done).toHaveBeenCalledTimes(1)
   expect(alert).toHaveBeenCalledTimes(1)
+})
+
+test('a card signs a holder’s consent with the key of the coin’s own address, and of no other', async () => {
+  const hash = `0x${'ab'.repeat(32)}` as const
+  const coin = payment().Coin!
+  const form = new (class extends NfcSignedBasePage {
+    sign = () => this.signHashWithCard(coin, hash)
+  })({})
+  cards = [ids.own, ids.own]
+  expect((await recoverAddress({ hash, signature: `0x${await form.sign()}` })).toLowerCase()).toBe(own)
+  cards = [ids.own, ids.other]
+  expect(await form.sign()).toBeNull()
+  cards = [ids.own, ids.own]
+  coin.Address = `0x${'c0'.repeat(20)}`
+  expect(await form.sign()).toBeNull()
 })

@@ -11,7 +11,7 @@ import { signHash } from '@nk/blockchain/wallet/messages'
 import { Address } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
-import { text } from './actions'
+import { text } from './parts'
 
 /** A holder's consent that the sweep admin moves the tokens. It goes to the admin as a text. */
 export class SweepAccountSignPage extends NfcSignedBasePage<

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { _t, AppConfig, AppSetting } from '@core/globals'
-import { PROMISE_TIMEOUT, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { NavBarPage } from '../../ui/BasePage'
@@ -9,10 +9,9 @@ import { PullRefresh } from '../../ui/PullRefresh'
 import { RefreshFooter, RefreshState } from '../../ui/RefreshListView'
 import { CoinSymbolCell, LinkCell } from './cells'
 import { contractLink, officeLink } from './links'
+import { refreshFromChain } from './refresh'
 import { isStableV1, type SectionProps, sections } from './sections'
 import './stableToken.css'
-
-const LIMIT = 16_000
 
 /** What there is to know of a coin or token, and the ways to what only its kind has. */
 export class TokenInformationPage extends NavBarPage<SectionProps> {
@@ -25,16 +24,13 @@ export class TokenInformationPage extends NavBarPage<SectionProps> {
   }
 
   async refreshTokenInfo(): Promise<void> {
-    const redraw = () => this.refreshPage()
-    this.props.token.updateMarketPrice().then(redraw, (error: unknown) => console.log('update price fail: ', error))
-    try {
-      await this.waitFor(this._refreshStableTokenInfo(), { limit: LIMIT, late: redraw })
-    } catch (error) {
-      console.log('update stable token ', error)
-      this.toastMessage(_t(error === PROMISE_TIMEOUT ? 'common.timeout' : 'stableTokenInfoPage.readFail'))
-    }
+    this.props.token.updateMarketPrice().then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log('update price fail: ', error),
+    )
+    await refreshFromChain(this, this._refreshStableTokenInfo())
     this.isOpening = false
-    redraw()
+    this.refreshPage()
   }
   protected async _refreshStableTokenInfo(): Promise<void> {
     const { token } = this.props

@@ -1,62 +1,19 @@
 import type { ReactNode } from 'react'
-import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
 import { type NSTAdminAction, NSTAdminActionTools, sweepSignature } from '@nk/blockchain/chain/evm/adminAction'
 import { TextInputA } from '../../ui/controls'
-import { Address, Figures, formatAmount } from '../../ui/figures'
-import { NumberField } from '../../ui/NumberField'
-import { ActionFields, text, type TextName } from './actions'
+import { viewOf } from './actions'
 import { BaseActionSignPage } from './BaseActionSignPage'
+import { Fields, text } from './parts'
 
 /** A form that starts the action which its parameter names. */
 abstract class ActionForm extends BaseActionSignPage {
   protected readonly txType: BaseActionSignPage['txType'] = 'ActionTxType_Application'
 
   protected areParamsValid(): boolean {
-    return this.isValidateAddress(this.state.inputAddress)
+    return this.hasAddress
   }
   override renderNavigationTitle(): ReactNode {
     return NSTAdminActionTools.actionTypeToString(this.props.actionType)
-  }
-
-  /** The action before this one may have changed the amount to go by. */
-  protected redrawAfter(asked: Promise<unknown>): void {
-    asked.then(
-      () => this.refreshPage(),
-      (error: unknown) => console.log('update stable token ', error),
-    )
-  }
-  protected get hasAmount(): boolean {
-    return Number(this.state.inputAmount) > 0
-  }
-  protected get amount(): string {
-    return this.toSmallestUnit(this.state.inputAmount)
-  }
-  /** Below the field stands an amount to go by, in the smallest unit. */
-  protected renderAmountInputView(
-    label: TextName,
-    tip: TextName,
-    known: string | null,
-    wrong?: string | false,
-  ): ReactNode {
-    const { Decimal, Symbol } = this.Token
-    return (
-      <>
-        <NumberField
-          decimals={Decimal}
-          label={text(label)}
-          value={this.state.inputAmount}
-          onChangeText={(inputAmount) => this.change({ inputAmount })}
-          wrong={wrong}
-          end={<small className="unit">{Symbol}</small>}
-        />
-        {known && (
-          <small className="action-tip">
-            <Figures text={`${text(tip)} ${formatAmount(this.toWholeCoins(known), Symbol)}`} />
-          </small>
-        )}
-      </>
-    )
   }
 }
 
@@ -71,11 +28,8 @@ export class ChangeAdminPage extends ActionForm {
   }
   protected actionToSign(): NSTAdminAction | null {
     const { token, actionType } = this.props
-    const admin = token.toMachineAddress(this.state.inputAddress)
-    if (Tools.isSameAddress(admin, token.Address)) {
-      this.showAlert(text('sameAdminAddress'), text('sameAdminAddressMsg'))
-      return null
-    }
+    const admin = this.newAdmin()
+    if (!admin) return null
     if (actionType === 'ProxyAdmin_ChangeAdmin') return token.proxyAdminChangeAdmin(admin)
     if (actionType === 'StoreAdmin_ChangeAdmin') return token.storeAdminChangeAdmin(admin)
     return actionType === 'PrintTokenAdmin_ChangeAdmin' ? token.printTokenAdminChangeAdmin(admin) : null
@@ -100,12 +54,7 @@ export class PrintTokenPage extends ActionForm {
     this.redrawAfter(this.Token.checkTotalAmount())
   }
   protected renderActionParamsView(): ReactNode {
-    return (
-      <>
-        {this.renderAmountInputView('printAmount', 'totalAmount', this.Token.TokenTotalAmount)}
-        {this.renderAddressInputView('toAddress')}
-      </>
-    )
+    return this.renderPrintView(this.Token.TokenTotalAmount)
   }
   protected override areParamsValid(): boolean {
     return this.hasAmount && super.areParamsValid()
@@ -124,8 +73,7 @@ export class BurnTokenPage extends ActionForm {
     this.redrawAfter(this.Token.getBalance())
   }
   protected renderActionParamsView(): ReactNode {
-    const wrong = this.isAmountBiggerThanBalance() && _t('paymentETHPage.notEnoughBalance')
-    return this.renderAmountInputView('burnAmount', 'couldBurnAmount', this.Token.Balance.minimumUnit, wrong)
+    return this.renderBurnView()
   }
   protected override areParamsValid(): boolean {
     return this.hasAmount && !this.isAmountBiggerThanBalance()
@@ -198,11 +146,7 @@ export class ConfirmActionPage extends BaseActionSignPage<{ action: NSTAdminActi
     const { action } = this.props
     return (
       <div className="card">
-        <ActionFields action={action} />
-        <div className="action-field">
-          <small>LockID</small>
-          <Address text={action.ApplicationLockedID ?? ''} />
-        </div>
+        <Fields fields={[...viewOf(action).fields, { label: 'lockID', address: action.ApplicationLockedID ?? '' }]} />
       </div>
     )
   }

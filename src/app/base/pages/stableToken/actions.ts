@@ -1,19 +1,16 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t } from '@core/globals'
-import type { Actions, ActionType, NSTAdminAction } from '@nk/blockchain/chain/evm/adminAction'
+import {
+  type Actions,
+  type ActionType,
+  type NSTAdminAction,
+  NSTAdminActionTools,
+  type Stage,
+} from '@nk/blockchain/chain/evm/adminAction'
 import { type NorvikStableToken, roleOf } from '@nk/blockchain/chain/evm/stableToken'
-import type { stableToken } from '../../texts/stableToken'
 import type { Page } from '../../ui/BasePage'
-import { Address, Amount } from '../../ui/figures'
 import { refreshCoin } from '../home/refreshCoin'
+import { type ActionView, type Field, type StageLook, type Step, text } from './parts'
 import { roleHomes } from './roles'
-import './stableToken.css'
-
-export type TextName = keyof typeof stableToken.stableTokenInfoPage
-export const text = (name: TextName): string => _t(`stableTokenInfoPage.${name}`)
-
-/** The name of its label, and an address or an amount in the smallest unit. */
-type Field = { label: TextName } & ({ address: string } | { amount: string | undefined })
 
 interface Screens<A> {
   readonly form?:
@@ -22,6 +19,11 @@ interface Screens<A> {
   readonly confirm?: 'ConfirmSetImplementAddressPage' | 'ConfirmChangeAdminPage' | 'ConfirmPrintTokenPage'
   fields(action: A): Field[]
 }
+
+const amountOf = (token: NorvikStableToken, amount = '0') => ({
+  amount: token.formatValue(amount).defaultUnit,
+  unit: token.Symbol,
+})
 
 const setImplement: Screens<Actions['ProxyAdmin_SetImplement']> = {
   form: 'SetImplementAddressPage',
@@ -41,14 +43,14 @@ const screens: { [T in ActionType]: Screens<Actions[T]> } = {
   PrintTokenAdmin_PrintToken: {
     form: 'PrintTokenPage',
     confirm: 'ConfirmPrintTokenPage',
-    fields: ({ PrintAmount, ShowToAddress }) => [
-      { label: 'printAmount', amount: PrintAmount },
+    fields: ({ Token, PrintAmount, ShowToAddress }) => [
+      { label: 'printAmount', ...amountOf(Token, PrintAmount) },
       { label: 'toAddress', address: ShowToAddress },
     ],
   },
   PrintTokenAdmin_BurnToken: {
     form: 'BurnTokenPage',
-    fields: ({ BurnAmount }) => [{ label: 'burnAmount', amount: BurnAmount }],
+    fields: ({ Token, BurnAmount }) => [{ label: 'burnAmount', ...amountOf(Token, BurnAmount) }],
   },
   PrintTokenAdmin_ChangeAdmin: changeAdmin,
   SweepAccountAdmin_SweepAccount: {
@@ -64,22 +66,22 @@ const screensOf = (type: ActionType) => screens[type] as Screens<NSTAdminAction>
 
 export const homeOf = ({ ActionType }: NSTAdminAction) => roleHomes[roleOf(ActionType)!].route
 
-/** What an action does, each value under its label. */
-export function ActionFields({ action }: { action: NSTAdminAction }) {
-  const { Token, ActionType } = action
-  return screensOf(ActionType)
-    .fields(action)
-    .map((field) => (
-      <div key={field.label} className="action-field">
-        <small>{text(field.label)}</small>
-        {'address' in field ? (
-          <Address text={field.address} />
-        ) : (
-          <Amount text={Token.formatValue(field.amount ?? '0').defaultUnit} unit={Token.Symbol} />
-        )}
-      </div>
-    ))
+const looks: Partial<Record<Stage, StageLook>> = {
+  SendApplicationTx: 'waiting',
+  SendConfirmTx: 'waiting',
+  ConfirmTxConfirmed: 'accepted',
+  ApplicationTxContractFail: 'failed',
+  ConfirmTxContractFail: 'failed',
 }
+
+export const viewOf = (action: NSTAdminAction): ActionView => ({
+  id: action.ActionID,
+  name: NSTAdminActionTools.actionTypeToString(action.ActionType),
+  fields: screensOf(action.ActionType).fields(action),
+  createTime: action.CreateTime,
+  stage: NSTAdminActionTools.actionStageToString(action.Stage),
+  look: looks[action.Stage],
+})
 
 /** In whole coins of the chain. */
 const LEAST_FOR_GAS = '0.01'
@@ -104,7 +106,7 @@ export async function startAction(page: Page, token: NorvikStableToken, actionTy
 }
 
 /** The button of an action that waits for its admin. Null in every other stage. */
-export function nextStep(page: Page, action: NSTAdminAction): { title: string; run(): Promise<void> } | null {
+export function nextStep(page: Page, action: NSTAdminAction): Step | null {
   const { Token: token, ActionType, Stage } = action
   const { confirm } = screensOf(ActionType)
   if (!confirm) return null

@@ -1,0 +1,17 @@
+import { _t } from '@core/globals'
+import { PROMISE_TIMEOUT } from '@core/tools'
+import type { Page } from '../../ui/BasePage'
+
+const LIMIT = 16_000
+
+/** Waits for the chain within a limit, tells a failure, and draws the page anew. */
+export async function refreshFromChain(page: Page, asked: Promise<unknown>): Promise<void> {
+  const redraw = () => page.refreshPage()
+  try {
+    await page.waitFor(asked, { limit: LIMIT, late: redraw })
+  } catch (error) {
+    console.log('update stable token ', error)
+    page.toastMessage(_t(error === PROMISE_TIMEOUT ? 'common.timeout' : 'stableTokenInfoPage.readFail'))
+  }
+  redraw()
+}
