@@ -1,4 +1,4 @@
-import { type Address, erc20Abi, type Hex, parseEther } from 'viem'
+import { type Address, erc20Abi, type Hex, numberToHex, parseEther, parseGwei } from 'viem'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { BlockchainDef, RedEvave } from '@core/globals'
 import { ETHNetwork } from '@nk/blockchain/chain/ethereum'
@@ -141,4 +141,21 @@ test('a node of the main network leaves the histories to the server of the build
   const { data } = await replyOf((callback) => line.Network!.getTransactionList({ address: friend }, callback))
   expect(data).toMatchObject({ transactionList: [{ ToAddress: friend, Amount: '3000000000000000000' }] })
   expect(line.toJSON()).toEqual(nodeLine('Mainnet', await mainnet.nodeUrl()))
+})
+
+test('a wallet on its own node bids the prices of that node, while the app stays on the main network', async () => {
+  RedEvave.Blockchain.Network = new chainNetworkSet({ EthNetwork: ETHNetwork.networkConfigList()[0] })
+  wallet.setNetwork('EthNetwork', new ETHNetwork(nodeLine('Custom', await own.nodeUrl())))
+  const helper = RedEvave.RecommendedGasPricesHelper
+  const ofMainnet = await helper.updateRecommendGasPricesOfChain('Ethereum')
+  const coin = wallet.HoldingChainCoinETH!
+  expect(coin.RecommendedGasPrices).toBeNull()
+
+  const node = await own.client()
+  await node.request({ method: 'anvil_setNextBlockBaseFeePerGas', params: [numberToHex(parseGwei('900'))] } as never)
+  const payment = await signAndSend(coin.createNewTransaction(friend, '5')!)
+  await own.mine()
+  expect(await node.getTransactionReceipt({ hash: payment.Hash as Hex })).toMatchObject({ status: 'success' })
+  expect(coin.RecommendedGasPrices!.safeLow).toBeGreaterThan(800)
+  expect(helper.getRecommendTxFeeRateOfChain('Ethereum')).toEqual(ofMainnet)
 })

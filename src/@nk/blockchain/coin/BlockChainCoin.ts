@@ -197,8 +197,15 @@ export class BlockChainCoin<
     const name = tokenIcon.blockChainIconNameCreater(BelongToChain, Symbol, ContractAddress)
     this._ShowIcon = await tokenIcon.urlOfTokenIcon(name).catch(() => null)
   }
+  /** Where the app's line may not know what the coin's network asks. */
+  protected get lineOfFees(): ChainNetworkDescriptor | null {
+    return null
+  }
   get RecommendedGasPrices() {
-    return RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain(this.BelongToChain)
+    return RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain(this.BelongToChain, this.lineOfFees)
+  }
+  updateRecommendedGasPrices() {
+    return RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.BelongToChain, this.lineOfFees)
   }
 
   isSameCoinType(other: BlockChainCoin): boolean {

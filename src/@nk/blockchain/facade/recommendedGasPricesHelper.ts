@@ -1,19 +1,27 @@
 import { _t, AppConfig, StoreMgr } from '@core/globals'
 import { registered } from '../chain/registry'
 import type { ChainDataSource, GasPrices } from '../network/ChainDataSource'
+import type { ChainNetworkDescriptor as Line } from '../network/ChainNetworkDescriptor'
 import type { chainNetworkSet } from '../network/chainNetworkSet'
 
 const STORE_KEY = 'RecommendedGasPrices'
 
-/** The last recommended fee rates of each chain. */
+/** The last recommended fee rates of each chain. The app's line tells them, unless a given line serves another network. */
 export class recommendedGasPricesHelper {
   private _RecommendedGasPrices: Record<string, GasPrices> = {}
+  /** Of other networks than the app's, such as that of a wallet's own node. Never stored. */
+  private readonly ofOtherNetworks = new WeakMap<Line, GasPrices>()
 
   /** The facade replaces its network set once at start: ask for it each time. */
   constructor(private readonly networks: () => chainNetworkSet) {}
 
-  getRecommendTxFeeRateOfChain(chain: string): GasPrices | null {
-    return this._RecommendedGasPrices[chain] ?? null
+  getRecommendTxFeeRateOfChain(chain: string, line?: Line | null): GasPrices | null {
+    const other = this.otherNetwork(chain, line)
+    return (other ? this.ofOtherNetworks.get(other) : this._RecommendedGasPrices[chain]) ?? null
+  }
+
+  private otherNetwork(chain: string, line?: Line | null): Line | null {
+    return line && !line.servesSameChain(this.networks().getNetworkOfChain(chain)) ? line : null
   }
 
   _networkOfChain(chain: string): ChainDataSource | null {
@@ -21,19 +29,24 @@ export class recommendedGasPricesHelper {
   }
 
   /** Resolves with the new rates, or with "unsupported chain" where there is no such thing. */
-  async updateRecommendGasPricesOfChain(chain: string): Promise<GasPrices | 'unsupported chain'> {
+  async updateRecommendGasPricesOfChain(chain: string, line?: Line | null): Promise<GasPrices | 'unsupported chain'> {
     const record = registered.get(chain)
     if (!record && !AppConfig.isSupportChain(chain)) throw new Error('Not support chain')
     if (!record || record.gasPriceAtStart === null) return 'unsupported chain'
-    const network = this._networkOfChain(chain)
+    const other = this.otherNetwork(chain, line)
+    const network = other ? other.Network : this._networkOfChain(chain)
     if (!network?.getRecommendedGasPrices) throw new Error('chain network null')
     const prices = await network.getRecommendedGasPrices()
     // They go into the fee of the next payment
     const { safeLow, standard, fast, fastest } = prices
     if (![safeLow, standard, fast, fastest].every((price) => price > 0 && price < Infinity))
       throw new Error(_t('common.unclearAnswer'))
-    this._RecommendedGasPrices[chain] = prices
-    this.saveRecommendedGasPricesToLocalStore()
+    if (other) {
+      this.ofOtherNetworks.set(other, prices)
+    } else {
+      this._RecommendedGasPrices[chain] = prices
+      this.saveRecommendedGasPricesToLocalStore()
+    }
     return prices
   }
 

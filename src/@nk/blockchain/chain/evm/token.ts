@@ -54,6 +54,9 @@ export abstract class NorvikDAduriToken<
     // Tokens go where their coin has gone: a trial on a test network must not move real ones
     return this.chain.runsIn.coin === 'wallet' && ofWallet && !ofWallet.servesSameChain(ofApp) ? ofWallet : ofApp
   }
+  protected override get lineOfFees(): EvmLine | null {
+    return this.RunInNetwork
+  }
   protected get client(): EvmLine['Network'] {
     return this.RunInNetwork?.Network ?? null
   }

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, RedEvave } from '@core/globals'
+import { _t, AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SendReply, type SignedAnswer } from '../../coin/BlockchainTransaction'
@@ -214,7 +214,7 @@ export abstract class NorvikDAduriTransaction<
       if (!this.Coin!.isGasToken) await gasCoin.getBalance()
       await gasCoin.updateNonce()
       const gasLimit = estimate ? await this.estimateGasLimit() : null
-      const prices = await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.BelongToChain)
+      const prices = await gasCoin.updateRecommendedGasPrices()
       const fast = prices === 'unsupported chain' ? 0 : prices.fast
       return { gasLimit, fast, gasPrice: NorvikDAduriUtil.toWei(fast, 'gwei') }
     } catch (error) {

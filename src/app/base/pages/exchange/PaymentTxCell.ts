@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, RedEvave } from '@core/globals'
+import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { blockchainCoinTools, isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
@@ -44,7 +44,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
   async refreshTxParams(): Promise<void> {
     await this.refreshBalances()
     try {
-      await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.token.BelongToChain)
+      await this.token.updateRecommendedGasPrices()
     } catch (error) {
       if (!this.harmless.includes(reasonOf(error))) throw error
     }

@@ -1,4 +1,4 @@
-import { _t, type AlertButton, RedEvave } from '@core/globals'
+import { _t, type AlertButton } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Page } from '../../ui/BasePage'
@@ -26,9 +26,9 @@ export async function refreshCoin(
 ): Promise<void> {
   if (!coin) throw new Error('empty token instance!')
   if (full)
-    RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(coin.BelongToChain).catch((error: unknown) =>
-      console.log('updateRecommendGasPricesOfChain error: ', error),
-    )
+    coin
+      .updateRecommendedGasPrices()
+      .catch((error: unknown) => console.log('updateRecommendGasPricesOfChain error: ', error))
   const notice = setTimeout(() => page.toastMessage(_t('coinPage.updateTimeOut'), 1500), limit)
   try {
     await page.waitFor(refreshForPayment(coin, full), { busy: _t('coinPage.updateInfo'), limit: limit + LAST_CHANCE })

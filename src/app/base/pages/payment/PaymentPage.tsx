@@ -185,7 +185,7 @@ export abstract class PaymentPage<
   }
   /** Asks the network for its prices. */
   async autoInitTxParams(): Promise<void> {
-    await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.Token.BelongToChain)
+    await this.Token.updateRecommendedGasPrices()
     if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
   }
   /** Resolves once the form holds what the network has told. */

@@ -2,7 +2,7 @@ import { Slider } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
-import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
@@ -57,7 +57,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
 
   override async autoInitTxParams(): Promise<void> {
     const { Token } = this
-    await RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(Token.BelongToChain)
+    await Token.updateRecommendedGasPrices()
     if (this.didMount) this.initFeeRateSliderConverter(Token.RecommendedGasPrices)
     await Token.GasToken?.getBalance()
   }

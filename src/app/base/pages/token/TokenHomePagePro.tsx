@@ -12,7 +12,7 @@ import {
 } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, AppConfig, RedEvave } from '@core/globals'
+import { _t, AppConfig } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
@@ -348,7 +348,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   /** Without a word to the user: the list that asks for it shows that something is going on. */
   async _refreshTokenInfos(): Promise<void> {
     const { Token } = this
-    RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(Token.BelongToChain).catch((error: unknown) =>
+    Token.updateRecommendedGasPrices().catch((error: unknown) =>
       console.log('updateRecommendGasPricesOfChain error: ', error),
     )
     this._refreshOtherInfos()
