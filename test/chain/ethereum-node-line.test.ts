@@ -1,5 +1,14 @@
-import { type Address, erc20Abi, type Hex, numberToHex, parseEther, parseGwei } from 'viem'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import {
+  type Address,
+  encodeFunctionData,
+  erc20Abi,
+  type Hex,
+  numberToHex,
+  parseEther,
+  parseGwei,
+  parseTransaction,
+} from 'viem'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { BlockchainDef, RedEvave } from '@core/globals'
 import { ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import { ETHTestNetwork } from '@nk/blockchain/chain/ethereumTest'
@@ -15,6 +24,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { wires } from '../../dev/evmServer/wires.ts'
 import { listen } from '../../dev/servers.ts'
+import { relayTo } from '../../dev/services.ts'
 import { openWorld } from '../world'
 import { BuildOf, createWallet, Password, signAndSend } from './furtherEvm'
 
@@ -65,6 +75,14 @@ describe.each([
     const away = new Line(nodeLine('Custom', NOWHERE))
     expect(await verify(away)).toEqual({ isNetworkValid: false, chainID: -99, isRpcValid: false, rpcChainID: -1 })
     expect(away.ChainID).toBe(-99)
+  })
+
+  test('gets no signature for another chain than its name promises', async () => {
+    use(nodeLine('Rinkeby', await mainnet.nodeUrl()))
+    onTestFinished(async () => use(nodeLine('Custom', await own.nodeUrl())))
+    await vi.waitFor(() => expect(coin.RunInNetwork!.ChainID).toBe(1))
+    const { rawTx } = await wallet.signTransaction(coin.createNewTransaction(friend, '0', 1, 21_000)!, Password)
+    expect(parseTransaction(rawTx as Hex).chainId).toBe(4)
   })
 
   test('pays without any server: pending, mined, reverted', async () => {
@@ -132,6 +150,33 @@ describe.each([
     expect(await sendPayment(payment)).toMatchObject({ error: false, data: payment.Hash })
     await own.mine()
   })
+})
+
+/** The line to a node that answers some calls in its own way. */
+async function oddLine(answer: (method: string, call: { data?: string }) => object | undefined) {
+  const relay = relayTo(own.nodeUrl)
+  const { url, close } = await listen({
+    '/node': (...request) => answer(String(request[1].method), Object(request[1].params)[0] ?? {}) ?? relay(...request),
+  })
+  onTestFinished(close)
+  return new ETHNetwork(nodeLine('Custom', new URL('/node', url).href))
+}
+
+test.each([
+  ['a fork that kept the network id of Ethereum', { net_version: { result: '1' } }, 1337],
+  ['an old node', { eth_chainId: { error: { code: -32601, message: 'no such method' } } }, 1337],
+  ['a gateway that lost the answer', { eth_chainId: { error: { code: -32603 } }, net_version: { result: '1' } }, -1],
+])('the chain id of %s', async (_, answers: Record<string, object>, rpcChainID) => {
+  expect(await verify(await oddLine((method) => answers[method]))).toMatchObject({ rpcChainID })
+})
+
+test('a contract with more decimals than an amount can have is no token', async () => {
+  const decimals = encodeFunctionData({ abi: erc20Abi, functionName: 'decimals' })
+  const line = await oddLine((_, { data }) =>
+    data === decimals ? { result: numberToHex(10n ** 30n, { size: 32 }) } : undefined,
+  )
+  const reply = await replyOf((callback) => line.Network!.searchTokenWithContractAddress(usdt, callback))
+  expect(reply).toMatchObject({ error: true, msg: 'get empty token information' })
 })
 
 test('a node of the main network leaves the histories to the server of the build', async () => {

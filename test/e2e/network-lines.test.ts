@@ -108,7 +108,9 @@ test('a wallet pays on its own node, with the id that the node had; the app take
     '/api/eth/v2': mainnet.handle,
     '/second/api/eth/v2': mainnet.handle,
     '/node': (...request) =>
-      claimedId && request[1].method === 'net_version' ? { result: claimedId } : relay(...request),
+      claimedId && /eth_chainId|net_version/.test(String(request[1].method))
+        ? { result: claimedId }
+        : relay(...request),
   })
   const url = new URL('/node', app.page.url()).href
   const coins = await heldOn(app, 'Ethereum')

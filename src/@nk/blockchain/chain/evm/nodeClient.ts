@@ -1,6 +1,7 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { reasonOf, Tools } from '@core/tools'
+import { isSoundRow } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, UncertainError } from '../../model'
 import { transactionId } from '../../network/DataServerClient'
 import { BlockchainTools } from '../abiTools'
@@ -117,8 +118,12 @@ export function overNode(Server: typeof EvmServerClient) {
 
     // The chain
 
+    /** Signatures need the chain id (EIP-695). Old nodes tell only the network id, which on some forks is Ethereum's. */
     private async idOfNode(): Promise<number> {
-      const id = whole(await this.call('net_version'))
+      const chainId = await this.call('eth_chainId').catch((error: unknown) => {
+        if (!(error instanceof RefusedError)) throw error
+      })
+      const id = whole(chainId ?? (await this.call('net_version')))
       if (id <= 0) throw new UncertainError(_t('common.unclearAnswer'))
       return id
     }
@@ -256,9 +261,10 @@ export function overNode(Server: typeof EvmServerClient) {
       const Name = await this.askToken(ContractAddress, 'name')
       const symbol = await this.askToken(ContractAddress, 'symbol')
       const Decimal = Number(await this.askToken(ContractAddress, 'decimals'))
-      if (!Name || !symbol) throw new RefusedError('get empty token information')
+      const told = { Name, Symbol: symbol, Decimal, ContractAddress, Network: this.NetworkName }
+      if (!Name || !symbol || !isSoundRow(told)) throw new RefusedError('get empty token information')
       const Support = this.chain.tokens![this.wire.standards[0]!]!.Support!
-      return [new Support({ Name, Symbol: symbol, Decimal, ContractAddress, Network: this.NetworkName })]
+      return [new Support(told)]
     }
   }
 }

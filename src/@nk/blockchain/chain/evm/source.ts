@@ -60,7 +60,10 @@ export interface EvmDataSource extends ChainDataSource {
 }
 
 /** A descriptor of an EVM chain, or of one that speaks like it. */
-export type EvmLine = ChainNetworkDescriptor & { readonly Network: EvmDataSource | null }
+export type EvmLine = ChainNetworkDescriptor & {
+  readonly Network: EvmDataSource | null
+  readonly BrowserAPIChainID?: number
+}
 
 /** The line of a chain: the wallet's, or else the app's. */
 export const lineOf = (chain: string, wallet?: WalletAccount | null): EvmLine | null =>

@@ -135,7 +135,7 @@ export abstract class NorvikDAduriTransaction<
   getRawTxInfo(): RawTxInfo | null {
     const call = this.call()
     if (!call) return null
-    const chainId = this.RunInNetwork?.ChainID
+    const chainId = this.chainIdToSign
     return {
       nonce: hexNumber(this.Nonce),
       gasPrice: hexNumber(this.GasPrice),
@@ -145,6 +145,12 @@ export abstract class NorvikDAduriTransaction<
       ...(call.data ? { data: call.data } : {}),
       ...(chainId ? { chainId } : {}),
     }
+  }
+
+  /** The name of a network outweighs the word of its node: a test node must not get a signature for the main network. */
+  private get chainIdToSign(): number | undefined {
+    const { BrowserAPIChainID: ofName = 0, ChainID } = this.RunInNetwork ?? {}
+    return ofName > 0 ? ofName : ChainID
   }
 
   /** A signature without the chain's id would hold on other chains too. */
