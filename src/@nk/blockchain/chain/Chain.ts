@@ -133,8 +133,8 @@ export interface Chain {
   readonly plainTokens?: string | null
   /** By kind. */
   readonly transactions?: Readonly<Record<string, TransactionKind>>
-  /** By standard: that of single NFTs first, then that of counted ones. */
-  readonly nfts?: Readonly<Record<string, CoinClass>>
+  /** By standard: that of single NFTs first, then that of counted ones. A wallet's key list holds each under its name. */
+  readonly nfts?: Readonly<Record<string, readonly [name: string, Class: CoinClass]>>
   /** The chain's server knows what tokens an address holds. The texts say what is missing for the question. */
   readonly findsTokens?: {
     readonly address: string

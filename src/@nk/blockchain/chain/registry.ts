@@ -126,7 +126,7 @@ export function describeClasses(BelongToChain: ChainName, chain: Chain, CoinInfo
     for (const Class of typeof Token === 'function' ? [Token] : Object.values(Token ?? {}))
       describe(Class, { Contract, ...(TxType && { TxType }) })
   }
-  for (const [Contract, Class] of Object.entries(chain.nfts ?? {})) describe(Class, { Contract })
+  for (const [Contract, [, Class]] of Object.entries(chain.nfts ?? {})) describe(Class, { Contract })
   for (const [TxType, [TokenName, Class, facts]] of transactions)
     describe(Class, { TxType, TokenName, spendsOutputs: !!facts?.spendsOutputs })
   for (const Class of Object.values({ ...chain.classes, ...chain.networks })) describe(Class, {})

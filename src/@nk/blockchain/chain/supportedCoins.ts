@@ -69,7 +69,7 @@ export function createCoinWithInfo(info: Source): BlockChainCoin | null {
 
 function createToken(info: Source, standard: string): BlockChainCoin | null {
   for (const { nfts } of registered.values()) {
-    const Nft = nfts?.[standard]
+    const Nft = nfts?.[standard]?.[1]
     if (Nft) return new Nft(info)
   }
   const kind = tokenKind(standard)
@@ -97,7 +97,7 @@ export function coinFromStore(kindName: string, key: string): BlockChainCoin | n
     return coin?.loadFromDataBase(key) ? coin : null
   }
   if (Coin) return stored(Coin)
-  for (const { tokens = {}, nfts = {}, names } of registered.values()) {
+  for (const { tokens = {}, nfts = {} } of registered.values()) {
     const kind = Object.values(tokens).find(({ name }) => name === kindName)
     if (kind) {
       // Each version of a contract has a store of its own
@@ -106,25 +106,15 @@ export function coinFromStore(kindName: string, key: string): BlockChainCoin | n
       if (known) coin.ShowIcon = known.Icon
       return coin
     }
-    const nft = Object.keys(nfts).find((standard) => nftName(names, standard) === kindName)
-    if (nft) return stored(nfts[nft])
+    const Nft = Object.values(nfts).find(([name]) => name === kindName)?.[1]
+    if (Nft) return stored(Nft)
   }
   return null
 }
 
-/** `ERC721` is held under the name of `ERC721TOKEN`, `ERC721_Test` under that of `ERC721TOKEN_Test`. */
-function nftName(
-  names: { COIN_NAME: Readonly<Record<string, string>>; COIN_CONTRACT_VERSION: object },
-  standard: string,
-) {
-  const key = Object.entries(names.COIN_CONTRACT_VERSION).find(([, text]) => text === standard)?.[0] ?? ''
-  return names.COIN_NAME[key.replace(/^([A-Z]+\d+)/, '$1TOKEN')]
-}
-
 /** The name under which a wallet's key list holds a coin. */
 export function kindNameOfCoin({ Contract, Name, BelongToChain }: BlockChainCoin): string | null {
-  const names = registered.get(BelongToChain)?.names
-  return tokenKind(Contract)?.name ?? (Contract && names ? (nftName(names, Contract) ?? Name) : Name)
+  return tokenKind(Contract)?.name ?? registered.get(BelongToChain)?.nfts?.[Contract ?? '']?.[0] ?? Name
 }
 
 /** Tokens of a standard that a wallet may hold: the build's, then those that the user added on the wallet's network. */

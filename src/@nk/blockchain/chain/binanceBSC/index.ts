@@ -104,7 +104,7 @@ export const chain: EvmChain = {
     [T.BRC721TX]: [null, TransactionBRC721],
     [T.BRC1155TX]: [null, TransactionBRC1155],
   },
-  nfts: { [V.BRC721]: BRC721Token, [V.BRC1155]: BRC1155Token },
+  nfts: { [V.BRC721]: [C.BRC721TOKEN, BRC721Token], [V.BRC1155]: [C.BRC1155TOKEN, BRC1155Token] },
   classes: { InternalTransaction: InternalTransactionBSC, NftApproval: TransactionBscNftApproval },
   findsTokens: { address: 'bsc address is null!!', network: 'BscNetwork === null' },
 

@@ -130,7 +130,7 @@ export const chain: EvmChain = {
     [T.ERC721TX]: [null, TransactionERC721],
     [T.ERC1155TX]: [null, TransactionERC1155],
   },
-  nfts: { [V.ERC721]: ERC721Token, [V.ERC1155]: ERC1155Token },
+  nfts: { [V.ERC721]: [C.ERC721TOKEN, ERC721Token], [V.ERC1155]: [C.ERC1155TOKEN, ERC1155Token] },
   classes: {
     InternalTransaction: InternalTransactionETH,
     AdminActionTransaction: TransactionESTAdminAction,

@@ -115,7 +115,7 @@ export const chain: EvmChain = {
     [T.ETFRC721TX]: [null, TransactionETFRC721],
     [T.ETFRC1155TX]: [null, TransactionETFRC1155],
   },
-  nfts: { [V.ETFRC721]: ETFRC721Token, [V.ETFRC1155]: ETFRC1155Token },
+  nfts: { [V.ETFRC721]: [C.ETFRC721TOKEN, ETFRC721Token], [V.ETFRC1155]: [C.ETFRC1155TOKEN, ETFRC1155Token] },
   classes: { InternalTransaction: InternalTransactionETF, AdminActionTransaction: TransactionETFSTAdminAction },
   findsTokens: { address: 'ETF address is null!!', network: 'EtfNetwork === null', onlyAsked: true },
 

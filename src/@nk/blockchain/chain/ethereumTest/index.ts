@@ -168,7 +168,10 @@ export const chain: EvmChain = {
     [T.ERC721TX_Test]: [null, TransactionERC721Test],
     [T.ERC1155TX_Test]: [null, TransactionERC1155Test],
   },
-  nfts: { [V.ERC721_Test]: ERC721TokenTest, [V.ERC1155_Test]: ERC1155TokenTest },
+  nfts: {
+    [V.ERC721_Test]: [C.ERC721TOKEN_Test, ERC721TokenTest],
+    [V.ERC1155_Test]: [C.ERC1155TOKEN_Test, ERC1155TokenTest],
+  },
   classes: {
     InternalTransaction: InternalTransactionETHTest,
     AdminActionTransaction: TransactionESTTestAdminAction,

@@ -115,7 +115,7 @@ export const chain: EvmChain = {
     [T.EWRC721TX]: [null, TransactionEWRC721],
     [T.EWRC1155TX]: [null, TransactionEWRC1155],
   },
-  nfts: { [V.EWRC721]: EWRC721Token, [V.EWRC1155]: EWRC1155Token },
+  nfts: { [V.EWRC721]: [C.EWRC721TOKEN, EWRC721Token], [V.EWRC1155]: [C.EWRC1155TOKEN, EWRC1155Token] },
   classes: { InternalTransaction: InternalTransactionETHW, AdminActionTransaction: TransactionEWSTAdminAction },
   findsTokens: { address: 'ethw address is null!!', network: 'EthWNetwork === null', onlyAsked: true },
 

@@ -46,7 +46,7 @@ export abstract class NftTransfer extends NorvikDAduriContractTransaction<Transf
 
   /** What the chain's class of such NFTs knows. A transfer that an outside signer brings has no coin yet. */
   private get kind(): NorvikDAduriNFTokenBase | undefined {
-    const kinds: NorvikDAduriNFTokenBase[] = Object.values(this.chain.nfts ?? {}).map(({ prototype }) => prototype)
+    const kinds: NorvikDAduriNFTokenBase[] = Object.values(this.chain.nfts ?? {}).map(([, Class]) => Class.prototype)
     return kinds.find(({ Transfer }) => this instanceof Transfer)
   }
   get Contract(): string | null {

@@ -138,7 +138,7 @@ export const chain: EvmChain = {
     [T.VRC721TX]: [null, TransactionVRC721],
     [T.VRC1155TX]: [null, TransactionVRC1155],
   },
-  nfts: { [V.VRC721]: VRC721Token, [V.VRC1155]: VRC1155Token },
+  nfts: { [V.VRC721]: [C.VRC721TOKEN, VRC721Token], [V.VRC1155]: [C.VRC1155TOKEN, VRC1155Token] },
   classes: {
     InternalTransaction: InternalTransactionTAV,
     AdminActionTransaction: TransactionVSTAdminAction,

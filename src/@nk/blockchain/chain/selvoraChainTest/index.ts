@@ -140,7 +140,10 @@ export const chain: EvmChain = {
     [T.VRC721TX_Test]: [null, TransactionVRC721Test],
     [T.VRC1155TX_Test]: [null, TransactionVRC1155Test],
   },
-  nfts: { [V.VRC721_Test]: VRC721TokenTest, [V.VRC1155_Test]: VRC1155TokenTest },
+  nfts: {
+    [V.VRC721_Test]: [C.VRC721TOKEN_Test, VRC721TokenTest],
+    [V.VRC1155_Test]: [C.VRC1155TOKEN_Test, VRC1155TokenTest],
+  },
   classes: {
     InternalTransaction: InternalTransactionTAVTest,
     AdminActionTransaction: TransactionVSTAdminActionTest,
