@@ -2,7 +2,14 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
-import { ERC20Token, ETHNetwork, EthereumETH, SupportERC20Token, SupportETHStableToken } from '../ethereum/index'
+import {
+  ERC20Token,
+  ETHNetwork,
+  EthereumETH,
+  ETHStableToken,
+  SupportERC20Token,
+  SupportETHStableToken,
+} from '../ethereum/index'
 import { tokenInfos } from '../ethereum/tokenInfos'
 import { signRawTx } from './codec'
 import type { EvmDataSource } from './source'
@@ -168,6 +175,14 @@ test('a failed refresh changes nothing and is repeated at once; a good one holds
   answers['/balance'] = '8'
   expect(await eth.getBalance()).toBe('7')
   expect(StoreMgr.CoinETHMgr.get(eth.DBKey)?.Balance).toBe('7')
+})
+
+test('an admin’s transaction that the server never heard of holds up no other', async () => {
+  const token = new ETHStableToken({ WalletID: wallet.WalletID, Address, ContractAddress: other })
+  token.ActionTx = ['d', 'e'].map((digit) => token.newStableTokenAdminActionTx({ Hash: hash(digit) })!)
+  answers['/transactioninfo'] = { hash: hash('e'), from: Address, to: other, status: '0x1', blockNumber: 7 }
+  await token.updateStableTokenAdminActionTransactionInfo()
+  expect(token.ActionTx).toMatchObject([{ ReceiptStatus: 0 }, { ReceiptStatus: 1 }])
 })
 
 test('the catalogue takes whole entries only, under the address in lower case', () => {

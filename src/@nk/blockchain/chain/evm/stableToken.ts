@@ -1,5 +1,5 @@
 import type { BigNumber } from '@core/bigNumber'
-import { Alert, BlockchainDef, StoreMgr } from '@core/globals'
+import { Alert, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { type Source, type Store, take } from '../../model'
@@ -9,6 +9,7 @@ import type { Actions, ActionType, NSTAdminAction, SweepSignature } from './admi
 import { TransferOfTokensKind } from './contractTx'
 import { storeNamed } from './EvmChain'
 import { NorvikDAduriRC20Token, type TokenRecord } from './rc20'
+import { isPending, refreshInTurn } from './token'
 import type { ContractRead } from './util'
 
 /** Each is a field with the admin's address, and the first word of the role's action types. */
@@ -293,9 +294,7 @@ export class NorvikStableToken<R extends object = TokenRecord> extends NorvikDAd
   override async updateStableTokenAdminActionTransactionInfo(): Promise<void> {
     if (!this.isNorvikDAduriStableToken) return
     await StoreMgr.readHistories()
-    for (const transaction of this.ActionTx)
-      if (transaction.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING)
-        await transaction.updateTransactionInfo()
+    await refreshInTurn(this.ActionTx.filter(isPending))
   }
 
   // The record

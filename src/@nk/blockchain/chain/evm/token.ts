@@ -118,14 +118,12 @@ export abstract class NorvikDAduriToken<
     return { currentTxList: this.Transactions }
   }
 
-  /** One after the other; a failure of one doesn't keep the others from the news. */
   override async updateLocalSendTransactionInfo(): Promise<T[]> {
-    for (const transaction of this.pendingToRefresh)
-      await transaction.updateTransactionInfo().catch((error: unknown) => console.log('pending transaction: ', error))
+    await refreshInTurn(this.pendingToRefresh)
     return this.Transactions
   }
   protected get pendingToRefresh(): T[] {
-    return this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING)
+    return this.Transactions.filter(isPending)
   }
 
   /**
@@ -182,6 +180,15 @@ export abstract class NorvikDAduriToken<
       (info.InnerIndex === undefined || Reflect.get(held, 'InnerIndex') === info.InnerIndex)
     return this.Transactions.find(isSame) ?? null
   }
+}
+
+export const isPending = ({ ReceiptStatus }: BlockchainTransaction): boolean =>
+  ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
+
+/** A failure of one doesn't keep the others from the news: a replaced transaction is never found. */
+export async function refreshInTurn(transactions: readonly BlockchainTransaction[]): Promise<void> {
+  for (const transaction of transactions)
+    await transaction.updateTransactionInfo().catch((error: unknown) => console.log('pending transaction: ', error))
 }
 
 /** What a user typed may be no number at all. */
