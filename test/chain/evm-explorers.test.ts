@@ -1,12 +1,15 @@
 import { type Address, type Hex, parseEther, parseGwei } from 'viem'
 import { privateKeyToAccount, sign } from 'viem/accounts'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
-import type { ExplorerClient } from '@nk/blockchain/chain/evm/explorerClient'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { bindV1 } from '@coldwallet/qr/bind'
+import { AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { EvmServerClient } from '@nk/blockchain/chain/evm/client'
+import { ExplorerClient } from '@nk/blockchain/chain/evm/explorerClient'
 import type { ListedTransaction, ListQuery, ListReply } from '@nk/blockchain/chain/evm/source'
 import { RUDANetwork } from '@nk/blockchain/chain/kepChain'
 import { MATICNetwork, type PolygonMATIC } from '@nk/blockchain/chain/polygon'
 import type { TransactionMATIC } from '@nk/blockchain/chain/polygon/transaction'
+import { tokenKind } from '@nk/blockchain/chain/supportedCoins'
 import { JXNetwork } from '@nk/blockchain/chain/vezavov'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { ask, type Callback } from '@nk/blockchain/model'
@@ -228,6 +231,29 @@ describe.each([
     const server = new Line(Line.networkConfigList()[0]!).Network!
     await ask((callback) => server.getContractTokenBalance(onChain(friend), onChain(standIn(stable)), callback))
     expect(await search(stable)).toMatchObject([{ Contract: StableContract, Version: 1, isStableToken: true }])
+  })
+
+  test('tells the binding of an offline device what a contract is; the data server stands in for it', async () => {
+    const Contract = BlockchainDef.COIN_CONTRACT_VERSION[stableKey]!
+    const kind = tokenKind(Contract)!
+    const unlisted = vi.spyOn(AppConfig, kind.build!, 'get').mockReturnValue([])
+    onTestFinished(() => unlisted.mockRestore())
+    const row = {
+      name: stable,
+      symbol: stable,
+      decimal: 18,
+      contract: onChain(standIn(stable)),
+      address: onChain(friend),
+    }
+    for (const Silent of [EvmServerClient, ExplorerClient]) {
+      const silence = vi
+        .spyOn(Silent.prototype, 'searchTokenWithContractAddress')
+        .mockImplementation((_, answer) => answer({ error: true, msg: 'down' }))
+      const { tokenList } = await bindV1({ walletID: 'cold', [`${name[0]}RC20TokenList`]: [row] })
+      silence.mockRestore()
+      expect(tokenList).toContainEqual(expect.objectContaining({ Contract, Version: 1 }))
+      StoreMgr[kind.user!].delete({ ContractAddress: row.contract })
+    }
   })
 })
 

@@ -95,15 +95,27 @@ interface TokenSearch {
 const canSearch = (client: object | null): client is TokenSearch =>
   !!client && 'searchTokenWithContractAddress' in client
 
-/** Only the chain's server knows whether a contract is a stable token. Without an answer it is a plain one. */
+/** The chain's explorer where it has a client, then the build's servers. */
+function searchersOf(chain: string): TokenSearch[] {
+  const [Line] = Object.values(registered.get(chain)?.networks ?? {})
+  if (!Line) return []
+  const explorer = { network: 'Mainnet', type: Line.DATA_TYPE.BrowserAPI ?? '' }
+  const clients: (object | null)[] = [explorer, ...Line.networkConfigList()].map((config) => new Line(config).Network)
+  return clients.filter(canSearch)
+}
+
+async function findToken(chain: string, address: string): Promise<SupportNorvikStableToken | undefined> {
+  for (const client of searchersOf(chain)) {
+    const asked = ask<SupportNorvikStableToken[]>((answer) => client.searchTokenWithContractAddress(address, answer))
+    const found = await asked.catch(() => null)
+    if (found) return found[0]
+  }
+}
+
+/** Only a service of the chain knows whether a contract is a stable token. Without an answer it is a plain one. */
 async function lookUp(coin: BindCoin, stable: Standard): Promise<BindCoin> {
   const { BelongToChain: chain, ContractAddress: address } = coin
-  const [Line] = Object.values(registered.get(chain!)?.networks ?? {})
-  const clients: (object | null)[] = Line?.networkConfigList().map((config) => new Line(config).Network) ?? []
-  const client = clients.find(canSearch)
-  if (!client) return coin
-  const asked = ask<SupportNorvikStableToken[]>((answer) => client.searchTokenWithContractAddress(address!, answer))
-  const found = (await asked.catch(() => null))?.[0]
+  const found = await findToken(chain!, address!)
   if (!found || !Tools.isSameAddress(found.ContractAddress, address)) return coin
   if (found.IconUrl)
     void tokenIcon.downloadTokenIcon(found.IconUrl, tokenIcon.blockChainIconNameCreater(chain!, found.Symbol, address!))
