@@ -57,7 +57,7 @@ export function brc20Indexer(
     return { entry, ticker: told.tick, amount: parseUnits(told.amt, DECIMALS), ...parties }
   }
 
-  /** Oldest first. What is on its way has left the sender and not reached the receiver. */
+  /** Oldest first. A transfer moves nothing before it has its block. */
   function index(ticker: string) {
     const balances = new Map<string, bigint>()
     const add = (address: string, amount: bigint) => balances.set(address, (balances.get(address) ?? 0n) + amount)
@@ -66,10 +66,12 @@ export function brc20Indexer(
       const transfer = transferIn(entry)
       if (transfer?.ticker !== ticker) continue
       const { from, to, amount } = transfer
-      if (issued.has(entry.hash)) add(from, amount)
-      const valid = (balances.get(from) ?? 0n) >= amount
-      if (valid) add(from, -amount)
-      if (valid && entry.height) add(to, amount)
+      const isIssued = issued.has(entry.hash)
+      const valid = isIssued || (balances.get(from) ?? 0n) >= amount
+      if (valid && entry.height) {
+        if (!isIssued) add(from, -amount)
+        add(to, amount)
+      }
       transfers.push({ ...transfer, valid })
     }
     return { balances, transfers }

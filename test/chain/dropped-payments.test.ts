@@ -109,6 +109,7 @@ async function openBitcoin(token?: () => BlockChainCoin) {
   return { ...phone, server, receiver: friend }
 }
 const openOmni = () => openBitcoin(() => new OmniToken({ ...tokenInfos.OMNI.USDT }))
+const openOrdi = () => openBitcoin(() => new BTC20Token({ ...tokenInfos.BTC20.ordi, Decimal: 0 }))
 async function openOku() {
   const server = okuServer()
   const phone = await openWallet({ '/api/oku/v1': server.handle }, () => [new DOVUruvOKU({ KeyType: 274 })])
@@ -209,12 +210,13 @@ test('Omni: what waits for its block is not spendable, over a restart too; what 
 })
 
 test('BRC-20: Bitcoin’s server decides whether a transfer is there, not the indexer', async () => {
-  const { server, payer, main, spendable } = await openBitcoin(() => new BTC20Token({ ...tokenInfos.BTC20.ordi }))
+  const { server, address, payer, main, spendable } = await openOrdi()
+  await server.payInscribed(address, 'ordi', '30')
+  await server.mine()
   await spendable()
-  payer()._BalanceCache = '30'
   const transfer = await send(await paying(payer(), friend, '10'))
   later(25 * HOUR)
-  expect(await spendable()).toEqual(['0', '20'])
+  expect(await spendable()).toEqual(['546', '20'])
 
   const commit = (transfer as TransactionBTC20).RawTxDataList[0]!.txId
   server.drop(commit)
@@ -223,7 +225,7 @@ test('BRC-20: Bitcoin’s server decides whether a transfer is there, not the in
   server.drop(commit)
   later(25 * HOUR)
   expect(await spendable()).toEqual([main().Balance.minimumUnit, '30'])
-  expect(main().Balance.minimumUnit).toBe('100000')
+  expect(main().Balance.minimumUnit).toBe('100546')
 })
 
 test('OKU: a received payment that was first seen in the pool stays in the history', async () => {
