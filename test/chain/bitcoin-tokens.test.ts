@@ -1,6 +1,9 @@
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
+import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { expect, it } from 'vitest'
 import { send } from '../send'
 import { friend, home, keyOf, openBitcoin } from './bitcoin'
@@ -69,4 +72,35 @@ it('sends a BRC-20 token by commit, reveal and transfer', async () => {
   expect(btc.UnspentCrystal.map(({ Satoshis }) => Satoshis)).toContain('546')
   // The sender has paid the fees of all three, and 546 to the receiver
   expect(held - BigInt(btc.Balance.sat)).toBe(BigInt(transfer.TxFee) + 546n)
+})
+
+it.each([
+  ['commit', 1, false],
+  ['reveal', 2, true],
+])('a BRC-20 transfer goes on after its %s (%i) was mined unanswered; restart: %s', async (_, step, isRestarted) => {
+  const { server, wallet, btc, loseAnswer } = await openBitcoin()
+  await server.pay(home, 20_000n)
+  await server.mine()
+  await btc.getBalance()
+  wallet.HoldingChainCoin.push(new BTC20Token({ ...tokenInfos.BTC20.ordi, Address: home, WalletID: wallet.WalletID }))
+  const coins = () => wallet.HoldingChainCoin as [BitcoinBTC, BTC20Token]
+  const transfer = await coins()[1].createNewTransaction([{ address: friend, value: '1500000000000000000' }], 3)
+  await transfer.constructTransaction(keyOf(btc))
+  loseAnswer(step)
+  expect(await sendPayment(transfer)).toMatchObject({ error: true, isUncertain: true })
+  await server.mine()
+  if (isRestarted) {
+    btc.saveToDataBase()
+    wallet.HoldingChainCoin = coins().map((coin) => coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)!)
+  }
+
+  // The change and the inscribed output are the transfer's
+  const [main, token] = coins()
+  await main.getBalance()
+  expect([main.UnspentCrystal.length, main.ValidBalance.sat]).toEqual([step, '0'])
+
+  await send(token.transactionInSaveList(transfer)!)
+  await server.mine()
+  await main.getBalance()
+  expect(main.ValidBalance.sat).toBe(String(20_000 - 546 - Number(transfer.TxFee)))
 })

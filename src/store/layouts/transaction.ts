@@ -104,7 +104,13 @@ export const bitcoinTransactions = {
   TransactionBTC: { key: 'Hash', fields: { ...tx, ...bitcoinTx }, names: bitcoinNames },
   TransactionMultiSigBTC: transaction({ ...tx, ...bitcoinTx, ...signing }),
   TransactionOmni: transaction({ ...bitcoinToken, PropertyID: int, OmniTokenAmount: text('0') }),
-  TransactionBTC20: transaction({ ...bitcoinToken, InscriptionId: text, BTC20TokenAmount: text('0') }),
+  /** `RawTxDataList` is the JSON text of the three signed transactions of a transfer sent from here. */
+  TransactionBTC20: transaction({
+    ...bitcoinToken,
+    InscriptionId: text,
+    BTC20TokenAmount: text('0'),
+    RawTxDataList: opt(text),
+  }),
 } as const
 
 const { BlockNumber: _number, BlockHash: _block, ConfirmBlock: _confirmations, ...ledgerTx } = tx

@@ -1,6 +1,6 @@
 import type { KeyNode } from '../keys'
 import { addressToScript } from '../utxo/address'
-import type { CrystalBTC } from '../utxo/Crystal'
+import { CrystalBTC } from '../utxo/Crystal'
 import { type Candidate, selectCoins, type Selection } from '../utxo/selectCoins'
 import { signTransaction } from '../utxo/sign'
 import { mainNet } from './BitcoinUtil'
@@ -24,7 +24,7 @@ interface Coin extends Candidate {
 const POSTAGE = 546
 const dust = 546
 
-/** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the pool they spend, and their fees. */
+/** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the sender's they spend, and their fees. */
 export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transfer, node: KeyNode) {
   const home = { script: addressToScript(from, mainNet), amount: BigInt(POSTAGE) }
   const sign = ({ inputs, outputs, fee }: Selection<Coin>) => {
@@ -60,7 +60,12 @@ export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transf
   const rest = [...coins.filter((coin) => !commit.inputs.includes(coin)), ...commit.change]
   const transfer = sign(selectCoins(rest, [{ address: to, value: POSTAGE }], feeRate, { dust, must: inscribed }))
 
-  const spent = [...commit.inputs, ...transfer.inputs].flatMap(({ crystal }) => crystal ?? [])
+  // With the commit's change and the inscribed output: they may get their block while the transfer still waits
+  const spent = [...commit.inputs, ...transfer.inputs].map(({ crystal, txId, vout, value }) => {
+    return (
+      crystal ?? new CrystalBTC({ OwnerAddress: from, TransactionHash: txId, OutIndex: vout, Satoshis: String(value) })
+    )
+  })
   const fee = commit.fee + BigInt(committed - POSTAGE) + transfer.fee
   return { spent, fee, transactions: [commit.signed, reveal, transfer.signed] as const }
 }

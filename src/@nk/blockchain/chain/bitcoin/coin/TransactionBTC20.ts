@@ -1,6 +1,6 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
-import { pick } from '../../../coin/BlockchainTransaction'
-import type { SendReply } from '../../../coin/BlockchainTransaction'
+import { Tools } from '@core/tools'
+import { pick, type SendReply } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
@@ -22,6 +22,8 @@ export class TransactionBTC20 extends LayerTransaction {
   declare RawTxDataList: readonly RawTransaction[]
   /** So many of them the network has accepted. */
   declare private accepted: number
+  /** So many of them it may have: an answer can get lost, and after a restart nothing is known. */
+  declare private reached: number
   /** The outputs of the BTC coin that may pay for all three. */
   declare private pool: CrystalBTC[] | null
 
@@ -30,12 +32,15 @@ export class TransactionBTC20 extends LayerTransaction {
     this.InscriptionId = null
     this.BTC20TokenAmount = '0'
     this.RawTxDataList = []
-    this.accepted = 0
+    this.accepted = this.reached = 0
     this.pool = null
   }
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
     take(this as TransactionBTC20, source, 'InscriptionId', 'BTC20TokenAmount')
+    if (typeof source.RawTxDataList !== 'string') return
+    this.RawTxDataList = Tools.JSONParse<RawTransaction[]>(source.RawTxDataList) ?? []
+    this.reached = this.RawTxDataList.length
   }
   override get TokenAmount(): string {
     return this.BTC20TokenAmount
@@ -61,7 +66,7 @@ export class TransactionBTC20 extends LayerTransaction {
     this.InputCrystals = spent
     this.TxFee = String(fee)
     this.RawTxDataList = transactions
-    this.accepted = 0
+    this.accepted = this.reached = 0
     const { txId, rawTx } = transactions[2]
     this.Hash = txId
     this.RawTxData = rawTx
@@ -74,21 +79,24 @@ export class TransactionBTC20 extends LayerTransaction {
     const client = RedEvave.Blockchain.BtcNetwork?.Network
     if (!client)
       return callback({ error: true, message: _t('sendTxPage.sendFail'), data: _t('sendTxPage.noNetworkConfig') })
-    // Only the last is stored. Handed in again, it alone decides: the others may have their block by now
+    // Older records have only the last
     const all = this.RawTxDataList.length > 0 ? this.RawTxDataList.map(({ rawTx }) => rawTx) : [this.RawTxData]
-    const isRepeat = this.accepted >= all.length
+    const { accepted, reached } = this
     const next = (index: number) => {
       const raw = all[index]
       if (!raw) return callback({ error: false, message: '', data: this.Hash })
       client.sendRawTx(raw, ({ error, msg = '', isUncertain = false }) => {
         if (!error) this.accepted = Math.max(this.accepted, index + 1)
-        if (!error || (isRepeat && !isUncertain && index < all.length - 1)) return next(index + 1)
+        if (!error || isUncertain) this.reached = Math.max(this.reached, index + 1)
+        // Nodes also refuse what has its block by now: the next one tells
+        const mayBeMined = !isUncertain && index < reached && index < all.length - 1
+        if (!error || mayBeMined) return next(index + 1)
         // Once the first has gone, the payment has begun
-        const hasBegun = index > 0 && !isRepeat
+        const hasBegun = this.accepted > 0 && this.accepted < all.length
         callback({ error: true, message: _t('sendTxPage.sendFail'), data: msg, isUncertain: isUncertain || hasBegun })
       })
     }
-    next(isRepeat ? 0 : this.accepted)
+    next(accepted < all.length ? accepted : 0)
   }
 
   /** An indexer knows nothing of the pool: only Bitcoin's own server can say that a transfer is not there. */
@@ -115,6 +123,7 @@ export class TransactionBTC20 extends LayerTransaction {
   protected override record() {
     const record = this.layerRecord()
     const { InscriptionId, BTC20TokenAmount } = this
-    return record && InscriptionId ? { ...record, InscriptionId, BTC20TokenAmount } : null
+    const RawTxDataList = JSON.stringify(this.RawTxDataList)
+    return record && InscriptionId ? { ...record, InscriptionId, BTC20TokenAmount, RawTxDataList } : null
   }
 }
