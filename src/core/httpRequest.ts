@@ -9,6 +9,8 @@ export type HttpReply<T = unknown> = (
 ) & {
   /** Some address gave no clear answer: what was sent may have arrived there. */
   readonly isUncertain?: boolean
+  /** Of a single server's answer that is not OK. */
+  readonly status?: number
 }
 
 interface RequestBase<T> {
@@ -141,7 +143,8 @@ export class HttpRequestBase extends HttpClient {
     try {
       const response = await fetch(...this._sortRequestData(request, request.url, abort))
       if (response.ok) return success('', await response.json())
-      return { ...failure('connection URL incorrect!'), isUncertain: response.status >= 500 }
+      const { status } = response
+      return { ...failure('connection URL incorrect!'), isUncertain: status >= 500, status }
     } catch (error) {
       return { ...failure(reasonOf(error)), isUncertain: true }
     } finally {

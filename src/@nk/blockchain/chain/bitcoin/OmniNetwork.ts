@@ -44,14 +44,16 @@ interface Row {
   readonly txTime?: number
   readonly blockNumber?: string | number
   readonly blockHash?: string
+  /** Only from a node. False: it has its block, but has moved nothing. */
+  readonly valid?: boolean
 }
 
 export function decodeOmniTxData(row: Row) {
-  const { ACCEPT, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+  const { ACCEPT, PENDING, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
   const confirmed = Number(row.confirmed)
   return {
     Hash: row.txId,
-    ReceiptStatus: confirmed > BlockchainDef.TX_CONFIRMATION_BLOCK ? ACCEPT : PENDING,
+    ReceiptStatus: row.valid === false ? FAIL : confirmed > BlockchainDef.TX_CONFIRMATION_BLOCK ? ACCEPT : PENDING,
     TxFee: String(row.fee),
     FromAddress: row.sendingAddress,
     ToAddress: row.referenceAddress,
@@ -120,7 +122,9 @@ interface NodeTransfer {
   readonly sendingaddress: string
   readonly referenceaddress: string
   readonly propertyid: number
-  readonly amount: string
+  /** Only plain transfers have one. */
+  readonly amount?: string
+  readonly valid?: boolean
   readonly confirmations: number
   readonly blocktime?: number
   readonly block?: number
@@ -136,7 +140,8 @@ const rowOfNode = (transfer: NodeTransfer): Row => ({
   sendingAddress: transfer.sendingaddress,
   referenceAddress: transfer.referenceaddress,
   propertyId: transfer.propertyid,
-  amount: smallest(transfer.amount),
+  amount: smallest(transfer.amount ?? '0'),
+  valid: transfer.valid,
   txTime: transfer.blocktime,
   blockNumber: transfer.block,
   blockHash: transfer.blockhash,

@@ -30,9 +30,13 @@ export class NodeRpcClient {
       signal: AbortSignal.timeout(LONGEST),
     })
     // A refused call has a status of its own, and the reason in its body
-    const reply = (await response.json().catch(() => null)) as { result: T; error?: { message: string } | null } | null
-    if (!reply) throw new Error(`request fail(${response.status})`)
-    if (reply.error) throw new RefusedError(reply.error.message)
+    const reply = (await response.json().catch(() => null)) as {
+      result?: T
+      error?: { message?: string } | null
+    } | null
+    if (reply?.error?.message) throw new RefusedError(reply.error.message)
+    // A gateway in front of the node answers in JSON of its own
+    if (reply?.result === undefined || reply.error) throw new Error(`request fail(${response.status})`)
     return reply.result
   }
 }

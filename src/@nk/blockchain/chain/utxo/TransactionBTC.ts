@@ -131,7 +131,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     const spent = sumOf(ownInputs)
     const paid = spent.minus(received).minus(this.TxFee || 0)
     const allInputs = ownInputs.length === InputCrystals.length
-    const allOutputs = ownOutputs.length === OutputCrystals.length
+    // Explorers leave out what goes to a script, but count it in the total
+    const allOutputs = ownOutputs.length === OutputCrystals.length && received.gte(this.ValueOut ?? 0)
     if (ownInputs.length === 0) return ownOutputs.length > 0 ? answer('RECEIPT', received) : answer('SEND', 0)
     if (ownOutputs.length === 0) return answer('SEND', allInputs ? sumOf(OutputCrystals) : spent)
     if (allInputs && allOutputs) {

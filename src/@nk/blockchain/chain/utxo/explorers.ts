@@ -32,8 +32,8 @@ interface ExplorerApi {
 
 type Sent = { readonly transactionHash: string }
 
-/** What the request layer says of any status but OK: so explorers answer for a hash that they don't know. */
-const NOT_OK = 'connection URL incorrect!'
+/** So explorers answer for a hash that they don't know. One that is busy or broken says nothing about a payment. */
+const UNKNOWN = [400, 404]
 const NOT_FOUND = 'found no transaction!'
 
 /** A public block explorer in place of a data server. It gives only the first page of a history, and no fee rates. */
@@ -113,9 +113,9 @@ abstract class Explorer extends HttpRequestBase implements UtxoSource {
         model: 'GET',
         url: base + path,
         ...post,
-        callback: ({ error, msg, data }) => {
+        callback: ({ error, msg, data, status = 0 }) => {
           if (!error) resolve(data)
-          else reject(msg === NOT_OK && !posted ? new RefusedError(msg) : new Error(msg))
+          else reject(UNKNOWN.includes(status) && !posted ? new RefusedError(msg) : new Error(msg))
         },
       }),
     )

@@ -202,6 +202,17 @@ describe.each<Case>([
     expect([coin.couldGetMoreTransactionList, asked]).toEqual([false, []])
   })
 
+  test.each([
+    [404, 'unknown'],
+    [429, 'unclear'],
+    [503, 'unclear'],
+  ])('after the status %i a payment is %s', async (status, knowledge) => {
+    const details = Object.keys(answers).find((path) => path.endsWith(hash('a')))!
+    replies = { ...answers, [details]: new Response(null, { status }) }
+    const payment = open().coin['newTransaction']({ Hash: hash('a'), isLocalSendTx: true })!
+    expect(await payment.askIfKnown()).toBe(knowledge)
+  })
+
   test('answers when a reply lacks everything, and asks nobody without a base', async () => {
     replies = Object.fromEntries(Object.keys(answers).map((path) => [path, {}]))
     const { coin, source } = open()
@@ -216,6 +227,19 @@ describe.each<Case>([
     expect(fetched).not.toHaveBeenCalled()
     fetched.mockRestore()
   })
+})
+
+test('a payment to a script is one, also where an explorer lists only its change', async () => {
+  const [input] = insightRow(ltcHome).vin
+  replies = { '/txs/': { txs: [insightRow(ltcHome, { vin: [{ ...input, addr: ltcHome }] })] } }
+  const { coin } = coinOn(
+    'LTC',
+    'LtcNetwork',
+    { network: 'Mainnet', type: 'InsightLtcDataSource', apiUrl: url },
+    ltcHome,
+  )
+  const [paid] = await coin.getTransactionList()
+  expect([paid!.TxDirection(), paid!.AmountString().defaultUnit]).toEqual(['SEND', '0.1'])
 })
 
 test('an explorer sends through its relay or node, once there is one', async () => {
@@ -270,6 +294,12 @@ describe.each([
 
     const onTest = descriptorOf(member, { network: testNetwork, type, sourceConfig, browserUrl: url }).Network!
     expect([onTest.ChainID, onTest.urlToBrowserTransaction!('ab')]).toEqual([-199, null])
+  })
+
+  test.each([{ message: 'Forbidden' }, { error: 'Bad Gateway' }])('%j is no word of the node', async (answer) => {
+    replies = { sendrawtransaction: answer }
+    const reply = await new Promise((done) => open().source.sendRawTx('02', done))
+    expect(reply).toMatchObject({ error: true, isUncertain: true })
   })
 
   test.each([

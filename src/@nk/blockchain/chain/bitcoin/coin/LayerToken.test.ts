@@ -125,6 +125,8 @@ describe('Omni tokens', () => {
       omni_listtransactions: [
         { ...transfer, ...confirmed },
         { ...transfer, ...confirmed, txid: 'cd', propertyid: 1 },
+        { txid: 'ef', fee: '0.00001000', sendingaddress: friend, type: 'Send All', confirmations: 9 },
+        { ...transfer, ...confirmed, txid: 'uncovered', valid: false },
       ],
     }
     server.mockImplementation((_, { method = '' }) => ({ result: replies[method], error: null }))
@@ -132,7 +134,7 @@ describe('Omni tokens', () => {
     await usdt.getBalance()
     expect(usdt.Balance.defaultUnit).toBe('12.5')
     const [received, ...others] = await usdt.getTransactionList()
-    expect(others).toEqual([])
+    expect(others).toMatchObject([{ Hash: 'uncovered', ReceiptStatus: 2 }])
     expect(received).toMatchObject({
       Hash: 'ab',
       OmniTokenAmount: '250000000',
