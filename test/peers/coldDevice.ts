@@ -37,7 +37,7 @@ export interface Request {
   timestamp: number
   feeLimit: string
 }
-interface Signed {
+export interface Signed {
   txHash: string
   txHex: string
 }
@@ -72,7 +72,7 @@ function signBitcoin(request: Request, key: Uint8Array, omni: boolean): Signed {
   return { txHash: tx.id, txHex: tx.hex }
 }
 
-function signEvm(request: Request, key: Uint8Array): Signed {
+export function signEvm(request: Request, key: Uint8Array): Signed {
   const { nonce, gasPrice, gasLimit, nid: chainId, to, amount, data } = request
   const contract = request.contract ?? request.token?.contract
   const call = contract ? { to: contract, data: transferCall(to, amount) } : { to, value: amount, data }

@@ -10,6 +10,7 @@ import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
+import { mayBeOut } from './sendPayment'
 import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
@@ -217,7 +218,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /** Takes what an offline device has signed. False, and nothing changes, unless that is this very transaction. */
   async takeSigned(answer: SignedAnswer): Promise<boolean> {
     try {
-      this.initWithSourceData((await this.readSigned(answer)) as Source<R>)
+      const signed = await this.readSigned(answer)
+      // A device that signs again may spend other outputs, and both payments would hold
+      if (mayBeOut(this) && signed.Hash !== this.Hash) throw new Error('Another signature has gone out.')
+      this.initWithSourceData(signed as Source<R>)
       return true
     } catch (error) {
       console.log('not the signature of this transaction: ', error)

@@ -1,9 +1,10 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { Tools } from '@core/tools'
 import { secp256k1 } from '../keyCode'
-import { decodeAddress } from './util'
+import { BinanceUtil, decodeAddress } from './util'
 
-const CHAIN_ID = 'Binance-Chain-Tigris'
+export const CHAIN_ID = 'Binance-Chain-Tigris'
 const DENOM = 'BNB'
 /** Amino names a record's type by four bytes before it. */
 const prefixes = { transaction: 'f0625dee', message: '2a2c87fa', publicKey: 'eb5ae98721' }
@@ -42,14 +43,32 @@ function signedText({ from, to, amount, accountNumber, sequence, memo }: Transfe
   return `{${head},"msgs":[{"inputs":${party(from)},"outputs":${party(to)}}],"sequence":"${sequence}","source":"0"}`
 }
 
-export function signTransfer(transfer: Transfer, privateKey: Uint8Array) {
-  const { from, to, amount, accountNumber, sequence, memo } = transfer
+function encode({ from, to, amount, accountNumber, sequence, memo }: Transfer, key: Uint8Array, signature: Uint8Array) {
   if (amount < 0n || amount >= 2n ** 63n) throw new RangeError(`${amount} is out of range`)
   const party = (address: string) => record('', decodeAddress(address), record('', utf8ToBytes(DENOM), amount))
   const message = record(prefixes.message, party(from), party(to))
-  const signature = secp256k1.sign(utf8ToBytes(signedText(transfer)), privateKey)
-  const publicKey = concatBytes(hexToBytes(prefixes.publicKey), secp256k1.getPublicKey(privateKey))
-  const signer = record('', publicKey, signature, accountNumber, sequence)
+  const signer = record('', concatBytes(hexToBytes(prefixes.publicKey), key), signature, accountNumber, sequence)
   const wire = withLength(record(prefixes.transaction, message, signer, utf8ToBytes(memo)))
   return { hash: bytesToHex(sha256(wire)).toUpperCase(), rawTx: bytesToHex(wire) }
+}
+
+export function signTransfer(transfer: Transfer, privateKey: Uint8Array) {
+  const signature = secp256k1.sign(utf8ToBytes(signedText(transfer)), privateKey)
+  return encode(transfer, secp256k1.getPublicKey(privateKey), signature)
+}
+
+/** The key, then the field of 64 bytes. */
+const SIGNER = new RegExp(`${prefixes.publicKey}(.{66})1240(.{128})`)
+
+/** Throws unless the bytes are this transfer, field for field, signed by the sender's key. */
+export function checkSigned(transfer: Transfer, txHex: string) {
+  const rawTx = bytesToHex(Tools.hexToBytes(txHex))
+  const [publicKey, signature] = SIGNER.exec(rawTx)?.slice(1).map(hexToBytes) ?? []
+  if (!publicKey || !signature) throw new Error('It is not signed.')
+  const signed = encode(transfer, publicKey, signature)
+  if (signed.rawTx !== rawTx) throw new Error('It is another transaction.')
+  const isOwn = BinanceUtil.addressFromKeypair({ publicKey }) === transfer.from
+  if (!isOwn || !secp256k1.verify(signature, utf8ToBytes(signedText(transfer)), publicKey))
+    throw new Error('Another key has signed it.')
+  return signed
 }

@@ -25,7 +25,8 @@ export const BinanceUtil = {
   ...unitsOf(unitMap, { ...conversions, isCaseSensitive: true }),
   ...oneAddressForm,
   isValidatdAduriAddress: (address: string): boolean => !!decoded(() => decodeAddress(address)),
-  addressFromKeypair: ({ publicKey }: KeyNode): string => bech32.encodeFromBytes(PREFIX, ripemd160(sha256(publicKey))),
+  addressFromKeypair: ({ publicKey }: Pick<KeyNode, 'publicKey'>): string =>
+    bech32.encodeFromBytes(PREFIX, ripemd160(sha256(publicKey))),
   /** Uncompressed, unlike the key in a transaction. */
   publicKeyFromKeypair: ({ privateKey }: KeyNode): string => bytesToHex(secp256k1.getPublicKey(privateKey, false)),
 }

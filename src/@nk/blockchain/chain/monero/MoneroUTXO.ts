@@ -1,4 +1,5 @@
 import { type Source, take } from '../../model'
+import type { Decoy } from './core'
 import { formatXMRValue } from './util'
 
 /** An output of the account, or an input or output of a transaction as far as the wallet knows it. */
@@ -26,3 +27,9 @@ export class MoneroUTXO {
     return formatXMRValue(this.Piconero)
   }
 }
+
+/** A decoy as the messages to an offline device take it. */
+export const toMixinUtxo = ({ public_key: PublicKey, global_index: GlobalIndex, rct: RCT }: Decoy) => {
+  return { PublicKey, GlobalIndex, RCT }
+}
+export type MixinUtxo = ReturnType<typeof toMixinUtxo>

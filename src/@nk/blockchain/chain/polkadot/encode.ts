@@ -2,11 +2,14 @@ import { bytesToHex, concatBytes } from '@noble/hashes/utils.js'
 import { getDynamicBuilder, getLookupFn } from '@polkadot-api/metadata-builders'
 import { decAnyMetadata, unifyMetadata } from '@polkadot-api/substrate-bindings'
 import { getPjsTxHelper } from '@polkadot-api/tx-utils'
+import { base58 } from '@scure/base'
+import { verify } from '@scure/sr25519'
+import { Tools } from '@core/tools'
 import { littleEndian } from '../account/bytes'
 import type { RPCInfo } from './client'
 
 /** Blocks for which a transfer stays valid. */
-const ERA_PERIOD = 64
+export const ERA_PERIOD = 64
 
 interface Transfer {
   readonly from: string
@@ -46,4 +49,21 @@ export async function signTransfer({ from, to, amount, nonce }: Transfer, chain:
     signedExtensions: [],
   })
   return hex(await unsigned.createTx(signer.publicKey, 'Sr25519', signer.sign))
+}
+
+/** Before it stand the length (2 bytes), the version, the kind of the address, the key and the kind of the signature. */
+const SIGNATURE_AT = 37
+
+/** Rejects unless the bytes are this transfer, byte for byte, signed by the sender's key for this chain and block. */
+export async function checkSigned(transfer: Transfer, chain: RPCInfo, txHex: string) {
+  const raw = Tools.hexToBytes(txHex)
+  const signature = raw.subarray(SIGNATURE_AT, SIGNATURE_AT + 64)
+  const publicKey = base58.decode(transfer.from).subarray(1, 33)
+  const sign = (message: Uint8Array) => {
+    if (!verify(message, signature, publicKey)) throw new Error('The sender has not signed this transfer.')
+    return signature
+  }
+  const extrinsic = await signTransfer(transfer, chain, { publicKey, sign })
+  if (extrinsic !== hex(raw)) throw new Error('It is another transaction.')
+  return extrinsic
 }

@@ -26,5 +26,6 @@ export const RippleUtil = {
   ...unitsOf(unitMap, { coin: 'xrp', toSmallest: 'toDrop', toCoin: 'toXRP', fromFiat: 'fiattoDrop' }),
   ...oneAddressForm,
   isValidatdAduriAddress: (address: string): boolean => !!decoded(() => accountIdOf(address)),
-  addressFromKeypair: ({ publicKey }: KeyNode): string => encodeAddress(ripemd160(sha256(publicKey))),
+  addressFromKeypair: ({ publicKey }: Pick<KeyNode, 'publicKey'>): string =>
+    encodeAddress(ripemd160(sha256(publicKey))),
 }

@@ -200,7 +200,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return { version: 2, inputs, outputs }
   }
 
-  protected async signingRule(): Promise<SigningRule> {
+  /** @param _signed what an offline device has made of it */
+  protected async signingRule(_signed?: string): Promise<SigningRule> {
     return this.chain.signing
   }
 
@@ -216,7 +217,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
     const { checkSigned } = await import('./signedOutside')
     const sender = addressToScript(this.FromAddress, this.chain.net)
-    const { hash, rawTx, places } = checkSigned(this.unsigned(), sender, txHex, await this.signingRule())
+    const { hash, rawTx, places } = checkSigned(this.unsigned(), sender, txHex, await this.signingRule(txHex))
     const outputs = this.OutputCrystals.map((crystal, n) => ({
       ...crystal,
       TransactionHash: hash,

@@ -6,6 +6,7 @@ import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { TransactionXMR } from '@nk/blockchain/chain/monero/coin/TransactionXMR'
+import { toMixinUtxo } from '@nk/blockchain/chain/monero/MoneroUTXO'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import type { Activity } from '@nk/blockchain/chain/ripple/client'
 import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
@@ -229,9 +230,7 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
       const groups = await transaction.getFakeUnspendOut(inputs, DECOYS)
       const decoys = groups.flatMap(({ outputs }) => outputs)
       if (decoys.length !== inputs * DECOYS) throw new Error(`${decoys.length} / ${inputs * DECOYS}`)
-      transaction.MixinUtxo = decoys.map(({ public_key: PublicKey, global_index, rct: RCT }) => {
-        return { PublicKey, GlobalIndex: global_index, RCT }
-      })
+      transaction.MixinUtxo = decoys.map(toMixinUtxo)
       this.dispatchByWallet(transaction)
     } catch (error) {
       const message = `${_t('paymentXMR.prepareTxDataFailMsg')}: ${reasonOf(error)}`

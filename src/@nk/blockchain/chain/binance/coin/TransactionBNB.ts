@@ -1,11 +1,12 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
 import { type AccountReply, TXSUBTYPE } from '../client'
-import { signTransfer } from '../encode'
+import { CHAIN_ID, checkSigned, signTransfer } from '../encode'
 import type { BinanceNetwork } from '../network'
 import type { BinanceBNB } from './BinanceBNB'
 
@@ -17,6 +18,8 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   /** The explorer also lists the chain's other assets. */
   declare TxAsset: string
   declare TxSubtype: number
+  /** What an offline device was told of the account. */
+  declare private requested?: AccountReply
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -34,18 +37,36 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
     return (this.BelongToWallet ?? RedEvave.Blockchain).BinanceNetwork
   }
 
-  override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
+  private async askForAccount(): Promise<AccountReply> {
     const client = clientOf(this.RunInNetwork, 'network is null')
-    const { FromAddress: from, ToAddress: to } = this
-    const account = await ask<AccountReply>((callback) => client.getAccountNumber(from, callback)).catch(
+    const account = await ask<AccountReply>((callback) => client.getAccountNumber(this.FromAddress, callback)).catch(
       (cause: unknown) => Promise.reject(new Error('nonce is null', { cause })),
     )
-    const numbers = { accountNumber: BigInt(account.accountNumber), sequence: BigInt(account.sequence) }
-    const transfer = { from, to, amount: BigInt(this.Amount), memo: this.Remarks ?? '', ...numbers }
-    this.signedAs(signTransfer(transfer, privateKey))
     this.Coin?.takeAccountNumber(account.accountNumber)
+    return account
+  }
+  private transferOf({ accountNumber, sequence }: AccountReply) {
+    const numbers = { accountNumber: BigInt(accountNumber), sequence: BigInt(sequence) }
+    const { FromAddress: from, ToAddress: to } = this
+    return { from, to, amount: BigInt(this.Amount), memo: this.Remarks ?? '', ...numbers }
+  }
+
+  override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
+    const account = await this.askForAccount()
+    this.signedAs(signTransfer(this.transferOf(account), privateKey))
     this.Nonce = account.sequence
     return this
+  }
+
+  override async contextForSigner() {
+    this.requested = await this.askForAccount()
+    const { accountNumber, sequence: nonce } = this.requested
+    return { chainId: CHAIN_ID, accountNumber, nonce, memo: this.Remarks ?? '' }
+  }
+  protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+    if (!this.requested) throw new Error('No signature was asked for.')
+    const { hash, rawTx } = checkSigned(this.transferOf(this.requested), txHex)
+    return { Hash: hash, RawTxData: rawTx, Nonce: this.requested.sequence }
   }
 
   protected override get changing() {

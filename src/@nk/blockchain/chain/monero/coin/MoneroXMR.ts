@@ -182,6 +182,18 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
       Promise.all(unsigned.map(async (output) => (output.SpendKeyImage = await core.keyImageOfUtxo(output, Keys)))),
     )
   }
+  /** From an offline device, in any order. False at the first output that it has left out. */
+  takeKeyImages(told: readonly Readonly<Record<string, unknown>>[]): boolean {
+    return this.UnspentCrystal.every((output) => {
+      const image = told.find(
+        ({ OutIndex, TransactionPublicKey }) =>
+          String(OutIndex) === String(output.OutIndex) && TransactionPublicKey === output.TransactionPublicKey,
+      )?.SpendKeyImage
+      if (typeof image !== 'string' || !/^[\da-f]{64}$/i.test(image)) return false
+      output.SpendKeyImage = image.toLowerCase()
+      return true
+    })
+  }
   /** Resolves with the reason where there is nothing to hand in. */
   async syncAccountOutput(): Promise<string | null> {
     const { UnspentCrystal: UTXO } = this

@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { AccountTransaction } from '../../account/accountTx'
@@ -9,9 +10,10 @@ import type { KeyNode } from '../../keys'
 import type { TxDirection } from '../../registry'
 import type { NorvikMoneroNetwork } from '../client'
 import { type BuiltPayment, type Decoy, type DecoyGroup, MoneroCore, type PaymentRequest } from '../core'
-import { MoneroUTXO } from '../MoneroUTXO'
+import { type MixinUtxo, MoneroUTXO } from '../MoneroUTXO'
 import type { MoneroNetwork } from '../network'
 import { formatXMRValue, MoneroUtil } from '../util'
+import type { MoneroXMR } from './MoneroXMR'
 
 type PaymentRecord = NewRecord<'TransactionXMRMgr'>
 
@@ -33,6 +35,7 @@ const failsAs = (step: string) => (cause: unknown) =>
 
 /** A row of the history, which knows only the account's own outputs, or a payment that is built here. */
 export class TransactionXMR extends AccountTransaction<PaymentRecord> {
+  declare Coin: MoneroXMR | null
   declare isCoinBase: boolean
   /** Piconero for each byte. */
   declare FeeRate: string
@@ -46,7 +49,7 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   /** The outputs that the core may choose from. */
   declare UTXO: readonly MoneroUTXO[] | null
   /** The decoys for an offline device. */
-  declare MixinUtxo: readonly { PublicKey: string; GlobalIndex: Decoy['global_index']; RCT: string }[] | null
+  declare MixinUtxo: readonly MixinUtxo[] | null
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -120,11 +123,14 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     this.TxFee = built.using_fee
     this.InputCrystals = built.using_outs.map((input) => new MoneroUTXO({ ...input, OwnerAddress: from }))
     const origin = { TransactionHash: built.tx_hash, TransactionPublicKey: built.tx_key }
-    this.OutputCrystals = [
-      new MoneroUTXO({ ...origin, OwnerAddress: to, Piconero: amount, OutIndex: 0 }),
-      new MoneroUTXO({ ...origin, OwnerAddress: from, Piconero: built.change_amount, OutIndex: 1 }),
-    ]
+    this.OutputCrystals = this.paymentAndChange(built.change_amount, origin)
     return this.signedAs({ hash: built.tx_hash, rawTx: built.signed_serialized_tx })
+  }
+  private paymentAndChange(change: string, origin: Partial<MoneroUTXO>): MoneroUTXO[] {
+    return [
+      new MoneroUTXO({ ...origin, OwnerAddress: this.ToAddress, Piconero: this.Amount, OutIndex: 0 }),
+      new MoneroUTXO({ ...origin, OwnerAddress: this.FromAddress, Piconero: change, OutIndex: 1 }),
+    ]
   }
   private async build(core: MoneroCore, request: PaymentRequest): Promise<BuiltPayment> {
     for (let attempt = 0; attempt < BUILDS; attempt++) {
@@ -134,6 +140,19 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
       if (built) return built
     }
     throw new Error('Unable to construct a transaction with sufficient fee for unknown reason')
+  }
+
+  override async contextForSigner() {
+    return { feeMask: this.FeeMask }
+  }
+  protected override async readSigned({ txHex, InputCrystalInfos }: SignedAnswer): Promise<Source> {
+    const { checkSigned } = await import('../signedOutside')
+    const numbers = { amount: BigInt(this.Amount), feeRate: BigInt(this.FeeRate), feeMask: BigInt(this.FeeMask) }
+    const account = { from: this.FromAddress, offered: this.UTXO ?? [], viewKey: this.Coin?.PrivateViewKey ?? null }
+    const told = outputsOf(InputCrystalInfos) ?? []
+    const { hash, rawTx, inputs, fee, change } = checkSigned({ ...numbers, ...account }, txHex, told)
+    const OutputCrystals = this.paymentAndChange(String(change), { TransactionHash: hash })
+    return { Hash: hash, RawTxData: rawTx, TxFee: String(fee), InputCrystals: inputs, OutputCrystals }
   }
 
   /** One group for each input, of exactly `mixin` decoys. */

@@ -2,13 +2,15 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { ask } from '../../../model'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import { ask, type Source } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { NonceReply } from '../../evm/source'
 import { noNonce } from '../../evm/transaction'
 import type { KeyNode } from '../../keys'
 import type { TxDirection } from '../../registry'
+import type { RPCInfo } from '../client'
 import type { PolkadotNetwork } from '../network'
 import { formatDOTValue, PolkadotUtil } from '../util'
 
@@ -28,6 +30,9 @@ const sumOf = (receivers: readonly Receiver[]) =>
 
 /** An extrinsic may pay several accounts, so `ToAddress` is the JSON text of a list of receivers. */
 export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
+  /** What an offline device was told of the chain. */
+  declare private requested?: RPCInfo
+
   override get RunInNetwork(): PolkadotNetwork | null {
     return (this.BelongToWallet ?? RedEvave.Blockchain).PolkadotNetwork
   }
@@ -64,19 +69,39 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
 
   // Signing and sending
 
-  override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
-    const client = clientOf(this.RunInNetwork, 'Network === null')
+  private get transfer() {
     const [receiver] = this._processToAddress()
     if (!receiver || !PolkadotUtil.isValidatdAduriAddress(receiver.toAddress)) throw new Error('invalid address!')
+    return { from: this.FromAddress, to: receiver.toAddress, amount: BigInt(receiver.amount), nonce: this.Nonce }
+  }
+
+  override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
+    const client = clientOf(this.RunInNetwork, 'Network === null')
+    const { transfer } = this
     const [info, signer, { signTransfer }] = await Promise.all([
       client.getRPCInfo(),
       PolkadotUtil.keypairFromPrivateKey(privateKey),
       import('../encode'),
     ])
-    const transfer = { from: this.FromAddress, to: receiver.toAddress, amount: BigInt(receiver.amount) }
-    this.RawTxData = await signTransfer({ ...transfer, nonce: this.Nonce }, info, signer)
+    this.RawTxData = await signTransfer(transfer, info, signer)
     this.Hash = PolkadotUtil.toHash(this.RawTxData)
     return this
+  }
+
+  /** Without the metadata, which would fill a thousand codes: a device brings its own. */
+  override async contextForSigner() {
+    const client = clientOf(this.RunInNetwork, 'Network === null')
+    const [info, { ERA_PERIOD: eraPeriod }] = await Promise.all([client.getRPCInfo(), import('../encode')])
+    this.requested = info
+    const block = { blockNumber: Number(info.blockNumber), blockHash: info.blockHash, genesisHash: info.genesisiHash }
+    const versions = { specVersion: Number(info.specVersion), transactionVersion: Number(info.transactionVersion) }
+    return { ...block, ...versions, eraPeriod }
+  }
+  protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+    const { checkSigned } = await import('../encode')
+    if (!this.requested) throw new Error('No signature was asked for.')
+    const RawTxData = await checkSigned(this.transfer, this.requested, txHex)
+    return { Hash: PolkadotUtil.toHash(RawTxData), RawTxData }
   }
 
   override get SendParams() {

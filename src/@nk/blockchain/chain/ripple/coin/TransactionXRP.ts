@@ -1,12 +1,12 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SendReply } from '../../../coin/BlockchainTransaction'
+import type { SendReply, SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import { AccountTransaction } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
 import type { XrpBalance } from '../client'
-import { type Payment, signPayment } from '../encode'
+import { checkSigned, type Payment, signPayment } from '../encode'
 import type { RippleNetwork } from '../network'
 
 type PaymentRecord = NewRecord<'TransactionXRPMgr'>
@@ -44,6 +44,10 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
   }
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
     return this.signedAs(signPayment(this.getRawTxInfo(), privateKey))
+  }
+  protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+    const { hash, rawTx } = checkSigned(this.getRawTxInfo(), txHex)
+    return { Hash: hash, RawTxData: rawTx }
   }
 
   /** A server keeps a payment with a later sequence, and may carry it out long after the user has given it up. */

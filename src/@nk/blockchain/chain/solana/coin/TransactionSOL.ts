@@ -1,23 +1,42 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
+import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
 import type { Source } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
-import { signTransfer } from '../encode'
+import { checkSigned, signTransfer } from '../encode'
 import type { SolanaNetwork } from '../network'
 
 type TransferRecord = NewRecord<'TransactionSOLMgr'>
 
 export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
+  /** The blockhash that an offline device was told. */
+  declare private requested?: string
+
   override get RunInNetwork(): SolanaNetwork | null {
     return (this.BelongToWallet ?? RedEvave.Blockchain).SolanaNetwork
   }
 
+  private askForBlockhash(): Promise<string> {
+    return clientOf(this.RunInNetwork, 'Network === null').getRecentBlockhash()
+  }
+  private transferAt(blockhash: string) {
+    return { from: this.FromAddress, to: this.ToAddress, lamports: this.Amount, blockhash }
+  }
+
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
-    const blockhash = await clientOf(this.RunInNetwork, 'Network === null').getRecentBlockhash()
-    const { FromAddress: from, ToAddress: to, Amount: lamports } = this
-    return this.signedAs(signTransfer({ from, to, lamports, blockhash }, privateKey))
+    return this.signedAs(signTransfer(this.transferAt(await this.askForBlockhash()), privateKey))
+  }
+
+  override async contextForSigner() {
+    this.requested = await this.askForBlockhash()
+    return { blockhash: this.requested }
+  }
+  protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
+    if (!this.requested) throw new Error('No signature was asked for.')
+    const { hash, rawTx } = checkSigned(this.transferAt(this.requested), txHex)
+    return { Hash: hash, RawTxData: rawTx }
   }
 
   protected override get changing() {

@@ -1,5 +1,6 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
+import { Tools } from '@core/tools'
 import { ask } from '../../../model'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
@@ -18,9 +19,14 @@ export class TransactionZEC extends AltTransaction {
     super.setDefaults()
     this.ExpiryHeight = 0
   }
-  protected override async signingRule(): Promise<SigningRule> {
-    const { zcashRule } = await import('../sign')
-    return zcashRule({ ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight })
+  /** Requests of version 2 have no room for the expiry, so a device may sign without one. */
+  protected override async signingRule(signed?: string): Promise<SigningRule> {
+    const { expiryOf, zcashRule } = await import('../sign')
+    const neverExpires = signed !== undefined && expiryOf(Tools.hexToBytes(signed)) === 0
+    return zcashRule({ ...AppConfig.Settings.zcash, expiry: neverExpires ? 0 : this.ExpiryHeight })
+  }
+  override async contextForSigner() {
+    return { ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight }
   }
   protected override async hasExpired(): Promise<boolean> {
     const { expiryOf } = await import('../sign')

@@ -1,0 +1,75 @@
+import { binanceServer } from '../../dev/accountServers/binance.ts'
+import type { Ledger } from '../../dev/accountServers/ledger.ts'
+import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
+import { rippleServer } from '../../dev/accountServers/ripple.ts'
+import { solanaServer } from '../../dev/accountServers/solana.ts'
+import { type EvmPath, furtherEvmServers } from '../../dev/evmServer/further.ts'
+import type { Servers } from '../../dev/servers.ts'
+import { type AltChainKey, altChainServer } from '../../dev/utxoServer/altChains.ts'
+
+interface Chain {
+  /** With enough for a payment of 30,000,000 smallest units. */
+  fund(address: string): unknown
+  mine(): unknown
+  balanceOf(address: string): bigint | Promise<bigint>
+}
+
+const inMemory = (ledger: Pick<Ledger, 'pay' | 'mine' | 'balance'>): Chain => ({
+  fund: (address) => ledger.pay(address, 10n ** 11n),
+  mine: () => ledger.mine(),
+  balanceOf: (address) => ledger.balance(address),
+})
+/** Without the prefix that a chain puts before the 20 bytes. */
+const plain = (address: string) => `0x${address.slice(-40)}` as const
+
+/** The local servers of the further chains, each behind the same three operations. */
+export function furtherLedgers() {
+  const evm = furtherEvmServers()
+  const [xrp, bnb, dot, sol] = [rippleServer(), binanceServer(), polkadotServer(), solanaServer()]
+  const servers: Servers = {
+    ...evm.servers,
+    '/xrp': xrp.handle,
+    '/bnb/api/v1': bnb.handle,
+    '/api/dot/v1': dot.handle,
+    '/sol': sol.handle,
+  }
+
+  function withOutputs(key: AltChainKey): Chain {
+    const { path, handle, pay, mine, balanceOf } = altChainServer(key)
+    servers[path] = handle
+    async function fund(address: string) {
+      for (const amount of [20_000_000n, 25_000_000n]) await pay(address, amount)
+      await mine()
+    }
+    return { fund, mine: () => mine(), balanceOf }
+  }
+  const onEvm = (path: EvmPath): Chain => ({
+    fund: (address) => evm.chains[path].pay(plain(address), { token: '0' }),
+    mine: () => evm.chains[path].mine(),
+    balanceOf: async (address) => (await evm.chains[path].client()).getBalance({ address: plain(address) }),
+  })
+
+  const ledgers = {
+    BCH: withOutputs('BCH'),
+    BCHA: withOutputs('BCHA'),
+    BSV: withOutputs('BSV'),
+    LTC: withOutputs('LTC'),
+    NMC: withOutputs('NMC'),
+    DOGE: withOutputs('DOGE'),
+    ZEC: withOutputs('ZEC'),
+    RUDA: onEvm('/api/kep/v2'),
+    JXC: onEvm('/api/jxc/v1'),
+    YCoin: onEvm('/api/ych/v1'),
+    BSC: onEvm('/api/bsc/v2'),
+    HT: onEvm('/api/heco/v2'),
+    XRP: inMemory(xrp.ledger),
+    BNB: inMemory(bnb.ledger),
+    DOT: inMemory(dot.ledger),
+    SOL: {
+      fund: async (address) => (await sol.node()).pay(address, 10n ** 9n),
+      mine: async () => (await sol.node()).mine(),
+      balanceOf: async (address) => (await sol.node()).balance(address),
+    } satisfies Chain,
+  }
+  return { servers, ledgers, close: () => evm.close() }
+}
