@@ -1,7 +1,8 @@
+import { hexToBytes } from '@noble/hashes/utils.js'
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
-import { type Source, take } from '../../../model'
+import { ask, RefusedError, type Source, take } from '../../../model'
 import type { Target } from '../../utxo/selectCoins'
 import { BitcoinUtil } from '../BitcoinUtil'
 import { names } from '../names'
@@ -103,6 +104,27 @@ export class MultiSigBTC extends BitcoinBTC {
     sent.saveToDataBase()
     this.removeCacheTx(transaction)
     return sent
+  }
+
+  override async getBalance(): Promise<this> {
+    await super.getBalance()
+    for (const order of this.UnTransactions) if (order.RawTxData) await this.keepIfSent(order, order.RawTxData)
+    return this
+  }
+  /** A broadcast that got no answer may have arrived all the same. Its payment must not look unpaid. */
+  private async keepIfSent(order: TransactionMultiSigBTC, rawTx: string): Promise<void> {
+    const { transactionId } = await import('../../utxo/sign')
+    const hash = transactionId(hexToBytes(rawTx))
+    try {
+      await ask((callback) => this.clientOf(this.RunInNetwork).getTransaction(hash, callback))
+    } catch (error) {
+      if (error instanceof RefusedError) return
+      throw error
+    }
+    const sent = this.sendTxSucces(order, hash)
+    this.unshiftIntoTransactions(sent)
+    this.hadSendTransaction(sent)
+    this.storeTransactionKeys()
   }
 
   protected override newTransaction(source: Source = {}): TransactionMultiSigBTC {

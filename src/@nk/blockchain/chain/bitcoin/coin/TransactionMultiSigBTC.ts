@@ -33,12 +33,15 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   /** One list of pairs for each partner who has signed. */
   declare hashSignedPairs: HashSignPair[][]
   declare isUnFinish: boolean
+  /** What the network will call it; empty until it is complete. */
+  declare private realHash: string
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.hashUnSignPairs = []
     this.hashSignedPairs = []
     this.isUnFinish = false
+    this.realHash = ''
   }
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
@@ -65,9 +68,12 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   override async constructTransaction(node: KeyNode | null): Promise<this> {
     try {
       if (node) this.sign(node)
-      const { encodeTransaction } = await import('../../utxo/sign')
+      const { encodeTransaction, transactionId } = await import('../../utxo/sign')
       const scripts = this.hashUnSignPairs.map(({ hash }) => this.inputScript(hash))
-      this.RawTxData = bytesToHex(encodeTransaction(this.unsigned(), scripts))
+      const raw = encodeTransaction(this.unsigned(), scripts)
+      this.RawTxData = bytesToHex(raw)
+      this.realHash = transactionId(raw)
+      this.updatePureProperty({ RawTxData: this.RawTxData }) // from now on it may be out
       return this
     } catch (error) {
       console.log('complete a payment of several keys error: ', error)
@@ -95,6 +101,10 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     if (signatures.length !== m) throw new Error(`${signatures.length} signatures, not ${m}`)
     const pushes = [...signatures, RedeemScript].map((hex) => push(hexToBytes(hex)))
     return Uint8Array.from([0, ...pushes.flat()]) // CHECKMULTISIG takes one element too many
+  }
+
+  protected override get signedHash(): string {
+    return this.isUnFinish ? this.realHash : this.Hash
   }
 
   protected override get store() {
