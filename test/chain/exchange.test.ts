@@ -6,6 +6,7 @@ import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
 import { prepareClaim } from '@function_module/exchange/claim'
@@ -22,6 +23,7 @@ import { PASSWORD, WORDS } from '../wallet'
 import { openWorld } from '../world'
 
 const { service, servers, ...chains } = openExchange(afterAll)
+const { handle: serve } = service
 const asked = vi.spyOn(service, 'handle')
 let server: Awaited<ReturnType<typeof listen>>
 let wallet: HDWallet
@@ -203,4 +205,43 @@ test('two claims before the next block are both minted', async () => {
     await order.sendClaimTransaction(await signClaim(order.createClaimTx()))
   await mine()
   expect((await wrappedOnNode()) - before).toBe(parseUnits('1.998', 18))
+})
+
+test('a claim counts although its answer is lost, and one that never arrived can be made again', async () => {
+  await pay('OKU_to_Erc20OKU', '1')
+  await mine()
+  const before = await wrappedOnNode()
+  const [order] = await manager().getAllUnfinishedClaimOrderList(wallet)
+  const claim = await signClaim(order!.createClaimTx())
+  const handOver = (arrives: boolean) =>
+    asked.withImplementation(
+      async (...request) => {
+        if (request[1].method !== 'send_single_sign_token_raw') return serve(...request)
+        if (arrives) await serve(...request)
+        return new Response('Bad Gateway', { status: 502 })
+      },
+      () => order!.sendClaimTransaction(claim),
+    )
+
+  await expect(handOver(false)).rejects.toThrow()
+  expect(order!.CanDoClaim.canClaim).toBe(true)
+  await handOver(true)
+  expect(order!.OrderDBMgr.get(order!.OrderID)).toMatchObject({ Status: 2, ProvideTxHash: claim.Hash })
+  await mine()
+  expect((await wrappedOnNode()) - before).toBe(parseUnits('0.999', 18))
+})
+
+test('a burn that is handed in again after a lost answer burns once', async () => {
+  const { transaction, order } = await sign('Erc20OKU_to_OKU', '1')
+  await register(order)
+  const before = await wrappedOnNode()
+  const broadcast = transaction.sendTransaction.bind(transaction)
+  vi.spyOn(transaction, 'sendTransaction').mockImplementationOnce((params, answer) =>
+    broadcast(params, () => answer({ error: true, message: '', data: null, isUncertain: true })),
+  )
+  expect(await sendPayment(transaction)).toMatchObject({ isUncertain: true })
+  await mine()
+  await send(transaction)
+  await mine()
+  expect(before - (await wrappedOnNode())).toBe(parseUnits('1', 18))
 })

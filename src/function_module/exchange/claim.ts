@@ -107,9 +107,15 @@ export class OkuToErc20OkuOrder extends T2TDexOrderBase {
 
   async sendClaimTransaction(claimTx: ClaimTx): Promise<void> {
     if (!this.ExchangeNetwork) throw new Error('no network to work!')
-    await this.ExchangeNetwork.sendClaimTransaction(this, claimTx)
-    this.ProvideTxHash = claimTx.Hash
-    this.Status = WaitingForClaimTxConfirm
+    try {
+      await this.ExchangeNetwork.sendClaimTransaction(this, claimTx)
+      this.ProvideTxHash = claimTx.Hash
+      this.Status = WaitingForClaimTxConfirm
+    } catch (error) {
+      // The answer may be lost, and the next base then refuses what the first one has taken
+      await this.updateOrderInfo().catch(() => Promise.reject(error))
+      if (!Tools.isSameAddress(this.ProvideTxHash, claimTx.Hash)) throw error
+    }
     this.saveToDataBase()
   }
 

@@ -71,10 +71,10 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
     }
     await this.waitFor(sign(), { busy: _t('paymentETHPage.signingMessage') })
 
-    // Also when the service takes it after the time limit, its row must stop offering the claim
+    // Also when the service takes it after the time limit, or has an earlier one, its row must stop offering the claim
     const handedOver = order
       .sendClaimTransaction(claim)
-      .then(() => this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order))
+      .finally(() => this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order))
     await this.waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
   }
 

@@ -116,6 +116,27 @@ test('the refusal of a second attempt takes nothing back: the first may have arr
   for (const [reply] of done.mock.calls) expect(reply).toMatchObject({ error: true, isUncertain: true })
 })
 
+test('a burn that was mined although its answer was lost is not called unsent', async () => {
+  const sendOrder = vi.fn((answer: (reply: object) => void) => answer({ error: sendOrder.mock.calls.length > 1 }))
+  let chainNonce = 7
+  const { page, transaction } = open({
+    Remarks: 'T2TExchangeOrder',
+    T2TExchangeOrder: { sendOrder, saveToDataBase() {} },
+    checkNonceForSending: async () => ({ txNonce: 7, chainNonce, pendingNonce: chainNonce }),
+    askIfKnown: async () => 'known',
+  })
+  Object.defineProperty(transaction, 'DBKey', { value: null })
+  const sent = vi.spyOn(page, '_sendTxSuccessAlert').mockImplementation(() => {})
+  broadcast.mockImplementation((answer) =>
+    answer({ error: true, message: '', data: null, isUncertain: chainNonce++ === 7 }),
+  )
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toHaveLength(1))
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(sent).toHaveBeenCalled())
+  expect(shown()).toEqual([expect.stringContaining('No clear answer')])
+})
+
 test('the same payment a second time is a question, and cancelling it sends nothing', async () => {
   const { page, transaction } = open()
   await page._sendCoinTransaction(transaction)

@@ -136,7 +136,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     else this.checkAndSend(transaction)
   }
   private checkAndSend(transaction: BlockchainTransaction): void {
-    if (transaction.SendParams.checkNonce) void this.checkNonce(transaction)
+    // A call that leaves no record may have used up its own nonce in an attempt that got no answer
+    if (transaction.SendParams.checkNonce && !this.mayBeOut) void this.checkNonce(transaction)
     else this._tryToSendTransaction(transaction)
   }
 
@@ -180,8 +181,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
         else if (isUncertain) this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
         else this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message)
       })
-    // A payment joins the history only after its order is registered
-    if (transaction.Remarks !== EXCHANGE || this._checkTxDuplicate(transaction)) return send(true)
+    // A payment goes out, and joins the history, only after its order is registered
+    if (transaction.Remarks !== EXCHANGE || this.mayBeOut || this._checkTxDuplicate(transaction)) return send(true)
     if (!transaction.T2TExchangeOrder) return this._sendTxErrorAlert('Miss t2t order in transaction.')
     this.sendingStepCode = 3
     const { run } = this
