@@ -3,6 +3,7 @@ import { reasonOf } from '@core/tools'
 import { type Fields, fieldsOf, textOf } from '@coldwallet/qr/payload'
 import { isSameToken } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { UncertainError } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import * as codec from './codec'
 import type { BindRequest, SignedMessage, SignedPayment, SiteMessage, SiteOrder, SitePayment } from './codec'
@@ -16,7 +17,7 @@ class KepDCExchangeNetwork extends HttpRequestBase {
     if (!url || !orderID || text === null) throw new Error('Incomplete info')
     const data = isRaw ? `orderID=${orderID}&data=${text}` : { orderID, data: text }
     const reply = await new Promise<HttpReply>((callback) => this.pushRequest({ model: 'POST', url, data, callback }))
-    if (reply.error) throw new Error(reply.msg)
+    if (reply.error) throw new (reply.isUncertain ? UncertainError : Error)(reply.msg)
     const answer = fieldsOf(reply.data)
     if (answer.status !== true) throw new Error(textOf(answer.message) || 'server status is false')
     return answer.data ? JSON.stringify(answer.data) : null

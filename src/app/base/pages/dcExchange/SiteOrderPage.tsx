@@ -32,6 +32,8 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   protected readonly site = new KepDCExchangeMgr()
   protected isDone = false
   private isAsking = false
+  /** What the site may have, whatever it has answered. Signed anew, a payment could spend other outputs: both would hold. */
+  private handedOver: readonly Result[] | null = null
 
   protected abstract get wallet(): WalletAccount
   protected abstract get order(): SiteOrder
@@ -46,6 +48,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
 
   protected async sign(): Promise<void> {
     if (this.isAsking || this.isDone) return
+    if (this.handedOver) return this.deliver(this.handedOver)
     this.isAsking = true
     const signing = await this.prepare()
     this.isAsking = false
@@ -87,9 +90,10 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
     try {
       const results = await Promise.all(signings)
       if (!this.didMount) return
+      this.handedOver = results
       await this.waitFor(this.feedback(Url, OrderID, results), { busy: _t('SignOrder.sendResultToServer') })
     } catch (error) {
-      return this.alertFailure(reasonOf(error))
+      return this.alertUndelivered(error)
     }
     this.isDone = true
     this.refreshPage()
@@ -98,6 +102,9 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
       () => this.showAlert(_t('SignOrder.signOrderSuccess'), _t('SignOrder.signOrderSuccessMsg'), close),
       200,
     )
+  }
+  protected alertUndelivered(error: unknown): void {
+    this.alertFailure(reasonOf(error))
   }
   private alertFailure(reason: string): void {
     this.hideActivityToast()
