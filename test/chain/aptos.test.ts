@@ -1,5 +1,6 @@
 import { ed25519 } from '@noble/curves/ed25519.js'
 import { expect, test, vi } from 'vitest'
+import { decodeNorvikAPTTxData } from '@nk/blockchain/chain/aptosChain/client'
 import { expiryOf, signTransfer } from '@nk/blockchain/chain/aptosChain/encode'
 import { AptosChainUtil } from '@nk/blockchain/chain/aptosChain/util'
 import { isEvmChain } from '@nk/blockchain/chain/blockchainTools'
@@ -92,4 +93,16 @@ test('further pages go on from both cursors, and a far expiry hides no deposit',
   expect(await apt.getTransactionList()).toHaveLength(31)
   apt.TransListUpdateTime = null
   expect(await apt.getMoreTransactionList()).toHaveLength(36)
+})
+
+test.each([
+  ['0x1::coin::transfer', ['0x1::aptos_coin::AptosCoin'], '900'],
+  ['0x1::coin::transfer', ['0xbad::fake::Coin'], '0'],
+  ['0xbad::aptos_account::transfer', [], '0'],
+])('a call of %s with %j moves %s octas', (name, type_arguments, Amount) => {
+  const gas = { gas_unit_price: '100', max_gas_amount: '2000', expiration_timestamp_secs: '1700000000' }
+  const payload = { function: name, type_arguments, arguments: [to, '900'] }
+  expect(decodeNorvikAPTTxData({ hash: '0x01', sender: '0xbad', sequence_number: '0', ...gas, payload })).toMatchObject(
+    { Amount },
+  )
 })

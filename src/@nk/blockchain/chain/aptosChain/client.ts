@@ -20,11 +20,18 @@ interface NodeTransaction {
   readonly success?: boolean
   readonly version?: string
   readonly status?: string
-  readonly payload: { readonly function?: string; readonly arguments?: readonly unknown[] }
+  readonly payload: {
+    readonly function?: string
+    readonly type_arguments?: readonly string[]
+    readonly arguments?: readonly unknown[]
+  }
 }
 type Row = Source & { readonly Nonce: number }
 
-const COIN_STORE = '0x1::coin::CoinStore<0x1::aptos_coin::AptosCoin>'
+const APT = '0x1::aptos_coin::AptosCoin'
+const COIN_STORE = `0x1::coin::CoinStore<${APT}>`
+/** Anybody may publish a function of the same name whose arguments say nothing of what it pays. */
+const TRANSFERS = ['0x1::aptos_account::transfer', '0x1::aptos_account::transfer_coins', '0x1::coin::transfer']
 const PAGE_SIZE = 30
 const LIMIT = 20_000
 const DAY = 86_400_000
@@ -57,8 +64,9 @@ export function decodeNorvikAPTTxData(transaction: NodeTransaction): Row | null 
   try {
     const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
     const { success, payload, gas_used } = transaction
-    const { function: name = '', arguments: [to, amount] = [] } = payload
-    const isTransfer = name.includes('transfer') && typeof to === 'string' && /^\d+$/.test(String(amount))
+    const { function: name = '', type_arguments: [coin = APT] = [], arguments: [to, amount] = [] } = payload
+    const isTransfer =
+      TRANSFERS.includes(name) && coin === APT && typeof to === 'string' && /^\d+$/.test(String(amount))
     return {
       Hash: transaction.hash,
       Time: timeOf(transaction),

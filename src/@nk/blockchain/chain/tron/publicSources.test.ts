@@ -131,7 +131,14 @@ test.each([
   [{ confirmations: 19 }, { ReceiptStatus: 1, ConfirmBlock: 19 }],
   [{ contractRet: 'OUT_OF_ENERGY' }, { ReceiptStatus: 2, ConfirmBlock: 6, ContractStatus: '0x0' }],
   [{ confirmed: false }, { ReceiptStatus: undefined }],
-  [{ contractData: { asset_name: '1002000' } }, { TxType: 'TRC10 Tx', TRC10ID: '1002000' }],
+  [
+    { tokenType: 'trc10', contractData: { asset_name: '1002000' } },
+    { TxType: 'TRC10 Tx', TRC10ID: '1002000' },
+  ],
+  [
+    { tokenType: 'trc10', contractData: { asset_name: '_' } },
+    { TxType: 'TronTRX Tx', Amount: '5' },
+  ],
   [
     { contractData: { contract_address: bob }, trc20TransferInfo: [{ amount_str: '1' }, { amount_str: '2' }] },
     { TxType: 'TRC20 Tx', RC20Txs: [{ InnerIndex: 0 }, { InnerIndex: 1, Amount: '2' }] },

@@ -63,11 +63,15 @@ function receiptOf({ result, contractRet, confirmed }: ScanRow): number | undefi
   return result || confirmed ? ACCEPT : undefined
 }
 
+/** The explorer counts TRX among the TRC10 tokens, under this id. */
+const TRX_ID = '_'
+
 function movedBy({ contractData, tokenType, amount, trc20TransferInfo = [] }: ScanRow) {
   const Amount = String(amount ?? contractData.amount ?? 0)
-  if (tokenType === 'trc10' || !(contractData.contract_address || contractData.asset_name))
-    return { TxType: TRXTX, Amount }
-  if (!contractData.contract_address) return { TxType: TRC10TX, Amount, TRC10ID: contractData.asset_name }
+  const { asset_name: TRC10ID, contract_address } = contractData
+  // Anybody may issue a token: it must not pass for TRX
+  if (TRC10ID && TRC10ID !== TRX_ID && !contract_address) return { TxType: TRC10TX, Amount, TRC10ID }
+  if (tokenType === 'trc10' || !contract_address) return { TxType: TRXTX, Amount }
   const RC20Txs = trc20TransferInfo.map((transfer, InnerIndex) => ({
     Amount: transfer.amount_str,
     ContractAddress: transfer.contract_address,
