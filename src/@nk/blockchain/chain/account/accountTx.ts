@@ -3,6 +3,7 @@ import { AppConfig } from '@core/globals'
 import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, RefusedError, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
+import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
 import type { AccountChain } from './AccountChain'
 import type { FixedFeeCoin } from './AccountCoin'
@@ -26,8 +27,19 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     take(this as AccountTransaction<object>, source, 'TxFee')
   }
 
-  override AmountString(_owner?: string | null): ValueRecord {
-    return this.chain.formatValue(this.Amount)
+  /** As the owner of an address sees it. Chains whose transactions have several receivers work it out from these. */
+  _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
+    return { Direction: super.TxDirection(owner), Amount: this.Amount }
+  }
+  override TxDirection(owner?: string | null): TxDirection {
+    return this._analysisTxDirection(owner ?? undefined).Direction
+  }
+  AmountForOwner(owner?: string | null): string {
+    const { Amount } = this._analysisTxDirection(owner ?? undefined)
+    return Amount === '0' ? this.Amount : Amount
+  }
+  override AmountString(owner?: string | null): ValueRecord {
+    return this.chain.formatValue(this.AmountForOwner(owner))
   }
   override get TxFeeString(): ValueRecord {
     return this.chain.formatValue(this.TxFee)

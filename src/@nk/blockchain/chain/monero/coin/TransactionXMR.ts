@@ -12,7 +12,7 @@ import type { NorvikMoneroNetwork } from '../client'
 import { type BuiltPayment, type Decoy, type DecoyGroup, MoneroCore, type PaymentRequest } from '../core'
 import { type MixinUtxo, MoneroUTXO } from '../MoneroUTXO'
 import type { MoneroNetwork } from '../network'
-import { formatXMRValue, MoneroUtil } from '../util'
+import { MoneroUtil } from '../util'
 import type { MoneroXMR } from './MoneroXMR'
 
 type PaymentRecord = NewRecord<'TransactionXMRMgr'>
@@ -79,7 +79,7 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
 
   // Direction and amount
 
-  _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
+  override _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
     const isOwn = ({ OwnerAddress }: MoneroUTXO) => !!owner && OwnerAddress === owner
     const { InputCrystals: inputs, OutputCrystals: outputs } = this
     const [ownInputs, ownOutputs] = [inputs.filter(isOwn), outputs.filter(isOwn)]
@@ -92,16 +92,6 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     if (spent.lt(received)) return result('RECEIPT', received)
     const paid = spent.minus(received).minus(this.TxFee)
     return paid.gt(0) ? result('SEND', paid) : result('SELF', received)
-  }
-  override TxDirection(owner?: string | null): TxDirection {
-    return this._analysisTxDirection(owner ?? undefined).Direction
-  }
-  AmountForOwner(owner?: string | null): string {
-    const { Amount } = this._analysisTxDirection(owner ?? undefined)
-    return Amount === '0' ? this.Amount : Amount
-  }
-  override AmountString(owner?: string | null) {
-    return formatXMRValue(this.AmountForOwner(owner))
   }
   /** The chain hides whom a payment went to: the address in a row of the server is that of the change. */
   override get ShowToAddress(): string {

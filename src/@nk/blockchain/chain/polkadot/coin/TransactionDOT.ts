@@ -12,7 +12,7 @@ import type { KeyNode } from '../../keys'
 import type { TxDirection } from '../../registry'
 import type { RPCInfo } from '../client'
 import type { PolkadotNetwork } from '../network'
-import { formatDOTValue, PolkadotUtil } from '../util'
+import { PolkadotUtil } from '../util'
 
 type TransferRecord = NewRecord<'TransactionDOTMgr'>
 
@@ -49,22 +49,12 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
     return this._processToAddress()[0]?.toAddress ?? ''
   }
 
-  _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
+  override _analysisTxDirection(owner = this.Coin?.Address): { Direction: TxDirection; Amount: string } {
     const receivers = this._processToAddress()
     const ours = receivers.filter(({ toAddress }) => toAddress === owner)
     if (this.FromAddress !== owner) return { Direction: ours.length > 0 ? 'RECEIPT' : 'SEND', Amount: sumOf(ours) }
     if (ours.length === 1 && receivers.length === 1) return { Direction: 'SELF', Amount: sumOf(ours) }
     return { Direction: 'SEND', Amount: sumOf(receivers.filter((receiver) => !ours.includes(receiver))) }
-  }
-  override TxDirection(owner?: string | null): TxDirection {
-    return this._analysisTxDirection(owner ?? undefined).Direction
-  }
-  AmountForOwner(owner?: string | null): string {
-    const { Amount } = this._analysisTxDirection(owner ?? undefined)
-    return Amount === '0' ? this.Amount : Amount
-  }
-  override AmountString(owner?: string | null) {
-    return formatDOTValue(this.AmountForOwner(owner))
   }
 
   // Signing and sending
