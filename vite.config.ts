@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
@@ -33,7 +34,10 @@ const preload: Plugin = {
 
 export default defineConfig({
   plugins: [react(), languagePacks, preload, localServers(allServers), contentSecurityPolicy, serviceWorker()],
-  resolve: { tsconfigPaths: true },
+  resolve: {
+    tsconfigPaths: true,
+    alias: { assert: fileURLToPath(new URL('src/coldwallet/ur/assert.cjs', import.meta.url)) },
+  },
   // Only a worker imports it. Found that late, it would reload the page in the middle of a sync
   optimizeDeps: { include: ['@mymonero/mymonero-monero-client'] },
   build: {

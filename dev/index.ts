@@ -5,6 +5,7 @@ import { binanceServer } from './accountServers/binance.ts'
 import { polkadotServer } from './accountServers/polkadot.ts'
 import { rippleServer } from './accountServers/ripple.ts'
 import { solanaServer } from './accountServers/solana.ts'
+import { cardServer } from './cardServer.ts'
 import { dcSite } from './dcSite.ts'
 import { devicePage } from './devicePage.ts'
 import { chatServer } from './chat.ts'
@@ -17,6 +18,7 @@ import { moneroServer } from './moneroServer/index.ts'
 import type { Servers } from './servers.ts'
 import { geoIp, networkList, prices, relayTo } from './services.ts'
 import { tronServer } from './tronServer/index.ts'
+import { urWallet } from './urWallet.ts'
 import { altChainServers } from './utxoServer/altChains.ts'
 import { utxoServer } from './utxoServer/index.ts'
 import { okuServer } from './utxoServer/oku.ts'
@@ -76,6 +78,8 @@ export const allServers: Servers = {
   '/device': devicePage,
 
   // Key cards, external wallets
+  '/card': cardServer().handle,
+  '/ur': urWallet,
 
   // Orders of payment servers
   '/orders': orderServer(ethereum).handle,

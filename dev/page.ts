@@ -19,8 +19,12 @@ export const page = (title: string, body: string) =>
   )
 
 /** A row with a QR code. The app's scanner takes the saved picture, so no camera is needed. */
-export function codeRow(title: string, text: string): string {
+export function codeRow(
+  title: string,
+  text: string,
+  hint = 'Scan it, or save the picture and choose it in the scanner.',
+): string {
   const picture = Buffer.from(encodeQR(text, 'gif', { ecc: 'low', scale: 4, border: 4 })).toString('base64')
   return `<li><b>${escape(title)}</b><img alt="${escape(title)}" src="data:image/gif;base64,${picture}">
-<small>Scan it, or save the picture and choose it in the scanner.</small></li>`
+<small>${hint}</small></li>`
 }

@@ -38,11 +38,12 @@ function stretch(password: string, header?: Uint8Array): Stretched {
   return stretched
 }
 
-/** One text for a password on every phone: what a server or another record compares, in place of the password. */
-export const stretchedText = (password: string, salt: string): string => {
-  const { logN, r, p } = STRETCH
-  return bytesToHex(scrypt(password.normalize('NFKC'), salt, { N: 2 ** logN, r, p, dkLen: 32 }))
-}
+/**
+ * One text for a password on every phone: what a server or another record compares, in place of the password.
+ * It carries no header, so its strength can never be raised: key cards would no longer open.
+ */
+export const stretchedText = (password: string, salt: string): string =>
+  bytesToHex(scrypt(password.normalize('NFKC'), salt, { N: 2 ** 15, r: 8, p: 1, dkLen: 32 }))
 
 const toBytes = (message: string | Uint8Array) => (typeof message === 'string' ? utf8ToBytes(message) : message)
 

@@ -4,7 +4,8 @@ import type { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import type { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import type { images, theme } from '@app/okuwallet/theme'
 import type { TextKey } from '@app/base/texts'
-import type { CardReader } from '@nk/blockchain/card/reader'
+import type { DUDWallet as CardWallet } from '@nk/blockchain/card/DUDWallet'
+import type { nfcManager } from '@nk/blockchain/card/nfcManager'
 import type { ChainDefinitions, ChainIcons } from '@nk/blockchain/chain/registry'
 import type { QRScanManager } from '@coldwallet/qr/analysis'
 import type { PushNotifyMgr as PushNotifications } from '@function_module/push/PushNotifyMgr'
@@ -22,6 +23,12 @@ export interface AlertButton {
   text: string
   onPress?(): void
   style?: 'cancel' | 'destructive' | 'default'
+}
+
+export interface PasswordField {
+  placeholder: string
+  /** Brings up the keyboard of digits. */
+  isNumeric?: boolean
 }
 
 export let iOS: boolean
@@ -46,13 +53,14 @@ export let PushNotifyMgr: PushNotifications
 export let QRScanMgr: QRScanManager
 export let Authenticator: authenticator
 export let RNBiometricsManager: biometricsManager
-/** Null in a build without key cards. */
-export let DUDWallet: CardReader | null = null
+// Null in a build without key cards
+export let DUDWallet: typeof CardWallet | null = null
+export let NFCManager: nfcManager | null = null
 
 // From the root UI, so that models never import the UI kit
 export let Alert: (title: string, message?: string, buttons?: AlertButton[]) => void
 /** Rejects with "cancel". */
-export let passwordPrompt: (title?: string, message?: string) => Promise<string>
+export let passwordPrompt: (title?: string, message?: string, field?: PasswordField) => Promise<string>
 
 type Services = Omit<typeof import('./globals'), 'install'>
 
@@ -82,6 +90,7 @@ export function install(services: Partial<Services>): void {
     Authenticator = Authenticator,
     RNBiometricsManager = RNBiometricsManager,
     DUDWallet = DUDWallet,
+    NFCManager = NFCManager,
     Alert = Alert,
     passwordPrompt = passwordPrompt,
   } = services)

@@ -84,6 +84,11 @@ export class redEvave {
     AppLanguage.loadSettingLanguage()
     await ThemeMgr.loadSetting()
     await this.Blockchain.initDelay()
+    if (AppConfig.isSupportDUDWallet)
+      await import('@nk/blockchain/card/DUDWallet').then(
+        ({ installCards }) => installCards(),
+        (error: unknown) => console.error('key cards error: ', error), // the other wallets are read all the same
+      )
     await this.WalletMgr.initDelay()
   }
 

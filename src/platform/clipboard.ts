@@ -3,6 +3,8 @@ export interface Clipboard {
   peek(): Promise<string | null>
   /** After a tap: the phone may ask the user. Rejects when the app may not read. */
   read(): Promise<string>
+  /** Where the app may. */
+  clear(): void
 }
 
 export const clipboard: Clipboard = {
@@ -16,4 +18,5 @@ export const clipboard: Clipboard = {
     }
   },
   read: () => navigator.clipboard.readText(),
+  clear: () => void navigator.clipboard?.writeText('').catch(() => {}),
 }

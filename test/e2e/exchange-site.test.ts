@@ -1,12 +1,15 @@
 import type { Page } from 'playwright-core'
 import { erc20Abi, type Address } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
+import { cardServer } from '../../dev/cardServer.ts'
 import { dcSite, TILL, USDT } from '../../dev/dcSite.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { openApp } from '../app'
 import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
+import { cardReader, issuedCard } from '../peers/keyCard'
 import { PASSWORD, recoverWallet } from '../wallet'
+import { bindCard, giveCardPassword } from './cards'
 import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -15,10 +18,11 @@ async function openSite() {
   const evm = evmServer()
   onTestFinished(evm.close)
   const site = dcSite(evm)
-  const camera = fakeCamera()
+  const [camera, cards, reader] = [fakeCamera(), cardServer(), cardReader()]
   const { page } = await openApp({
     full: true,
-    servers: { '/api/eth/v2': evm.handle, '/dc': site.handle },
+    servers: { '/api/eth/v2': evm.handle, '/dc': site.handle, '/card': cards.handle },
+    prepare: reader.prepare,
     browser: camera.browser,
   })
   const client = await evm.client()
@@ -60,7 +64,7 @@ async function openSite() {
     const tokens = await client.readContract({ address: USDT, abi: erc20Abi, functionName: 'balanceOf', args: [TILL] })
     expect([await client.getBalance({ address: TILL }), tokens]).toEqual([25n * 10n ** 16n, 12_500_000n])
   }
-  return { page, camera, run }
+  return { page, camera, cards, reader, run }
 }
 
 test('a wallet with a password is bound to a site, pays its order and signs its messages', async () => {
@@ -83,4 +87,10 @@ test('a cold wallet does the same, with its device signing one entry after the o
       await button(page, 'Scan the answer').click()
     }
   })
+})
+
+test('a card wallet does the same, with one read of its card for each order', async () => {
+  const { page, cards, reader, run } = await openSite()
+  await bindCard(page, reader, issuedCard(cards))
+  await run(() => giveCardPassword(page))
 })

@@ -1,23 +1,26 @@
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
+import { cardServer } from '../../dev/cardServer.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { orderServer, PRICE, SHOP } from '../../dev/orderServer.ts'
 import { openApp } from '../app'
 import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
-import { PASSWORD, recoverWallet, WORDS } from '../wallet'
+import { addressOfCard, cardReader, issuedCard } from '../peers/keyCard'
+import { answer, PASSWORD, recoverWallet, WORDS } from '../wallet'
+import { bindCard, giveCardPassword } from './cards'
 import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes'
 import { pullDown } from './pullDown'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-test('orders are signed with a password and by a device, mined, and followed in the list', async () => {
+test('orders are signed with a password, by a device and by a card, mined, and followed in the list', async () => {
   const evm = evmServer()
   onTestFinished(evm.close)
   const client = await evm.client()
-  const camera = fakeCamera()
-  const servers = { '/api/eth/v2': evm.handle, '/orders': orderServer(evm).handle }
-  const app = await openApp({ full: true, servers, browser: camera.browser })
+  const [camera, cards, reader] = [fakeCamera(), cardServer(), cardReader()]
+  const servers = { '/api/eth/v2': evm.handle, '/orders': orderServer(evm).handle, '/card': cards.handle }
+  const app = await openApp({ full: true, servers, prepare: reader.prepare, browser: camera.browser })
   let { page } = app
 
   /** From the scan to the block that holds the order's transaction. */
@@ -65,6 +68,17 @@ test('orders are signed with a password and by a device, mined, and followed in 
     await button(page, 'Scan the answer').click()
   })
 
+  const card = issuedCard(cards)
+  await evm.pay(addressOfCard(card))
+  await bindCard(page, reader, card)
+  reader.tap(card, issuedCard(cards), card)
+  await payOrder(async () => {
+    await giveCardPassword(page)
+    await answer(app, 'Different card')
+    await button(page, 'Confirm and sign').click()
+    await giveCardPassword(page)
+  })
+
   await page.evaluate(async () => {
     core.RedEvave.WalletMgr.AllHDWallets[0]!.setPinCode('123456')
     await core.StoreMgr.flushed()
@@ -76,14 +90,14 @@ test('orders are signed with a password and by a device, mined, and followed in 
   const rows = page.getByRole('button', { name: 'Green tea' })
   await expect
     .poll(() => rows.allTextContents(), { timeout: 60_000 })
-    .toEqual([expect.stringContaining('Vault'), expect.stringContaining('My OKUWallet')])
-  expect(await rows.getByText('Payment sent').count()).toBe(2)
+    .toEqual(['Pocket', 'Vault', 'My OKUWallet'].map((name) => expect.stringContaining(name)))
+  expect(await rows.getByText('Payment sent').count()).toBe(3)
   await expect
     .poll(() => pullDown(page).then(() => rows.getByText('Payment completed').count()), {
       timeout: 60_000,
       interval: 1000,
     })
-    .toBe(2)
+    .toBe(3)
 
   await rows.last().click()
   for (const digit of '123456') await button(page, digit).click()
@@ -92,7 +106,7 @@ test('orders are signed with a password and by a device, mined, and followed in 
 
   await button(page, 'More').click()
   await page.getByRole('dialog').getByRole('button').last().click()
-  await page.getByRole('checkbox', { name: 'Vault' }).click()
+  for (const name of ['Pocket', 'Vault']) await page.getByRole('checkbox', { name }).click()
   await page.locator('[id^=page-]:not([inert]) .foot button').click()
   await expect.poll(() => rows.allTextContents()).toEqual([expect.stringContaining('My OKUWallet')])
 })

@@ -7,11 +7,14 @@ import { base58, base64, hex } from '@scure/base'
 import { WIF } from '@scure/btc-signer'
 import type { CDPSession } from 'playwright-core'
 import { privateKeyToAddress } from 'viem/accounts'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { cardServer } from '../../dev/cardServer.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { openApp } from '../app'
+import { CARD_PASSWORD, cardReader, emptyCard, secretsOfCard } from '../peers/keyCard'
 import { reportViolations } from '../tour'
 import { createWallet, signPayment } from '../wallet'
+import { bindNewCard, createCard, giveCardPassword, openTools } from './cards'
 
 const utf8 = (text: string) => new TextEncoder().encode(text)
 
@@ -81,12 +84,21 @@ async function disk(folder: string): Promise<string> {
   return (await Promise.all(texts)).join('\n').replaceAll('\0', '')
 }
 
-test('after a whole session no secret is left anywhere', async () => {
+type Secrets = ReturnType<typeof secretsOf>
+
+const found = ({ forms }: Secrets, text: string) => forms.filter((form) => text.includes(form))
+
+/** A phone on which everything is overheard. */
+async function watchedPhone(full = false) {
   const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  const reader = cardReader()
   const heard: string[] = []
   const app = await openApp({
-    servers: { '/api/eth/v2': evm.handle },
+    full,
+    servers: { '/api/eth/v2': evm.handle, '/card': cardServer().handle },
     prepare: async (context) => {
+      await reader.prepare(context)
       await context.addInitScript(reportViolations)
       context.on('console', (message) => heard.push(message.text()))
       context.on('request', (request) =>
@@ -94,9 +106,34 @@ test('after a whole session no secret is left anywhere', async () => {
       )
     },
   })
+  const inMemory = async (secrets: Secrets) =>
+    found(secrets, await memoryOf(await app.page.context().newCDPSession(app.page)))
+
+  /** Closes the app. */
+  async function expectNoTrace(secrets: Secrets) {
+    const { page } = app
+    await expect.poll(() => inMemory(secrets)).toEqual([])
+    const places = {
+      'requests and logs': heard.join('\n'),
+      storage: JSON.stringify(await page.context().storageState({ indexedDB: true })),
+      history: await page.evaluate(() =>
+        JSON.stringify([history.state, location.href, document.title, { ...sessionStorage }]),
+      ),
+      disk: (await page.context().close(), await disk(app.profile)),
+    }
+    for (const [place, text] of Object.entries(places)) {
+      expect(found(secrets, text), place).toEqual([])
+      if (place !== 'history') expect(text.toLowerCase(), place).toContain(secrets.address)
+    }
+    expect(places['requests and logs']).not.toContain('policy violated')
+  }
+  return { app, reader, inMemory, expectNoTrace }
+}
+
+test('after a whole session no secret is left anywhere', async () => {
+  const { app, inMemory, expectNoTrace } = await watchedPhone()
   const { words, password } = await createWallet(app)
-  const { address, forms } = secretsOf(words, password)
-  const found = (text: string) => forms.filter((form) => text.includes(form))
+  const secrets = secretsOf(words, password)
 
   await app.restart()
   const { page } = app
@@ -109,11 +146,10 @@ test('after a whole session no secret is left anywhere', async () => {
     await page.getByRole('dialog').getByRole('textbox').fill(text)
     await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   }
-  const session = await page.context().newCDPSession(page)
   await more!.click()
   await unlock('Back up the private key')
   await page.getByRole('heading', { name: 'Private key', exact: true }).waitFor()
-  expect(found(await memoryOf(session)), 'the search finds what shows').not.toEqual([])
+  expect(await inMemory(secrets), 'the search finds what shows').not.toEqual([])
   await back!.click()
   await back!.click()
   await more!.click()
@@ -128,21 +164,56 @@ test('after a whole session no secret is left anywhere', async () => {
   await back!.click()
   await page.getByRole('tab', { name: 'Wallet' }).waitFor()
 
-  await expect.poll(async () => found(await memoryOf(session))).toEqual([])
-  const places = {
-    'requests and logs': heard.join('\n'),
-    storage: JSON.stringify(await page.context().storageState({ indexedDB: true })),
-    history: await page.evaluate(() =>
-      JSON.stringify([history.state, location.href, document.title, { ...sessionStorage }]),
-    ),
-    disk: (await page.context().close(), await disk(app.profile)),
-  }
-  for (const [place, text] of Object.entries(places)) {
-    expect(found(text), place).toEqual([])
-    if (place !== 'history') expect(text.toLowerCase(), place).toContain(address)
-  }
-  expect(places['requests and logs']).not.toContain('policy violated')
-  await evm.close()
+  await expectNoTrace(secrets)
+})
+
+test('nor after a card was written, bound, has paid and has shown its words and balances', async () => {
+  const { app, reader, inMemory, expectNoTrace } = await watchedPhone(true)
+  const { page } = app
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const card = emptyCard()
+  reader.tap(card)
+  await openTools(page)
+  const words = await createCard(page, '905173')
+  await bindNewCard(page, '905173')
+  const { passphrase, Key0, payloadKey, wordsKey } = secretsOfCard(card, words)
+  const secrets = secretsOf(words, passphrase)
+  const keys = [utf8(Key0), hex.decode(payloadKey), hex.decode(wordsKey)]
+  // Six digits stand in many a number: they count as a whole value only
+  const passwords = ['905173', CARD_PASSWORD].flatMap((digits) => [`"${digits}"`, `=${digits}`, `\n${digits}\n`])
+  secrets.forms.push(Key0, ...passwords, ...keys.flatMap(formsOf))
+
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await page.locator('.tx:visible').first().waitFor()
+  await button('Send').click()
+  await page.getByRole('textbox', { name: 'Amount' }).fill('0.5')
+  await page.getByRole('textbox', { name: 'To', exact: true }).fill('0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f')
+  await button('Next').click()
+  await giveCardPassword(page)
+  await button('Send now').click()
+  await page.locator('.tx:visible').first().getByText('−0.5').waitFor()
+  await button('More').click()
+  await button('Connect an external wallet').click()
+  await giveCardPassword(page)
+  await page.locator('.qr:visible').waitFor()
+
+  await page.evaluate(() => core.UIMgr.push('WalletDetailInfoPage', { wallet: core.RedEvave.CurrentWallet! }))
+  await button('Backup words').click()
+  await giveCardPassword(page)
+  await button('Show the words').click()
+  expect(await inMemory(secrets), 'the search finds what shows').not.toEqual([])
+  await button('Back').click()
+  await button('Change the card password').click()
+  await giveCardPassword(page)
+  await page.getByRole('textbox', { name: 'New card password' }).fill(CARD_PASSWORD)
+  await button('Set the password').click()
+  await button('Backup words').waitFor()
+
+  // The page of the balances stays open: it needs addresses alone
+  await page.evaluate(() => core.UIMgr.push('ObserveCardWalletBalancePage'))
+  await giveCardPassword(page)
+  await page.getByText('Card Number').waitFor()
+  await expectNoTrace(secrets)
 })
 
 test('no screen needs more than the content security policy allows', async () => {

@@ -196,6 +196,7 @@ export const routeNames = [
   'SettingSmallFilterPage',
   'ShareMultisigDAduriTokenInfoPage',
   'ShoppingPage',
+  'ShowAutoMnemonicPage',
   'SignDAduriMultisigAdminActionPage',
   'SignDAduriMultisigTxHashPage',
   'SignMessagePage',
@@ -356,6 +357,17 @@ export const pages = {
   // Firmware and genuineness of devices, Monero with a device
 
   // Key cards, external wallets
+  BindDUDWalletHomePage: () =>
+    import('./pages/cardWallet/BindZEVaduWalletHomePage').then((m) => m.BindZEVaduWalletHomePage),
+  CardWalletUtilPage: () => import('./pages/cardWallet/CardWalletUtilPage').then((m) => m.CardWalletUtilPage),
+  CreateCardWalletPage: () => import('./pages/cardWallet/CreateCardWalletPage').then((m) => m.CreateCardWalletPage),
+  ShowAutoMnemonicPage: () => import('./pages/cardWallet/ShowAutoMnemonicPage').then((m) => m.ShowAutoMnemonicPage),
+  ObserveCardWalletBalancePage: () =>
+    import('./pages/cardWallet/ObserveCardWalletBalancePage').then((m) => m.ObserveCardWalletBalancePage),
+  RecoverBlankCardPage: () => import('./pages/cardWallet/RecoverBlankCardPage').then((m) => m.RecoverBlankCardPage),
+  ChangeDUDWalletPwPage: () => import('./pages/cardWallet/ChangeDUDWalletPwPage').then((m) => m.ChangeDUDWalletPwPage),
+  PaymentURETHPage: () => import('./pages/ur/PaymentURETHPage').then((m) => m.PaymentURETHPage),
+  QRCodeEncodeURPage: () => import('./pages/ur/QRCodeEncodeURPage').then((m) => m.QRCodeEncodeURPage),
 
   // Contract multisig accounts
   CreateMultisigDAduriTokenPage: () =>

@@ -1,30 +1,89 @@
-import { RedEvave } from '@core/globals'
+import { _t, AppConfig, DUDWallet, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import { chainIDOfChain, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
+import type { WalletCardCore } from '@nk/blockchain/card/reader'
+import { chainIDOfChain } from '@nk/blockchain/chain/blockchainTools'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { KeyNode } from '@nk/blockchain/chain/keys'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 
-/** What another wallet asks this one to sign. */
+/** What a transaction's call data is. */
+export const CONTRACT_TYPE = { NONE: 'NONE', TRANSFER: 'TRANSFER', UNDECODE: 'UNDECODE' } as const
+
+/** What another wallet asks this one to sign. Amounts are in smallest units. */
 export interface URRequest {
+  readonly requestId?: Uint8Array
   readonly fromAddress: string
   readonly chainId: number
+  /** The receiver, or the contract that is called. Empty without either. */
+  readonly ToAddress: string
+  /** The bytes to sign. Only a transaction has them, and the fields below. */
+  readonly tx?: Uint8Array
+  /** Of the token that is transferred. */
   readonly ContractAddress?: string
+  readonly Amount?: string
+  readonly TxContractType?: keyof typeof CONTRACT_TYPE
+  readonly TxData?: string
+  readonly Type?: number
+  /** Before type 2, the gas price. */
+  readonly MaxFeePerGas?: string
+  readonly GasLimit?: string
 }
+
+/** A complete code without `data` is no request that can be read. */
+export interface URScan {
+  readonly isFinish: boolean
+  readonly data?: URRequest
+}
+
+export interface UREncoder {
+  nextPart(): string
+}
+
+export const signsForOthers = ({ WalletType }: WalletAccount): boolean => WalletType === 'HD' || WalletType === 'DUD'
+
+/** A lost card and the one that replaced it hold the same account: the user chooses by the current wallet. */
+const rank = (wallet: WalletAccount) => (!signsForOthers(wallet) ? 2 : wallet === RedEvave.CurrentWallet ? 0 : 1)
+
+/** Its libraries are big, and few people need them. */
+const signer = () => import('./signer')
 
 /** Signs for wallets that keep no keys themselves. */
 export const OfflineWalletModule = {
+  CONTRACT_TYPE,
+
+  decoderScanData: async (part: string): Promise<URScan> => (await signer()).decoderScanData(part),
+
   /** The local wallet that holds the requested account, and its coin. */
-  tokenWithURCode(request: URRequest): { wallet: WalletAccount | null; token: BlockChainCoin | null } {
-    const isAsked = (coin: BlockChainCoin) =>
-      isEvmChain(coin.BelongToChain) &&
-      chainIDOfChain(coin.BelongToChain) === Number(request.chainId) &&
+  tokenWithURCode(request: URRequest): { wallet: WalletAccount | null; token: NorvikDAduriToken | null } {
+    const isAsked = (coin: BlockChainCoin): coin is NorvikDAduriToken =>
+      AppConfig.isSupportChainUR(coin.BelongToChain) &&
+      chainIDOfChain(coin.BelongToChain) === request.chainId &&
       Tools.isSameAddress(coin.Address, request.fromAddress) &&
       (request.ContractAddress ? Tools.isSameAddress(coin.ContractAddress, request.ContractAddress) : coin.isGasToken)
-    for (const wallet of RedEvave.WalletMgr.WalletAccounts) {
-      if (wallet.WalletType === 'OB') continue // has no keys
-      const token = wallet.HoldingChainCoin.find(isAsked)
+    for (const wallet of RedEvave.WalletMgr.WalletAccounts.toSorted((a, b) => rank(a) - rank(b))) {
+      const token = wallet.WalletType !== 'OB' && wallet.HoldingChainCoin.find(isAsked)
       if (token) return { wallet, token }
     }
     return { wallet: null, token: null }
+  },
+
+  async signTransaction(wallet: HDWallet, token: BlockChainCoin, request: URRequest, password: string) {
+    const node = wallet.HDNodeForCoin(token, password)
+    if (!node) throw new Error(_t('common.walletAccountPwIncorrect'))
+    return (await signer()).signRequest(request, node)
+  },
+  signDUDTransaction: async (request: URRequest, node: KeyNode) => (await signer()).signRequest(request, node),
+
+  /** Null under a wrong password. */
+  async bindOfflineHDWallet(wallet: HDWallet, password: string): Promise<UREncoder | null> {
+    const seed = wallet._getSeed(password)
+    return seed && (await signer()).accountCode(seed, wallet.Name)
+  },
+  /** Null for the card of another wallet. */
+  async bindOfflineDUDWallet(wallet: WalletAccount, card: WalletCardCore): Promise<UREncoder | null> {
+    const seed = card.WalletID === wallet.WalletID && DUDWallet?.seedOfCard(card)
+    return seed ? (await signer()).accountCode(seed, wallet.Name) : null
   },
 }

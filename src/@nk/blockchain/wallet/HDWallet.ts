@@ -48,6 +48,14 @@ async function isKeyOf(coin: BlockChainCoin, node: KeyNode): Promise<boolean> {
   return !!address && coin.toMachineAddress(address) === coin.Address
 }
 
+/** Rejects without a reason: whoever cancelled or mistyped knows it already. */
+export async function askForWalletPassword(wallet: Pick<WalletAccount, 'isPasswordCorrect'>): Promise<string> {
+  const password = await passwordPrompt('', _t('common.inputWalletPassword')).catch(() => '')
+  if (wallet.isPasswordCorrect(password)) return password
+  if (password) Alert(_t('common.walletAccountPwIncorrect'))
+  return Promise.reject()
+}
+
 /** A wallet whose keys all come from words that the phone keeps. Seed and keys exist while one operation runs. */
 export class HDWallet extends WalletAccount<HDRecord> {
   static readonly tPasswordType = tPasswordType
@@ -132,12 +140,8 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return true
   }
 
-  /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
-  override async verifyWalletAccountPassword(): Promise<string> {
-    const password = await passwordPrompt('', _t('common.inputWalletPassword')).catch(() => '')
-    if (this.isPasswordCorrect(password)) return password
-    if (password) Alert(_t('common.walletAccountPwIncorrect'))
-    return Promise.reject()
+  override verifyWalletAccountPassword(): Promise<string> {
+    return askForWalletPassword(this)
   }
 
   /** Null under a wrong password, or when the stored words are damaged. */

@@ -1,7 +1,8 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig, AppSetting, BlockchainDef, RNBiometricsManager, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, BlockchainDef, DUDWallet, RNBiometricsManager, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import type { DUDWallet as CardWallet } from '../card/DUDWallet'
 import type { WalletType } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
@@ -50,6 +51,13 @@ const kinds: readonly Kind[] = [
     records: () => StoreMgr.OBWalletMgr.getAllWallet(),
     load: (record) => new OBWallet(record),
     import: (info) => OBWallet.walletFromInfo(info),
+  },
+  {
+    type: 'DUD',
+    isOn: () => !!DUDWallet,
+    records: () => StoreMgr.DUDWalletMgr.getAllWallet(),
+    load: (record) => new DUDWallet!(record),
+    import: (info) => DUDWallet!.walletFromInfo(info),
   },
 ]
 
@@ -179,10 +187,25 @@ export class blockchainWalletMgr {
     return this.adopt(await OBWallet.create(info))
   }
   async importColdStorageWallet(info: ColdWalletInfo): Promise<CSWallet> {
-    const listed = this.walletWithID(info?.walletID)
-    const known = listed instanceof CSWallet ? listed : null
-    if (!known && info?.walletID && !this.isFreeID(info.walletID)) throw new Error(_t('common.walletIDTaken'))
-    return this.adopt(await CSWallet.bindDevice(info, known))
+    return this.adopt(await CSWallet.bindDevice(info, this.boundBefore(info?.walletID, CSWallet)))
+  }
+  async importKeystoreCardWallet(
+    name: string,
+    walletID: string | null,
+    tokenList: readonly object[] = [],
+    NFCID: string | null = null,
+    CardID: string | null = null,
+  ): Promise<CardWallet> {
+    if (!DUDWallet) throw new Error('This build has no key cards')
+    const info = { walletName: name || 'My Wallet', walletID, tokenList, NFCID, CardID }
+    return this.adopt(await DUDWallet.createCardWallet(info, this.boundBefore(walletID, DUDWallet)))
+  }
+  /** Devices and cards bring their own ids. Throws when a wallet of another kind has it. */
+  private boundBefore<W extends WalletAccount>(id: string | null, Class: new () => W): W | null {
+    const listed = this.walletWithID(id)
+    if (listed instanceof Class) return listed
+    if (id && !this.isFreeID(id)) throw new Error(_t('common.walletIDTaken'))
+    return null
   }
   /** Records and coins are kept by the id, so no two wallets may share one, whatever their kinds and whether listed or not. */
   private isFreeID(id: unknown): id is string {

@@ -95,6 +95,19 @@ export const homes = {
       '無法從此錢包產生私鑰。您的資產不受影響。',
       'このウォレットから鍵を取り出せませんでした。コインに影響はありません。',
     ],
+    inputPwForBind: [
+      'It unlocks the addresses that the other wallet is to know.',
+      '用于生成提供给另一个钱包的地址信息。',
+      '用於產生提供給另一個錢包的地址資訊。',
+      '相手のウォレットに伝えるアドレスを取り出します。',
+    ],
+    recoverBindData: ['Making the code', '正在生成二维码', '正在產生 QR 碼', 'コードを作成しています'],
+    recoverBindFailMsg: [
+      'The code for the other wallet could not be made.',
+      '无法生成提供给另一个钱包的二维码。',
+      '無法產生提供給另一個錢包的 QR 碼。',
+      '相手のウォレット用のコードを作成できませんでした。',
+    ],
   },
   OKUTokenPage: { transAllTo: ['Move all to', '全部转到', '全部轉到', 'すべてを移す先:'] },
   receiptPage: {

@@ -98,6 +98,16 @@ export const settings = {
     ],
     networkLine: ['line ', '线路', '線路', '回線'],
     testNetwork: ['test network ', '测试网络', '測試網路', 'テストネット'],
+    createCardWallet: ['Create a card wallet', '创建卡片钱包', '建立卡片錢包', 'カードウォレットを作成'],
+    autoCreateCardWallet: [
+      'Create a card wallet in one step',
+      '一键创建卡片钱包',
+      '一鍵建立卡片錢包',
+      'カードウォレットを自動で作成',
+    ],
+    recoverCardWallet: ['Replace a lost card', '恢复丢失的卡片', '恢復遺失的卡片', '紛失したカードを復元'],
+    recoverCardNumber: ['Restore a card’s number', '恢复卡号', '恢復卡號', 'カード番号の復元'],
+    checkCardWallet: ['Balances of a card', '卡片余额', '卡片餘額', 'カードの残高'],
   },
   settingNetworkPage: {
     forWallet: [

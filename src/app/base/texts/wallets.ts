@@ -109,6 +109,8 @@ export const wallets = {
     creatingWallet: ['Creating the wallet', '正在创建钱包', '正在建立錢包', 'ウォレットを作っています'],
     createError: ['The wallet was not created', '钱包未能创建', '錢包未能建立', 'ウォレットを作れませんでした'],
     passwordError: ['This password can’t be used', '密码不符合要求', '密碼不符合要求', 'このパスワードは使えません'],
+    cancelResetPwButton: ['Cancel', '取消', '取消', 'キャンセル'],
+    confirmResetPwButton: ['Set the password', '设置密码', '設定密碼', 'パスワードを設定'],
   },
   recoverWalletPage: {
     inputMnemonic: ['Backup words', '助记词', '助記詞', 'バックアップの単語'],

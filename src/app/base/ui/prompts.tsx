@@ -1,5 +1,5 @@
 import { Dialog, Input, reduceMotion, type DialogProps } from 'antd-mobile'
-import { _t, type AlertButton } from '@core/globals'
+import { _t, type AlertButton, type PasswordField } from '@core/globals'
 import { UIMgr } from './navigation'
 
 if (globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) reduceMotion()
@@ -46,6 +46,7 @@ interface TextPrompt {
   /** The name of the field, too. */
   placeholder: string
   isSecret?: boolean
+  isNumeric?: boolean
   action?: { text: string; style?: 'destructive' }
 }
 
@@ -55,7 +56,8 @@ let isPrompting = false
  * Resolves with the typed text, which may be empty; rejects with "cancel", also when another prompt is open: two taps on
  * one button ask once, and sign once.
  */
-export function textPrompt({ title, message, value = '', placeholder, isSecret, action }: TextPrompt): Promise<string> {
+export function textPrompt(prompt: TextPrompt): Promise<string> {
+  const { title, message, value = '', placeholder, isSecret, isNumeric, action } = prompt
   if (isPrompting) return Promise.reject('cancel')
   isPrompting = true
   const answer = new Promise<string>((resolve, reject) => {
@@ -69,6 +71,7 @@ export function textPrompt({ title, message, value = '', placeholder, isSecret, 
         {message}
         <Input
           type={isSecret ? 'password' : 'text'}
+          inputMode={isNumeric ? 'numeric' : undefined}
           autoFocus
           autoComplete={isSecret ? 'current-password' : 'off'}
           aria-label={placeholder}
@@ -89,5 +92,8 @@ export function textPrompt({ title, message, value = '', placeholder, isSecret, 
   return answer
 }
 
-export const passwordPrompt = (title = _t('common.inputPassword'), message = ''): Promise<string> =>
-  textPrompt({ title, message, placeholder: _t('common.password'), isSecret: true })
+export const passwordPrompt = (
+  title = _t('common.inputPassword'),
+  message = '',
+  field?: PasswordField,
+): Promise<string> => textPrompt({ title, message, placeholder: _t('common.password'), isSecret: true, ...field })

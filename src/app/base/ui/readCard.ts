@@ -1,5 +1,5 @@
 import { _t, Android, DUDWallet } from '@core/globals'
-import type { CardReader, CardReport } from '@nk/blockchain/card/reader'
+import type { CardListener } from '@nk/blockchain/card/reader'
 import type { Page } from './BasePage'
 
 /** Alerts after a failed read, by report. Each text has a second one with "Msg" behind it. */
@@ -20,7 +20,7 @@ export function readCard<T>(
   page: Page,
   result: 'GetCardWalletInfo' | 'GetCardData' | 'CardWalletPwCorrect',
   busy: string,
-  start: (reader: CardReader, listener: (report: CardReport) => void) => void,
+  start: (reader: NonNullable<typeof DUDWallet>, listener: CardListener) => void,
 ): Promise<T | null> {
   return new Promise((resolve) => {
     const reader = DUDWallet

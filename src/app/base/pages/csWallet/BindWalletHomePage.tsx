@@ -1,50 +1,16 @@
 import { Button } from 'antd-mobile'
 import { ScanLine } from 'lucide-react'
-import { useMemo, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
-import { selectCoin, type WalletToBind } from '@coldwallet/qr/bind'
+import { reasonOf } from '@core/tools'
+import type { WalletToBind } from '@coldwallet/qr/bind'
 import { NorvikQRCoder, type ParsedMessage } from '@coldwallet/qr/coder'
-import type { BindCoin } from '@coldwallet/qr/protocol'
-import { chainAddressToHumanAddress, imageOfChain } from '@nk/blockchain/chain/blockchainTools'
-import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { NavBarPage } from '../../ui/BasePage'
-import { EmptyView, IconButton, TextInputA, Toggle } from '../../ui/controls'
-import { CoinIcon, CoinName } from '../../ui/figures'
+import { EmptyView, IconButton, TextInputA } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { AssetPageCreateReturn } from '../home/popReturn'
-import './csWallet.css'
-
-function BindCoinListCell({ row, onSwitch }: { row: BindCoin; onSwitch(on: boolean): void }) {
-  const coin = useMemo(() => {
-    const made = createCoinWithInfo({ ...row })
-    if (!made) console.log('unknown coin: ' + row.Name)
-    return made
-  }, [row])
-  const chain = row.BelongToChain ?? ''
-  const symbol = (coin?.Symbol || row.Symbol || '--').toUpperCase()
-  const address = row.Address ? Tools.ellipsizeStrMiddle(chainAddressToHumanAddress(chain, row.Address), 14, 6) : '0x'
-  return (
-    <div className="row">
-      <CoinIcon
-        image={coin?.ShowIcon ?? imageOfChain('')}
-        symbol={symbol}
-        chain={row.Contract && imageOfChain(chain)}
-      />
-      <span className="grow">
-        <b>{symbol}</b>
-        {coin && (
-          <small>
-            <CoinName text={coin.ShowName} />
-          </small>
-        )}
-        <small className="bind-address">{address}</small>
-      </span>
-      <Toggle label={`${symbol} ${coin?.ShowName ?? ''}`} isOn={row.Selected} onSwitch={onSwitch} />
-    </div>
-  )
-}
+import { BindCoinList } from './BindCoinList'
 
 interface State {
   /** Whether the coins show, or the request to scan. */
@@ -129,11 +95,6 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
           </Button>
         </EmptyView>
       )
-    const rows = info?.tokenList ?? []
-    const select = (row: BindCoin, on: boolean) => {
-      selectCoin(rows, row, on)
-      this.refreshPage()
-    }
     return (
       <>
         <TextInputA
@@ -143,14 +104,7 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
           autoComplete="off"
           onChangeText={(walletName) => this.setState({ willBindWalletInfo: info && { ...info, walletName } })}
         />
-        {info && rows.length === 0 && <p className="card info">{_t('bindWalletPage.noCoins')}</p>}
-        {rows.length > 0 && (
-          <div className="card">
-            {rows.map((row, i) => (
-              <BindCoinListCell key={i} row={row} onSwitch={(on) => select(row, on)} />
-            ))}
-          </div>
-        )}
+        {info && <BindCoinList rows={info.tokenList} onChange={() => this.refreshPage()} />}
       </>
     )
   }

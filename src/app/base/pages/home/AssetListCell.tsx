@@ -12,11 +12,13 @@ interface Props {
   /** False while the wallet waits for its PIN. */
   unlockPinCode?: boolean
   disabled?: boolean
+  /** In place of the coin's name. */
+  subTitle?: string
   onPress(wallet: WalletAccount, coin: BlockChainCoin): void
 }
 
 /** One coin of a wallet, with what it holds. */
-export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, onPress }: Props) {
+export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, subTitle, onPress }: Props) {
   const { Symbol: symbol, ShowName, ShowIcon, isGasToken, BelongToChain } = coin
   const hidden = !unlockPinCode || !AppSetting.setting.ShowBalance
   return (
@@ -24,7 +26,7 @@ export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, on
       <CoinIcon image={ShowIcon} symbol={symbol} chain={isGasToken ? null : imageOfChain(BelongToChain)} />
       <span className="grow">
         <b>{symbol}</b>
-        <small>{keyTypeOf(coin) ?? <CoinName text={ShowName} />}</small>
+        <small>{subTitle ?? keyTypeOf(coin) ?? <CoinName text={ShowName} />}</small>
       </span>
       <span>
         <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>

@@ -173,19 +173,19 @@ test('an order whose fee exceeds the balance is not offered for signing', async 
 test('a request of another wallet goes to the account that it names', async () => {
   const setWallet = vi.spyOn(RedEvave, 'CurrentWallet', 'set')
   const { Address } = wallets.HD.HoldingChainCoinETH!
-  qr.dealURQRCode({ fromAddress: Address!.toUpperCase().replace('0X', '0x'), chainId: 1 })
+  qr.dealURQRCode({ fromAddress: Address!.toUpperCase().replace('0X', '0x'), chainId: 1, ToAddress: '' })
   expect(setWallet).toHaveBeenCalledWith(wallets.HD)
   await vi.advanceTimersByTimeAsync(300)
   expect(shown()).toMatchObject([
     'PaymentURETHPage',
     { wallet: wallets.HD, token: { Name: BlockchainDef.COIN_NAME.ETH } },
   ])
-  qr.dealURQRCode({ fromAddress: BTC, chainId: 5, ContractAddress: USDT })
+  qr.dealURQRCode({ fromAddress: BTC, chainId: 5, ToAddress: '', ContractAddress: USDT })
   expect(alert.mock.calls[0]![1]).toBe(`address:${BTC}\nchainId:5\ncontractAddress:${USDT}`)
 })
 
 test('the form of a locked wallet opens when its PIN is given, and not for another wallet', async () => {
-  const request = { fromAddress: wallets.HD.HoldingChainCoinETH!.Address!, chainId: 1 }
+  const request = { fromAddress: wallets.HD.HoldingChainCoinETH!.Address!, chainId: 1, ToAddress: '' }
   const scan = async () => {
     become('HD')
     setUnlocked(false)

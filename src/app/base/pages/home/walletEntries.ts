@@ -1,5 +1,5 @@
 import { CreditCard, Eye, Plus, Snowflake, type LucideIcon } from 'lucide-react'
-import { _t, AppConfig } from '@core/globals'
+import { _t, AppConfig, NFCManager } from '@core/globals'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { PlainRoute } from '../../routes'
@@ -26,7 +26,7 @@ export const walletKindIcons: Partial<Record<WalletType, LucideIcon>> = { Cold: 
 
 /** The ways to another wallet that this build has. */
 export function walletEntries(): Entry[] {
-  const { isSupportCSWallet, isSupportDUDWallet } = AppConfig
+  const { isSupportCSWallet } = AppConfig
   const entries: (Entry | false)[] = [
     {
       key: 'CreateHDWalletHomePage',
@@ -34,7 +34,7 @@ export function walletEntries(): Entry[] {
       icon: Plus,
     },
     isSupportCSWallet && { key: 'bindWalletHome', text: _t('drawerPage.bindWallet'), icon: Snowflake },
-    isSupportDUDWallet && { key: 'BindDUDWalletHomePage', text: _t('drawerPage.bindDUDWallet'), icon: CreditCard },
+    !!NFCManager?.supported && { key: 'BindDUDWalletHomePage', text: _t('drawerPage.bindDUDWallet'), icon: CreditCard },
     { key: 'CreateOBWalletHomePage', text: _t('drawerPage.createOBWallet'), icon: Eye },
   ]
   return entries.filter((entry) => entry !== false).filter(({ key }) => UIMgr.hasPage(key))

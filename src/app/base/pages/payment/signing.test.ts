@@ -1,71 +1,55 @@
 import { recoverAddress } from 'viem'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { biometricsManager } from '@core/biometricsManager'
-import { BlockchainDef, install, RedEvave } from '@core/globals'
-import type { CardReader, CardToken } from '@nk/blockchain/card/reader'
-import { HDNodeForToken } from '@nk/blockchain/chain/keys'
-import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
-import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
-import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { openWorld } from '@test/world'
+import { install } from '@core/globals'
+import type { DUDWallet } from '@nk/blockchain/card/DUDWallet'
+import { bindCard, openCards } from '@test/cards'
+import { issuedCard, type KeyCard } from '@test/peers/keyCard'
 import { NfcSignedBasePage, PaymentBiometricsPage } from './signing'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
 
-const Mnemonic = 'abandon '.repeat(11) + 'about'
-const own = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
-const ids = { own: '0card', other: '0other' }
 const alert = vi.fn()
-/** Which card each read finds. */
-let cards: string[]
+let phone: Awaited<ReturnType<typeof openCards>>
+let card: KeyCard
 let page: NfcSignedBasePage
-let wallet: HDWallet
+let wallet: DUDWallet
 
 beforeEach(async () => {
-  ;({ wallet } = await openWorld())
-  const node = HDNodeForToken(HDWallet.mnemonicToSeed(Mnemonic), { BelongToChain: 'Ethereum', AddressIndex: 0 })!
-  const held = { WalletID: ids.own, Address: own, Name: BlockchainDef.COIN_NAME.ETH, hdNode: node }
-  const card = () => ({ WalletID: cards.shift()!, Mnemonic, Key0: 'key' })
-  const reader: CardReader = {
-    startReadNFCCardWallet: (_, listener) => listener({ error: false, message: 'GetCardWalletInfo', data: card() }),
-    startReadNFCCardData: (listener) => listener({ error: false, message: 'GetCardData', data: card() }),
-    startVerifyNFCCardPassword() {},
-    stopReadingNFCCardWallet() {},
-    mainTokenFromCardCoreData: async () => held as object as CardToken,
-    tokenListFromCardCoreData: async () => [held as object as CardToken],
-    key0ToAccountPassword: () => '',
-  }
+  phone = await openCards()
+  card = issuedCard(phone.server)
+  wallet = await bindCard(phone, card)
   alert.mockReset()
-  install({ DUDWallet: reader, Alert: alert })
-  Object.assign(wallet, {
-    WalletID: ids.own,
-    signTransaction: HDWallet.signTransactionWithHDNode,
-    signMessageHashWithPrivKey: HDWallet._signMessageHashWithPrivKey,
-  })
+  install({ Alert: alert })
   page = new NfcSignedBasePage({})
 })
 
 function payment() {
-  const info = { Name: BlockchainDef.COIN_NAME.ETH, WalletID: ids.own, Address: own, Balance: '9' }
-  const coin = createCoinWithInfo(info) as NorvikDAduriMainToken
-  RedEvave.walletWithID(ids.own)!.HoldingChainCoin = [coin]
-  return coin.createNewTransaction(own, '1', 1, 21000)!
+  const coin = wallet.HoldingChainCoinETH!
+  return coin.createNewTransaction(coin.Address!, '0', 1, 21000)!
 }
+const titles = () => alert.mock.calls.map(([title]) => title)
 
 test('a card signs a payment, which leaves only when the same card is held to the phone again', async () => {
   const done = vi.fn()
-  cards = [ids.own, ids.own]
   const first = payment()
   await page.trySignTransactionWithCardWallet(wallet, first, done)
   expect(done).toHaveBeenCalledExactlyOnceWith({ error: false, message: '', data: first })
 
-  cards = [ids.own, ids.other]
+  phone.reader.tap(card, issuedCard(phone.server))
   const second = payment()
   await page.trySignTransactionWithCardWallet(wallet, second, done)
   expect(second.Hash).toBe(first.Hash)
   expect(done).toHaveBeenCalledTimes(1)
-  expect(alert.mock.calls.map(([title]) => title)).toEqual(['Different card'])
+  expect(titles()).toEqual(['Different card'])
+})
+
+test('a card signs nothing for an address that is not its own', async () => {
+  const foreign = Object.assign(payment(), { FromAddress: `0x${'c0'.repeat(20)}` })
+  await page.trySignTransactionWithCardWallet(wallet, foreign)
+  expect(foreign.RawTxData).toBeFalsy()
+  expect(titles()).toEqual(['Different card'])
 })
 
 test('a wallet that pays by biometrics asks for its password only when the check fails', async () => {
@@ -77,14 +61,14 @@ test('a wallet that pays by biometrics asks for its password only when the check
     passwordPrompt: async () => 'typed',
   })
   const transaction = payment()
-  Object.assign(wallet, { BiometricsPay: true })
-  await form.tryHDSignWithInputPassword(wallet, transaction)
-  await form.tryHDSignWithInputPassword(wallet, transaction)
+  const keys = Object.assign(phone.wallet, { BiometricsPay: true })
+  await form.tryHDSignWithInputPassword(keys, transaction)
+  await form.tryHDSignWithInputPassword(keys, transaction)
   expect(sign.mock.calls.map(([, , password]) => password)).toEqual(['stored', 'typed'])
 })
 
 test('an exchange site gets signatures that are under way, after one read', async () => {
-  cards = [ids.own]
+  phone.reader.tap(card, issuedCard(phone.server))
   const transaction = payment()
   const data = await new Promise<readonly Promise<unknown>[]>((resolve) => {
     void page.trySignDCTransactionWithCardWallet(wallet, [transaction], (completion) => resolve(completion.data))
@@ -94,11 +78,11 @@ test('an exchange site gets signatures that are under way, after one read', asyn
 })
 
 test('a card signs hashes for its own chains alone', async () => {
-  const order = { WalletID: ids.own, BelongToChain: 'Ethereum', RawHash: 'ab'.repeat(32), SignRSV: null }
+  const order = { WalletID: wallet.WalletID, BelongToChain: 'Ethereum', RawHash: 'ab'.repeat(32), SignRSV: null }
   const done = vi.fn()
-  cards = [ids.own, ids.own, ids.own]
   await page.trySignHashSigOrderWithCardWallet(wallet, order, done)
-  expect(done.mock.calls[0]![0]).toMatchObject({ error: false, data: expect.stringMatching(/^[\da-f]{130}$/) })
+  const signer = await recoverAddress({ hash: `0x${order.RawHash}`, signature: `0x${done.mock.calls[0]![0].data}` })
+  expect(signer.toLowerCase()).toBe(wallet.HoldingChainCoinETH!.Address)
   await page.trySignHashSigOrderWithCardWallet(wallet, { ...order, BelongToChain: 'Tron' }, done)
   expect(done).toHaveBeenCalledTimes(1)
   expect(alert).toHaveBeenCalledTimes(1)
@@ -110,11 +94,9 @@ test('a card signs a holder’s consent with the key of the coin’s own address
   const form = new (class extends NfcSignedBasePage {
     sign = () => this.signHashWithCard(coin, hash)
   })({})
-  cards = [ids.own, ids.own]
-  expect((await recoverAddress({ hash, signature: `0x${await form.sign()}` })).toLowerCase()).toBe(own)
-  cards = [ids.own, ids.other]
+  expect((await recoverAddress({ hash, signature: `0x${await form.sign()}` })).toLowerCase()).toBe(coin.Address)
+  phone.reader.tap(card, issuedCard(phone.server), card)
   expect(await form.sign()).toBeNull()
-  cards = [ids.own, ids.own]
   coin.Address = `0x${'c0'.repeat(20)}`
   expect(await form.sign()).toBeNull()
 })

@@ -1,13 +1,15 @@
 import { _t, Alert, AppConfig, BlockchainDef, DUDWallet, RedEvave, RNBiometricsManager } from '@core/globals'
-import type { CardInfo, CardToken, CardWallet, WalletCardCore } from '@nk/blockchain/card/reader'
 import { reasonOf, Tools } from '@core/tools'
 import type { Index, SignedMessage } from '@function_module/dcExchange/codec'
+import type { DUDWallet as CardWallet } from '@nk/blockchain/card/DUDWallet'
+import type { WalletCardCore } from '@nk/blockchain/card/reader'
+import type { CardInfo } from '@nk/blockchain/card/record'
+import type { ZEVaduToken } from '@nk/blockchain/card/tokens'
 import { hasEvmKey, HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { mnemonicToSeed } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage, type Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
@@ -85,9 +87,6 @@ const hashChains = { Bitcoin: 'BTC', Ethereum: 'ETH', DARUViduv: 'RUDA', VEZavov
  * Each operation ends without a word to its caller once the user knows why there is no signature.
  */
 export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> {
-  /** The card's wallet as last read. */
-  protected ZEVaduCore: WalletCardCore | null = null
-
   override componentWillUnmount(): void {
     super.componentWillUnmount()
     DUDWallet?.stopReadingNFCCardWallet()
@@ -95,13 +94,12 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
 
   // Reading
 
-  async startScanZEVaduWallet(walletID: string): Promise<WalletCardCore | null> {
-    this.ZEVaduCore = null
+  /** The page keeps nothing of it: a coin's home stays open for long. */
+  startScanZEVaduWallet(walletID: string): Promise<WalletCardCore | null> {
     const busy = _t('bindZEVaduWalletPage.scanButton')
-    this.ZEVaduCore = await readCard<WalletCardCore>(this, 'GetCardWalletInfo', busy, (reader, listener) =>
+    return readCard<WalletCardCore>(this, 'GetCardWalletInfo', busy, (reader, listener) =>
       reader.startReadNFCCardWallet(walletID, listener),
     )
-    return this.ZEVaduCore
   }
   readCardAgainToConfirm(): Promise<CardInfo | null> {
     const busy = _t('requestNFCSignPage.scanCardAgain')
@@ -117,6 +115,16 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     const card = await this.startScanZEVaduWallet(walletID)
     return card && { wallet, card }
   }
+  /** The key of the coin's own address. The busy toast stays with it. */
+  protected async keyFromCard(coin: BlockChainCoin) {
+    const opened = await this.openCard(coin.WalletID!, [coin])
+    if (!opened) return null
+    const token = await DUDWallet!.mainTokenFromCardCoreData(opened.card, coin.BelongToChain)
+    if (token?.WalletID !== coin.WalletID || !Tools.isSameAddress(token.Address, coin.Address))
+      return this.refuseCard('notThisWalletTrans')
+    await this.beginSigning()
+    return { wallet: opened.wallet, hdNode: token.hdNode }
+  }
   private refuseCard(text: CardText): null {
     this.hideActivityToast()
     this.showAlert(_t(`requestNFCSignPage.${text}`), _t(`requestNFCSignPage.${text}Msg`), { text: 'OK' })
@@ -126,8 +134,13 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     this.showActivityToast(_t('requestNFCSignPage.signingTrans'))
     await this.pause(100)
   }
+  protected async alertCardFailure(error: unknown): Promise<void> {
+    this.hideActivityToast()
+    await this.pause(100)
+    this.showAlert(_t('requestNFCSignPage.singFail'), `${_t('requestNFCSignPage.signFailMsg')}: ${reasonOf(error)}`)
+  }
   /** Nothing leaves the phone unless the same card is held to it once more. */
-  private async isCardConfirmed(walletID: string): Promise<boolean> {
+  protected async isCardConfirmed(walletID: string): Promise<boolean> {
     this.showActivityToast(_t('requestNFCSignPage.scanCardAgain'))
     await this.pause(200)
     const card = await this.readCardAgainToConfirm()
@@ -139,7 +152,7 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
 
   // Transactions
 
-  isTokenSignForTrans(transaction: BlockchainTransaction | null, token: CardToken | null | undefined): boolean {
+  isTokenSignForTrans(transaction: BlockchainTransaction | null, token: ZEVaduToken | null | undefined): boolean {
     return !!transaction && transaction.WalletID === token?.WalletID && transaction.FromAddress === token.Address
   }
 
@@ -162,10 +175,7 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     try {
       await Promise.all(signings)
     } catch (error) {
-      this.hideActivityToast()
-      await this.pause(100)
-      const message = `${_t('requestNFCSignPage.signFailMsg')}: ${reasonOf(error)}`
-      return this.showAlert(_t('requestNFCSignPage.singFail'), message)
+      return this.alertCardFailure(error)
     }
     if (await this.isCardConfirmed(WalletID)) done({ error: false, message: '', data: transactions })
   }
@@ -205,13 +215,9 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
 
   /** With the key of the coin's own address. The hash must be one that this app has worked out. */
   protected async signHashWithCard(coin: BlockChainCoin, hash: string): Promise<string | null> {
-    const opened = await this.openCard(coin.WalletID!, [coin])
-    if (!opened) return null
-    const token = await DUDWallet!.mainTokenFromCardCoreData(opened.card, coin.BelongToChain)
-    if (token?.WalletID !== coin.WalletID || !Tools.isSameAddress(token.Address, coin.Address))
-      return this.refuseCard('notThisWalletTrans')
-    await this.beginSigning()
-    const signature = opened.wallet.signMessageHashWithPrivKey(hash, Tools.bytesToHex(token.hdNode.privateKey))
+    const signer = await this.keyFromCard(coin)
+    if (!signer) return null
+    const signature = signer.wallet.signMessageHashWithPrivKey(hash, Tools.bytesToHex(signer.hdNode.privateKey))
     return (await this.isCardConfirmed(coin.WalletID!)) ? signature : null
   }
 
@@ -284,8 +290,7 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
     if (!work.every(({ order }) => this.isOrderBelongToWallet(order, info)))
       return this.refuseCard('notThisWalletOrder')
     await this.beginSigning()
-    if (!card.Mnemonic || !card.Key0) return this.refuseCard('notThisWalletTrans')
-    const seed = mnemonicToSeed(card.Mnemonic, DUDWallet!.key0ToAccountPassword(card.Key0))
+    const seed = DUDWallet!.seedOfCard(card)
     return work.map(({ order: { BelongToChain }, hash }) => {
       // With Bitcoin's key a bare hash could be that of a payment
       const node = hasEvmKey(BelongToChain) && HDNodeForToken(seed, { BelongToChain, AddressIndex: 0 })

@@ -42,6 +42,12 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
   /** Takes a text that the camera read, or one from a picture. */
   protected abstract _decodeQRCode(text: string, from: 'camera' | 'album'): void
 
+  /** `mark` tells the user by sound and sight that the code was read. */
+  protected onCameraCode(text: string, mark: () => void): void {
+    mark()
+    this._decodeQRCode(text, 'camera')
+  }
+
   protected get prompt(): string {
     return _t('scanQRCodePage.inputQRCodeToScan')
   }
@@ -80,9 +86,8 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
     const box = this.boxOnScreen(code)
     if (!this._isQRCodeInScanningSquare(box)) return
     if (code.text !== this.lastText) {
-      this.markPoints(box)
       this.lastText = code.text
-      this._decodeQRCode(code.text, 'camera')
+      this.onCameraCode(code.text, () => this.markPoints(box))
     }
     this.forgetCodeLater()
   }

@@ -1,8 +1,10 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import { QRCodeType } from '@coldwallet/qr/analysis'
 import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO } from '@coldwallet/qr/coder'
 import '@coldwallet/qr/readers'
+import { OfflineWalletModule } from '@coldwallet/ur/offlineWallet'
 import { UIMgr } from '../../ui/navigation'
 import { CameraPage } from './CameraPage'
 
@@ -31,8 +33,24 @@ export class QRCodeScannerPage extends CameraPage<Props> {
     )
   }
 
-  protected override _decodeQRCode(text: string, from: 'camera' | 'album'): void {
-    if (from === 'camera' && QRScanMgr.isURString(text)) return this.refuse()
+  protected override onCameraCode(text: string, mark: () => void): void {
+    if (QRScanMgr.isURString(text)) void this.dealURQRCode(text, mark)
+    else super.onCameraCode(text, mark)
+  }
+
+  /** Five parts come in a second: only the last one is marked. */
+  private async dealURQRCode(part: string, mark: () => void) {
+    const scan = await OfflineWalletModule.decoderScanData(part).catch((error: unknown) => {
+      this.showMessage(reasonOf(error)) // its code did not load
+    })
+    if (!scan?.isFinish || !this.scanning || !this.didMount) return
+    mark()
+    const { data } = scan
+    if (data) this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRCodeUR, data))
+    else this.refuse()
+  }
+
+  protected override _decodeQRCode(text: string): void {
     switch (this.props.aimQRCodeType) {
       case 'scanString':
         return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRCodeString, text))

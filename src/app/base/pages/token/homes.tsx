@@ -1,15 +1,17 @@
-import { ArrowRightLeft, PenLine, ShieldCheck, Users } from 'lucide-react'
+import { ArrowRightLeft, Link2, PenLine, ShieldCheck, Users } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
+import { OfflineWalletModule, signsForOthers, type UREncoder } from '@coldwallet/ur/offlineWallet'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { publicKeyOfHDNode } from '@nk/blockchain/chain/keys'
 import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import type { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { RouteName } from '../../routes'
 import { UIMgr } from '../../ui/navigation'
 import { alertFailedRefresh } from '../home/refreshCoin'
@@ -78,7 +80,7 @@ export class TokenHomePage_BTC extends SharedAccountHome {
 
 export class TokenHomePage_ETH extends TokenHomePagePro {
   override _TopRightMenuCells(): MenuRow[] {
-    return [...this.baseTokenMenuCells(), ...this.multisigMenuCell()]
+    return [...this.baseTokenMenuCells(), ...this.multisigMenuCell(), ...this.externalWalletCell()]
   }
   multisigMenuCell(): MenuRow[] {
     const { Ethereum, Ethereum_Test } = BlockchainDef.CHAIN_NAME
@@ -97,6 +99,33 @@ export class TokenHomePage_ETH extends TokenHomePagePro {
     const { wallet, token } = this.props
     UIMgr.pushForCoin('CreateMultisigDAduriTokenPage', { wallet, token, popBackToPageKey: UIMgr.currentScene })
   }
+
+  private externalWalletCell(): MenuRow[] {
+    const { isGasToken, BelongToChain } = this.Token
+    const isOffered = isGasToken && AppConfig.isSupportChainUR(BelongToChain) && signsForOthers(this.props.wallet)
+    const run = () => void (this.isHDWallet() ? this.bindHDWallet() : this.bindDUDWallet())
+    return isOffered ? [{ icon: Link2, text: _t('qrURPage.pageBindTitle'), run }] : []
+  }
+  async bindHDWallet(): Promise<void> {
+    const password = await this.askForPassword(_t('coinInformationPage.inputPwForBind'))
+    if (password === null) return
+    await this.showBindCode(() => OfflineWalletModule.bindOfflineHDWallet(this.props.wallet as HDWallet, password))
+  }
+  async bindDUDWallet(): Promise<void> {
+    const { wallet } = this.props
+    const card = await this.startNFCAfterCheckSupportAndEnable().then(
+      () => this.startScanZEVaduWallet(wallet.WalletID),
+      () => null, // the user was told
+    )
+    if (card) await this.showBindCode(() => OfflineWalletModule.bindOfflineDUDWallet(wallet, card))
+  }
+  private async showBindCode(encode: () => Promise<UREncoder | null>): Promise<void> {
+    const encoding = this.waitFor(this.pause(100).then(encode), { busy: _t('coinInformationPage.recoverBindData') })
+    const urEncode = await encoding.catch((error: unknown) => console.log('bind code error: ', error))
+    if (urEncode) this.pushPage('QRCodeEncodeURPage', { urEncode, qrType: 1 })
+    else this.showAlert(_t('coinInformationPage.recoverFail'), _t('coinInformationPage.recoverBindFailMsg'))
+  }
+
   override _refreshOtherInfos(): void {
     this.refreshPage()
   }

@@ -9,6 +9,27 @@ interface State {
   isShown: boolean
 }
 
+/** The words as a code and as a list. */
+export function MnemonicCards({ Mnemonic }: { Mnemonic: string }) {
+  const parts = Mnemonic.split(' ')
+  const words = parts.length === WORDS ? parts : Array<string>(WORDS).fill('')
+  return (
+    <>
+      <div className="card center">
+        <QRCode value={Mnemonic} size={innerWidth * 0.6} />
+      </div>
+      <section className="card text">
+        <h2>{_t('backupMnemonicPage.mnemonic')}</h2>
+        <ol className="words">
+          {words.map((word, i) => (
+            <li key={i}>{word}</li>
+          ))}
+        </ol>
+      </section>
+    </>
+  )
+}
+
 /** Shows the words of a wallet. Whoever opens the page has asked for the password. */
 export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string }, State> {
   override state = { isShown: false }
@@ -35,23 +56,7 @@ export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string }, State>
           </section>
         </>
       )
-    const parts = Mnemonic.split(' ')
-    const words = parts.length === WORDS ? parts : Array<string>(WORDS).fill('')
-    return (
-      <>
-        <div className="card center">
-          <QRCode value={Mnemonic} size={innerWidth * 0.6} />
-        </div>
-        <section className="card text">
-          <h2>{_t('backupMnemonicPage.mnemonic')}</h2>
-          <ol className="words">
-            {words.map((word, i) => (
-              <li key={i}>{word}</li>
-            ))}
-          </ol>
-        </section>
-      </>
-    )
+    return <MnemonicCards Mnemonic={Mnemonic} />
   }
   override renderFoot() {
     const { Mnemonic = '' } = this.props

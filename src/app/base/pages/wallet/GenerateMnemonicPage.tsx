@@ -47,7 +47,9 @@ export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
         </div>
         <div className="card info">
           <p>{_t('createWalletPage.copyMnemonicAttention')}</p>
-          <p>{_t('createWalletPage.passwordNeededToo')}</p>
+          <p>
+            {_t(isForCard(this.props) ? 'createDUDWalletPage.wordsAreNotEnough' : 'createWalletPage.passwordNeededToo')}
+          </p>
         </div>
         <LanguageChoice languages={['en', 'cn']} selected={mnemonicLanguage} onSelect={this.choose} />
         <button type="button" className="link alone" onClick={() => void this.generate(mnemonicLanguage)}>

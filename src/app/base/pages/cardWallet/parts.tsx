@@ -1,0 +1,36 @@
+import { _t } from '@core/globals'
+import { isKey1PasswordValid } from '@nk/blockchain/card/record'
+import { TextInputA } from '../../ui/controls'
+import { cardNumber } from '../../ui/figures'
+import { plainDigits } from '../payment/amount'
+import './cardWallet.css'
+
+interface Props {
+  label: string
+  value: string
+  disabled?: boolean
+  onChange(digits: string): void
+}
+
+/** Six digits, in sight: there is no second field to confirm them. */
+export const CardPasswordField = ({ label, value, disabled, onChange }: Props) => (
+  <div className="card-password">
+    <TextInputA
+      label={label}
+      placeholder={_t('bindZEVaduWalletPage.key1Password')}
+      inputMode="numeric"
+      autoComplete="off"
+      maxLength={6}
+      value={value}
+      disabled={disabled}
+      onChangeText={(text) => onChange(plainDigits(text).replace(/\D/g, ''))}
+      wrong={!!value && !isKey1PasswordValid(value) && _t('createDUDWalletPage.passwordErrorMsg')}
+    />
+  </div>
+)
+
+export const CardNumberLine = ({ label, CardID }: { label: string; CardID: string }) => (
+  <p className="card info card-number">
+    {label}: <b>{cardNumber(CardID)}</b>
+  </p>
+)

@@ -1,0 +1,185 @@
+import { FileX } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import { OfflineWalletModule, signsForOthers, type UREncoder, type URRequest } from '@coldwallet/ur/offlineWallet'
+import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { EmptyView } from '../../ui/controls'
+import { Address, Amount, shortAddress } from '../../ui/figures'
+import { PaymentETHPage } from '../payment/PaymentETHPage'
+import { signByWalletKind } from '../payment/signing'
+import './ur.css'
+
+interface Props {
+  readonly token: NorvikDAduriToken
+  readonly wallet: WalletAccount
+  readonly txInfo: URRequest
+}
+
+/** Shows the transaction of an external wallet and signs it. That wallet sends it, and nothing here can be changed. */
+export class PaymentURETHPage extends PaymentETHPage {
+  readonly Wallet: WalletAccount
+  readonly TxInfo: URRequest
+
+  constructor(props: Props) {
+    super(props)
+    this.Wallet = props.wallet
+    this.TxInfo = props.txInfo
+  }
+
+  /** The fee is in the request: the phone needs no network. */
+  protected override estimate(): void {}
+  override setInputAddress(address: string): void {
+    super.setInputAddress(address && chainAddressToHumanAddress(this.Token.BelongToChain, address))
+  }
+  override ifAddressInputCanEdit(): boolean {
+    return false
+  }
+  isUnDecodeContractData(): boolean {
+    return this.TxInfo.TxContractType === OfflineWalletModule.CONTRACT_TYPE.UNDECODE
+  }
+  override isInputsValid(): boolean {
+    return this.isValidateAddress(this.state.inputAddress)
+  }
+  protected override isNextEnabled(): boolean {
+    return this.isInputsValid() && signsForOthers(this.Wallet)
+  }
+  override whatIsMissing(): string | null {
+    if (!signsForOthers(this.Wallet)) return _t('qrURPage.cannotSign')
+    return this.TxInfo.tx ? _t('paymentETHPage.invalidAddress') : null
+  }
+
+  override onNextButtonClicked(): void {
+    this._createAndSignTransaction()
+  }
+  override _createAndSignTransaction(): void {
+    if (!this.TxInfo.tx) return this.alertNotCreated()
+    signByWalletKind(this.Wallet, {
+      HD: async () => {
+        const asked = this.passwordPrompt(_t('paymentETHPage.inputPassword'), _t('paymentETHPage.inputPasswordMsg'))
+        const password = await asked.catch(() => null)
+        if (password !== null) await this.trySignHDTransaction(this.TxInfo, password)
+      },
+      DUD: () => this.trySignDUDTransaction(this.TxInfo),
+    })
+  }
+
+  async trySignHDTransaction(request: URRequest, password: string): Promise<void> {
+    const sign = () => OfflineWalletModule.signTransaction(this.Wallet as HDWallet, this.Token, request, password)
+    try {
+      // Deriving the key stops the screen: the toast must be drawn before
+      this.show(await this.waitFor(this.pause(200).then(sign), { busy: _t('paymentETHPage.signingTx') }))
+    } catch (error) {
+      await this.pause(100)
+      this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reasonOf(error)}`)
+    }
+  }
+
+  async trySignDUDTransaction(request: URRequest): Promise<void> {
+    const signer = await this.keyFromCard(this.Token)
+    if (!signer) return
+    try {
+      const signature = await OfflineWalletModule.signDUDTransaction(request, signer.hdNode)
+      if (await this.isCardConfirmed(this.Wallet.WalletID)) this.show(signature)
+    } catch (error) {
+      await this.alertCardFailure(error)
+    }
+  }
+
+  private show(urEncode: UREncoder): void {
+    this.runDelay(() => this.pushPage('QRCodeEncodeURPage', { urEncode, qrType: 2 }), 200)
+  }
+
+  // The screen
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('qrURPage.request')
+  }
+  override renderPage(): ReactNode {
+    return (
+      <div className="ur-request">
+        {this.renderWalletNameView()}
+        {this._renderTxInfoView()}
+      </div>
+    )
+  }
+  renderWalletNameView(): ReactNode {
+    const { ShowAddress, BelongToChain } = this.Token
+    return (
+      <div className="card">
+        <div className="row">
+          <img className="avatar" src={this.Wallet.AvatarImage} alt="" />
+          <span className="grow">
+            <b>{this.Wallet.NameForTitle}</b>
+            <small>{`${shortAddress(ShowAddress ?? '')} · ${BelongToChain}`}</small>
+          </span>
+        </div>
+      </div>
+    )
+  }
+  _renderTxInfoView(): ReactNode {
+    if (!this.TxInfo.tx)
+      return <EmptyView icon={FileX} title={_t('qrURPage.noTransaction')} text={_t('qrURPage.noTransactionMsg')} />
+    const isCall = this.isUnDecodeContractData()
+    return (
+      <>
+        {!isCall && this._renderAddressInputView()}
+        {this._renderInputAmountView()}
+        {this.renderMasGasPriceView()}
+        {isCall && this._renderAddressInputView()}
+        {isCall && this._renderContractView()}
+      </>
+    )
+  }
+  override _renderAddressInputView(): ReactNode {
+    const isCall = this.isUnDecodeContractData()
+    return (
+      <div className="card">
+        <small>{isCall ? 'ContractAddress:' : 'To:'}</small>
+        <Address text={this.state.inputAddress} />
+        {isCall && <small>{_t('qrURPage.contractTip')}</small>}
+      </div>
+    )
+  }
+  override _renderInputAmountView(): ReactNode {
+    return (
+      <div className={this.amountProblem() ? 'card wrong' : 'card'}>
+        <small>Value:</small>
+        <div className="pair">
+          <Amount text={this.state.inputAmount} size="hero" />
+          {this.renderCoinChip()}
+        </div>
+        <div className="balance">{this._renderBalanceTips()}</div>
+      </div>
+    )
+  }
+  /** Older transactions name their fee, too: a hidden one could be the whole balance. */
+  renderMasGasPriceView(): ReactNode {
+    const { Type, MaxFeePerGas = '0', GasLimit = '0' } = this.TxInfo
+    const fee = BigNumber(MaxFeePerGas).times(GasLimit).shiftedBy(-18).toFixed()
+    return (
+      <div className="card cost">
+        <div className="pair">
+          <span>{Type === 2 ? 'Max Fee:' : 'Fee:'}</span>
+          <Amount text={fee} unit={`${this.Token.GasToken?.Symbol ?? ''} *`} />
+        </div>
+        <small>{_t('paymentETHPage.txFeeTips')}</small>
+      </div>
+    )
+  }
+  _renderContractView(): ReactNode {
+    return (
+      <div className="card">
+        <small>ContractData:</small>
+        {/* Keys scroll it */}
+        <p className="address call-data" tabIndex={0}>
+          {this.TxInfo.TxData}
+        </p>
+      </div>
+    )
+  }
+}
