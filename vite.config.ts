@@ -33,7 +33,7 @@ const preload: Plugin = {
 }
 
 export default defineConfig({
-  plugins: [react(), languagePacks, preload, localServers(allServers), contentSecurityPolicy, serviceWorker()],
+  plugins: [react(), languagePacks(), preload, localServers(allServers), contentSecurityPolicy, serviceWorker()],
   resolve: {
     tsconfigPaths: true,
     alias: { assert: fileURLToPath(new URL('src/coldwallet/ur/assert.cjs', import.meta.url)) },
@@ -41,18 +41,14 @@ export default defineConfig({
   // Only a worker imports it. Found that late, it would reload the page in the middle of a sync
   optimizeDeps: { include: ['@mymonero/mymonero-monero-client'] },
   build: {
+    // A list of scripts for each of some 200 pages would weigh on the first screen; they come from the phone's cache
+    modulePreload: false,
     rolldownOptions: {
       output: {
         codeSplitting: {
           groups: [
-            { name: 'globals', test: /\/src\/core\/globals\.ts$/, priority: 2 },
-            {
-              name: 'kit', // what screens are made of; each page has its own choice of it
-              test: /\/node_modules\/(?!@noble|@scure|viem|abitype|ox|bignumber|idb|qr\/)/,
-              entriesAware: true,
-              includeDependenciesRecursively: false,
-              priority: 1,
-            },
+            { name: 'globals', test: /\/src\/core\/globals\.ts$/ },
+            { name: 'react', test: /\/node_modules\/(react|react-dom|scheduler)\// },
             {
               name: 'core',
               test: /\/src\/(core\/start|@nk\/blockchain\/chain\/(bitcoin|ethereum|tron|dovUruv)\/index)\.ts$/,

@@ -4,6 +4,8 @@ import { APP_EVENT, sendAppEvent } from './events'
 
 type Pack = Readonly<Record<TextKey, string>>
 export type PackName = 'en' | 'zh_Hans' | 'zh_Hant' | 'ja'
+/** `first` holds the texts of all code that can run before a page is opened: the first screen's and the models'. */
+export type PackSize = 'first' | 'whole'
 
 const supportLanguage =
   'zh-Hans zh-Hant en ja ar cs da de el es fi fr ga hu id is it ko lt lv ms nl no pl pt ru sr sv tr uk vi yo'.split(' ')
@@ -33,13 +35,14 @@ export class Language {
   /** Settles once the texts of the current language are there. */
   ready = Promise.resolve()
   private pack?: Pack
+  private size: PackSize = 'first'
   private PagesRefreshFunc: { page: unknown; refreshFunc: (code: string) => void }[] = []
 
   /** @param load brings the packs that are not there yet */
   constructor(
     private packs: Partial<Record<PackName, Pack>>,
     device = globalThis.navigator?.languages?.[0],
-    private load?: (name: PackName) => Promise<Pack>,
+    private load?: (name: PackName, size: PackSize) => Promise<Pack>,
   ) {
     this.deviceLocal = withScript(device || 'en')
     this.CurrentLanguage = toLanguage(this.deviceLocal)
@@ -81,9 +84,19 @@ export class Language {
     for (const { refreshFunc } of Array.from(this.PagesRefreshFunc)) refreshFunc(code)
   }
 
+  /** Settles once every text of the current language is there, and from then on a change of language brings them all. */
+  async loadWhole(): Promise<void> {
+    this.size = 'whole'
+    const name = packOf(this.CurrentLanguage)
+    const pack = (this.packs[name] ??= await this.load?.(name, 'whole'))
+    if (name === packOf(this.CurrentLanguage)) this.pack = pack
+    else await this.loadWhole()
+  }
+
   /** So that the user can change the language without a connection. */
   async loadAll(): Promise<void> {
-    for (const name of ['en', 'zh_Hans', 'zh_Hant', 'ja'] as const) this.packs[name] ??= await this.load?.(name)
+    for (const name of ['en', 'zh_Hans', 'zh_Hant', 'ja'] as const)
+      this.packs[name] ??= await this.load?.(name, 'whole')
   }
 
   private use(code: string): void {
@@ -98,10 +111,13 @@ export class Language {
 
   /** Until the texts arrive, the former language stays. */
   private async fetch(code: string): Promise<void> {
-    const pack = await this.load?.(packOf(code))
-    this.packs[packOf(code)] = pack
+    const { size } = this
+    const name = packOf(code)
+    const pack = await this.load?.(name, size)
+    if (size === 'whole') this.packs[name] = pack
     if (this.CurrentLanguage !== code) return
-    this.pack = pack
+    if (!this.packs[name] && size !== this.size) return this.fetch(code) // a page has been opened since
+    this.pack = this.packs[name] ?? pack
     this.refreshLoadedPage(code)
   }
 

@@ -91,7 +91,7 @@ async function opening(phone: Phone): Promise<Figure[]> {
       return { measured: opened, floor: await page.evaluate(drawCopy) }
     }),
   )
-  const packages = [...scripts].filter(([path]) => path.includes('/kit')).map(([, size]) => size)
+  const packages = [...scripts].filter(([path]) => path.includes('/react-')).map(([, size]) => size)
   return [
     { what: 'opening the app → amounts', unit: 'ms', floor, limit: 1500, measured },
     {

@@ -30,6 +30,25 @@ test('the chosen language is there after a restart', async () => {
   expect(await app.page.locator('html').getAttribute('lang')).toBe('ja')
 })
 
+test('the first screen and its sheets have their texts before the rest of the language has come', async () => {
+  const app = await openApp()
+  await recoverWallet(app)
+  const { page } = app
+  const wordsOf = async () => {
+    await page.locator('.asset-list .amount').first().waitFor()
+    await page.getByRole('button', { name: 'More' }).click()
+    await page.getByRole('dialog').waitFor()
+    return page.locator('body').innerText()
+  }
+  const whole = await wordsOf()
+
+  const asked = page.waitForRequest(/whole-en/)
+  await page.route(/whole-en/, () => {}) // never answered
+  await page.reload()
+  expect(await wordsOf()).toBe(whole)
+  await asked
+})
+
 test('the script before the first screen stays below 300 KB compressed', async () => {
   const app = await openApp({
     prepare: (context) =>

@@ -1,11 +1,11 @@
-import type { PackName } from '@core/language'
+import type { PackName, PackSize } from '@core/language'
 
 const modules = {
-  en: () => import('virtual:texts/en'),
-  zh_Hans: () => import('virtual:texts/zh_Hans'),
-  zh_Hant: () => import('virtual:texts/zh_Hant'),
-  ja: () => import('virtual:texts/ja'),
+  en: { first: () => import('virtual:texts/first-en'), whole: () => import('virtual:texts/whole-en') },
+  zh_Hans: { first: () => import('virtual:texts/first-zh_Hans'), whole: () => import('virtual:texts/whole-zh_Hans') },
+  zh_Hant: { first: () => import('virtual:texts/first-zh_Hant'), whole: () => import('virtual:texts/whole-zh_Hant') },
+  ja: { first: () => import('virtual:texts/first-ja'), whole: () => import('virtual:texts/whole-ja') },
 }
 
-/** The texts of one language. Each is a module of its own, which the build makes from the files beside this one. */
-export const loadPack = async (name: PackName) => (await modules[name]()).default
+/** The texts of one language. Each pack is a module of its own, which the build makes from the files beside this one. */
+export const loadPack = async (name: PackName, size: PackSize) => (await modules[name][size]()).default

@@ -14,7 +14,7 @@ import { _t, Alert, Android, AppLanguage, passwordPrompt, type AlertButton } fro
 import { PROMISE_TIMEOUT } from '@core/tools'
 import { platform } from '@platform'
 import type { Destination, ParamsArgument, RouteName } from '../routes'
-import { IconButton } from './controls'
+import { IconButton } from './plainControls'
 import { isModal, SceneContext, UIMgr } from './navigation'
 import { OverlayState, PageOverlay, ToastPosition } from './overlay'
 

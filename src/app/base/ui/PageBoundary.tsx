@@ -1,8 +1,7 @@
-import { Button } from 'antd-mobile'
 import { ChevronLeft, TriangleAlert } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { EmptyView, IconButton } from './controls'
+import { EmptyView, IconButton } from './plainControls'
 
 interface Props {
   children: ReactNode
@@ -34,9 +33,9 @@ export class PageBoundary extends Component<Props, { error: unknown }> {
           title={_t('common.error')}
           text={_t(error instanceof NotLoaded ? 'common.pageNotLoaded' : 'common.pageFault')}
         >
-          <Button color="primary" onClick={() => location.reload()}>
+          <button type="button" className="link" onClick={() => location.reload()}>
             {_t('common.tryAgain')}
-          </Button>
+          </button>
         </EmptyView>
       </>
     )

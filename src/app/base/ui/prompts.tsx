@@ -1,6 +1,7 @@
 import { Dialog, Input, reduceMotion, type DialogProps } from 'antd-mobile'
 import { _t, type AlertButton, type PasswordField } from '@core/globals'
 import { UIMgr } from './navigation'
+import './kitSetup'
 
 if (globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) reduceMotion()
 

@@ -1,8 +1,4 @@
-import { ConfigProvider, unstableSetRender } from 'antd-mobile'
-import enUS from 'antd-mobile/es/locales/en-US'
-import jaJP from 'antd-mobile/es/locales/ja-JP'
-import zhCN from 'antd-mobile/es/locales/zh-CN'
-import zhTW from 'antd-mobile/es/locales/zh-TW'
+import 'antd-mobile/es/global'
 import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AppLanguage, install, StoreMgr } from '@core/globals'
@@ -15,8 +11,6 @@ import { DrawerHomePage } from './tabs'
 import './look.css'
 import './kit.css'
 
-const locales: Record<string, typeof enUS> = { 'zh-Hans': zhCN, 'zh-Hant': zhTW, ja: jaJP }
-
 function Root() {
   const [, redraw] = useReducer((n: number) => n + 1, 0)
   useEffect(() => {
@@ -26,11 +20,7 @@ function Root() {
   }, [])
   const { CurrentLanguage } = AppLanguage
   useEffect(() => void (document.documentElement.lang = CurrentLanguage), [CurrentLanguage])
-  return (
-    <ConfigProvider locale={locales[CurrentLanguage] ?? enUS}>
-      <PageStack bottom={<DrawerHomePage />} />
-    </ConfigProvider>
-  )
+  return <PageStack bottom={<DrawerHomePage />} />
 }
 
 /** The kit's dialogs come after the first screen. */
@@ -61,11 +51,14 @@ function blurField({ target }: Event) {
   if (!staysOpen && activeElement instanceof HTMLElement) activeElement.blur()
 }
 
-/** Keys and histories may be needed anywhere but on the first screen. */
+/** What may be needed anywhere but on the first screen. */
+const loadTheRest = () =>
+  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), StoreMgr.readHistories()])
+
 const afterFirstScreen = (all: Pages): Pages =>
   Object.fromEntries(
     Object.entries(all).map(([name, load]) => {
-      const both = async () => (await Promise.all([load(), loadKeyCode(), StoreMgr.readHistories()]))[0]
+      const both = async () => (await Promise.all([load(), loadTheRest()]))[0]
       return [name, name === UIMgr.HomePage ? load : both]
     }),
   )
@@ -76,12 +69,6 @@ export function drawRoot(element: HTMLElement): void {
   install({
     Alert: async (...question) => (await loadPrompts()).showAlert(...question),
     passwordPrompt: async (...question) => (await loadPrompts()).passwordPrompt(...question),
-  })
-  // Without it the kit's dialogs stay invisible under React 19
-  unstableSetRender((node, container) => {
-    const root = createRoot(container)
-    root.render(node)
-    return async () => root.unmount()
   })
   answerSystemBack()
   addEventListener('pointerdown', blurField, { passive: true })

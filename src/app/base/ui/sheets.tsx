@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { useId, type ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { usePage } from './BasePage'
-import { IconButton, ListCell } from './controls'
+import { IconButton, ListCell } from './plainControls'
 
 /** The content of a page's sheet: a head with its title and "×", then rows. Open it by `page.showPrompt(<Sheet …/>)`. */
 export function Sheet({ title, children }: { title: ReactNode; children: ReactNode }) {

@@ -1,4 +1,3 @@
-import { Checkbox } from 'antd-mobile'
 import {
   Coins,
   Copy,
@@ -13,7 +12,7 @@ import {
   Settings,
   WalletMinimal,
 } from 'lucide-react'
-import { createRef, type ReactNode } from 'react'
+import { createRef, lazy, Suspense, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -21,10 +20,10 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RouteName } from '../../routes'
 import { NavBarPage } from '../../ui/BasePage'
-import { EmptyView, IconButton } from '../../ui/controls'
 import { Amount, cardNumber } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { PinCodeView, type PinCodePad } from '../../ui/PinCodeView'
+import { EmptyView, IconButton } from '../../ui/plainControls'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
 import { checkPin } from '../walletManagement/pinCheck'
 import { HIDDEN, totalValueText } from './amounts'
@@ -51,6 +50,8 @@ const managePages = {
   MultisigAccount: 'ManageMultisigWalletCoinPage',
 } as const
 const REFRESH_LIMIT = 17_800
+
+const ZeroFilter = lazy(() => import('./ZeroFilter').then((m) => ({ default: m.ZeroFilter })))
 
 /** The usual kind needs no word. */
 const titleOf = ({ WalletType, Name, NameForTitle }: WalletAccount) => (WalletType === 'HD' ? Name : NameForTitle)
@@ -408,17 +409,9 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
           )}
         </div>
         {this.hasZeroFilter && (
-          <div className="section">
-            <Checkbox
-              checked={wallet.FilterZeroCurrency}
-              onChange={(FilterZeroCurrency) => {
-                wallet.setFilterZeroCurrency({ FilterZeroCurrency })
-                this.refreshPage()
-              }}
-            >
-              {_t('assetHomePage.zeroCurrencyFilter')}
-            </Checkbox>
-          </div>
+          <Suspense>
+            <ZeroFilter wallet={wallet} onChanged={() => this.refreshPage()} />
+          </Suspense>
         )}
       </>
     )
