@@ -13,7 +13,11 @@ if (changed('node_modules/.package-lock.json') < changed('package-lock.json')) {
 
 if (process.argv.includes('tests')) {
   // Debian package → where its program was found
-  const programs = { chromium: findBrowser(), litecoind: findOnPath('litecoind'), monero: findOnPath('monerod') }
+  const programs = {
+    'chromium-headless-shell': findBrowser(),
+    litecoind: findOnPath('litecoind'),
+    monero: findOnPath('monerod'),
+  }
   const missing = Object.keys(programs).filter((name) => !programs[name])
   if (missing.length > 0) {
     if (process.getuid?.() !== 0 || !existsSync('/etc/debian_version')) {
