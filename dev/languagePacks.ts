@@ -6,6 +6,8 @@ const texts = source('app/base/texts/index.ts')
 const routes = source('app/base/routes.ts')
 const prefix = '\0virtual:texts/'
 
+const readTexts = () => runnerImport<{ packs: Record<string, Record<string, string>> }>(texts)
+
 /** The code of all that can run before a page is opened: whatever is imported, also later, but not by a route. */
 async function codeBeforePages(build: Rolldown.PluginContext): Promise<string> {
   const seen = new Set([routes])
@@ -31,7 +33,6 @@ function textsNamedIn(code: string, pack: Record<string, string>): Record<string
  * the app starts with, `virtual:texts/first-ja`. A phone loads the language that it speaks.
  */
 export function languagePacks(): Plugin {
-  const readTexts = () => runnerImport<{ packs: Record<string, Record<string, string>> }>(texts)
   let built: Promise<[Awaited<ReturnType<typeof readTexts>>, code: string]> | undefined
   return {
     name: 'language-packs',

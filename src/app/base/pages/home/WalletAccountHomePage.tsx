@@ -32,9 +32,10 @@ import { AssetListCell } from './AssetListCell'
 import { coinRoute } from './coinRoute'
 import { setUnlocked, whenUnlocked } from './pinLock'
 import type { PopReturn } from './popReturn'
-import * as qr from './qrDispatch'
 import { kindOfWallet, walletEntries } from './walletEntries'
 import './assetList.css'
+
+const qr = () => import('./qrDispatch') // not needed before a code is scanned
 
 interface State {
   /** The wallet's PIN was given, or it has none. */
@@ -89,13 +90,13 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.addEvent(APP_EVENT.hadSendTransaction, (transaction) => this._dealHadSendTransaction(transaction))
     this.addEvent(APP_EVENT.shouldRecheckPinCode, (wallet) => this._dealReCheckPinCode(wallet))
     this.addEvent(APP_EVENT.hadChangeCurrentWallet, (wallet) => this.onWalletChanged(wallet))
-    this.addEvent(APP_EVENT.scanQRReceiptCode, (code) => void qr.dealReceiptQRCode(this, code))
-    this.addEvent(APP_EVENT.scanQRHashSignCode, (code) => void qr.dealSignalHashQRCode(this, code))
-    this.addEvent(APP_EVENT.scanNorvikFormatQRCode, qr.dealNorvikFormatQRCode)
-    this.addEvent(APP_EVENT.scanHDWalletMultiSign, qr.dealMultiSigQRCode)
-    this.addEvent(APP_EVENT.scanQRCode_RUDA_REZo, (text) => void qr.dealKEPXDCExQRCode(text))
-    this.addEvent(APP_EVENT.scanQRMnemonic, qr.dealMnemonicQRCode)
-    this.addEvent(APP_EVENT.scanQRCodeUR, qr.dealURQRCode)
+    this.addEvent(APP_EVENT.scanQRReceiptCode, async (code) => (await qr()).dealReceiptQRCode(this, code))
+    this.addEvent(APP_EVENT.scanQRHashSignCode, async (code) => (await qr()).dealSignalHashQRCode(this, code))
+    this.addEvent(APP_EVENT.scanNorvikFormatQRCode, async (message) => (await qr()).dealNorvikFormatQRCode(message))
+    this.addEvent(APP_EVENT.scanHDWalletMultiSign, async (message) => (await qr()).dealMultiSigQRCode(message))
+    this.addEvent(APP_EVENT.scanQRCode_RUDA_REZo, async (text) => (await qr()).dealKEPXDCExQRCode(text))
+    this.addEvent(APP_EVENT.scanQRMnemonic, async (words) => (await qr()).dealMnemonicQRCode(words))
+    this.addEvent(APP_EVENT.scanQRCodeUR, async (request) => (await qr()).dealURQRCode(request))
     this.onWalletChanged(this.Account)
   }
 
