@@ -37,7 +37,11 @@ export function fakeCamera() {
     /** Options for `openApp`. */
     browser: {
       permissions: ['camera'],
-      args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${file}`],
+      args: [
+        '--use-fake-device-for-media-stream',
+        '--use-fake-ui-for-media-stream',
+        `--use-file-for-fake-video-capture=${file}`,
+      ],
     },
   }
   camera.see(null)
