@@ -1,3 +1,4 @@
+import { challengeOf } from './deviceService.ts'
 import { codeRow, page } from './page.ts'
 import type { Server } from './servers.ts'
 
@@ -26,6 +27,15 @@ function code(name: string, payload: unknown): string {
   return JSON.stringify({ source: 'cold', ver: 3, wid: ID, id: 'demo', total: 1, index: 1, data })
 }
 
+const firmware = { sn: wallet.sn, model: wallet.model, flavor: 'official', versionCode: 120, versionName: '1.2.0' }
+const rows = [
+  codeRow('Its wallet', code('wallet', wallet)),
+  codeRow('Its firmware', code('otaCheck', { ...firmware, ap: 'Demo-update' })),
+  codeRow('Its verify code', code('genuineVerifyRequest', challengeOf(wallet.sn))),
+  codeRow('The verify code of a counterfeit', code('genuineVerifyRequest', `${wallet.sn}.${'5eed'.repeat(16)}`)),
+  codeRow('Its request for Monero decoys', code('requestXmrMixinUtxo', { mixinNum: 15 })),
+]
+
 /** The codes of a made-up offline device. It signs nothing. */
 export const devicePage: Server = (path) =>
-  path.length > 1 ? undefined : page('An offline device', `<ul>${codeRow('Its wallet', code('wallet', wallet))}</ul>`)
+  path.length > 1 ? undefined : page('An offline device', `<ul>${rows.join('')}</ul>`)

@@ -8,6 +8,7 @@ import { solanaServer } from './accountServers/solana.ts'
 import { cardServer } from './cardServer.ts'
 import { dcSite } from './dcSite.ts'
 import { devicePage } from './devicePage.ts'
+import { deviceService } from './deviceService.ts'
 import { chatServer } from './chat.ts'
 import { evmServer } from './evmServer/index.ts'
 import { exchangeServer } from './exchange.ts'
@@ -76,6 +77,7 @@ export const allServers: Servers = {
 
   // Cold-storage devices
   '/device': devicePage,
+  '/device-service': deviceService().handle,
 
   // Key cards, external wallets
   '/card': cardServer().handle,

@@ -101,15 +101,18 @@ export class PermissionMgr {
     else Alert(_t('scanQRCodePage.siteSettings'), _t('scanQRCodePage.siteSettingsMsg'))
   }
 
-  toOpenAppBluetooth(callback?: (isOn: boolean) => void): void {
+  // These two resolve when the system is done, also where it never came to the callback
+
+  async toOpenAppBluetooth(callback?: (isOn: boolean) => void): Promise<void> {
     if (iOS) this.toAppSetting()
-    else if (!this.isPhoneBluetoothOpen) this.switchOn('bluetooth', () => this.checkPhoneBluetoothEnable(), callback)
+    else if (!this.isPhoneBluetoothOpen)
+      await this.switchOn('bluetooth', () => this.checkPhoneBluetoothEnable(), callback)
   }
-  toOpenPhoneLocation(callback?: (isOn: boolean) => void): void {
+  async toOpenPhoneLocation(callback?: (isOn: boolean) => void): Promise<void> {
     if (iOS) this.toAppSetting()
-    else if (!this.isPhoneLocationOpen) this.switchOn('location', () => this.checkPhoneLocationEnable(), callback)
+    else if (!this.isPhoneLocationOpen) await this.switchOn('location', () => this.checkPhoneLocationEnable(), callback)
   }
-  private switchOn(what: PhoneSwitch, look: () => Promise<boolean>, callback?: (isOn: boolean) => void) {
+  private async switchOn(what: PhoneSwitch, look: () => Promise<boolean>, callback?: (isOn: boolean) => void) {
     const { switchOn } = platform.permissions
     if (!switchOn) return Alert(_t('scanQRCodePage.phoneSettings'), _t('scanQRCodePage.phoneSettingsMsg'))
     const done = (isOn: boolean) => {
@@ -117,7 +120,7 @@ export class PermissionMgr {
       callback?.(isOn)
     }
     const failed = (error: unknown) => console.log(`switching on ${what} failed:`, error)
-    switchOn(what).then(look).then(done).catch(failed)
+    await switchOn(what).then(look).then(done).catch(failed)
   }
 
   async checkCameraPermission(): Promise<PermissionStatus> {

@@ -5,9 +5,11 @@ import type { Message } from '@coldwallet/qr/coder'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import type { URRequest } from '@coldwallet/ur/offlineWallet'
 import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
+import type { MoneroUTXO } from '@nk/blockchain/chain/monero/MoneroUTXO'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { TransferEvent } from '../platform/btClassic'
 import type { AppSettings } from './settings'
 
 /** The app's events: key → text. Native modules deliver theirs under the same texts. */
@@ -76,6 +78,8 @@ interface Payloads {
   scanNorvikFormatQRCode: Message
   scanHDWalletMultiSign: Message
   scanQRCodeString: string
+  caWallet_Ota_BlueTooth_Trans: TransferEvent
+  getCSWalletSignXmrUtxoKeyImage: readonly MoneroUTXO[]
   NKSTV2TokenAdminDidNewAction: nstAdminAction
   NKSTV2TokenAdminRemoveAction: nstAdminAction
   NKSTV2TokenAdminActionSendTx: nstAdminAction

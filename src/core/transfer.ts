@@ -86,7 +86,7 @@ export class HttpDownloader extends TransferQueue<DownloadTask> {
     let path: string
     try {
       path = this.downloadCacheDir + cacheName(fromUrl)
-      if (force || !(await AppFileSys.exists(path))) path = await download(fromUrl, headers, path)
+      if (force || !(await AppFileSys.exists(path))) path = await download(fromUrl, path, { headers })
     } catch (error) {
       console.log(`download error: ${reasonOf(error)}`)
       return onDownloadFail(reasonOf(error))
@@ -102,12 +102,21 @@ function cacheName(url: string): string {
   return Tools.toHash(url) + (suffix && `.${suffix}`)
 }
 
+export interface DownloadOptions extends Pick<RequestInit, 'headers' | 'signal'> {
+  /** The server has begun to answer. */
+  onBegin?(): void
+  /** Only where the server announces the length. */
+  onProgress?(written: number, announced: number): void
+}
+
 /** The file is written only when it has come whole: a part of it would later pass for the cached one. */
-async function download(url: string, headers: DownloadTask['headers'], path: string): Promise<string> {
-  const response = await fetch(url, { headers })
+export async function download(url: string, path: string, options: DownloadOptions): Promise<string> {
+  const { onBegin, onProgress, ...request } = options
+  const response = await fetch(url, request)
   if (response.status !== 200) throw new Error(`Status code: ${response.status}`)
-  const content = await response.blob()
+  onBegin?.()
   const announced = Number(response.headers.get('Content-Length'))
+  const content = await (onProgress && announced ? counted(response, announced, onProgress) : response).blob()
   if (content.size < announced)
     throw new Error(`Error! Downloaded image size is less than size on server (${content.size} vs ${announced})`)
   const type = response.headers.get('Content-Type')?.split(';')[0]?.trim() ?? ''
@@ -115,6 +124,17 @@ async function download(url: string, headers: DownloadTask['headers'], path: str
   const target = suffix ? `${path}.${suffix}` : path
   await AppFileSys.write(target, content)
   return target
+}
+
+function counted({ body, headers }: Response, announced: number, onProgress: DownloadOptions['onProgress']): Response {
+  let written = 0
+  const counter = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, output) {
+      output.enqueue(chunk)
+      onProgress?.((written += chunk.length), announced)
+    },
+  })
+  return new Response(body?.pipeThrough(counter), { headers })
 }
 
 /** Posts files and fields as one form. */

@@ -1,3 +1,4 @@
+import { keepAwake } from './keepAwake'
 import type { Answer, Question } from './qrReader'
 
 export interface Point {
@@ -96,7 +97,7 @@ export const camera: Camera = {
     const stream = started ?? (await startCamera())
     started = null
     const [track] = stream.getVideoTracks()
-    const awake = navigator.wakeLock?.request('screen').catch(() => null)
+    const letSleep = keepAwake()
     let open = true
     const readFrame = async () => {
       if (!open) return
@@ -118,7 +119,7 @@ export const camera: Camera = {
         open = false
         track?.stop()
         video.srcObject = null
-        void awake?.then((lock) => lock?.release())
+        letSleep()
       },
     }
   },

@@ -1,9 +1,12 @@
 import { biometrics, type Biometrics } from './biometrics'
+import { ble, type Ble } from './ble'
+import { btClassic, type Bluetooth20NativeModule } from './btClassic'
 import { camera, type Camera } from './camera'
 import { clipboard, type Clipboard } from './clipboard'
 import { deviceSecret, type DeviceSecret } from './deviceSecret'
 import { feedback, type Feedback } from './feedback'
 import { fileStore, type FileStore } from './fileStore'
+import { keepAwake, type KeepAwake } from './keepAwake'
 import { keyValueStore, type KeyValueStore } from './keyValueStore'
 import { nfc, type Nfc } from './nfc'
 import { offline, type Offline } from './offline'
@@ -15,11 +18,14 @@ import { push, type Push } from './push'
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
   biometrics: Biometrics
+  ble: Ble
+  btClassic: Bluetooth20NativeModule
   camera: Camera
   clipboard: Clipboard
   deviceSecret: DeviceSecret
   feedback: Feedback
   fileStore: FileStore
+  keepAwake: KeepAwake
   keyValueStore: KeyValueStore
   nfc: Nfc
   offline: Offline
@@ -37,11 +43,14 @@ declare global {
 
 export const platform: Platform = {
   biometrics,
+  ble,
+  btClassic,
   camera,
   clipboard,
   deviceSecret,
   feedback,
   fileStore,
+  keepAwake,
   keyValueStore,
   nfc,
   offline,

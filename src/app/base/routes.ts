@@ -348,6 +348,11 @@ export const pages = {
   RequestColdWalletPaymentSignedPage: () =>
     import('./pages/csWallet/RequestColdWalletPaymentSignedPage').then((m) => m.RequestColdWalletPaymentSignedPage),
   CSWalletUtilPage: () => import('./pages/csWallet/CSWalletUtilPage').then((m) => m.CSWalletUtilPage),
+  CSWalletOTAHomePage: () => import('./pages/csWallet/CSWalletOTAHomePage').then((m) => m.CSWalletOTAHomePage),
+  CSWalletGVHomePage: () => import('./pages/csWallet/CSWalletGVHomePage').then((m) => m.CSWalletGVHomePage),
+  SyncXMRMixinUtxoPage: () => import('./pages/csWallet/moneroPages').then((m) => m.SyncXMRMixinUtxoPage),
+  RequestColdWalletSignXMRUtxoPage: () =>
+    import('./pages/csWallet/moneroPages').then((m) => m.RequestColdWalletSignXMRUtxoPage),
   SyncBalance: () => import('./pages/csWallet/syncPages').then((m) => m.SyncBalancePage),
   SyncTokenPage: () => import('./pages/csWallet/syncPages').then((m) => m.SyncTokenPage),
   SyncOBWalletAccountPage: () => import('./pages/csWallet/syncPages').then((m) => m.SyncOBWalletAccountPage),

@@ -18,6 +18,8 @@ export interface NetworkRecord {
 
 export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord[]>> {
   CardWalletNetworkApi?: string
+  /** The host of the firmware server and of the verification server. */
+  DeviceService?: string
   CoinPriceApiUrl?: string[]
   T2TDExchangeApiUrl?: string[]
   /** Where the exchange service takes the orders of KEP and ZAZA. */
@@ -117,6 +119,7 @@ export function serverTable(
     ...lines,
     OKU: lines.OKU?.map((record) => ({ ...record, browserUrl })),
     CardWalletNetworkApi: bases('CardWalletNetworkApi', '', '/card')[0],
+    DeviceService: bases('DeviceService', '', '/device-service')[0],
     // Price and exchange service both have the path "/api"
     CoinPriceApiUrl: bases('CoinPriceApiUrl', '/api', '/price'),
     T2TDExchangeApiUrl: bases('T2TDExchangeApiUrl', '/api', '/exchange'),

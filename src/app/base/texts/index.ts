@@ -3,6 +3,7 @@ import { chat } from './chat'
 import { dapps } from './dapps'
 import { details } from './details'
 import { devices } from './devices'
+import { deviceServices } from './deviceServices'
 import { exchange } from './exchange'
 import { homes } from './homes'
 import { management } from './management'
@@ -27,6 +28,7 @@ const files = {
   dapps,
   details,
   devices,
+  deviceServices,
   exchange,
   homes,
   management,

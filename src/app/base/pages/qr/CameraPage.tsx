@@ -34,6 +34,8 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
   /** Codes are accepted only while it is true. */
   protected scanning = true
   private camera: CameraView | null = null
+  private video: HTMLVideoElement | null = null
+  private isPaused = false
   private aim: HTMLElement | null = null
   /** Dealt with already: a code counts once, however long the camera sees it. */
   private lastText: string | null = null
@@ -68,6 +70,7 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
   protected onCameraBlocked(): void {}
 
   private showCamera = (video: HTMLVideoElement) => {
+    this.video = video
     const open = () => platform.camera.open(video, this._onReadData)
     // Some phones list their cameras only a moment after the permission was given
     const opening = open().catch(() => new Promise<void>((retry) => this.runDelay(retry, 1000)).then(open))
@@ -126,6 +129,21 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
   protected showMessage(displayMessage: string): void {
     this.setState({ displayMessage })
     this.forgetCodeLater()
+  }
+
+  /** The picture stands still, and no code is accepted. */
+  _pauseScanQRCode(): void {
+    this.scanning = false
+    this.isPaused = true
+    this.video?.pause()
+    this.setState({ displayMessage: null, pointTipsPosition: null })
+  }
+  _resumeScanQRCode(): void {
+    this.scanning = true
+    this.isPaused = false
+    this.lastText = null
+    this.video?.play().catch(() => {}) // closed before it began
+    this.refreshPage()
   }
 
   // Pictures
@@ -200,6 +218,7 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
   }
 
   override navigationRightButton(): ReactNode {
+    if (this.isPaused) return null
     const label = _t('scanQRCodePage.photoLibrary')
     return <IconButton icon={Image} label={label} onPress={this.onOpenPhotoLibraryButtonClicked} />
   }

@@ -1,11 +1,15 @@
+import { Button } from 'antd-mobile'
+import { Bluetooth } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { QRCodeType } from '@coldwallet/qr/analysis'
-import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO } from '@coldwallet/qr/coder'
+import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO, type Progress } from '@coldwallet/qr/coder'
 import '@coldwallet/qr/readers'
 import { OfflineWalletModule } from '@coldwallet/ur/offlineWallet'
 import { UIMgr } from '../../ui/navigation'
+import { BleFallback } from './BleFallback'
 import { CameraPage } from './CameraPage'
 
 interface Props {
@@ -16,10 +20,19 @@ interface Props {
 /** Reads every kind of code. The screen that waits for one hears of it by the event of its kind. */
 export class QRCodeScannerPage extends CameraPage<Props> {
   private readonly nkQRcoder = new NorvikQRCoder()
+  private readonly ble = new BleFallback(this, this.PermissionMgr, (message) =>
+    this.leaveWith(() => sendAppEvent(APP_EVENT.scanNorvikFormatQRCode, message)),
+  )
   /** The page that a message needs next. */
   private needNumber = 1
 
+  override componentWillUnmount(): void {
+    this.ble.nkBleMgr.close()
+    super.componentWillUnmount()
+  }
+
   protected override get prompt(): string {
+    if (this.ble.isTransmitting) return 'transmitting...'
     if (this.needNumber === 1) return super.prompt
     return `${_t('scanQRCodePage.successMsg')} ${this.needNumber} ${_t('scanQRCodePage.successMsg2')}`
   }
@@ -88,19 +101,23 @@ export class QRCodeScannerPage extends CameraPage<Props> {
       case INFO.ERR_INVALID_MESSAGE_ID:
         return this.showMessage(_t('scanQRCodePage.errMsg_invalidID'))
       case INFO.ERR_MISSING_PRE_INFORMATION:
-        return this.showMessage(_t('scanQRCodePage.errMsg_missPrePage') + data.needNumber)
+        return this.fetchRestOr(data, _t('scanQRCodePage.errMsg_missPrePage') + data.needNumber)
       case INFO.ERR_DIFFERENT_TOTAL_PAGE_IN_ONE_MESSAGE:
-        return this.showMessage(_t('scanQRCodePage.errMsg_differentTotalPage'))
+        return this.fetchRestOr(data, _t('scanQRCodePage.errMsg_differentTotalPage'))
       case INFO.ERR_INCORRECT_ORDER:
       case INFO.SUCCESS_RECEIVE_AND_NEED_NEXT_PAGE:
         this.needNumber = data.needNumber
-        return this.showMessage(this.prompt)
+        return this.fetchRestOr(data, this.prompt)
       case INFO.FINISH_RECEIVE_MESSAGE: {
         const isFromPhone = data.walletType === 'HD'
         const event = isFromPhone ? APP_EVENT.scanHDWalletMultiSign : APP_EVENT.scanNorvikFormatQRCode
         return this.leaveWith(() => sendAppEvent(event, data))
       }
     }
+  }
+
+  private fetchRestOr(page: Progress, message: string) {
+    void this.ble.attempt(page, () => this.showMessage(message))
   }
 
   private dealPaymentQRCode(text: string) {
@@ -114,5 +131,16 @@ export class QRCodeScannerPage extends CameraPage<Props> {
     this.scanning = false
     UIMgr.pop()
     send()
+  }
+
+  override renderFoot(): ReactNode {
+    const { offer, isTransmitting } = this.ble
+    if (!offer || isTransmitting) return null
+    return (
+      <Button color="primary" onClick={() => this.ble.start(offer)}>
+        <Bluetooth />
+        {_t('scanQRCodePage.receiveByBle')}
+      </Button>
+    )
   }
 }

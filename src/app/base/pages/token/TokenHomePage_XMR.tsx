@@ -158,7 +158,6 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
     const { Token: token } = this
     if (typeof keys !== 'string') return token.syncXMRWitKeys(keys)
     if (token.checkNextSyncStep() !== 'SyncingOutput') return token.syncXMRWitViewKey(keys)
-    if (!UIMgr.hasPage('RequestColdWalletSignXMRUtxoPage')) throw new Error(_t('XMRTokenPage.notReady'))
     await token.SyncManager._runSync_DownloadUncertainUtxo()
     this._isWaittingCSWalletSignUtxoResult = true
     UIMgr.push('RequestColdWalletSignXMRUtxoPage', { token })
@@ -204,7 +203,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
       text: _t('getXMRMixinUtxo.getXMRMixinUtxo'),
       run: () => this.pushPage('SyncXMRMixinUtxoPage'),
     }
-    return [...this.baseTokenMenuCells(), ...(this.isCold && UIMgr.hasPage('SyncXMRMixinUtxoPage') ? [decoys] : [])]
+    return [...this.baseTokenMenuCells(), ...(this.isCold ? [decoys] : [])]
   }
 
   /** A wallet that only observes has no view key to give. */
@@ -289,7 +288,6 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
         </p>
       )
     const needsDevice = SyncManager.isSyncedInput && !this.isHDWallet()
-    if (needsDevice && !UIMgr.hasPage('RequestColdWalletSignXMRUtxoPage')) return null
     const last = lastTime
       ? `${_t('XMRTokenPage.lastSyncTime')} ${Tools.formatTimeStamp(lastTime)}`
       : _t('XMRTokenPage.neverSync')
