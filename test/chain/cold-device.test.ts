@@ -25,6 +25,7 @@ import { tronServer } from '../../dev/tronServer/index.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { startNode } from '../../dev/utxoServer/node.ts'
 import { okuServer } from '../../dev/utxoServer/oku.ts'
+import { apartDecoys } from '../apartDecoys'
 import { coldDevice, type Request } from '../peers/coldDevice'
 import { type FurtherCoin, furtherDevice, type FurtherDevice, type FurtherRequest } from '../peers/furtherDevice'
 import { scan } from '../scan'
@@ -59,7 +60,7 @@ beforeAll(async () => {
     ...bitcoin.servers,
     ...servers,
     ...further.servers,
-    '/api/xmr/v1': monero.handle,
+    '/api/xmr/v1': apartDecoys(monero.handle),
   })
   await openWorld({ url, config: everyChain() })
   AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0

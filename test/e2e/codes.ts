@@ -34,7 +34,11 @@ export async function scanFromHome(page: Page): Promise<void> {
 }
 
 /** Binds all coins of a device, and ends on the wallet tab. */
-export async function bindDevice(page: Page, camera: ReturnType<typeof fakeCamera>, device: ColdDevice): Promise<void> {
+export async function bindDevice(
+  page: Page,
+  camera: ReturnType<typeof fakeCamera>,
+  device: Pick<ColdDevice, 'bindCode'>,
+): Promise<void> {
   camera.see(...device.bindCode())
   await page.getByRole('tab', { name: 'Wallet' }).waitFor()
   await page.evaluate(() => core.UIMgr.push('qrCodeScanner'))

@@ -160,7 +160,7 @@ export function readPages<Data = Record<string, unknown>>(pages: readonly string
 
 export function coldDevice(
   version: 1 | 2 | 3,
-  { words = WORDS, walletID = `0device-v${version}`, erc20V1 = { ...USDT, contract: ERC20_USDT } } = {},
+  { words = WORDS, walletID = `0device-v${version}`, erc20V1 = { ...USDT, contract: ERC20_USDT }, bleToken = '' } = {},
 ) {
   const root = HDKey.fromMasterSeed(mnemonicToSeedSync(words))
   const node = (coinType: number) => root.derive(`m/44'/${coinType}'/0'/0/0`)
@@ -176,14 +176,25 @@ export function coldDevice(
     TRX: tron.address.fromPrivateKey(hex.encode(keys.TRX)) as string,
     OKU: bech32m.encode('okusim', bech32m.toWords(hash160(okuKey(keys.OKU)))),
   }
-  let messages = 0
+  /** What it has shown, by the ids of the messages. */
+  const messages = new Map<string, string>()
 
   /** The pages of a message of the device. */
   function show(name: string, payload: unknown): string[] {
     const pieces = JSON.stringify({ function: name, data: payload }).match(new RegExp(`.{1,${PAGE}}`, 'g'))!
-    const id = String(++messages).padStart(4, 'm')
+    const id = String(messages.size + 1).padStart(4, 'm')
+    messages.set(id, pieces.join(''))
     return pieces.map((data, i) => {
-      const json = { source: 'cold', ver: 3, wid: walletID, id, total: pieces.length, index: i + 1, data }
+      const json = {
+        source: 'cold',
+        ver: 3,
+        wid: walletID,
+        id,
+        total: pieces.length,
+        index: i + 1,
+        data,
+        ...(bleToken && { ble: 1 }),
+      }
       const frame = version === 3 ? JSON.stringify(json) : [version, id, walletID, pieces.length, i + 1, data].join('|')
       return version === 1 ? frame : `cold${version}:${seal(frame, settings.codes.device)}`
     })
@@ -203,6 +214,7 @@ export function coldDevice(
       name: 'Vault',
       sn: 'SN-0042',
       model: 'Slate',
+      bleConnectToken: bleToken || undefined,
       coins: [
         { type: TYPE.BTC, address: addresses.BTC, tokens: [{ ...omni, propertyid: 31 }] },
         { type: TYPE.ETH, address: addresses.ETH, tokens: [{ ...USDT, contract: ERC20_USDT }] },
@@ -242,6 +254,6 @@ export function coldDevice(
     return show(`responseSign${isEvm ? 'ETH' : kind}`, { from: data.from, to: data.to, ...signed, ...token })
   }
 
-  return { walletID, addresses, keys, show, bindCode, answer }
+  return { walletID, addresses, keys, messages, show, bindCode, answer }
 }
 export type ColdDevice = ReturnType<typeof coldDevice>

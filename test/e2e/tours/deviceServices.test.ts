@@ -1,0 +1,100 @@
+import { expect } from 'vitest'
+import { devicePage } from '../../../dev/devicePage.ts'
+import { challengeOf, deviceService, responseTo } from '../../../dev/deviceService.ts'
+import { moneroServer } from '../../../dev/moneroServer/index.ts'
+import { readPages } from '../../peers/coldDevice'
+import { fakeCamera } from '../../peers/fakeCamera'
+import { installShell } from '../../peers/nativeShell'
+import { readCode } from '../../peers/readCode'
+import { type Guide, tour } from '../../tour'
+import { choosePicture } from '../codes'
+
+const service = deviceService()
+const phone = () => ({
+  servers: { '/device': devicePage, '/device-service': service.handle, '/api/xmr/v1': moneroServer().handle },
+  browser: fakeCamera().browser,
+})
+
+async function scan({ page, top, bar, shows }: Guide, title: string) {
+  await top.locator('.empty button').or(bar.nth(1)).first().click()
+  await shows('qrCodeScanner')
+  await choosePicture(page, '/device/', title)
+}
+/** Presses the last button of the dialog, and waits until that is gone. */
+async function confirm({ page }: Guide) {
+  const button = await page.locator('.adm-dialog-button').last().elementHandle()
+  await button!.click()
+  await button!.waitForElementState('hidden')
+}
+
+tour('the services of a device, in a browser', phone, async function* (guide) {
+  const { page, top, foot, open, back } = guide
+  await open('CSWalletGVHomePage')
+  yield 'genuine, before the scan'
+  await scan(guide, 'Its verify code')
+  const shown = await readCode(await top.locator('.qr').screenshot())
+  expect(readPages([shown!])).toMatchObject({ version: 3, data: responseTo(challengeOf('DEMO-0001')) })
+  yield 'genuine, the answer'
+  await scan(guide, 'The verify code of a counterfeit')
+  await confirm(guide)
+  await top.locator('.not-genuine').waitFor()
+  yield 'not genuine'
+  await back()
+
+  await open('SyncXMRMixinUtxoPage')
+  yield 'decoys, before the scan'
+  await scan(guide, 'Its request for Monero decoys')
+  await top.locator('.qr-pager').waitFor()
+  yield 'decoys'
+  await back()
+
+  await open('CSWalletOTAHomePage')
+  yield 'firmware, before the scan'
+  await scan(guide, 'Its firmware')
+  await top.getByText('1.5 MB').waitFor()
+  yield 'firmware, a release'
+  await foot.click()
+  await confirm(guide)
+  await top.locator('.update-bar').nth(1).waitFor()
+  await page.locator('.adm-dialog-button').waitFor()
+  yield 'firmware, no transfer in a browser'
+  await confirm(guide)
+  await foot.waitFor()
+})
+
+tour(
+  'the firmware of a device, in a native shell',
+  () => ({ ...phone(), prepare: installShell }),
+  async function* (guide) {
+    const { page, top, foot, open } = guide
+    await page.evaluate(() => void (phoneUser.lacks = ['fineLocation', 'bluetooth switch']))
+    await open('CSWalletOTAHomePage')
+    const asks = top.locator('.row button')
+    await expect.poll(() => asks.count()).toBe(2)
+    yield 'permissions'
+    await asks.first().click()
+    await expect.poll(() => asks.count()).toBe(1)
+    await asks.click()
+    await scan(guide, 'Its firmware')
+    await foot.click()
+    yield 'the warning'
+    await confirm(guide)
+    await page.waitForFunction(() => classic.calls.length > 0)
+    yield 'connecting'
+    await page.evaluate(() => [{ state: 1 }, { state: 4, data: 45.67 }].forEach(classic.emit))
+    await top.getByText('46%').waitFor()
+    yield 'transfer'
+    await page.evaluate(() => classic.emit({ state: 3, error: false }))
+    await confirm(guide)
+    yield 'finished'
+
+    // The next device begins anew
+    await scan(guide, 'Its firmware')
+    await foot.waitFor()
+    expect(await top.locator('.update-bar').count()).toBe(0)
+    service.release.isBeta = true
+    await scan(guide, 'Its firmware')
+    await top.getByText('1.2.0').waitFor()
+    yield 'up to date'
+  },
+)
