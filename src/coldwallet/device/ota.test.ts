@@ -95,7 +95,7 @@ describe('the check', () => {
 test('an update downloads, sends and closes the link; the next one finds the package', async () => {
   service.release.md5 = String(service.release.md5).toUpperCase()
   await prepare()
-  expect(Buffer.from(await (await AppFileSys.read(PATH)).arrayBuffer()).equals(firmware())).toBe(true)
+  expect(firmware().equals(new Uint8Array(await (await AppFileSys.read(PATH)).arrayBuffer()))).toBe(true)
   expect(reports.findLast(([state]) => state === 'DownloadingRom')).toEqual(['DownloadingRom', 1])
 
   vi.useFakeTimers()

@@ -1,8 +1,10 @@
+import type { BrowserContext } from 'playwright-core'
 import { expect } from 'vitest'
 import { devicePage } from '../../../dev/devicePage.ts'
 import { challengeOf, deviceService, responseTo } from '../../../dev/deviceService.ts'
 import { moneroServer } from '../../../dev/moneroServer/index.ts'
-import { readPages } from '../../peers/coldDevice'
+import { installBleDevice } from '../../peers/bleDevice'
+import { coldDevice, readPages } from '../../peers/coldDevice'
 import { fakeCamera } from '../../peers/fakeCamera'
 import { installShell } from '../../peers/nativeShell'
 import { readCode } from '../../peers/readCode'
@@ -47,6 +49,8 @@ tour('the services of a device, in a browser', phone, async function* (guide) {
   await top.locator('.qr-pager').waitFor()
   yield 'decoys'
   await back()
+  const UnspentCrystal = [{ OutIndex: 0, TransactionPublicKey: 'ab'.repeat(32) }]
+  yield* guide.each(['RequestColdWalletSignXMRUtxoPage', { token: { UnspentCrystal, BelongToWallet: null } }])
 
   await open('CSWalletOTAHomePage')
   yield 'firmware, before the scan'
@@ -98,3 +102,41 @@ tour(
     yield 'up to date'
   },
 )
+
+const device = coldDevice(3, { bleToken: 'token' })
+let camera: ReturnType<typeof fakeCamera>
+function phoneInReach() {
+  camera = fakeCamera()
+  async function prepare(context: BrowserContext) {
+    await installShell(context)
+    await installBleDevice(context, { walletID: device.walletID, token: 'token' }, () => undefined)
+  }
+  return { browser: camera.browser, prepare }
+}
+
+tour('a message by Bluetooth', phoneInReach, async function* (guide) {
+  const { page, top, foot, open, back } = guide
+  camera.see(...device.bindCode())
+  await open('qrCodeScanner')
+  await top.locator('.row').first().waitFor()
+  await foot.click()
+  await top.locator('.asset-list').waitFor()
+
+  camera.see(device.show('genuineVerifyRequest', 'x'.repeat(600))[0]!)
+  await page.evaluate(() => {
+    phoneUser.lacks = ['bluetooth']
+    deviceInReach.fault = 'absent'
+  })
+  await open('qrCodeScanner')
+  await page.locator('.adm-dialog-button').first().waitFor()
+  yield 'the permission'
+  await confirm(guide)
+  await page.locator('.progress').waitFor()
+  yield 'the search'
+  await back()
+
+  await page.evaluate(() => void Object.assign(deviceInReach.ble, { hasChooser: true }))
+  await open('qrCodeScanner')
+  await foot.waitFor()
+  yield 'the offer of a browser'
+})

@@ -92,7 +92,7 @@ export class CSWalletGVHomePage extends NavBarPage<DeviceCodeProps, State> {
       <>
         <div className="card">
           <small>{_t('CSWalletGV.verifyCode')}: </small>
-          <span className="address">{headTail(held.VerifyCode.VerifyCode, 20, 20)}</span>
+          <span className="address verify-code">{headTail(held.VerifyCode.VerifyCode, 20, 20)}</span>
         </div>
         {nonGenuineDevice && (
           <div className="card center not-genuine">
