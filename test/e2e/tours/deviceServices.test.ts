@@ -105,14 +105,11 @@ tour(
 
 const device = coldDevice(3, { bleToken: 'token' })
 let camera: ReturnType<typeof fakeCamera>
-function phoneInReach() {
-  camera = fakeCamera()
-  async function prepare(context: BrowserContext) {
-    await installShell(context)
-    await installBleDevice(context, { walletID: device.walletID, token: 'token' }, () => undefined)
-  }
-  return { browser: camera.browser, prepare }
+async function prepare(context: BrowserContext) {
+  await installShell(context)
+  await installBleDevice(context, { walletID: device.walletID, token: 'token' }, () => undefined)
 }
+const phoneInReach = () => ({ browser: (camera = fakeCamera()).browser, prepare })
 
 tour('a message by Bluetooth', phoneInReach, async function* (guide) {
   const { page, top, foot, open, back } = guide

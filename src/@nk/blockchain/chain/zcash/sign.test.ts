@@ -1,6 +1,9 @@
+import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { expect, test } from 'vitest'
-import type { Rule } from '../utxo/sign'
+import { hash160, keyHashScript } from '../utxo/address'
+import { type Rule, signTransaction } from '../utxo/sign'
+import { checkSigned } from '../utxo/signedOutside'
 import { expiryOf, zcashRule } from './sign'
 
 function read(rule: Rule, hex: string, amounts: bigint[]) {
@@ -39,4 +42,21 @@ test('version 5 has the digests and the id of the reference code of ZIP 244', ()
   ])
   expect(rule.id(raw, tx)).toBe('b21be4da162b0a8661315a96c58260e5dbd16eed0a3ca4c2df4409abec5503ef')
   expect(expiryOf(raw)).toBe(2_500_020)
+})
+
+test('what a device has signed in version 5 holds only under the same upgrade and expiry', () => {
+  const privateKey = new Uint8Array(32).fill(5)
+  const publicKey = secp256k1.getPublicKey(privateKey)
+  const script = keyHashScript(hash160(publicKey))
+  const tx = {
+    version: 2,
+    inputs: [{ txid: 'ab'.repeat(32), index: 1, amount: 90_000n }],
+    outputs: [{ script, amount: 80_000n }],
+  }
+  const format = { version: 5, group: 0x26a7270a, branch: 0x77190ad9, expiry: 3_600_000 }
+  const signed = signTransaction(tx, { privateKey, publicKey }, zcashRule(format))
+  const check = (changes = {}) => checkSigned(tx, script, signed.rawTx, zcashRule({ ...format, ...changes }))
+  expect(check()).toMatchObject(signed)
+  expect(() => check({ branch: 0xc2d6d0b4 })).toThrow()
+  expect(() => check({ expiry: 3_600_001 })).toThrow()
 })
