@@ -6,6 +6,7 @@ import { offerEvmTokens } from './evmTokens'
 import { fullServerTable } from './fullLines'
 import { stableToken as tronStableToken } from './tronServer/stableToken'
 import { multisigEntry } from './multisigEntry'
+import { stakeFactories } from './stakeFactories'
 
 declare global {
   /** For browser tests: models and pages that no screen leads to. */
@@ -46,6 +47,7 @@ export class FullConfig extends AppConfig {
   override MultisigTestnetEthConfig = [multisigEntry]
   override MultisigBscConfig = [multisigEntry]
   override MultisigTrxConfig = [multisigEntry]
+  override ApeStakeConfig = stakeFactories
   override NetworkConfig = fullServerTable(this.Settings)
 
   // Fixed-rate exchanges. Their server and lock addresses are those of the local exchange service
@@ -53,8 +55,14 @@ export class FullConfig extends AppConfig {
   override isSupportZAZA2USDTMapping = true
   override isSupportUSDT2YCoinMapping = true
   override isSupportKEPMapping = true
+
+  // What is exchanged at a fixed rate, and what is staked
   override get supportERC20TokenInfoList() {
-    return [...super.supportERC20TokenInfoList, ...menus.present([BlockchainDef.TOKEN_INFO.ERC20?.KEP])]
+    const { ERC20 } = BlockchainDef.TOKEN_INFO
+    return [...super.supportERC20TokenInfoList, ...menus.present([ERC20?.KEP, ERC20?.APE])]
+  }
+  override get supportERC20TokenTestInfoList() {
+    return [...super.supportERC20TokenTestInfoList, ...menus.present([BlockchainDef.TOKEN_INFO.ERC20_Test?.Mock])]
   }
 
   // Stable tokens: the first wallet that asks a local chain for one becomes its admin

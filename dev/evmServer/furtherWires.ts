@@ -1,4 +1,5 @@
 import { pad, stringToHex, type Address } from 'viem'
+import { stakeFactories } from '../stakeFactories.ts'
 import { wires, type Wire } from './wires.ts'
 
 /** The stand-in address of one of the build's own contracts: its name, filled with zeros. */
@@ -191,6 +192,8 @@ const ethereumTest: Wire = {
   internal: indexedRows,
   paths: { ...ethereum.paths, '/internaltxlist': internalList('address') },
   tokens: [token(standIn('OKUToken'), 'ZUL-OKU', 'EthTestnet ZUL-OKU Token')],
+  unlistedTokens: [...(ethereum.unlistedTokens ?? []), token(standIn('Mock'), 'Mock', 'Mock ERC20')],
+  stakePool: { factory: stakeFactories.StakeFactoryContractAddress_TestNet, token: standIn('Mock') },
   stableTokens: [localDollar, { ...token(standIn('LUSD2'), 'LUSD2', 'Local Dollar 2', 6), version: 2 }],
 }
 

@@ -11,6 +11,7 @@ import {
   type Address,
   type Hex,
 } from 'viem'
+import { placeStakePool } from '../contracts/apeStake.ts'
 import { contract } from '../contracts/index.ts'
 import { layersOf, stableTokenFaucet } from '../contracts/stableToken.ts'
 import { placeMultisigContracts } from '../contracts/multisig.ts'
@@ -65,6 +66,7 @@ export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0
       await write(address, 'mint', bank, parseUnits('1000000000', decimals))
     }
     await placeMultisigContracts(client)
+    if (wire.stakePool) await placeStakePool(client, wire.stakePool)
     await client.mine({ blocks: 1 })
     return { node, client, bank, write, ledger: new Ledger(client) }
   }

@@ -1,5 +1,7 @@
 import type { Address } from 'viem'
+import type { StakePool } from '../contracts/apeStake.ts'
 import type { StableToken } from '../contracts/stableToken.ts'
+import { stakeFactories } from '../stakeFactories.ts'
 
 export type Fields = Record<string, string | undefined>
 
@@ -29,6 +31,7 @@ export interface Wire {
   unlistedTokens?: Wire['tokens']
   /** The faucet gives one to whoever asks for its balance. */
   stableTokens?: StableToken[]
+  stakePool?: StakePool
 }
 
 /** Its path's operation, with the fields under the server's own names. */
@@ -38,6 +41,8 @@ export function operationOf({ paths }: Wire, path: string, given: Fields) {
   const fields = names ? Object.fromEntries(Object.entries(names).map(([name, sent]) => [name, given[sent]])) : given
   return { operation, fields }
 }
+
+const APE = '0x4d224452801aced8b2f0aebe155379bb5d594381'
 
 const ethereum: Wire = {
   chainId: 1,
@@ -84,7 +89,9 @@ const ethereum: Wire = {
   unlistedTokens: [
     { address: '0xc0ffee0000000000000000000000000000000001', name: 'Coffee Token', symbol: 'COFFEE', decimals: 9 },
     { address: '0x4b45500000000000000000000000000000000000', name: 'KEPToken', symbol: 'KEP', decimals: 18 },
+    { address: APE, name: 'ApeCoin', symbol: 'APE', decimals: 18 },
   ],
+  stakePool: { factory: stakeFactories.StakeFactoryContractAddress, token: APE },
   stableTokens: [
     {
       address: '0x6553474400000000000000000000000000000000',

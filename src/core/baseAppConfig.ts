@@ -39,6 +39,8 @@ export interface MultisigConfig {
   readonly FallbackHandlerAddress?: string
 }
 
+export type ApeStakeConfig = Readonly<Partial<typeof settings.apeStake>>
+
 /** The entries that exist: those of a chain that the build doesn't support are absent. */
 export const present = <T>(entries: readonly (T | undefined)[]): T[] => entries.filter((entry) => entry !== undefined)
 
@@ -122,7 +124,7 @@ export class baseAppConfig {
   MultisigTestnetEthConfig = settings.multisig.ETH_Test
   MultisigBscConfig = settings.multisig.BSC
   MultisigTrxConfig = settings.multisig.TRX
-  ApeStakeConfig: object | null = null
+  ApeStakeConfig: ApeStakeConfig | null = Object.values(settings.apeStake).some(Boolean) ? settings.apeStake : null
   get isSupportMultisigETH(): boolean {
     return this.MultisigEthConfig.length > 0
   }

@@ -43,6 +43,7 @@ export const APP_EVENT = {
   multiSigBTCUnTransactionChange: 'MultiSigBTCUnTransactionChange',
   multiKeyTRXUnTransactionChange: 'MultiKeyTRXUnTransactionChange',
   multiKeyCoinSymbolChange: 'MultiKeyCoinSymbolChange',
+  hadSendStakeTransaction: 'hadSendStakeTransaction',
   ApiTesterReSelectNetworkConfig: 'ApiTesterReSelectNetworkConfig',
   hadBindMultisigAccount: 'hadBindMultisigAccount',
   hadRemoveMultisigAccount: 'hadRemoveMultisigAccount',

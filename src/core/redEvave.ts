@@ -5,6 +5,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRScanManager } from '@coldwallet/qr/analysis'
 import type { T2TDExchangeMgr } from '@function_module/exchange'
 import type { aiChat } from '@function_module/aiChat/aiChat'
+import type { apeStakeMgr } from '@function_module/apeStake/apeStakeMgr'
 import { PushNotifyMgr } from '@function_module/push/PushNotifyMgr'
 import { ADManager } from './ads'
 import { authenticator } from './authenticator'
@@ -31,6 +32,8 @@ export class redEvave {
   readonly PushNotifyMgr = new PushNotifyMgr()
   /** Null until its code has come, after `wakeup()`. */
   AppT2TDExchangeMgr: T2TDExchangeMgr | null = null
+  /** Null in a build without staking, and until `loadAPEStakeMgr` has brought its code. */
+  APEStakeMgr: apeStakeMgr | null = null
   /** Null until `loadAiChat` has brought its code. */
   AiChat: aiChat | null = null
   private loadingAiChat?: Promise<aiChat>
@@ -60,6 +63,12 @@ export class redEvave {
   }
   get RecommendedGasPricesHelper() {
     return this.Blockchain.RecommendedGasPricesHelper
+  }
+
+  async loadAPEStakeMgr(): Promise<void> {
+    if (!AppConfig.isSupportStakeAPE) return
+    const { apeStakeMgr: Registry } = await import('@function_module/apeStake/apeStakeMgr')
+    this.APEStakeMgr ??= new Registry(AppConfig.ApeStakeConfig)
   }
 
   /** Settles when the user of the last run is back. */
@@ -94,6 +103,10 @@ export class redEvave {
 
   async wakeup(): Promise<void> {
     setTimeout(() => void this._wakeupT2TDExchangeMgr(), 1000) // its code must not hold up the first screen
+    setTimeout(
+      () => this.loadAPEStakeMgr().catch((error: unknown) => console.error('APEStakeMgr error: ', error)),
+      1000,
+    )
     setTimeout(
       () =>
         this.Blockchain.getLastCoinPrice().catch((error: unknown) =>

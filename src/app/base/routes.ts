@@ -1,4 +1,5 @@
 import type { ComponentProps, ComponentType } from 'react'
+import { RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 // Each page has properties of its own; here they meet
@@ -254,6 +255,9 @@ const transactionDetail = () => import('./pages/transaction/TransactionDetailPag
 const manageCoins = () => import('./pages/coinManagement/ManageWalletCoinPage').then((m) => m.ManageWalletCoinPage)
 const networkLines = () => import('./pages/networkLines/SettingNetworkPage').then((m) => m.SettingNetworkPage)
 const searchTokens = () => import('./pages/tokenSearch/SearchTokenPage').then((m) => m.SearchTokenPage)
+/** These pages may be opened before the wake-up has made their registry. */
+const staking = async <Module>(code: Promise<Module>) => (await Promise.all([code, RedEvave.loadAPEStakeMgr()]))[0]
+const stakeActions = () => staking(import('@function_module/apeStake/pages/actionPages'))
 
 /** What most people open every day: fetched ahead, so that it opens at once. All else loads when it is opened. */
 export const everydayPages: readonly RouteName[] = [
@@ -523,6 +527,11 @@ export const pages = {
   SignOrderPage: () => import('./pages/dcExchange/SignOrderPage').then((m) => m.SignOrderPage),
 
   // Staking
+  TokenHomePage_erc20APE: () =>
+    staking(import('@function_module/apeStake/pages/TokenHomePage_erc20APE')).then((m) => m.TokenHomePage_erc20APE),
+  StakeApeTokenPage: () => stakeActions().then((m) => m.StakeApeTokenPage),
+  ClaimApeTokenPage: () => stakeActions().then((m) => m.ClaimApeTokenPage),
+  WithdrawApeTokenPage: () => stakeActions().then((m) => m.WithdrawApeTokenPage),
 
   // Chat
   AiChat: () => import('@function_module/aiChat/pages/AiChatHomePage').then((m) => m.AiChatHomePage),

@@ -17,6 +17,7 @@ import { sharedAddress } from './sharedAddress'
 import { shell } from './shell'
 import { signMessage } from './signMessage'
 import { stableToken } from './stableToken'
+import { staking } from './staking'
 import { wallets } from './wallets'
 import { walletTab } from './walletTab'
 import { packOf, type Text } from './languages'
@@ -42,6 +43,7 @@ const files = {
   shell,
   signMessage,
   stableToken,
+  staking,
   wallets,
   walletTab,
 }

@@ -1,6 +1,6 @@
-import { Button, Input } from 'antd-mobile'
+import { Button } from 'antd-mobile'
 import { ClipboardPaste, ScanLine, TriangleAlert } from 'lucide-react'
-import type { CSSProperties, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
@@ -18,6 +18,7 @@ import { Address, CoinIcon, Figures, formatAmount, keyTypeOf } from '../../ui/fi
 import { ToastPosition } from '../../ui/overlay'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
+import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
 import { takeScannedText } from './scannedText'
@@ -364,33 +365,24 @@ export abstract class PaymentPage<
   }
 
   _renderInputAmountView(): ReactNode {
-    const { inputAmount } = this.state
-    const isWrong = this.amountProblem() !== null
-    const width = { '--chars': Math.max(inputAmount.length, 3) } as CSSProperties
     return (
-      <div className={isWrong ? 'card sum wrong' : 'card sum'}>
-        <div className="pair">
-          <span className="fit hero" style={width}>
-            <Input
-              aria-label={this.amountLabel()}
-              aria-invalid={isWrong}
-              placeholder="0"
-              inputMode="decimal"
-              autoComplete="off"
-              readOnly={!this.ifAmountInputCanEdit()}
-              value={inputAmount}
-              onChange={(text) => this.onInputAmountChanged(text)}
-              onFocus={() => this.change({ showBalanceTips: true })}
-              onBlur={() => this.change({ showBalanceTips: false })}
-            />
-          </span>
-          {this.renderCoinChip()}
-        </div>
-        <div className="balance">
-          {this._renderBalanceTips()}
-          {this._renderPayAllButton()}
-        </div>
-      </div>
+      <AmountCard
+        aria-label={this.amountLabel()}
+        placeholder="0"
+        readOnly={!this.ifAmountInputCanEdit()}
+        value={this.state.inputAmount}
+        onChange={(text) => this.onInputAmountChanged(text)}
+        onFocus={() => this.change({ showBalanceTips: true })}
+        onBlur={() => this.change({ showBalanceTips: false })}
+        isWrong={this.amountProblem() !== null}
+        coin={this.renderCoinChip()}
+        balance={
+          <>
+            {this._renderBalanceTips()}
+            {this._renderPayAllButton()}
+          </>
+        }
+      />
     )
   }
   protected amountLabel(): string {

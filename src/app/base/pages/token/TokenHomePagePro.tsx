@@ -301,8 +301,11 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
   renderListView(): ReactNode {
     const lists = this.lists()
-    const onChange = (key: string) => key === 'nfts' && this.nftList.current?.patch_refreshListView()
+    const onChange = (key: string) => this.onListShown(key)
     return lists.length > 1 ? <TabPager ref={this.pager} pages={lists} onChange={onChange} /> : lists[0]?.content
+  }
+  protected onListShown(key: string): void {
+    if (key === 'nfts') this.nftList.current?.patch_refreshListView()
   }
   protected lists(): TabPage[] {
     const { Token: token } = this

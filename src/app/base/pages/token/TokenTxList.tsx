@@ -20,7 +20,7 @@ const FULL_RELOAD = 20
 /** Below it the end of the list is also its beginning. */
 const SHORT = 7
 /** When a new payment is asked for: most chains have it in a block by then, and its row asks only each minute. */
-const SOON = [6_000, 15_000, 30_000, 45_000]
+export const SOON = [6_000, 15_000, 30_000, 45_000]
 
 export interface TxList {
   patch_refreshListView(): void

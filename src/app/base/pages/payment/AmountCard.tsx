@@ -1,0 +1,29 @@
+import { Input, type InputProps } from 'antd-mobile'
+import type { CSSProperties, ReactNode } from 'react'
+import './payment.css'
+
+interface Props extends InputProps {
+  value: string
+  placeholder: string
+  isWrong: boolean
+  /** Stands beside the amount. */
+  coin: ReactNode
+  /** Stands below it. */
+  balance: ReactNode
+}
+
+/** The card of a form in which its amount is typed. A long one shrinks to its line. */
+export function AmountCard({ isWrong, coin, balance, ...field }: Props) {
+  const width = { '--chars': Math.max((field.value || field.placeholder).length, 3) } as CSSProperties
+  return (
+    <div className={isWrong ? 'card sum wrong' : 'card sum'}>
+      <div className="pair">
+        <span className="fit hero" style={width}>
+          <Input aria-invalid={isWrong} inputMode="decimal" autoComplete="off" {...field} />
+        </span>
+        {coin}
+      </div>
+      <div className="balance">{balance}</div>
+    </div>
+  )
+}

@@ -1,0 +1,133 @@
+import { APP_EVENT, sendAppEvent } from '@core/events'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
+import { type Book, sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { UncertainError } from '@nk/blockchain/model'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { StakeToken } from './StakeReader'
+import {
+  type StakeAction,
+  type StakeListener,
+  type StakeQuestion,
+  type StakeReport,
+  steps,
+  type UnansweredCall,
+} from './states'
+import { UnansweredNote } from './unanswered'
+
+/** The user has said no to a question. */
+export class CancelledError extends Error {}
+
+/** Puts a step's name before the reason of its failure. What is no failure for sure passes as it is. */
+export async function during<T>(prefix: string, step: () => Promise<T>): Promise<T> {
+  try {
+    return await step()
+  } catch (error) {
+    if (error instanceof UncertainError || error instanceof CancelledError) throw error
+    throw new Error(prefix + reasonOf(error), { cause: error })
+  }
+}
+
+/** One running action: its password, its listener, and the road of its transactions. Once ended, it does no more. */
+export class StakeTask {
+  /** Carried from one transaction to the next: the chain doesn't count those that it hasn't mined. */
+  _CurrentNonce = 0
+  /** A transaction has left and has no answer yet. */
+  isBroadcasting = false
+  /** What the user is about to hear the success of. */
+  private answered: UnansweredNote | null = null
+  private hasSigned = false
+
+  constructor(
+    private readonly token: StakeToken,
+    private readonly wallet: HDWallet,
+    public Password: string | null,
+    private readonly listener: StakeListener,
+  ) {}
+
+  get isRunning(): boolean {
+    return this.Password !== null
+  }
+  private checkRunning(): void {
+    if (!this.isRunning) throw new Error('the action has ended')
+  }
+  /** Every step begins with it, so a task that has timed out stops at its next one. */
+  report(...report: StakeReport): void {
+    this.checkRunning()
+    this.listener(...report)
+  }
+  end(...last: StakeReport): void {
+    this.Password = null
+    this.listener(...last)
+    if (last[0] !== 'Error') void this.answered?.resetTo(null)
+  }
+
+  private async ask(question: StakeQuestion, earlier?: UnansweredCall): Promise<void> {
+    const isAgreed = await new Promise<boolean>((answer) => this.report(question, answer, earlier))
+    if (!isAgreed) throw new CancelledError()
+  }
+
+  /** Takes fee and nonce, asks the user what has to be asked, and signs. */
+  async sign(action: StakeAction, transaction: PassingCall, earlier: UnansweredCall | null = null): Promise<void> {
+    const [syncing, signing] = steps[action]
+    this.report(syncing)
+    await transaction.updatePreSendInfos()
+    transaction.Nonce = Math.max(transaction.Nonce, this._CurrentNonce)
+    // Of two transactions with one nonce the chain takes only one
+    if (earlier && earlier.Nonce !== transaction.Nonce) await this.ask('WaitingForUserAuthorizeRepeat', earlier)
+    if (!this.hasSigned) {
+      const { chainNonce, pendingNonce } = await transaction.checkNonceForSending()
+      if (pendingNonce !== chainNonce) await this.ask('WaitingForUserAuthorizeReplace')
+    }
+    this.report(signing)
+    await this.wallet.signTransaction(transaction, this.Password ?? '')
+    this.hasSigned = true
+    this._CurrentNonce = transaction.Nonce + 1
+  }
+
+  /** `onSent` runs once the network has it, also when the task has timed out by then. */
+  async send(action: StakeAction, transaction: PassingCall, onSent: () => void): Promise<void> {
+    const [, , sending, sent] = steps[action]
+    this.report(sending)
+    await this.broadcast(transaction)
+    onSent()
+    this.report(sent)
+  }
+
+  /** The whole road of a call that would move tokens again if it were repeated. */
+  async signAndSendOnce(action: StakeAction, transaction: PassingCall, Amount: string | null): Promise<void> {
+    const [, , sending, sent] = steps[action]
+    const note = new UnansweredNote(this.token, action)
+    const earlier = await note.read()
+    await this.sign(action, transaction, earlier)
+    const { Hash, Nonce } = transaction
+    this.report(sending)
+    await note.write({ Hash, Nonce, Amount })
+    try {
+      await this.broadcast(transaction, Hash === earlier?.Hash)
+    } catch (error) {
+      // After a time-out the note may be that of the next action
+      if (!(error instanceof UncertainError) && this.isRunning) await note.resetTo(earlier)
+      throw error
+    }
+    this.answered = note
+    this.report(sent)
+  }
+
+  /** `isRepeat`: these very bytes went out before, so a refusal may only mean that the network has them. */
+  private async broadcast(transaction: PassingCall, isRepeat = false): Promise<void> {
+    const book: Book = { find: () => (isRepeat ? transaction : null), add() {}, takeBack() {} }
+    this.isBroadcasting = true
+    const reply = await sendPayment(transaction, { book, isWanted: () => this.isRunning }).catch((error: unknown) => {
+      // Nobody knows how far it got
+      throw new UncertainError(`send tx error: ${reasonOf(error)}`, { cause: error })
+    })
+    this.isBroadcasting = false
+    if (reply.error && !reply.isUncertain)
+      throw new Error(`send tx fail: ${reply.message}${reply.data ? ` (${reply.data})` : ''}`)
+    this.token.GasToken?.expectNewBalance()
+    sendAppEvent(APP_EVENT.hadSendStakeTransaction)
+    if (reply.error) throw new UncertainError(_t('ApeStake.noAnswer'))
+  }
+}

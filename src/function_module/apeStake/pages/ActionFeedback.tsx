@@ -1,0 +1,149 @@
+import { CircleCheck, CircleX, type LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { TextKey } from '@app/base/texts'
+import type { Page } from '@app/base/ui/BasePage'
+import { formatAmount } from '@app/base/ui/figures'
+import { _t, RedEvave } from '@core/globals'
+import type { StakeToken } from '../StakeReader'
+import type { StakeNotice, StakeQuestion, StakeReport, UnansweredCall } from '../states'
+import './stake.css'
+
+type Text = Extract<TextKey, `ApeStake.${string}`>
+
+/** Steps that are under way. */
+const doing: Partial<Record<StakeNotice, Text>> = {
+  SyncingBalance: 'ApeStake.Initializing',
+  CheckStakeTokenApproved: 'ApeStake.CheckingApprovedStatue',
+  SyncingBeforeSendRegisterAccountTx: 'ApeStake.SyncingRegisterTx',
+  SigningRegisterAccountTx: 'ApeStake.SigningRegisterTx',
+  SendingRegisterTx: 'ApeStake.SendingRegisterTx',
+  SyncingBeforeSendApprovalTx: 'ApeStake.SyncingApprovalTx',
+  SigningStakeTokenApprovalTx: 'ApeStake.SigningApprovalTx',
+  SendingStakeTokenApprovalTx: 'ApeStake.SendingApprovalTx',
+  SyncingBeforeSendStakeTokenTx: 'ApeStake.SyncingStakeTx',
+  SigningStakeTokenTx: 'ApeStake.SigningStakeTx',
+  SendingStakeTokenTx: 'ApeStake.SendingStakeTx',
+  SyncingBeforeSendClaimTokenTx: 'ApeStake.SyncingClaimTx',
+  SigningClaimTokenTx: 'ApeStake.SigningClaimTx',
+  SendingClaimTokenTx: 'ApeStake.SendingClaimTx',
+  SyncingBeforeSendWithdrawTx: 'ApeStake.SyncingWithdrawTx',
+  SigningWithdrawTx: 'ApeStake.SigningWithdrawTx',
+  SendingWithdrawTx: 'ApeStake.SendingWithdrawTx',
+}
+const done: Partial<Record<StakeNotice, Text>> = {
+  CheckedStakeTokenApproved: 'ApeStake.CheckedApprovedStatue',
+  SendedRegisterTx: 'ApeStake.SendedRegisterTx',
+  SendedStakeTokenApprovalTx: 'ApeStake.SendedApprovalTx',
+  SendedStakeTokenTx: 'ApeStake.SendedStakeTx',
+  SendedClaimTokenTx: 'ApeStake.SendedClaimTx',
+  SendedWithdrawTx: 'ApeStake.SendedWithdrawTx',
+  UserCancel: 'ApeStake.UserCancel',
+}
+
+/** What the staking tab and the action pages tell the user of an action, from the password to the result. */
+export class ActionFeedback {
+  private result: { icon: LucideIcon; text: string } | null = null
+
+  constructor(
+    private readonly page: Page,
+    private readonly token: StakeToken,
+  ) {}
+
+  /** Resolves with the correct password; else the user knows why there is none. */
+  async _requireWalletPassword(message = _t('ApeStake.inputPasswordToAction')): Promise<string | null> {
+    const { page } = this
+    const wallet = RedEvave.walletWithID(this.token.WalletID)
+    if (!wallet) {
+      page.showAlert(_t('paymentETHPage.notLocalWallet'), _t('paymentETHPage.notLocalWalletMsg'))
+    } else if (wallet.WalletType !== 'HD') {
+      page.showAlert(_t('T2TExchange.NotSupport'), _t('T2TExchange.NotSupportWalletType'), { text: 'OK' })
+    } else {
+      const password = await page.passwordPrompt(_t('ApeStake.inputPassword'), message).catch(() => null)
+      if (password === null || wallet.isPasswordCorrect(password)) return password
+      page.showAlert('Incorrect password')
+    }
+    return null
+  }
+
+  /** Asks for the password and starts an action with it, unless the page has closed by then. */
+  async start(action: (password: string) => void, busy: string, message?: string): Promise<void> {
+    const password = await this._requireWalletPassword(message)
+    if (password === null || !this.page.didMount) return
+    this.page.showActivityToast(busy)
+    this.page.runDelay(action, 200, password)
+  }
+
+  onActionStateChangeUniversal(...[state, detail, extra]: StakeReport): void {
+    if (state === 'Error') {
+      const title = _t('ApeStake.actionFail')
+      if (!extra) return this.showFailure(title, `${title}: ${detail}`)
+      return this.showFailure(_t('sendTxPage.unclear'), _t('ApeStake.noAnswer'))
+    }
+    if (detail) return this.ask(state, detail, extra)
+    const text = doing[state] ? `${_t(doing[state])}...` : done[state] && _t(done[state])
+    if (text) this.page.changeActivityToastText(text)
+    if (state === 'UserCancel') void this._showFailPrompt(text)
+  }
+
+  showFailure(title: string, message: string): void {
+    this.page.hideActivityToast()
+    this.page.runDelay(() => this.page.showAlert(title, message), 100)
+  }
+
+  private ask(question: StakeQuestion, answer: (isAgreed: boolean) => void, earlier?: UnansweredCall): void {
+    const { page, token } = this
+    const amount = earlier?.Amount && formatAmount(token.formatValue(earlier.Amount).defaultUnit, token.Symbol)
+    const approval = [_t('ApeStake.Approval'), _t('ApeStake.Disagree'), _t('ApeStake.Approval')] as const
+    const warning = [_t('sendTxPage.warning'), _t('sendTxPage.cancelSend'), _t('sendTxPage.sendContinue')] as const
+    const repeat = amount ? _t('ApeStake.repeatAmount').replace('{}', () => amount) : _t('ApeStake.repeatClaim')
+    const [message, title, no, yes] = {
+      WaitingForUserAuthorizeCreateAccount: [_t('ApeStake.CreateAccountMsg'), ...approval] as const,
+      WaitingForUserAuthorizeApproved: [_t('ApeStake.ApprovalMsg'), ...approval] as const,
+      WaitingForUserAuthorizeRepeat: [repeat, ...warning] as const,
+      WaitingForUserAuthorizeReplace: [_t('sendTxPage.conflictNonce'), ...warning] as const,
+    }[question]
+    // Not the page's timer: the driver stays busy until it has an answer
+    setTimeout(() => {
+      if (!page.didMount) return answer(false)
+      page.showAlert(
+        title,
+        message,
+        { text: no, style: 'cancel', onPress: () => answer(false) },
+        { text: yes, onPress: () => answer(true) },
+      )
+    }, 100)
+  }
+
+  // The result toasts. Their promises resolve when they have gone, and never once the page has closed
+
+  async _showSuccessPrompt(text = ''): Promise<void> {
+    this.page.changeActivityToastText(_t('ApeStake.ActionSuccess'))
+    await this.page.pause(100)
+    await this.showResult(CircleCheck, text, 2300)
+  }
+  _showFailPrompt(text = ''): Promise<void> {
+    return this.showResult(CircleX, text, 2000)
+  }
+  private async showResult(icon: LucideIcon, text: string, ms: number): Promise<void> {
+    const { page } = this
+    this.result = { icon, text }
+    page.refreshPage()
+    page.hideActivityToast()
+    await page.pause(ms)
+    this.result = null
+    page.refreshPage()
+  }
+
+  _renderResultToast(): ReactNode {
+    if (!this.result) return null
+    const { icon: Icon, text } = this.result
+    return (
+      <div className="toast-layer" role="status">
+        <div className="toast busy stake-result">
+          <Icon />
+          {text}
+        </div>
+      </div>
+    )
+  }
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { dailyReward, shortAmount } from './figures'
+
+test.each([
+  ['100', '2400', '1.000000'],
+  ['3', '7', '10.285714'],
+  ['1', '48000000', '0.000001'],
+  ['100', '0', null],
+  [undefined, '7', null],
+])('%s an hour in a pool of %s is %s a day for each token', (PossibleRewardPerHour, TotalStakeAmount, shown) => {
+  expect(dailyReward({ PossibleRewardPerHour, TotalStakeAmount })).toBe(shown)
+})
+
+test('a shortened amount is never more than there is, and never 0 for something', () => {
+  expect(['1.9999999', '0.00000004', '0'].map(shortAmount)).toEqual(['1.999999', '0.00000004', '0'])
+})

@@ -1,0 +1,16 @@
+import { BigNumber } from '@core/bigNumber'
+import type { PoolInfos } from '../StakeReader'
+
+/** What one staked token earns in 24 hours; null while the pool is unknown or empty. */
+export function dailyReward({ PossibleRewardPerHour, TotalStakeAmount }: PoolInfos): string | null {
+  if (!PossibleRewardPerHour || !isAboveZero(TotalStakeAmount)) return null
+  return BigNumber(PossibleRewardPerHour).times(24).div(TotalStakeAmount).toFixed(6, BigNumber.ROUND_HALF_UP)
+}
+
+export const isAboveZero = (amount: string | undefined): amount is string => !!amount && BigNumber(amount).gt(0)
+
+/** Whole tokens for the overview, never more than there are. What six decimals would show as 0 keeps them all. */
+export function shortAmount(whole: string): string {
+  const short = BigNumber(whole).decimalPlaces(6, BigNumber.ROUND_DOWN)
+  return short.isZero() ? whole : short.toFixed()
+}

@@ -1,0 +1,63 @@
+/** What each transaction reports on its way: before its pre-send step, its signing, its broadcast, and after that. */
+export const steps = {
+  register: ['SyncingBeforeSendRegisterAccountTx', 'SigningRegisterAccountTx', 'SendingRegisterTx', 'SendedRegisterTx'],
+  approve: [
+    'SyncingBeforeSendApprovalTx',
+    'SigningStakeTokenApprovalTx',
+    'SendingStakeTokenApprovalTx',
+    'SendedStakeTokenApprovalTx',
+  ],
+  stake: ['SyncingBeforeSendStakeTokenTx', 'SigningStakeTokenTx', 'SendingStakeTokenTx', 'SendedStakeTokenTx'],
+  claim: ['SyncingBeforeSendClaimTokenTx', 'SigningClaimTokenTx', 'SendingClaimTokenTx', 'SendedClaimTokenTx'],
+  withdraw: ['SyncingBeforeSendWithdrawTx', 'SigningWithdrawTx', 'SendingWithdrawTx', 'SendedWithdrawTx'],
+} as const
+
+export type StakeAction = keyof typeof steps
+
+/** An action's last report once its transactions are broadcast. They may not be mined yet. */
+export const successes = {
+  register: 'RegisterActionSuccess',
+  approve: 'ApprovalActionSuccess',
+  stake: 'StakeTokenSuccess',
+  claim: 'ClaimTokenSuccess',
+  withdraw: 'WithdrawSuccess',
+} as const satisfies Record<StakeAction, string>
+
+const questions = [
+  'WaitingForUserAuthorizeCreateAccount',
+  'WaitingForUserAuthorizeApproved',
+  /** The last call of this kind may have been carried out, and the user was never told so. */
+  'WaitingForUserAuthorizeRepeat',
+  /** Another transaction of the address waits under the same nonce. */
+  'WaitingForUserAuthorizeReplace',
+] as const
+
+const notices = [
+  ...(['Idle', 'SyncingBalance', 'CheckStakeTokenApproved', 'CheckedStakeTokenApproved', 'UserCancel'] as const),
+  ...Object.values(steps).flat(),
+  ...Object.values(successes),
+]
+
+export type StakeQuestion = (typeof questions)[number]
+export type StakeNotice = (typeof notices)[number]
+type State = StakeQuestion | StakeNotice | 'Error'
+
+export const UserStakeApeState = Object.fromEntries(
+  [...notices, ...questions, 'Error'].map((state) => [state, state]),
+) as { readonly [Name in State]: Name }
+
+/** A call whose outcome the user hasn't heard. */
+export interface UnansweredCall {
+  readonly Hash: string
+  readonly Nonce: number
+  /** In the token's smallest unit; a claim has none. */
+  readonly Amount: string | null
+}
+
+export type StakeReport =
+  | [state: StakeNotice, detail?: undefined, extra?: undefined]
+  | [state: StakeQuestion, answer: (isAgreed: boolean) => void, earlier?: UnansweredCall]
+  /** An uncertain failure is no refusal: the transaction may be on its way. */
+  | [state: 'Error', message: string, extra?: { readonly isUncertain: true }]
+
+export type StakeListener = (...report: StakeReport) => void

@@ -1,0 +1,461 @@
+import { type Address, erc20Abi, type Hex, parseEther, parseTransaction } from 'viem'
+import { english, generateMnemonic } from 'viem/accounts'
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { apeStaker } from '@function_module/apeStake/apeStaker'
+import type { StakeToken } from '@function_module/apeStake/StakeReader'
+import type { StakeListener, StakeReport } from '@function_module/apeStake/states'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { contract } from '../../dev/contracts/index.ts'
+import { place } from '../../dev/contracts/place.ts'
+import { furtherWires } from '../../dev/evmServer/furtherWires.ts'
+import { evmServer, failure } from '../../dev/evmServer/index.ts'
+import { listen, type Server } from '../../dev/servers.ts'
+import { stakeFactories } from '../../dev/stakeFactories.ts'
+import { restart } from '../restart'
+import { openWorld } from '../world'
+import { BuildOf, createWallet, Password } from './furtherEvm'
+
+class StakingBuild extends BuildOf {
+  override ApeStakeConfig = stakeFactories
+  override get supportERC20TokenInfoList() {
+    return [BlockchainDef.TOKEN_INFO.ERC20!.APE!]
+  }
+  override get supportERC20TokenTestInfoList() {
+    return [BlockchainDef.TOKEN_INFO.ERC20_Test!.Mock!]
+  }
+}
+
+const factory = stakeFactories.StakeFactoryContractAddress
+const evm = evmServer({ faucet: true })
+const testChain = evmServer({ faucet: true, wire: furtherWires['/api/ethg/v2'] })
+
+type Fault = (real: () => Promise<unknown>) => unknown
+/** What happens to the next broadcasts, one each. */
+const faults: Fault[] = []
+const sound: Fault = (real) => real()
+const refused: Fault = () => failure('pool is full')
+const neverArrives: Fault = () => new Response('<html>Welcome to our hotspot')
+const answerLost: Fault = (real) => real().then(() => neverArrives(real))
+/** What has reached the server. */
+const broadcasts: ReturnType<typeof parseTransaction>[] = []
+
+const handle: Server = (path, fields, headers) => {
+  const real = async () => evm.handle(path, fields, headers)
+  if (path !== '/sendRawTransactione') return real()
+  broadcasts.push(parseTransaction(fields.signedTransactionData as Hex))
+  return (faults.shift() ?? sound)(real)
+}
+
+async function wakeUp() {
+  await RedEvave.loadAPEStakeMgr()
+  for (const chain of [BlockchainDef.CHAIN_NAME.Ethereum, BlockchainDef.CHAIN_NAME.Ethereum_Test])
+    Object.assign(RedEvave.Blockchain.getNetworkOfChain(chain)!.Network!, { RequestInterval: 0 })
+}
+beforeAll(async () => {
+  const { url, close } = await listen({ '/api/eth/v2': handle, '/api/ethg/v2': testChain.handle })
+  await openWorld({ url, config: new StakingBuild(['Ethereum', 'Ethereum_Test']) })
+  await wakeUp()
+  return close
+})
+afterAll(() => Promise.all([evm.close(), testChain.close()]))
+afterEach(() => {
+  faults.length = 0
+  vi.restoreAllMocks()
+})
+
+const ape = (whole: string) => String(parseEther(whole))
+const stakerOf = (wallet: WalletAccount, symbol = 'APE') =>
+  RedEvave.APEStakeMgr!.stakerForAPEToken(wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === symbol) as StakeToken)
+
+type Action = (staker: apeStaker, listener: StakeListener) => void
+const register: Action = (staker, listener) => staker.registerAccount(Password, listener)
+const mistyped: Action = (staker, listener) => staker.registerAccount('wrong', listener)
+const approve: Action = (staker, listener) => staker.approvalContract(Password, listener)
+const claim: Action = (staker, listener) => staker.claimAPE(Password, listener)
+const stake =
+  (amount: string): Action =>
+  (staker, listener) =>
+    staker.stakeAPE(amount, Password, listener)
+const withdraw =
+  (amount: string): Action =>
+  (staker, listener) =>
+    staker.withdrawAPE(amount, Password, listener)
+
+/** Runs an action to its end, with the same answer to every question. */
+async function run(staker: apeStaker, action: Action, isAgreed = false) {
+  const reports: StakeReport[] = []
+  const before = broadcasts.length
+  await new Promise<void>((end) =>
+    action(staker, (...report) => {
+      reports.push(report)
+      if (typeof report[1] === 'function') report[1](isAgreed)
+      if (/Success$|^Error$|^UserCancel$/.test(report[0])) end()
+    }),
+  )
+  const states = reports.map(([state]) => state)
+  const questions = states.filter((state) => state.startsWith('Waiting'))
+  return { reports, states, questions, last: reports.at(-1)!, sent: broadcasts.slice(before) }
+}
+
+/** A new wallet with 10 ETH and 1000 APE that has done these actions, and what the node says of it. */
+async function newUser(...done: Action[]) {
+  const wallet = await createWallet(generateMnemonic(english))
+  const staker = stakerOf(wallet)
+  await staker.updateStakeBalance(staker.StakeToken)
+  for (const action of done) {
+    expect((await run(staker, action)).last[0]).toMatch(/Success$/)
+    await evm.mine()
+  }
+  const [client, { abi }] = await Promise.all([evm.client(), contract('StakeFactory')])
+  const address = staker.UserAddress as Address
+  const token = { abi: erc20Abi, address: staker.StakeToken.ContractAddress as Address }
+  const read = (functionName: string) => client.readContract({ abi, address: factory, functionName, args: [address] })
+  const proxy = async () => ((await read('proxies')) as string).toLowerCase() as Address
+  return {
+    wallet,
+    staker,
+    client,
+    address,
+    proxy,
+    position: () => read('getApeCoinStake') as Promise<Record<'deposited' | 'unclaimed' | 'rewards24hr', bigint>>,
+    held: () => client.readContract({ ...token, functionName: 'balanceOf', args: [address] }),
+    allowance: async () => client.readContract({ ...token, functionName: 'allowance', args: [address, await proxy()] }),
+    /** As from another wallet app. */
+    async setAllowance(amount: bigint) {
+      await client.impersonateAccount({ address })
+      const args = [await proxy(), amount] as const
+      await client.writeContract({ ...token, account: address, chain: null, functionName: 'approve', args })
+      await evm.mine()
+    },
+    async takeIndexes(count: number) {
+      const call = await place(client, 'StakeFactory', factory)
+      await call('takeIndexes', address, count)
+      await evm.mine()
+    },
+  }
+}
+type User = Awaited<ReturnType<typeof newUser>>
+
+const approval = [
+  'SyncingBalance',
+  'SyncingBalance',
+  'SyncingBeforeSendApprovalTx',
+  'SigningStakeTokenApprovalTx',
+  'SendingStakeTokenApprovalTx',
+  'SendedStakeTokenApprovalTx',
+]
+const road = (name: string) => [
+  'SyncingBalance',
+  ...['SyncingBeforeSend', 'Signing', 'Sending', 'Sended'].map((step) => `${step}${name}Tx`),
+]
+const WHOLE_SUPPLY = 10n ** 27n
+
+describe('one user, from the registration to the withdrawal', () => {
+  let user: User
+  beforeAll(async () => void (user = await newUser()))
+
+  const cases: {
+    name: string
+    before?(): Promise<unknown>
+    action: Action
+    states: string[]
+    transactions: number
+    after?(): Promise<unknown>
+  }[] = [
+    {
+      name: 'register without a proxy, whose first index is taken',
+      before: () => user.takeIndexes(1),
+      action: register,
+      states: [
+        'SyncingBalance',
+        'SyncingBalance',
+        'SyncingBeforeSendRegisterAccountTx',
+        'SigningRegisterAccountTx',
+        'SyncingBeforeSendApprovalTx',
+        'SigningStakeTokenApprovalTx',
+        'SendingRegisterTx',
+        'SendedRegisterTx',
+        'SendingStakeTokenApprovalTx',
+        'SendedStakeTokenApprovalTx',
+        'RegisterActionSuccess',
+      ],
+      transactions: 2,
+      async after() {
+        const { staker } = user
+        const waiting = () => [staker.Flag_isWaitingRegisterActionResult, staker.Flag_isWaitingApprovalActionResult]
+        expect(broadcasts.slice(-2)).toMatchObject([{ to: factory }, { nonce: 1 }])
+        expect(waiting()).toEqual([true, true])
+        expect(await user.allowance()).toBe(WHOLE_SUPPLY)
+        expect((await staker.updateUserStakeInfos()).StakeContractAddress).toBe(await user.proxy())
+        expect(waiting()).toEqual([false, false])
+        expect(String(await staker._callStakeContract('owner')).toLowerCase()).toBe(user.address)
+      },
+    },
+    ...Object.entries({ Register: register, Approval: approve }).flatMap(([name, action]) => [
+      {
+        name: `${name} with the least allowance`,
+        before: () => user.setAllowance(parseEther('1')),
+        action,
+        states: ['SyncingBalance', `${name}ActionSuccess`],
+        transactions: 0,
+      },
+      {
+        name: `${name} with one unit less`,
+        before: () => user.setAllowance(parseEther('1') - 1n),
+        action,
+        states: [...approval, `${name}ActionSuccess`],
+        transactions: 1,
+        after: async () => expect(await user.allowance()).toBe(WHOLE_SUPPLY),
+      },
+    ]),
+    {
+      name: 'stake the whole allowance',
+      before: () => user.setAllowance(parseEther('600')),
+      action: stake(ape('600')),
+      states: [...road('StakeToken'), 'StakeTokenSuccess'],
+      transactions: 1,
+      after: async () => expect(await user.held()).toBe(parseEther('400')),
+    },
+    {
+      name: 'stake above the allowance',
+      action: stake('1'),
+      states: [...approval, 'Error'],
+      transactions: 1,
+      async after() {
+        expect(await user.allowance()).toBe(WHOLE_SUPPLY)
+        expect((await user.position()).deposited).toBe(parseEther('600'))
+      },
+    },
+    {
+      name: 'claim a day later',
+      async before() {
+        await user.client.increaseTime({ seconds: 86_400 })
+        await evm.mine()
+        const { deposited, unclaimed, rewards24hr } = await user.position()
+        expect(await user.staker.updateUserStakeInfos()).toMatchObject({
+          DepositedAmount: String(deposited),
+          UnclaimedAmount: String(unclaimed),
+          Reward24Hour: String(rewards24hr),
+        })
+      },
+      action: claim,
+      states: [...road('ClaimToken'), 'ClaimTokenSuccess'],
+      transactions: 1,
+      after: async () => expect(await user.held()).toBeGreaterThan(parseEther('401.3')),
+    },
+    {
+      name: 'withdraw the whole deposit',
+      action: withdraw(ape('600')),
+      states: [...road('Withdraw'), 'WithdrawSuccess'],
+      transactions: 1,
+      after: async () => expect(await user.held()).toBeGreaterThan(parseEther('1001.3')),
+    },
+  ]
+
+  test.each(cases)('$name', async ({ before, action, states, transactions, after }) => {
+    await before?.()
+    const result = await run(user.staker, action)
+    expect(result.states).toEqual(states)
+    expect(result.sent).toHaveLength(transactions)
+    expect([user.staker.CurrentTaskPassword, user.staker.StakeToken.GasToken!.Transactions]).toEqual([null, []])
+    await evm.mine()
+    await after?.()
+  })
+})
+
+test('an action that cannot work says why and sends nothing', async () => {
+  const user = await newUser()
+  const fails = async (action: Action, message: string, staker = user.staker) => {
+    const { last, sent } = await run(staker, action)
+    expect([last, sent]).toEqual([['Error', message], []])
+  }
+  const noProxy = 'NULL stake account, check it and try again.'
+  await fails(approve, 'NULL account registered')
+  await fails(stake('1'), `stake token error: ${noProxy}`)
+  await fails(claim, `claim token error: ${noProxy}`)
+  await fails(withdraw('1'), `withdraw token error: ${noProxy}`)
+  const homeless = new apeStaker({ FactoryContractAddress: '', Token: user.staker.StakeToken })
+  await fails(claim, 'claim token error: null stake factory contract address', homeless)
+  await user.takeIndexes(10)
+  await fails(register, 'register stake account error: call factory getRegisterProxyAddress fail')
+  await user.takeIndexes(9)
+  await fails(mistyped, 'register stake account error: Incorrect password')
+
+  await run(user.staker, register)
+  await evm.mine()
+  await fails(claim, 'claim token error: unclaimed value is zero')
+  await fails(withdraw('1'), 'withdraw token error: Not enough deposited amount to withdraw')
+  await fails(stake(ape('1000.000000000000000001')), 'stake token error: insufficient balance')
+  await user.client.setBalance({ address: user.address, value: 10n ** 16n - 1n })
+  await fails(stake(ape('1000')), 'stake token error: insufficient balance')
+  await user.client.setBalance({ address: user.address, value: 10n ** 16n })
+  expect((await run(user.staker, stake(ape('1000')))).last).toEqual(['StakeTokenSuccess'])
+  await evm.mine()
+  await fails(withdraw('1'), 'withdraw token error: insufficient balance')
+})
+
+test('an observed address has a driver of its own, which reads and does not act', async () => {
+  const { wallet, staker, address, proxy } = await newUser(register, stake(ape('5')))
+  const tokenList = [{ Name: 'Ethereum ETH' }, { ...BlockchainDef.TOKEN_INFO.ERC20!.APE }].map((coin) => ({
+    ...coin,
+    Address: address,
+  }))
+  const observer = stakerOf(await RedEvave.WalletMgr.createOBWallet({ name: 'Watched', tokenList }))
+  expect(observer).not.toBe(staker)
+  expect(stakerOf(wallet)).toBe(staker)
+  expect(await observer.updateUserStakeInfos()).toMatchObject({
+    StakeContractAddress: await proxy(),
+    DepositedAmount: ape('5'),
+  })
+  for (const action of [register, approve, stake('1'), claim, withdraw('1')])
+    expect((await run(observer, action)).reports).toEqual([['Error', 'unsupported wallet type']])
+})
+
+test('the test chain’s token stakes at the second factory', async () => {
+  const staker = stakerOf(await createWallet(generateMnemonic(english)), 'Mock')
+  expect(await staker.updateUserStakeInfos()).toEqual({ StakeContractAddress: null, ApprovedAmount: '0x0' })
+  for (const action of [register, stake(ape('7'))]) {
+    expect((await run(staker, action)).sent).toEqual([]) // nothing on the main chain
+    await testChain.mine()
+  }
+  await staker.updateStakePoolInfos()
+  expect([staker.ServerFeePercentage, staker.PoolInfos]).toEqual([
+    '0.05',
+    { TotalStakeAmount: ape('1000007'), PossibleRewardPerHour: ape('100'), StartTime: 17e11, StopTime: 4e12 },
+  ])
+})
+
+test('a refused approval leaves the registration on its way, and is made up for later', async () => {
+  const { staker, allowance } = await newUser()
+  faults.push(sound, refused)
+  expect((await run(staker, register)).last).toEqual(['Error', expect.stringMatching(/^send tx fail: .*pool is full/)])
+  expect([staker.Flag_isWaitingRegisterActionResult, staker.Flag_isWaitingApprovalActionResult]).toEqual([true, false])
+  await evm.mine()
+  await run(staker, approve)
+  await evm.mine()
+  expect(await allowance()).toBe(WHOLE_SUPPLY)
+})
+
+test('a nonce that the wallet knows wins over a lower one of a server that lags', async () => {
+  const { staker } = await newUser(register)
+  staker.StakeToken.GasToken!.Nonce = 3
+  faults.push(refused)
+  const { last, sent } = await run(staker, stake('1'))
+  expect(sent).toMatchObject([{ nonce: 3 }])
+  expect(last[1]).toMatch(/^stake token error: run stake token task error: send tx fail: /)
+  // A clear refusal leaves nothing to ask about
+  expect(await run(staker, stake('1'))).toMatchObject({ questions: [], sent: [{ nonce: 2 }] })
+  await evm.mine()
+})
+
+/** Gives what makes the next action run out of time. */
+function watchdog(): () => void {
+  const { calls } = vi.spyOn(globalThis, 'setTimeout').mock
+  return () => calls.find(([, ms]) => ms === 600_000)![0]()
+}
+
+describe('tokens never move twice unasked', () => {
+  const ten = stake(ape('10'))
+  const unclear = ['Error', expect.stringMatching(/^The network gave no clear answer/), { isUncertain: true }]
+  const repeat = ['WaitingForUserAuthorizeRepeat']
+
+  test.each([
+    ['stake', ten, '120'],
+    ['withdrawal', withdraw(ape('10')), '80'],
+  ])('after the lost answer of a %s that was mined', async (_, action, deposited) => {
+    const { staker, position } = await newUser(register, stake(ape('100')))
+    faults.push(answerLost)
+    expect((await run(staker, action)).last).toEqual(unclear)
+    await evm.mine()
+    const declined = await run(staker, action)
+    expect(declined).toMatchObject({ questions: repeat, last: ['UserCancel'], sent: [] })
+    expect(declined.reports.at(-2)![2]).toMatchObject({ Amount: ape('10') })
+
+    faults.push(refused)
+    await run(staker, action, true)
+    expect((await run(staker, action, true)).questions).toEqual(repeat)
+    await evm.mine()
+    expect((await position()).deposited).toBe(parseEther(deposited))
+    expect((await run(staker, action)).questions).toEqual([])
+    await evm.mine()
+  })
+
+  test('one that never arrived is replaced under its own nonce, without a question', async () => {
+    const { staker, position } = await newUser(register)
+    faults.push(neverArrives)
+    const lost = await run(staker, ten)
+    const again = await run(staker, ten)
+    expect([lost.last, again.last, again.questions]).toEqual([unclear, ['StakeTokenSuccess'], []])
+    expect(again.sent[0]!.nonce).toBe(lost.sent[0]!.nonce)
+    await evm.mine()
+    expect((await position()).deposited).toBe(parseEther('10'))
+  })
+
+  test('one that still waits is not pushed aside unasked, and handing it in again is no failure', async () => {
+    const { staker, position } = await newUser(register)
+    faults.push(answerLost)
+    await run(staker, ten)
+    expect(await run(staker, stake('1'))).toMatchObject({ questions: ['WaitingForUserAuthorizeReplace'], sent: [] })
+    expect((await run(staker, ten, true)).last).toEqual(['StakeTokenSuccess'])
+    await evm.mine()
+    expect((await position()).deposited).toBe(parseEther('10'))
+  })
+
+  test('nothing leaves that the phone cannot note', async () => {
+    const { staker } = await newUser(register)
+    const { save } = StoreMgr.AppAsyncStore
+    vi.spyOn(StoreMgr.AppAsyncStore, 'save').mockImplementation((record) =>
+      record.key.startsWith('ApeStake') ? Promise.reject(new Error('full')) : save(record),
+    )
+    expect(await run(staker, ten)).toMatchObject({ last: ['Error', expect.stringContaining('no room')], sent: [] })
+  })
+
+  test('an action that has timed out signs nothing, and leaves the next one alone', async () => {
+    const { wallet, staker, position } = await newUser(register)
+    const signing = vi.spyOn(wallet, 'signTransaction')
+    const timeUp = watchdog()
+    const heard: StakeReport[] = []
+    await new Promise<void>((timedOut) =>
+      ten(staker, (...report) => {
+        heard.push(report)
+        if (report[0] === 'SyncingBeforeSendStakeTokenTx') queueMicrotask(timeUp)
+        if (report[0] === 'Error') timedOut()
+      }),
+    )
+    const next = run(staker, stake(ape('3')))
+    expect((await run(staker, claim)).reports).toEqual([['Error', 'last action is doing']])
+    expect((await next).states).toEqual([...road('StakeToken'), 'StakeTokenSuccess'])
+    expect(heard.slice(2)).toEqual([['Error', 'stake timeout']])
+    expect(signing).toHaveBeenCalledOnce()
+    await evm.mine()
+    expect((await position()).deposited).toBe(parseEther('3'))
+  })
+
+  test('a time-out during the broadcast is no refusal, and its late success clears nothing', async () => {
+    const { staker } = await newUser(register)
+    const timeUp = watchdog()
+    faults.push((real) => real().finally(timeUp))
+    expect((await run(staker, ten)).last).toEqual(['Error', 'stake timeout', { isUncertain: true }])
+    await evm.mine()
+    expect(await run(staker, ten)).toMatchObject({ questions: repeat, sent: [] })
+  })
+
+  test('after the app was killed during the broadcast', async () => {
+    const { wallet, staker, position } = await newUser(register)
+    await new Promise((arrived) => {
+      faults.push((real) => real().then(() => new Promise(() => arrived(null))))
+      ten(staker, () => {})
+    })
+    await evm.mine()
+    await restart()
+    await RedEvave.Blockchain.initDelay()
+    await wakeUp()
+    await StoreMgr.readHistories()
+    expect(await run(stakerOf(RedEvave.walletWithID(wallet.WalletID)!), ten)).toMatchObject({
+      questions: repeat,
+      sent: [],
+    })
+    expect((await position()).deposited).toBe(parseEther('10'))
+  })
+})

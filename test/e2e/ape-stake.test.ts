@@ -1,0 +1,96 @@
+import { type Address, erc20Abi, parseEther } from 'viem'
+import { expect, onTestFinished, test } from 'vitest'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { wires } from '../../dev/evmServer/wires.ts'
+import type { Server } from '../../dev/servers.ts'
+import { openApp } from '../app'
+import { answer, PASSWORD, recoverWallet } from '../wallet'
+
+test('a wallet registers, stakes once in spite of a lost answer and a kill, claims and withdraws', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(() => evm.close())
+  const network = { minesAtOnce: false, losesAnswer: false }
+  const handle: Server = async (path, fields, headers) => {
+    const reply = await evm.handle(path, fields, headers)
+    if (path !== '/sendRawTransactione') return reply
+    if (network.minesAtOnce) await evm.mine()
+    return network.losesAnswer ? new Response('<html>Bad gateway') : reply
+  }
+  const app = await openApp({ full: true, servers: { '/api/eth/v2': handle } })
+  await recoverWallet(app)
+  const client = await evm.client()
+  const address = await app.page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address as Address)
+  const token = { abi: erc20Abi, address: wires.ethereum.stakePool!.token }
+  const held = () => client.readContract({ ...token, functionName: 'balanceOf', args: [address] })
+
+  const top = () => app.page.locator('[id^=page-]:not([inert])')
+  const button = (name: string) => top().getByRole('button', { name, exact: true })
+  const row = (text: string) =>
+    top()
+      .locator('.stake-home .pair')
+      .filter({ hasText: new RegExp(text) })
+  const sign = (password = PASSWORD) => answer(app, 'Enter your password', 'OK', password)
+  async function openTab() {
+    await app.page.getByRole('button', { name: 'APE ApeCoin' }).first().click()
+    await top().getByRole('tab', { name: 'Stake' }).click()
+  }
+  async function stake(amount: string) {
+    await top().getByRole('textbox', { name: 'Amount' }).fill(amount)
+    await button('Stake').click()
+    await sign()
+  }
+  const isBackOnTab = () => top().getByRole('tab', { name: 'Stake' }).waitFor()
+
+  await openTab()
+  await row(String.raw`^Reward \(1\$APE/24H\)0.002400$`).waitFor()
+  await row('^Service fee5%$').waitFor()
+  await button('Register').click()
+  await sign('not the password')
+  await answer(app, 'Incorrect password')
+  await button('Register').click()
+  await sign()
+  expect(await button('Waiting for the registration').isDisabled()).toBe(true)
+  await evm.mine()
+  network.minesAtOnce = true
+
+  // The tab finds the proxy by itself
+  await button('Stake').click()
+  await top().getByRole('textbox', { name: 'Amount' }).fill('1000.000000000000000001')
+  await top().getByText('More than there is').waitFor()
+  expect(await button('Stake').isDisabled()).toBe(true)
+  network.losesAnswer = true
+  await stake('250.5')
+  await answer(app, 'The transaction may be on its way')
+  network.losesAnswer = false
+  await app.restart('killed')
+
+  await openTab()
+  await button('Stake').click()
+  await stake('250.5')
+  await answer(app, 'Your last attempt, with 250.5 APE', 'Do not send')
+  expect(await held()).toBe(parseEther('749.5'))
+  await stake('49.5')
+  await answer(app, 'Your last attempt', 'Send')
+  await isBackOnTab()
+  await row('^Staked300 APE$').waitFor()
+
+  await client.increaseTime({ seconds: 86_400 })
+  await evm.mine()
+  await button('Claim').click()
+  await top().getByRole('heading', { name: 'Claim' }).waitFor()
+  await button('Claim').click()
+  await sign()
+  await isBackOnTab()
+  const withReward = await held()
+  expect(withReward).toBeGreaterThan(parseEther('700.68'))
+
+  await button('Withdraw').click()
+  await button('Withdraw all').click()
+  await button('Withdraw').click()
+  await sign()
+  await isBackOnTab()
+  await row('^Staked0 APE$').waitFor()
+  expect(await held()).toBe(withReward + parseEther('300'))
+  expect(await button('Withdraw').count()).toBe(0)
+  expect(await client.getTransactionCount({ address })).toBe(6)
+})

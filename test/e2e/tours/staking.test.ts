@@ -1,0 +1,80 @@
+import { onTestFinished } from 'vitest'
+import { evmServer } from '../../../dev/evmServer/index.ts'
+import { tour } from '../../tour'
+import { PASSWORD } from '../../wallet'
+
+const evm = evmServer({ faucet: true })
+
+function phone() {
+  onTestFinished(() => evm.close())
+  return { servers: { '/api/eth/v2': evm.handle } }
+}
+
+tour('ApeCoin staking', phone, async function* (guide) {
+  const { page, top } = guide
+  const buttons = top.locator('.stake-home .foot button:enabled')
+  const result = page.locator('.stake-result')
+  async function enterPassword() {
+    await page.locator('.adm-dialog input').fill(PASSWORD)
+    await page.locator('.adm-dialog-button').last().click()
+  }
+  async function openTab() {
+    await top.locator('.asset-list .row b', { hasText: /^APE$/ }).first().click()
+    await top.locator('.pager').getByRole('tab').nth(1).click()
+    await buttons.first().waitFor()
+  }
+
+  await guide.makeWallet()
+  await openTab()
+  yield 'not registered'
+  await buttons.click()
+  await page.locator('.adm-dialog input').waitFor()
+  yield 'password'
+  await enterPassword()
+  await result.waitFor()
+  yield 'sent'
+  await result.waitFor({ state: 'detached' })
+  yield 'waiting'
+  await evm.mine()
+  await guide.back()
+  await openTab()
+
+  await buttons.click()
+  await guide.shows('StakeApeTokenPage')
+  yield 'stake'
+  await top.locator('input').fill('99999')
+  yield 'stake, too much'
+  await top.locator('input').fill('250.5')
+  await guide.foot.click()
+  await enterPassword()
+  await guide.shows('TokenHomePage_erc20APE')
+  await evm.mine()
+  await (await evm.client()).increaseTime({ seconds: 86_400 })
+  await evm.mine()
+  await guide.back()
+  await openTab()
+  await buttons.nth(2).scrollIntoViewIfNeeded()
+  yield 'staked'
+
+  await buttons.nth(1).click()
+  await guide.shows('WithdrawApeTokenPage')
+  yield 'withdraw'
+  await guide.back()
+  await buttons.nth(2).click()
+  await guide.shows('ClaimApeTokenPage')
+  yield 'claim'
+
+  await page.evaluate(async () => {
+    core.UIMgr.jump('tabAssessmentHome')
+    const tokenList = [{ Name: 'Ethereum ETH' }, { ...core.BlockchainDef.TOKEN_INFO.ERC20!.APE }].map((coin) => ({
+      ...coin,
+      Address: '0x9858effd232b4033e47d90003d41ec34ecaeda94',
+    }))
+    core.RedEvave.CurrentWallet = await core.RedEvave.WalletMgr.createOBWallet({ name: 'Watched', tokenList })
+  })
+  await top.getByRole('heading', { name: 'Watched' }).waitFor()
+  await openTab()
+  await buttons.click()
+  await page.locator('.adm-dialog:not(:has(input)) .adm-dialog-button').waitFor()
+  yield 'observed'
+})
