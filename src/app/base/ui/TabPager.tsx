@@ -44,7 +44,7 @@ export function TabPager({ pages, onChange, ref }: Props) {
       </Tabs>
       <div ref={strip} className="pager-pages" onScroll={onScroll}>
         {pages.map(({ key, content }) => (
-          <div key={key} className="body" inert={key !== active}>
+          <div key={key} className="body" tabIndex={0} inert={key !== active}>
             {content}
           </div>
         ))}

@@ -14,7 +14,8 @@ interface Props extends InputProps {
 
 /** The card of a form in which its amount is typed. A long one shrinks to its line. */
 export function AmountCard({ isWrong, coin, balance, ...field }: Props) {
-  const width = { '--chars': Math.max((field.value || field.placeholder).length, 3) } as CSSProperties
+  const shown = (field.value || field.placeholder).replace(/\p{Script=Han}/gu, '00') // as wide as two digits
+  const width = { '--chars': Math.max(shown.length, 3) } as CSSProperties
   return (
     <div className={isWrong ? 'card sum wrong' : 'card sum'}>
       <div className="pair">
