@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import { evmServer } from '../dev/evmServer/index.ts'
 import { gallery } from '../dev/gallery.ts'
+import type { Servers } from '../dev/servers.ts'
 import { openApp } from './app'
 import { fakeCamera } from './peers/fakeCamera'
 import { readCode } from './peers/readCode'
@@ -13,10 +14,11 @@ export const ABSENT = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 
 export type Phone = Awaited<ReturnType<typeof openPhone>>
 
-async function openPhone(evm: ReturnType<typeof evmServer>, words: string) {
+/** With the full build, a camera, and the wallet of these words. */
+export async function openPhone(servers: Servers, words: string) {
   const camera = fakeCamera()
   const browser = { ...camera.browser, reducedMotion: 'reduce' } as const
-  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle, '/gallery': gallery }, browser })
+  const app = await openApp({ full: true, servers, browser })
   await recoverWallet(app, words)
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
   return {
@@ -44,7 +46,8 @@ async function openPhone(evm: ReturnType<typeof evmServer>, words: string) {
 export async function openPhones() {
   const evm = evmServer({ faucet: true })
   onTestFinished(() => evm.close())
-  const [alice, bob] = await Promise.all([openPhone(evm, WORDS), openPhone(evm, OTHER_WORDS)])
+  const servers = { '/api/eth/v2': evm.handle, '/gallery': gallery }
+  const [alice, bob] = await Promise.all([openPhone(servers, WORDS), openPhone(servers, OTHER_WORDS)])
   return { evm, alice, bob }
 }
 

@@ -1,15 +1,24 @@
 import { HDKey } from '@scure/bip32'
-import { bytesToHex } from '@noble/hashes/utils.js'
-import { StoreMgr } from '@core/globals'
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { secp256k1 } from '@noble/curves/secp256k1.js'
+import { p2ms, p2sh } from '@scure/btc-signer'
+import { csWalletQRCoder } from '@coldwallet/qr/cold'
+import { readHashRequest, readShare, type SharedBitcoin, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/TransactionMultiSigBTC'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
-import { encodeWif } from '@nk/blockchain/chain/utxo/address'
+import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
+import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it } from 'vitest'
-import { friend, keyOf, openBitcoin, words } from './bitcoin'
+import { coldDevice } from '../peers/coldDevice'
+import { scan } from '../scan'
+import { openWorld } from '../world'
+import { friend, home, keyOf, openBitcoin, words } from './bitcoin'
 
 it('two of three partners spend together, also over a restart and an export', async () => {
   const { server, wallet, btc } = await openBitcoin()
@@ -66,4 +75,135 @@ it('two of three partners spend together, also over a restart and an export', as
   const imported = new MultiSigBTC(exported)
   expect(imported).toMatchObject({ RedeemScript, SignTotal: 2, Tag: 'ops' })
   expect(imported.Partners.map(({ PublicKey }) => PublicKey)).toEqual(PublicKeys.map(({ publicKey }) => publicKey))
+})
+
+const PASSWORD = 'password'
+const walletOf = (str: string) =>
+  RedEvave.WalletMgr.createHDWallet({
+    Name: str.slice(0, 5),
+    Mnemonic: { str, language: 'en' },
+    Password: PASSWORD,
+    PasswordType: 'PIN',
+  })
+const publicKeyOf = (wallet: HDWallet) =>
+  bytesToHex(wallet.HDNodeForCoin(wallet.HoldingChainCoinBTC!, PASSWORD)!.publicKey)
+
+function hold(wallet: HDWallet, { address, redeemScript, partners, tag }: Omit<SharedBitcoin, 'signTotal'>) {
+  const info = { Address: address, RedeemScript: redeemScript, PublicKeys: partners, Tag: tag }
+  const coin = MultiSigBTCHelper.createCoinWithInfo({ ...info, WalletID: wallet.WalletID })!
+  wallet.insertCoinToWallet(coin, true)
+  return coin
+}
+
+/** Ann makes a 3-of-3 address with Bob and a signing device; Bob has it from her share code. */
+async function openShared() {
+  const { server } = await openBitcoin()
+  const [ann, bob] = [await walletOf(words), await walletOf(`${'zoo '.repeat(11)}wrong`)]
+  const device = coldDevice(3)
+  const keys = [publicKeyOf(ann), publicKeyOf(bob).toUpperCase(), device.publicKey]
+  const partners = keys.map((pub, index) => ({ pub, tag: ['Ann', 'Bob', 'Vault'][index]! }))
+  const made = MultiSigBTCHelper.addressOfKeys(keys, 3)
+  const anns = hold(ann, { ...made, partners, tag: 'Club' })
+  const shared = readShare(scan(csWalletQRCoder.encodeMultiSigShareRequest(3, anns))!.data) as SharedBitcoin
+  expect(shared).toEqual({ ...made, partners, tag: 'Club', signTotal: 3 })
+
+  async function receive(...amounts: bigint[]) {
+    for (const amount of amounts) await server.pay(made.address, amount)
+    await server.mine()
+  }
+  async function ask(value: number) {
+    await anns.getBalance()
+    const payment = (await anns.createNewTransaction([{ address: friend, value }], 2)) as TransactionMultiSigBTC
+    const pages = csWalletQRCoder.encodeMultiSigUnSignRequest(3, payment)
+    const { data } = scan(pages)!
+    return { payment, pages, data, request: readHashRequest(data)! }
+  }
+  return { server, ann, bob, device, anns, bobs: hold(bob, shared), receive, ask }
+}
+
+it('a phone and a signing device answer over QR codes, each once', async () => {
+  const { server, ann, bob, device, anns, receive, ask } = await openShared()
+  await receive(30_000n, 30_000n)
+  const [{ payment, pages, data, request }, { payment: rival }] = [await ask(40_000), await ask(45_000)]
+  expect([1, 2].map((version) => csWalletQRCoder.encodeMultiSigUnSignRequest(version, payment))).toEqual([[], []])
+
+  const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
+  const answer = (set: object[]) => scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, set)))!
+  expect(takeAnswer(rival, answer(pairs))).toBe(_t('MultiSigBTC.invalidData'))
+  for (const set of [[], pairs.slice(1), pairs.toReversed()])
+    expect(takeAnswer(payment, answer(set))).toBe(_t('MultiSigBTC.invalidData'))
+  // Neither a stranger's signatures count, nor those under another hash type
+  takeAnswer(payment, scan(coldDevice(3, { words: `${'all '.repeat(11)}all` }).answerAsPartner(pages))!)
+  takeAnswer(payment, answer(pairs.map(({ hash, sign }) => ({ hash, sign: `${sign.slice(0, -2)}02` }))))
+  expect(payment.hashSignedPairs).toEqual([])
+
+  expect(takeAnswer(payment, scan(device.answerAsPartner(pages))!)).toBeNull()
+  expect(takeAnswer(payment, scan(device.answerAsPartner(pages))!)).toBe(_t('MultiSigBTC.signedAdd'))
+  expect(takeAnswer(payment, answer(pairs))).toBeNull()
+  expect([payment.signers.map(({ Tag }) => Tag), payment.isSelfSigned()]).toEqual([['Vault', 'Bob'], false])
+  await ann.signTransaction(payment, PASSWORD)
+  expect(payment.isSelfSigned()).toBe(true)
+  expect(await sendPayment(payment)).toMatchObject({ error: false })
+
+  expect(rival.hasLostInput).toBe(false)
+  await server.mine()
+  await anns.getBalance()
+  expect([anns.Balance.sat, rival.hasLostInput]).toEqual([String(20_000 - Number(payment.TxFee)), true])
+})
+
+it('a partner builds the payment anew, and finds out every other one', async () => {
+  const { server, bob, bobs, receive, ask } = await openShared()
+  await receive(20_000n, 50_000n, 30_000n, 40_000n)
+  const [one, several, noChange] = [await ask(25_000), await ask(100_000), await ask(49_000)]
+  const shapes = [one, several, noChange].map(({ payment }) => [payment.InputCrystals, payment.OutputCrystals])
+  expect(shapes.map((sides) => sides.map(({ length }) => length).join(' to '))).toEqual(['1 to 2', '3 to 2', '1 to 1'])
+  await receive(90_000n) // larger than all, after the requests were made
+
+  const own = bob.HoldingChainCoinBTC!.Address!
+  const inputs = [{ txid: await server.pay(own, 30_000n), index: 0, amount: 30_000n }]
+  const theft = { version: 2, inputs, outputs: [{ script: addressToScript(home, bobs.chain.net), amount: 29_000n }] }
+  const ofOwnCoins = { hash: bytesToHex(legacyDigest(theft, 0, addressToScript(own, bobs.chain.net))) }
+  const hashes = several.request.hashSignPairs
+
+  const cases = [
+    ['one input', one.request, true],
+    ['several', several.request, true],
+    ['no change', noChange.request, true],
+    ['another amount', { ...one.request, amount: '24999' }, false],
+    ['another fee', { ...noChange.request, fee: '1' }, false],
+    ['another receiver', { ...several.request, to: home }, false],
+    ['no receiver', { ...one.request, to: 'nowhere' }, false],
+    ['the partner’s own coins', { ...one.request, hashSignPairs: [ofOwnCoins] }, false],
+    ['the same among true ones', { ...several.request, hashSignPairs: hashes.with(2, ofOwnCoins) }, false],
+    ['an input less', { ...several.request, hashSignPairs: hashes.slice(0, 2) }, false],
+  ] as const
+  for (const [name, request, isChecked] of cases) expect(await checkRequest(bobs, request), name).toBe(isChecked)
+})
+
+it('an address follows from its keys in any order, and a share code must agree with it', async () => {
+  await openWorld()
+  const points = Array.from({ length: 16 }, (_, n) => secp256k1.Point.BASE.multiply(BigInt(n + 1)))
+  const all = points.map((point) => point.toHex())
+  const keys = all.slice(3, 6)
+  const { addressOfKeys, isAddressOf, pointOf } = MultiSigBTCHelper
+  const { address, redeemScript } = addressOfKeys([keys[1]!.toUpperCase(), keys[2]!, keys[0]!], 2)
+  const sorted = keys.map((key) => hexToBytes(key)).toSorted(Buffer.compare)
+  expect(address).toBe(p2sh(p2ms(2, sorted)).address)
+  expect(addressOfKeys(all.slice(1), 2).address).toMatch(/^3/)
+  expect(() => addressOfKeys(all, 2)).toThrow('too many keys')
+
+  const spellings = [keys[0]!, points[3]!.toHex(false)]
+  expect([...spellings, `02${'00'.repeat(32)}`, 'zz'].map(pointOf)).toEqual([keys[0], keys[0], null, null])
+  const twice = addressOfKeys(spellings, 2)
+  const other = addressOfKeys(all.slice(0, 3), 2)
+  expect([
+    isAddressOf(address, redeemScript, keys, 2),
+    isAddressOf(other.address, redeemScript, keys, 2),
+    isAddressOf(other.address, other.redeemScript, keys, 2),
+    isAddressOf(address, redeemScript, keys, 3),
+    isAddressOf(address, redeemScript, [...keys, all[0]!], 2),
+    isAddressOf(address, redeemScript, keys.slice(1), 2),
+    isAddressOf(address, 'rubbish', keys, 2),
+    isAddressOf(twice.address, twice.redeemScript, spellings, 2),
+  ]).toEqual([true, false, false, false, false, false, false, false])
 })

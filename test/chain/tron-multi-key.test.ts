@@ -1,10 +1,13 @@
 import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { Trx } from 'tronweb'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { csWalletQRCoder } from '@coldwallet/qr/cold'
+import { fieldsOf } from '@coldwallet/qr/payload'
+import { readShare, sharedTron, type SharedTron, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { QRPaymentManager } from '@coldwallet/qr/QRPaymentManager'
 import { _t, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
-import { type MultiKeyCoin, MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
+import { type MultiKeyCoin, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protobuf'
@@ -13,7 +16,9 @@ import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
 import { readBroadcast } from '../../dev/tronServer/broadcast.ts'
+import { coldDevice } from '../peers/coldDevice'
 import { restart } from '../restart'
+import { scan } from '../scan'
 import { send } from '../send'
 import { openPartners, PASSWORD } from './multisig'
 
@@ -133,6 +138,70 @@ test.each([
   expect(StoreMgr[store].list()).toMatchObject([{ Hash: id, isUnFinish: false, isLocalSendTx: true }])
   await coin().getTransactionList()
   expect(coin().Transactions.filter(({ Hash }) => Hash === id)).toMatchObject([{ ReceiptStatus: 1, Amount: '1500000' }])
+})
+
+function hold(n: number, info: { Address: string; Keys: readonly PartnerKey[]; Threshold: number }) {
+  RedEvave.WalletMgr.CurrentWallet = partner(n)
+  const coins = helper.createCoinWithInfo({ ...info, WalletID: partner(n).WalletID })
+  for (const coin of coins) partner(n).insertCoinToWallet(coin, true)
+  onTestFinished(() => partner(n).removeCoinFromWallet(coins[0]!))
+  return coins as Exclude<typeof coins, []>
+}
+
+test('three of three pay over QR codes: a phone answers, and a signing device', async () => {
+  const device = coldDevice(3)
+  const addresses = [...[0, 1].map((n) => partner(n).HoldingChainCoinTRX!.Address!), device.addresses.TRX]
+  const Keys = addresses.map((Address) => ({ Address, Weight: 1 }))
+  const AddressIndex = Number(helper.addressIndexWithKeys(Keys, 3))
+  const Address = (await partner(0).addressOfWalletCoin(new MultiKeyTRX({ AddressIndex }), PASSWORD))!
+  const [created, usdt] = hold(0, { Address, Keys, Threshold: 3 })
+  await tron.pay(Address, { coin: '300', token: '80' })
+  const activate = async () =>
+    created.sendActivation((await partner(0).signMultiKeyTRXUpdatePermissions(created, PASSWORD)).hex)
+  // The answer gets lost, and the second try doesn't pay again
+  network.meddle = (path, real) => real().then((reply) => (path.startsWith('/send') ? undefined : reply))
+  await expect(activate()).rejects.toThrow(_t('common.noAnswer'))
+  delete network.meddle
+  await activate()
+  await tron.mine()
+  await created.getBalance()
+  expect([created.isActivity, created.Balance.trx]).toEqual([true, '200'])
+
+  const shared = readShare(scan(csWalletQRCoder.encodeMultiSigShareRequest(3, created))!.data) as SharedTron
+  expect(shared).toEqual({ address: Address, keys: Keys, threshold: 3, activeId: 2 })
+  hold(1, { Address: shared.address, Keys: shared.keys, Threshold: shared.threshold })
+
+  const [transfer, other] = [await order(usdt, '2000000'), await order(created, '3')]
+  const pages = csWalletQRCoder.encodeMultiSigUnSignRequest(3, transfer)
+  const { data } = scan(pages)!
+  const signature = await partner(1).signMultiKeyTRXTxRaw(fieldsOf(data), PASSWORD)
+  const fromPhone = scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, signature)))!
+  expect(takeAnswer(other, fromPhone)).toBe(_t('MultiSigBTC.invalidData'))
+  expect(takeAnswer(transfer, fromPhone)).toBeNull()
+  expect(takeAnswer(transfer, scan(device.answerAsPartner(pages))!)).toBeNull()
+  expect(takeAnswer(transfer, scan(device.answerAsPartner(pages))!)).toBe(_t('MultiSigBTC.signedAdd'))
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  await send(transfer)
+  await tron.mine()
+  expect(await (await tron.chain()).tokenBalance(Address, USDT)).toBe(78_000_000n)
+})
+
+test('a share code must name an account that its keys can sign for, and that is none of them', () => {
+  const sound = sharedTron(account())
+  const key = sound.keys[0]!
+  const faults: Partial<SharedTron>[] = [
+    { address: key.Address },
+    { address: 'nowhere' },
+    { keys: [key, key] },
+    { threshold: 4 },
+    { threshold: 0 },
+    { activeId: 3 },
+  ]
+  const verdicts = [{}, ...faults].map((fault) => {
+    const { address, keys, threshold, activeId } = { ...sound, ...fault }
+    return helper.isAccountOf(address, keys, threshold, activeId)
+  })
+  expect(verdicts).toEqual([true, ...faults.map(() => false)])
 })
 
 test('each partner counts once, and the own signature is not added a second time', async () => {

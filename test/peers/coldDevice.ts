@@ -1,5 +1,5 @@
 import { createDecipheriv } from 'node:crypto'
-import { schnorr } from '@noble/curves/secp256k1.js'
+import { schnorr, secp256k1 } from '@noble/curves/secp256k1.js'
 import { bech32m, hex } from '@scure/base'
 import { HDKey } from '@scure/bip32'
 import { mnemonicToSeedSync } from '@scure/bip39'
@@ -137,6 +137,24 @@ function signOku(request: Request, key: Uint8Array): Signed {
   return { txHash: hex.encode(sha256x2(raw).toReversed()), txHex: hex.encode(raw) }
 }
 
+interface PartnerRequest {
+  coinType: number
+  hashSignPairs: { hash: string }[]
+  hashUnSignPairs: string
+}
+const bitcoinShare = ({ hashSignPairs }: PartnerRequest, key: Uint8Array) =>
+  hashSignPairs.map(({ hash }) => {
+    const signature = secp256k1.sign(hex.decode(hash), key, { prehash: false, format: 'der', extraEntropy: true })
+    return { hash, sign: `${hex.encode(signature)}01` }
+  })
+function tronShare({ hashUnSignPairs }: PartnerRequest, key: Uint8Array): string {
+  const [recovery, ...rs] = secp256k1.sign(hex.decode(hashUnSignPairs), key, {
+    format: 'recovered',
+    extraEntropy: true,
+  })
+  return hex.encode(Uint8Array.of(...rs, recovery!))
+}
+
 function unseal(sealed: string): string {
   const { prefix, suffix, iv } = settings.codes.device
   const q = Math.floor((sealed.length - 12) / 4)
@@ -254,6 +272,16 @@ export function coldDevice(
     return show(`responseSign${isEvm ? 'ETH' : kind}`, { from: data.from, to: data.to, ...signed, ...token })
   }
 
-  return { walletID, addresses, keys, messages, show, bindCode, answer }
+  /** As one of the partners of a Bitcoin address or a TRON account. Its signatures differ each time. */
+  function answerAsPartner(pages: readonly string[]): string[] {
+    const { function: name, data, ...frame } = readPages<PartnerRequest>(pages)
+    if (name !== 'MultiSignUnsignedContent' || frame.version !== 3 || frame.walletID !== '0000')
+      throw new Error('No request to a partner')
+    const hashSignPairs = data.coinType === TYPE.TRX ? tronShare(data, keys.TRX) : bitcoinShare(data, keys.BTC)
+    return show('MultiSignSignedContent', { ...data, hashSignPairs })
+  }
+
+  const publicKey = hex.encode(node(0).publicKey!)
+  return { walletID, addresses, keys, publicKey, messages, show, bindCode, answer, answerAsPartner }
 }
 export type ColdDevice = ReturnType<typeof coldDevice>

@@ -196,6 +196,7 @@ export const routeNames = [
   'SettingShowCoinValuePage',
   'SettingSmallFilterPage',
   'ShareMultisigDAduriTokenInfoPage',
+  'ShareMultiSigInfoPage',
   'ShoppingPage',
   'ShowAutoMnemonicPage',
   'SignDAduriMultisigAdminActionPage',
@@ -409,6 +410,20 @@ export const pages = {
     import('./pages/multisigDAduriToken/paymentSignPages').then((m) => m.SignDAduriMultisigTxHashPage),
 
   // Bitcoin M-of-N addresses, TRON multi-key accounts
+  CreateMultiSigBTCPage: () => import('./pages/multisigKeys/bitcoinPages').then((m) => m.CreateMultiSigBTCPage),
+  ConfirmMultiSigPage: () => import('./pages/multisigKeys/bitcoinPages').then((m) => m.ConfirmMultiSigPage),
+  CreateMultiKeyTRXPage: () => import('./pages/multisigKeys/tronPages').then((m) => m.CreateMultiKeyTRXPage),
+  ConfirmMultiKeyTRXPage: () => import('./pages/multisigKeys/tronPages').then((m) => m.ConfirmMultiKeyTRXPage),
+  ActivityMultiKeyTRXPage: () => import('./pages/multisigKeys/tronPages').then((m) => m.ActivityMultiKeyTRXPage),
+  AddMultiSigTokenPage: () => import('./pages/multisigKeys/AddMultiSigTokenPage').then((m) => m.AddMultiSigTokenPage),
+  ShareMultiSigInfoPage: () =>
+    import('./pages/multisigKeys/ShareMultiSigInfoPage').then((m) => m.ShareMultiSigInfoPage),
+  RequestMultiSigBTCSignPage: () =>
+    import('./pages/multisigKeys/requestPages').then((m) => m.RequestMultiSigBTCSignPage),
+  RequestMultiKeyTRXSignPage: () =>
+    import('./pages/multisigKeys/requestPages').then((m) => m.requestMultiKeyTRXSignPage),
+  QRSignMultiSigTransactionPage: () =>
+    import('./pages/multisigKeys/QRSignMultiSigTransactionPage').then((m) => m.QRSignMultiSigTransactionPage),
 
   // Orders of payment servers
   ManageHashSigOrderListPage: () =>

@@ -8,6 +8,7 @@ import { families, writeFrames } from './frame'
 import { decoy, fieldsOf, isFields, readEnvelope, rowsOf, textOf } from './payload'
 import type { Coin, Envelope, Fields, Output, Payment, Prices, Writer } from './payload'
 import { COLD_FUNCTION as F } from './protocol'
+import { partnerMessages, type PendingPayment, type SharedCoin } from './sharedAddress'
 
 const codecs = new Map([
   [1, { family: families.cold1, writer: writerV1, rebuild: rebuildV1 }],
@@ -25,6 +26,9 @@ function pages(
   const message = codec && write(codec.writer)
   return message ? writeFrames(codec.family, JSON.stringify(message), options) : []
 }
+
+/** Only version 3 has the messages between partners. They name no wallet. */
+const partnerPages = (version: number, write: () => Envelope | null) => (version === 3 ? pages(version, write) : [])
 
 /** What a device asks of the phone or tells it, besides its wallet and its signatures. */
 const services = {
@@ -91,6 +95,13 @@ export const csWalletQRCoder = {
     hash: string,
     contract?: string | null,
   ) => pages(version, (writer) => writer.hashRequest(chain, hash, contract), { walletID }),
+
+  encodeMultiSigShareRequest: (version: number, coin: SharedCoin) =>
+    partnerPages(version, () => partnerMessages.share(coin)),
+  encodeMultiSigUnSignRequest: (version: number, payment: PendingPayment) =>
+    partnerPages(version, () => partnerMessages.request(payment)),
+  encodeMultiSigSignedRequest: (version: number, answer: object) =>
+    partnerPages(version, () => partnerMessages.answer(answer)),
 
   parseData({ version, walletType, walletID, rawStr }: Message): ParsedMessage | null {
     const codec = walletType === 'Cold' || walletType === 'HD' ? codecs.get(version) : undefined

@@ -162,6 +162,27 @@ export const devices = {
     ],
   },
   requestSignPage: {
+    deleteTx: ['Delete this payment?', '删除这笔付款？', '刪除這筆付款？', 'この送金を削除しますか？'],
+    deleteTxTip: [
+      'It leaves this phone with the signatures collected so far.',
+      '已收集的签名将一并从本机删除。',
+      '已收集的簽名將一併從本機刪除。',
+      '集めた署名と一緒にこの端末から削除されます。',
+    ],
+    cancel: ['Keep', '保留', '保留', '残す'],
+    confirm: ['Delete', '删除', '刪除', '削除'],
+    notCreationTx: [
+      'This payment can’t be sent any more',
+      '这笔付款已无法发送',
+      '這筆付款已無法發送',
+      'この送金はもう送信できません',
+    ],
+    utxoChange: [
+      'Coins that it would spend have been spent meanwhile. Look in the history before you pay again.',
+      '它要使用的币已被花费。再次付款前请先查看交易记录。',
+      '它要使用的幣已被花費。再次付款前請先查看交易紀錄。',
+      '使う予定のコインはすでに使われています。もう一度支払う前に履歴を確認してください。',
+    ],
     requestSign: ['Sign on the device', '请求签名', '請求簽名', '端末で署名'],
     scanThisQRCode: [
       'Scan this with your offline device, and check there what you sign.',

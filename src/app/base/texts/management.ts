@@ -174,6 +174,12 @@ export const management = {
     ...coinPage,
     addMainCoin: ['Add {}', '添加 {}', '新增 {}', '{} を追加'],
     addingCoin: ['Adding', '正在添加', '正在新增', '追加しています'],
+    willUnbindCoinMultiKeyTRX: [
+      'Its USDT and its unsigned payments leave with it. To get it back, scan a partner’s share code, or create it again in the creator’s wallet with the same partners and number of signatures.',
+      '其 USDT 和未完成签名的付款将一并移除。如需恢复，请扫描共管人的分享码，或在创建者的钱包中用相同的共管人和签名数重新创建。',
+      '其 USDT 和未完成簽名的付款將一併移除。如需恢復，請掃描共管人的分享碼，或在建立者的錢包中用相同的共管人和簽名數重新建立。',
+      'その USDT と署名待ちの送金も一緒に外れます。戻すには、共同管理者の共有コードを読み取るか、作成者のウォレットで同じ管理者と署名数で作り直してください。',
+    ],
     removingCoin: ['Removing', '正在移除', '正在移除', '外しています'],
     inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],
     inputPasswordMsg: [

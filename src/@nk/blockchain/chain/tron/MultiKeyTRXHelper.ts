@@ -97,6 +97,14 @@ function addressIndexWithKeys(keys: readonly Pick<PartnerKey, 'Address'>[], thre
   return String(Number.parseInt(digest.slice(0, 7), 16))
 }
 
+/** Whether what a share code says can be an account. One of the keys can't be it: that is a partner's own money. */
+function isAccountOf(address: string, keys: readonly PartnerKey[], threshold: number, activeId: number): boolean {
+  const addresses = [address, ...keys.map(({ Address }) => Address)]
+  const isEachOnce = new Set(addresses).size === addresses.length
+  const canBeMet = Number.isInteger(threshold) && threshold >= 1 && threshold <= keys.length
+  return addresses.every(TronUtil.isAddress) && isEachOnce && canBeMet && activeId === MultiKeyTRX.ActiveId
+}
+
 function trc20TokenWithTokenInfo(source: Source): MultiKeyTRC20Token {
   const { USDT } = tokenInfos.MultiKeyTRC20
   return Object.assign(new MultiKeyTRC20Token({ ...source, ...USDT }), { ShowIcon: USDT.Icon })
@@ -114,6 +122,7 @@ const verifyHaveAddress = (address: string): boolean => !!accountAt(RedEvave.Cur
 /** What it takes to make an account of several keys, and to sign for one. */
 export const MultiKeyTRXHelper = {
   addressIndexWithKeys,
+  isAccountOf,
   trc20TokenWithTokenInfo,
   /** The account and its token; nothing when the current wallet holds them already. */
   createCoinWithInfo({ Keys, AddressIndex, ...info }: AccountInfo): [MultiKeyTRX, MultiKeyTRC20Token] | [] {

@@ -19,14 +19,14 @@ interface Props {
 
 /** One coin of a wallet, with what it holds. */
 export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, subTitle, onPress }: Props) {
-  const { Symbol: symbol, ShowName, ShowIcon, isGasToken, BelongToChain } = coin
+  const { Symbol: symbol, ShowSymbol, ShowName, ShowIcon, isGasToken, BelongToChain } = coin
   const hidden = !unlockPinCode || !AppSetting.setting.ShowBalance
   return (
     <button type="button" className="row" disabled={disabled} onClick={() => onPress(wallet, coin)}>
       <CoinIcon image={ShowIcon} symbol={symbol} chain={isGasToken ? null : imageOfChain(BelongToChain)} />
       <span className="grow">
-        <b>{symbol}</b>
-        <small>{subTitle ?? keyTypeOf(coin) ?? <CoinName text={ShowName} />}</small>
+        <b>{ShowSymbol}</b>
+        <small>{subTitle ?? keyTypeOf(coin) ?? <CoinName text={ShowSymbol === symbol ? ShowName : symbol} />}</small>
       </span>
       <span>
         <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>

@@ -7,12 +7,9 @@ import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools
 import type { SignRequest } from '@nk/blockchain/multisig/check'
 import { NorvikDAduriMultisigTxOrder as Order, type SignResult } from '@nk/blockchain/multisig/order'
 import { Address } from '../../ui/figures'
-import { Spinner } from '../../ui/Spinner'
 import { BaseQRCodePage, type QRCodePageState } from '../qr/BaseQRCodePage'
 import { Section, Verdict } from './parts'
-import { Codes, signAsPartner } from './signing'
-
-const CHECK_LIMIT = 25_000
+import { CHECK_LIMIT, Checking, Codes, signAsPartner, signUnchecked, Unchecked } from './signing'
 
 /** What a partner is asked to sign. */
 export interface CoSignerSubject<Request, Match> {
@@ -77,13 +74,7 @@ export abstract class CoSignerPage<Request extends SignRequest, Match> extends B
     if (wallets.length === 0)
       this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), _t('MultisigEToken.noLocalWalletToSignMsg'))
     else if (this.state.match) sign()
-    else
-      this.showAlert(
-        _t('MultisigEToken.signUnchecked'),
-        _t('MultisigEToken.signUncheckedMsg'),
-        { text: _t('common.cancel'), style: 'cancel' },
-        { text: _t('MultisigEToken.signAnyway'), style: 'destructive', onPress: sign },
-      )
+    else signUnchecked(this, sign)
   }
 
   override renderNavigationTitle(): ReactNode {
@@ -93,13 +84,7 @@ export abstract class CoSignerPage<Request extends SignRequest, Match> extends B
     const { order, request, subject } = this
     const { match, SignResult: result, qrCodeCurrentPage } = this.state
     if (!order || !request) return null
-    if (match === undefined)
-      return (
-        <div className="card verdict" role="status">
-          <Spinner />
-          {_t('MultisigEToken.checking')}
-        </div>
-      )
+    if (match === undefined) return <Checking text={_t('MultisigEToken.checking')} />
     return (
       <>
         {result && (
@@ -115,7 +100,7 @@ export abstract class CoSignerPage<Request extends SignRequest, Match> extends B
         {match ? (
           <Verdict icon={ShieldCheck} title={_t('MultisigEToken.checked')} text={_t('MultisigEToken.checkedMsg')} />
         ) : (
-          <Verdict title={_t('MultisigEToken.unchecked')} text={_t('MultisigEToken.uncheckedMsg')} />
+          <Unchecked />
         )}
         {match ? subject.renderChecked(match) : subject.renderClaim(request)}
         <Section title={_t(result ? 'MultisigEToken.currentSigner' : 'MultisigEToken.needSigner')} />

@@ -1,10 +1,12 @@
 import { TriangleAlert, type LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
+import type { ClaimedPayment } from '@nk/blockchain/multisig/payment'
 import { TextInputA } from '../../ui/controls'
-import { Address } from '../../ui/figures'
+import { Address, Figures, formatAmount } from '../../ui/figures'
+import { NFTImageComp } from '../token/NFTImageComp'
 import './multisig.css'
 
 export const TAG_LENGTH = 20
@@ -55,6 +57,35 @@ export function AccountFacts({ account }: { account: Typed & { BelongToChain: st
   )
 }
 
+export interface PaymentFactsProps {
+  chain: string
+  payment: ClaimedPayment
+  nft?: ComponentProps<typeof NFTImageComp>['nftoken'] | null
+  /** The account holds less. */
+  isShort?: boolean
+  children?: ReactNode
+}
+
+export function PaymentFacts({ chain, payment, nft, isShort, children }: PaymentFactsProps) {
+  const { FromAddress, ToAddress, TokenSymbol, AmountDefaultUnit: amount } = payment
+  return (
+    <div className="card facts">
+      <div className="subject">
+        {nft && <NFTImageComp nftoken={nft} />}
+        <div>
+          <b className={isShort ? 'is-bad' : undefined}>
+            <Figures text={amount ? formatAmount(amount, TokenSymbol) : TokenSymbol} />
+          </b>
+          <small>{chain}</small>
+        </div>
+      </div>
+      <AddressFact title={_t('MultisigEToken.to')} chain={chain} address={ToAddress} />
+      <AddressFact title={_t('MultisigEToken.from')} chain={chain} address={FromAddress} />
+      {children}
+    </div>
+  )
+}
+
 /** What the phone has found out, in a sentence or two. Without an icon of its own it warns. */
 export function Verdict({ icon: Icon, title, text }: { icon?: LucideIcon; title: string; text?: string }) {
   return (
@@ -79,21 +110,16 @@ export const isTagDuplicate = (tag: string, partners: readonly TagState[]): bool
 export const isAddressDuplicate = (address: string, partners: readonly { readonly Address: string }[]): boolean =>
   partners.filter((partner) => Tools.isSameAddress(partner.Address, address)).length > 1
 
-interface PartnerCardProps {
-  index: number
-  partners: readonly TagState[]
+interface HolderCardProps {
+  title: string
   /** Beside the title, and at the end of its line. */
   mark?: ReactNode
   end?: ReactNode
-  /** The address. */
   children: ReactNode
-  onTagChange(tag: string): void
-  onTagLeft?(): void
 }
 
-export function PartnerCard({ index, partners, mark, end, children, onTagChange, onTagLeft }: PartnerCardProps) {
-  const { Tag, isAutoTag } = partners[index]!
-  const title = `${_t('MultisigEToken.address')}-${index + 1}`
+/** One of those who hold an account. */
+export function HolderCard({ title, mark, end, children }: HolderCardProps) {
   return (
     <section className="card partner" aria-label={title}>
       <div className="pair">
@@ -103,6 +129,23 @@ export function PartnerCard({ index, partners, mark, end, children, onTagChange,
         </b>
         <span>{end}</span>
       </div>
+      {children}
+    </section>
+  )
+}
+
+/** Its children are the address. */
+interface PartnerCardProps extends Omit<HolderCardProps, 'title'> {
+  index: number
+  partners: readonly TagState[]
+  onTagChange(tag: string): void
+  onTagLeft?(): void
+}
+
+export function PartnerCard({ index, partners, mark, end, children, onTagChange, onTagLeft }: PartnerCardProps) {
+  const { Tag, isAutoTag } = partners[index]!
+  return (
+    <HolderCard title={`${_t('MultisigEToken.address')}-${index + 1}`} mark={mark} end={end}>
       {children}
       <TextInputA
         label={_t('MultisigEToken.tag')}
@@ -114,6 +157,6 @@ export function PartnerCard({ index, partners, mark, end, children, onTagChange,
         onBlur={onTagLeft}
         wrong={isTagDuplicate(Tag, partners) && _t('MultisigEToken.duplicateTag')}
       />
-    </section>
+    </HolderCard>
   )
 }

@@ -1,4 +1,3 @@
-import type { ComponentProps, ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
@@ -7,46 +6,15 @@ import type { Checked } from '@nk/blockchain/multisig/check'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import {
   checkPayment,
-  type ClaimedPayment,
   describePayment,
   type PaymentCandidate,
   type PaymentSignRequest,
 } from '@nk/blockchain/multisig/payment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
-import { Address, Figures, formatAmount } from '../../ui/figures'
-import { NFTImageComp } from '../token/NFTImageComp'
+import { Address } from '../../ui/figures'
 import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
-import { AddressFact, Fact } from './parts'
+import { AddressFact, Fact, PaymentFacts, type PaymentFactsProps } from './parts'
 import { type CollectionSubject, SignatureCollectionPage, type Standing } from './SignatureCollectionPage'
-
-interface PaymentFactsProps {
-  chain: string
-  payment: ClaimedPayment
-  nft?: ComponentProps<typeof NFTImageComp>['nftoken'] | null
-  /** The account holds less. */
-  isShort?: boolean
-  children?: ReactNode
-}
-
-function PaymentFacts({ chain, payment, nft, isShort, children }: PaymentFactsProps) {
-  const { FromAddress, ToAddress, TokenSymbol, AmountDefaultUnit: amount } = payment
-  return (
-    <div className="card facts">
-      <div className="subject">
-        {nft && <NFTImageComp nftoken={nft} />}
-        <div>
-          <b className={isShort ? 'is-bad' : undefined}>
-            <Figures text={amount ? formatAmount(amount, TokenSymbol) : TokenSymbol} />
-          </b>
-          <small>{chain}</small>
-        </div>
-      </div>
-      <AddressFact title={_t('MultisigEToken.to')} chain={chain} address={ToAddress} />
-      <AddressFact title={_t('MultisigEToken.from')} chain={chain} address={FromAddress} />
-      {children}
-    </div>
-  )
-}
 
 /** A symbol or a name proves nothing: a token shows its contract, an NFT its id too. */
 function TransactionFacts({

@@ -9,6 +9,8 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type Page, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
+import { Spinner } from '../../ui/Spinner'
+import { Verdict } from './parts'
 import './multisig.css'
 
 // What the page that collects signatures and the co-signer's page have in common
@@ -46,6 +48,30 @@ export function Codes(props: {
         </div>
       )}
     </section>
+  )
+}
+
+/** After so many milliseconds a request counts as unchecked. */
+export const CHECK_LIMIT = 25_000
+
+export const Checking = ({ text }: { text: string }) => (
+  <div className="card verdict" role="status">
+    <Spinner />
+    {text}
+  </div>
+)
+
+export const Unchecked = () => (
+  <Verdict title={_t('MultisigEToken.unchecked')} text={_t('MultisigEToken.uncheckedMsg')} />
+)
+
+/** Asks once more. */
+export function signUnchecked(page: Page, sign: () => void): void {
+  page.showAlert(
+    _t('MultisigEToken.signUnchecked'),
+    _t('MultisigEToken.signUncheckedMsg'),
+    { text: _t('common.cancel'), style: 'cancel' },
+    { text: _t('MultisigEToken.signAnyway'), style: 'destructive', onPress: sign },
   )
 }
 

@@ -33,7 +33,7 @@ interface Props {
 export function CostCard({ transaction, coin, amount }: Props) {
   const fee = useFee(transaction)
   const { feeSymbol } = transaction
-  const paysItself = !!coin && coin.GasToken === coin
+  const paysItself = !!coin && (coin.GasToken === coin || coin.isMultiKeyGasToken)
   const signed = coin?.GasToken?.isNorvikDAduriToken ? 'sendTxPage.maxFee' : 'sendTxPage.fee'
   return (
     <div className="card cost">

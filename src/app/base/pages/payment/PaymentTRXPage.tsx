@@ -181,7 +181,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   }
   private renderEstimate(): ReactNode {
     const { netByTRX = 0, energyByTRX = 0 } = this.Token.getTxFeeParams()
-    const isToken = this.isTrc20Token()
+    const isToken = this.isTrc20Token() || this.Token.isMultiKeyTRC20
     if (isToken ? this.estimatedFee === '0' : !Number.isFinite(Number.parseFloat(this.state.inputAmount))) return null
     return (
       <div className="pair">

@@ -26,15 +26,8 @@ export function signByWalletKind(wallet: WalletAccount | null, ways: Ways, texts
   else Alert(_t(`${texts}.notLocalWallet`), _t(`${texts}.notLocalWalletMsg`))
 }
 
-/** False when the user has read why there is no signature: a wrong password shows here. */
-export async function signWithPassword(
-  page: Page,
-  wallet: HDWallet,
-  transaction: BlockchainTransaction,
-  password: string,
-  texts: FormTexts = 'paymentETHPage',
-  sign: () => Promise<unknown> = () => wallet.signTransaction(transaction, password),
-): Promise<boolean> {
+/** False when the user has read why there is no signature. */
+export async function showSigning(page: Page, sign: () => Promise<unknown>, texts: FormTexts): Promise<boolean> {
   page.showActivityToast(_t(`${texts}.signingTx`))
   await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
   try {
@@ -42,13 +35,27 @@ export async function signWithPassword(
   } catch (error) {
     page.hideActivityToast()
     await page.pause(100)
-    const reason = wallet.isPasswordCorrect(password) ? reasonOf(error) : _t('common.walletAccountPwIncorrect')
-    page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reason}`)
+    page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reasonOf(error)}`)
     return false
   }
   page.hideActivityToast()
   await page.pause(200)
   return true
+}
+
+/** The same with a wallet's password: a wrong one shows here. */
+export function signWithPassword(
+  page: Page,
+  wallet: HDWallet,
+  transaction: BlockchainTransaction,
+  password: string,
+  texts: FormTexts = 'paymentETHPage',
+  sign: () => Promise<unknown> = () => wallet.signTransaction(transaction, password),
+): Promise<boolean> {
+  const explain = (error: unknown) => {
+    throw wallet.isPasswordCorrect(password) ? error : new Error(_t('common.walletAccountPwIncorrect'))
+  }
+  return showSigning(page, async () => sign().catch(explain), texts)
 }
 
 /** Signs, then opens the page that sends. */

@@ -9,6 +9,7 @@ import type { Target } from '@nk/blockchain/chain/utxo/selectCoins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/TransactionMultiSigBTC'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { IconButton, TextInputA } from '../../ui/controls'
@@ -204,7 +205,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   protected override dispatchByWallet(transaction: BlockchainTransaction): void {
     if (transaction.TxType !== BlockchainDef.TX_TYPE.MultiSigBTCTX) return super.dispatchByWallet(transaction)
     this.note(transaction)
-    const collect = () => this.pushPage('RequestMultiSigBTCSignPage', { Trans: transaction })
+    const collect = () => this.pushPage('RequestMultiSigBTCSignPage', { Trans: transaction as TransactionMultiSigBTC })
     const tell = () => this.sendEvent(APP_EVENT.multiSigBTCUnTransactionChange)
     signByWalletKind(this.PaymentWallet, { HD: () => (tell(), collect()), Cold: collect }, this.texts)
   }

@@ -5,6 +5,7 @@ import { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { usePage } from '../../ui/BasePage'
+import { MultiKeyTRXInfoView, MultiSigBTCInfoView } from '../multisigKeys/sections'
 import { AdminPermissionCell } from './cells'
 import { homeRoles, roleHomes } from './roles'
 
@@ -54,4 +55,9 @@ function UserView({ token, wallet }: SectionProps) {
 }
 
 /** What follows a coin's general information. Each section draws nothing for a coin that it doesn't concern. */
-export const sections: readonly ComponentType<SectionProps>[] = [AdminView, UserView]
+export const sections: readonly ComponentType<SectionProps>[] = [
+  AdminView,
+  UserView,
+  MultiSigBTCInfoView,
+  MultiKeyTRXInfoView,
+]

@@ -9,7 +9,7 @@ import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { publicKeyOfHDNode } from '@nk/blockchain/chain/keys'
 import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
-import type { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
+import { ACTIVATION_FEE, type MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { RouteName } from '../../routes'
@@ -59,18 +59,17 @@ export class TokenHomePage_BTC extends SharedAccountHome {
       text: _t('MultiSigBTC.createPageTitle'),
       run: () => void this._onCreateMultiSigBTCButtonClicked(),
     }
-    return [...this.baseTokenMenuCells(), ...(isOffered ? rowTo('CreateMultiSigBTCPage', create) : [])]
+    return [...this.baseTokenMenuCells(), ...(isOffered ? [create] : [])]
   }
 
   /** The page starts its list of partners with this coin's public key. */
   async _onCreateMultiSigBTCButtonClicked(): Promise<void> {
     const password = await this.askForPassword(_t('coinInformationPage.inputPwForPrivateKey'))
     if (password === null) return
-    const { wallet, token } = this.props
+    const { wallet } = this.props
     this.withKeyNode(password, async (node) => {
       const publicKey = await publicKeyOfHDNode(node)
-      const own = publicKey ? { publicKey, address: token.Address } : {}
-      UIMgr.push('CreateMultiSigBTCPage', { pageParams: { wallet, ...own } })
+      UIMgr.push('CreateMultiSigBTCPage', { pageParams: { wallet, publicKey: String(publicKey ?? '') } })
     })
   }
   override _refreshOtherInfos(): void {
@@ -266,8 +265,6 @@ export class TokenHomePage_XRP extends TokenHomePagePro {
   }
 }
 
-const ACTIVATION = 100 // TRX
-
 export class TokenHomePage_TRX extends SharedAccountHome {
   protected override readonly unfinishedChange = APP_EVENT.multiKeyTRXUnTransactionChange
 
@@ -297,7 +294,7 @@ export class TokenHomePage_TRX extends SharedAccountHome {
       text: _t('MultiKeyTRX.createPageTitle'),
       run: () => UIMgr.push('CreateMultiKeyTRXPage', { pageParams: { wallet, address: coin.Address, coin } }),
     }
-    return [...this.baseTokenMenuCells(), ...(isOffered ? rowTo('CreateMultiKeyTRXPage', create) : [])]
+    return [...this.baseTokenMenuCells(), ...(isOffered ? [create] : [])]
   }
 
   private get isWaitingForActivation(): boolean {
@@ -321,9 +318,9 @@ export class TokenHomePage_TRX extends SharedAccountHome {
   override onPaymentButtonClicked(): void {
     if (!this.isWaitingForActivation) return super.onPaymentButtonClicked()
     this.runInCurrentScene(() => {
-      if (BigNumber(this.Token.Balance.defaultUnit).lt(ACTIVATION))
+      if (BigNumber(this.Token.Balance.defaultUnit).lt(ACTIVATION_FEE))
         this.showAlert(_t('MultiKeyTRX.activationTitle'), _t('MultiKeyTRX.activationTip'))
-      else UIMgr.push('ActivityMultiKeyTRXPage', { token: this.Token })
+      else UIMgr.push('ActivityMultiKeyTRXPage', { token: this.account! })
     })
   }
 }

@@ -133,7 +133,7 @@ export function txRoute(coin: BlockChainCoin, transaction: BlockchainTransaction
   const route = routes.find(([fits]) => fits(coin, transaction))?.[1]
   if (!route) return null
   if (route === 'RequestMultiSigBTCSignPage' || route === 'RequestMultiKeyTRXSignPage')
-    return [route, { Trans: transaction }]
+    return [route, { Trans: transaction }] as Destination<SigningRoute> // the table vouches for its class
   const navTitle = `${_t('coinPage.txDetail')}-${coin.Symbol}`
   return [route, { transaction, navTitle, ourAddress: coin.Address ?? undefined }]
 }

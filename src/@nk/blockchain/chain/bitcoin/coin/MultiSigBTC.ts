@@ -99,6 +99,7 @@ export class MultiSigBTC extends BitcoinBTC {
   /** The network has taken it: from now on it is known by its real hash. */
   override sendTxSucces(transaction: TransactionMultiSigBTC, hash: string): TransactionMultiSigBTC {
     const { InputCrystals, OutputCrystals } = transaction
+    for (const crystal of OutputCrystals) crystal.TransactionHash = hash
     const known = { Hash: hash, isLocalSendTx: true, isUnFinish: false, InputCrystals, OutputCrystals }
     const sent = this.newTransaction({ ...transaction, ...known })
     sent.saveToDataBase()

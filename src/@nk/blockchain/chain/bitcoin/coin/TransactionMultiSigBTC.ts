@@ -1,5 +1,5 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
-import { StoreMgr } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
@@ -8,6 +8,7 @@ import { TransactionBTC } from '../../utxo/TransactionBTC'
 import { BitcoinUtil } from '../BitcoinUtil'
 import { names } from '../names'
 import type { MultiSigBTC } from './MultiSigBTC'
+import type { MultiSigPartner } from './MultiSigPartner'
 
 /** What an input signs, and one partner's signature of it. */
 export interface HashSignPair {
@@ -19,7 +20,10 @@ const listOf = <T>(value: unknown): T[] | null => (typeof value === 'string' ? T
 const isSignedBy = (publicKey: string, pairs: readonly HashSignPair[]): boolean => {
   try {
     const key = hexToBytes(publicKey)
-    return pairs.every(({ hash, sign }) => !!sign && isSignatureOf(hexToBytes(sign), hexToBytes(hash), key))
+    // With another hash type than 01 the network would check it against another digest
+    return pairs.every(
+      ({ hash, sign }) => !!sign?.endsWith('01') && isSignatureOf(hexToBytes(sign), hexToBytes(hash), key),
+    )
   } catch {
     return false // no signature at all
   }
@@ -64,8 +68,42 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     return this
   }
 
+  /** True when another payment has spent one of its inputs, as far as the coin's last refresh tells. */
+  get hasLostInput(): boolean {
+    const unspent = this.Coin?.UnspentCrystal ?? []
+    return this.InputCrystals.some((input) => !unspent.some((output) => output.isSameUtxo(input)))
+  }
+
+  get NeedSignNumber(): number {
+    return this.Coin?.SignTotal ?? Infinity
+  }
+  /** The partners who have signed, in that order. */
+  get signers(): MultiSigPartner[] {
+    return this.hashSignedPairs.flatMap((pairs) => this.signerOf(pairs.slice(0, 1)) ?? [])
+  }
+  private signerOf(pairs: readonly HashSignPair[]): MultiSigPartner | undefined {
+    return this.Coin?.Partners.find(({ PublicKey }) => isSignedBy(PublicKey!, pairs))
+  }
+  isSelfSigned(): boolean {
+    return this.signers.some(({ Address }) => Address === this.Coin?.BelongBTC?.Address)
+  }
+
+  /** One key can make many signatures, and two of them spoil the payment: the signers are compared. */
+  addHashSignedPair(pairs: readonly HashSignPair[]): { error: boolean; msg: string | null } {
+    const asked = this.hashUnSignPairs
+    if (pairs.length !== asked.length || pairs.some(({ hash }, index) => hash !== asked[index]!.hash))
+      return { error: true, msg: _t('MultiSigBTC.invalidData') }
+    const signer = this.signerOf(pairs)
+    if (!signer) return { error: true, msg: null }
+    if (this.signers.includes(signer)) return { error: true, msg: _t('MultiSigBTC.signedAdd') }
+    this.hashSignedPairs.push([...pairs])
+    const signed: object = { hashSignedPairs: JSON.stringify(this.hashSignedPairs) }
+    this.updatePureProperty(signed)
+    return { error: false, msg: null }
+  }
+
   /** Completes the transaction when M partners have signed, the given key's owner among them. `Hash` stays the temporary key. */
-  override async constructTransaction(node: KeyNode | null): Promise<this> {
+  override async constructTransaction(node?: KeyNode | null): Promise<this> {
     try {
       if (node) this.sign(node)
       const { encodeTransaction, transactionId } = await import('../../utxo/sign')
@@ -85,11 +123,7 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     const own = this.hashUnSignPairs.map(({ hash }) => {
       return { hash, sign: bytesToHex(signDigest(hexToBytes(hash), privateKey)) }
     })
-    const isThere = this.hashSignedPairs.some((pairs) => JSON.stringify(pairs) === JSON.stringify(own))
-    if (isThere) return
-    this.hashSignedPairs.push(own)
-    const signed: object = { hashSignedPairs: JSON.stringify(this.hashSignedPairs) }
-    this.updatePureProperty(signed)
+    this.addHashSignedPair(own)
   }
 
   /** The signatures have to stand in the order of their keys in the redeem script. */

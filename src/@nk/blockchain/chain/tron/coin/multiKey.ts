@@ -8,6 +8,9 @@ import { TRC20Token, type TronToken, TronTRX } from './coins'
 import { icons } from './icon'
 import type { MultiKeyTransfer } from './multiKeyTransfers'
 
+/** What the chain takes for a permission update, in TRX. */
+export const ACTIVATION_FEE = 100
+
 /** A partner: the address of a wallet's own TRX coin. */
 export interface PartnerKey {
   readonly Address: string
@@ -196,10 +199,11 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     if (Array.isArray(keys) && keys.length > 1) this.markActivated()
     return this.isActivity
   }
-  /** Broadcasts the signed permission update. */
+  /** Broadcasts the signed permission update, unless one that got no answer has arrived: each costs the whole fee. */
   async sendActivation(hex: string): Promise<void> {
     const { client } = this
     if (!client) throw new Error('network is null')
+    if (await this.checkActivation().catch(() => false)) return
     await ask<string>((callback) => client.sendRawTx(hex, callback))
     this.markActivated()
     this.expectNewBalance()

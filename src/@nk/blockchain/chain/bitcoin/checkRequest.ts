@@ -1,0 +1,59 @@
+import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { addressToScript } from '../utxo/address'
+import type { Input } from '../utxo/bytes'
+import { legacyDigest } from '../utxo/sign'
+import type { MultiSigBTC } from './coin/MultiSigBTC'
+
+/** What a partner is asked to sign. Nothing in it ties the hashes, one for each input, to the rest. */
+export interface HashRequest {
+  readonly to: string
+  /** In satoshis. */
+  readonly amount: string
+  readonly fee: string
+  readonly hashSignPairs: readonly { readonly hash: string }[]
+}
+
+/** Height of its block; infinite while it waits for one. */
+type Unspent = Input & { readonly height: number }
+
+/** What `selectCoins` may have chosen: any one output, or the largest ones. Some may have arrived since. */
+function* selections(unspent: readonly Unspent[], count: number): Generator<readonly Input[]> {
+  if (count === 1) return yield* unspent.map((output) => [output])
+  let left = unspent.toSorted((a, b) => Number(b.amount - a.amount))
+  for (const newest of unspent.toSorted((a, b) => a.height - b.height || 0).toReversed()) {
+    if (left.length < count) return
+    yield left.slice(0, count)
+    left = left.filter((output) => output !== newest)
+  }
+}
+
+/**
+ * Whether the hashes are those of the payment that the request tells of: it is built anew from the address's unspent
+ * outputs. A partner signs with the key of its own bitcoins, so any other hash could spend these, too.
+ */
+export async function checkRequest(
+  coin: MultiSigBTC,
+  { to, amount, fee, hashSignPairs }: HashRequest,
+): Promise<boolean> {
+  if (hashSignPairs.length === 0 || !coin.isValidatdAduriAddress(to)) return false
+  coin.expectNewBalance()
+  await coin.getBalance()
+  const unspent = coin.UnspentCrystal.map(({ TransactionHash, OutIndex, Satoshis, BlockNumber }) => {
+    const height = BlockNumber > 0 ? BlockNumber : Infinity
+    return { txid: TransactionHash!, index: OutIndex, amount: BigInt(Satoshis), height }
+  })
+  const code = hexToBytes(coin.RedeemScript)
+  const output = (address: string, value: bigint) => ({
+    script: addressToScript(address, coin.chain.net),
+    amount: value,
+  })
+
+  for (const inputs of selections(unspent, hashSignPairs.length)) {
+    const change = inputs.reduce((sum, input) => sum + input.amount, 0n) - BigInt(amount) - BigInt(fee)
+    if (change < 0n) continue
+    const outputs = [output(to, BigInt(amount)), ...(change > 0n ? [output(coin.Address!, change)] : [])]
+    const digest = (index: number) => bytesToHex(legacyDigest({ version: 2, inputs, outputs }, index, code))
+    if (hashSignPairs.every(({ hash }, index) => hash === digest(index))) return true
+  }
+  return false
+}

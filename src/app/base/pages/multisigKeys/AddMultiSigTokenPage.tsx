@@ -1,0 +1,91 @@
+import { Button } from 'antd-mobile'
+import type { ReactNode } from 'react'
+import { readShare, type SharedBitcoin, type SharedTron } from '@coldwallet/qr/sharedAddress'
+import { _t, RedEvave } from '@core/globals'
+import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
+import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { NavBarPage } from '../../ui/BasePage'
+import { AssetPageCreateReturn } from '../home/popReturn'
+import { Section, Verdict } from '../multisigDAduriToken/parts'
+import { addCoins, isOwnPublicKey, MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
+
+/** What a share code offers to the current wallet. */
+interface Offer {
+  readonly cell: ReactNode
+  readonly isPartner: boolean
+  readonly isHeld: boolean
+  /** None for a code that contradicts itself. */
+  coins(WalletID: string): BlockChainCoin[]
+}
+
+function bitcoinOffer(shared: SharedBitcoin): Offer {
+  const { address, redeemScript, signTotal, partners, tag } = shared
+  const keys = partners.map(({ pub }) => pub)
+  const info = { Address: address, PublicKeys: partners, Tag: tag, SignTotal: signTotal, RedeemScript: redeemScript }
+  return {
+    cell: <MultiSigTokenInfoCell tokenInfo={shared} />,
+    isPartner: keys.some(isOwnPublicKey),
+    isHeld: MultiSigBTCHelper.verifyHaveAddress(address),
+    coins(WalletID) {
+      // First, since making the coin stores its partners
+      const isSound = MultiSigBTCHelper.isAddressOf(address, redeemScript, keys, signTotal)
+      const coin = isSound && MultiSigBTCHelper.createCoinWithInfo({ ...info, WalletID })
+      return coin ? [coin] : []
+    },
+  }
+}
+
+function tronOffer(shared: SharedTron): Offer {
+  const { address, keys, threshold, activeId } = shared
+  const isSound = MultiKeyTRXHelper.isAccountOf(address, keys, threshold, activeId)
+  const info = { Address: address, Keys: keys, Threshold: threshold }
+  return {
+    cell: <MultiKeyTRXTokenInfoCell tokenInfo={shared} />,
+    isPartner: keys.some(({ Address }) => MultiKeyTRXHelper.isSameAddresses(Address)),
+    isHeld: MultiKeyTRXHelper.verifyHaveAddress(address),
+    coins: (WalletID) => (isSound ? MultiKeyTRXHelper.createCoinWithInfo({ ...info, WalletID }) : []),
+  }
+}
+
+/** A partner's side of a share code. */
+export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
+  private readonly shared = readShare(this.props.tokenInfo)
+
+  private get offer(): Offer | null {
+    const { shared } = this
+    return shared && ('keys' in shared ? tronOffer(shared) : bitcoinOffer(shared))
+  }
+
+  addMultiSigTokenClick(): void {
+    const { offer } = this
+    const wallet = RedEvave.CurrentWallet
+    if (!offer || !wallet) return
+    if (offer.isHeld) return this.showAlert(_t('MultiSigBTC.addressRepeatTip'))
+    if (!addCoins(wallet, offer.coins(wallet.WalletID))) return this.showAlert(_t('MultiSigBTC.addAddressErr'))
+    this.showAlert(_t('MultiSigBTC.addAddressSuc'))
+    this.popPage(AssetPageCreateReturn())
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultiSigBTC.addAddressPageTitle')
+  }
+  override renderPage(): ReactNode {
+    const { offer } = this
+    if (!offer) return <Verdict title={_t('MultisigEToken.notSupportThisChain')} />
+    return (
+      <>
+        {!offer.isPartner && <Verdict title={_t('MultiSigBTC.notPartner')} />}
+        <Section title={_t('coinInformationPage.coinInfoTitle')} />
+        {offer.cell}
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button block color="primary" disabled={!this.offer?.isPartner} onClick={() => this.addMultiSigTokenClick()}>
+        {_t('MultiSigBTC.addButtonTitle')}
+      </Button>
+    )
+  }
+}

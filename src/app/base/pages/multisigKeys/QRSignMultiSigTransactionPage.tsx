@@ -1,0 +1,131 @@
+import { Button } from 'antd-mobile'
+import { ShieldCheck } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { fieldsOf } from '@coldwallet/qr/payload'
+import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
+import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
+import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
+import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { Verdict } from '../multisigDAduriToken/parts'
+import { CHECK_LIMIT, Checking, passwordOf, signUnchecked, Unchecked } from '../multisigDAduriToken/signing'
+import { NfcSignedBasePage } from '../payment/signing'
+import { type Transfer, TransferFacts } from './TransferFacts'
+
+/** A request, read with the coin that the wallet holds at its sender. */
+interface Asked extends Transfer {
+  /** Whether the signature is for this transfer and nothing else. */
+  check(): Promise<boolean>
+  sign(password: string): Promise<string | readonly object[]>
+}
+
+function bitcoinRequest(wallet: HDWallet, data: unknown): Asked {
+  const request = readHashRequest(data)
+  if (!request) throw new Error(_t('MultiSigBTC.invalidRequest'))
+  const coin = wallet.HoldingChainCoinMultiSigBtc.find(({ Address }) => Address === request.from)
+  if (!coin) throw new Error(_t('MultiKeyTRX.notHeld'))
+  return {
+    ...request,
+    coin,
+    check: () => checkRequest(coin, request),
+    sign: (password) => wallet.signMultiSigBTCInputHash(request, password),
+  }
+}
+
+/** It carries the transaction itself, and can't be read where that is another one. */
+function tronRequest(wallet: HDWallet, data: unknown): Asked {
+  const request = fieldsOf(data)
+  return {
+    ...MultiKeyTRXHelper.readRequest(wallet, request),
+    check: async () => true,
+    sign: (password) => wallet.signMultiKeyTRXTxRaw(request, password),
+  }
+}
+
+interface State {
+  /** Undefined while the check runs. */
+  isChecked?: boolean
+}
+
+/** A partner's side of a payment: checks the scanned request, signs it with the current wallet, and shows the answer. */
+export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData: unknown }, State> {
+  override state: State = {}
+  private readonly wallet = RedEvave.CurrentWallet as HDWallet
+  /** Or why it can't be signed. */
+  private readonly asked = this.read()
+
+  private read(): Asked | string {
+    const { signData } = this.props
+    const { chain } = fieldsOf(signData)
+    try {
+      if (chain === BlockchainDef.CHAIN_NAME.Bitcoin) return bitcoinRequest(this.wallet, signData)
+      if (chain === BlockchainDef.CHAIN_NAME.Tron) return tronRequest(this.wallet, signData)
+      return _t('MultisigEToken.notSupportThisChain')
+    } catch (error) {
+      return reasonOf(error)
+    }
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    if (typeof this.asked === 'string') return
+    const late = (isChecked: boolean) => this.setState({ isChecked })
+    this.waitFor(this.asked.check(), { limit: CHECK_LIMIT, late }).then(late, (error: unknown) => {
+      console.log('check a request error: ', error)
+      late(false)
+    })
+  }
+
+  confirmButtonClicked(asked: Asked): void {
+    if (this.state.isChecked) void this.sign(asked)
+    else signUnchecked(this, () => void this.sign(asked))
+  }
+  private async sign(asked: Asked): Promise<void> {
+    const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
+    if (password === null) return
+    try {
+      const data = signedAnswer(this.props.signData, await asked.sign(password))
+      this.pushPage('ShareMultiSigInfoPage', { qrShowData: { function: MULTISIG_FUNCTION.SIGNED, data } })
+    } catch (error) {
+      this.showAlert(_t('paymentBTCPage.singFail'), reasonOf(error))
+    } finally {
+      this.hideActivityToast()
+    }
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultiSigBTC.signMultiPageTitle')
+  }
+  override renderPage(): ReactNode {
+    const { asked } = this
+    const { isChecked } = this.state
+    if (typeof asked === 'string') return <Verdict title={_t('MultiSigBTC.cannotSign')} text={asked} />
+    if (isChecked === undefined) return <Checking text={_t('MultiSigBTC.checking')} />
+    return (
+      <>
+        {isChecked ? (
+          <Verdict icon={ShieldCheck} title={_t('MultisigEToken.checked')} text={_t('MultiSigBTC.checkedMsg')} />
+        ) : (
+          <Unchecked />
+        )}
+        <TransferFacts {...asked} />
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    const { asked } = this
+    const isReady = this.state.isChecked !== undefined
+    return (
+      <>
+        <Button onClick={() => this.pagePopBack()}>{_t('common.cancel')}</Button>
+        {typeof asked !== 'string' && (
+          <Button color="primary" disabled={!isReady} onClick={() => this.confirmButtonClicked(asked)}>
+            {_t('MultisigEToken.signOrder')}
+          </Button>
+        )}
+      </>
+    )
+  }
+}

@@ -1,0 +1,211 @@
+import { Button } from 'antd-mobile'
+import { CircleCheck, Clock3, ScanLine, Trash2 } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { ParsedMessage } from '@coldwallet/qr/coder'
+import { csWalletQRCoder } from '@coldwallet/qr/cold'
+import { type PendingPayment, takeAnswer } from '@coldwallet/qr/sharedAddress'
+import { APP_EVENT } from '@core/events'
+import { _t } from '@core/globals'
+import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/TransactionMultiSigBTC'
+import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
+import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { IconButton } from '../../ui/controls'
+import { shortAddress } from '../../ui/figures'
+import { SystemBack, UIMgr } from '../../ui/navigation'
+import { Section, Verdict } from '../multisigDAduriToken/parts'
+import { Codes } from '../multisigDAduriToken/signing'
+import { sendWhenSigned, signAndSend } from '../payment/signing'
+import { AnswerQRPage } from '../qr/AnswerQRPage'
+import { TransferFacts } from './TransferFacts'
+import './multisigKeys.css'
+
+/** Shows a payment's request to the partners, collects their signatures, and hands the payment on once it has enough. */
+abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ Trans: T }> {
+  protected abstract readonly home: 'TokenHomePage_BTC' | 'TokenHomePage_TRX'
+  protected readonly isExpired: boolean = false
+
+  /** What those who have signed are called, in that order. */
+  protected abstract signerNames(): string[]
+  /** Completes the payment with the wallet's own signature. */
+  protected abstract signWith(wallet: HDWallet, password: string): Promise<unknown>
+  /** Takes the payment out of its coin's list, and tells the home. */
+  protected abstract forget(): void
+  protected abstract renderFacts(): ReactNode
+
+  protected encode(): string[] {
+    return csWalletQRCoder.encodeMultiSigUnSignRequest(3, this.props.Trans)
+  }
+  protected _dealTheQRCodeReturn(answer: ParsedMessage): void {
+    const refusal = takeAnswer(this.props.Trans, answer)
+    if (refusal) this.showAlert(refusal)
+    this.refreshPage()
+  }
+
+  /** The wallet, where its signature is still to come: that is the last one, and takes the password. */
+  private get lastSigner(): HDWallet | null {
+    const { Trans } = this.props
+    const wallet = Trans.BelongToWallet
+    const isDue = !Trans.isSelfSigned() && Trans.hashSignedPairs.length < Trans.NeedSignNumber
+    return isDue && wallet?.WalletType === 'HD' ? (wallet as HDWallet) : null
+  }
+  /** One for each signature that has been scanned, and a null for each that is missing. */
+  private get rows(): (string | null)[] {
+    const names = this.signerNames()
+    const missing = this.props.Trans.NeedSignNumber - names.length - (this.lastSigner ? 1 : 0)
+    return [...names, ...Array.from({ length: missing }, () => null)]
+  }
+
+  async confirmButtonClicked(): Promise<void> {
+    const { Trans } = this.props
+    const wallet = this.lastSigner
+    if (!wallet) return sendWhenSigned(this, Trans, () => Trans.constructTransaction(), 'paymentBTCPage')
+    const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
+    const password = await asked.catch(() => null)
+    if (password === null) return
+    await signAndSend(this, wallet, Trans, password, 'paymentBTCPage', () => this.signWith(wallet, password))
+    this.refreshPage()
+  }
+
+  deleteCacheTxClick(): void {
+    this.showAlert(
+      _t('requestSignPage.deleteTx'),
+      _t('requestSignPage.deleteTxTip'),
+      { text: _t('requestSignPage.cancel'), style: 'cancel' },
+      { text: _t('requestSignPage.confirm'), style: 'destructive', onPress: () => this.deleteCacheTx() },
+    )
+  }
+  deleteCacheTx(): void {
+    this.forget()
+    this.pagePopBack()
+  }
+  /** The form below would make the same payment once more. */
+  override pagePopBack(): void {
+    UIMgr.popTo(this.home)
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultiSigBTC.requestMultiPageTitle')
+  }
+  override navigationRightButton(): ReactNode {
+    return <IconButton icon={Trash2} label={_t('common.delete')} onPress={() => this.deleteCacheTxClick()} />
+  }
+  override renderPage(): ReactNode {
+    const { rows } = this
+    return (
+      <>
+        <SystemBack to={() => this.pagePopBack()} />
+        {this.isExpired && <Verdict title={_t('MultiKeyTRX.expiration')} />}
+        <Codes
+          title={_t('MultiSigBTC.signqrcode')}
+          page={this.state.qrCodeCurrentPage}
+          total={this.qrCodeTotalPage}
+          onMove={(page) => this._moveScrollToPage(page)}
+        >
+          {this.renderQRCodeScrollView()}
+        </Codes>
+        {rows.length > 0 && (
+          <>
+            <Section title={_t('MultiSigBTC.invitationSign')} />
+            <div className="card">{rows.map((signer, index) => this.renderRow(signer, index))}</div>
+          </>
+        )}
+        {this.renderFacts()}
+        {this.lastSigner && <p className="card info">{_t('MultiSigBTC.createAddress')}</p>}
+      </>
+    )
+  }
+  private renderRow(signer: string | null, index: number): ReactNode {
+    const title = `${_t('MultiSigBTC.signText')}${index + 1}`
+    return (
+      <div key={index} className="row plain signer">
+        {signer === null ? <Clock3 className="is-waiting" /> : <CircleCheck className="is-good" />}
+        <span className="grow">
+          <b>{title}</b>
+          <small>{signer === null ? _t('MultiSigBTC.notScanned') : `${_t('MultiSigBTC.partnerTag')}${signer}`}</small>
+        </span>
+        {signer === null && (
+          <IconButton
+            icon={ScanLine}
+            label={`${_t('assetHomePage.scan')}: ${title}`}
+            disabled={this.isExpired}
+            onPress={() => this.toScanSignedResultButtonClicked()}
+          />
+        )}
+      </div>
+    )
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button
+        block
+        color="primary"
+        disabled={this.rows.includes(null)}
+        onClick={() => void this.confirmButtonClicked()}
+      >
+        {_t('MultiSigBTC.createTxButtonTitle')}
+      </Button>
+    )
+  }
+}
+
+export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMultiSigBTC> {
+  protected readonly home = 'TokenHomePage_BTC'
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    void this.compareUTXO()
+  }
+  /** Another payment from the address may have spent an input meanwhile. */
+  async compareUTXO(): Promise<void> {
+    const { Trans } = this.props
+    try {
+      await this.waitFor(Trans.Coin!.getBalance(), { busy: _t('coinPage.updateInfo') })
+    } catch (error) {
+      return console.log('compareUTXO error: ', error)
+    }
+    if (!this.didMount || !Trans.hasLostInput) return
+    this.showAlert(_t('requestSignPage.notCreationTx'), _t('requestSignPage.utxoChange'), {
+      text: _t('requestSignPage.confirm'),
+      style: 'destructive',
+      onPress: () => this.deleteCacheTx(),
+    })
+  }
+
+  protected signerNames(): string[] {
+    return this.props.Trans.signers.map(({ Tag }) => Tag ?? '')
+  }
+  protected signWith(wallet: HDWallet, password: string): Promise<unknown> {
+    return wallet.signTransaction(this.props.Trans, password)
+  }
+  protected forget(): void {
+    const { Trans } = this.props
+    Trans.Coin?.removeCacheTx(Trans)
+    this.sendEvent(APP_EVENT.multiSigBTCUnTransactionChange)
+  }
+  protected renderFacts(): ReactNode {
+    const { Coin, ToAddress, Amount, TxFee } = this.props.Trans
+    return Coin && <TransferFacts coin={Coin} to={ToAddress} amount={Amount} fee={TxFee} />
+  }
+}
+
+export class requestMultiKeyTRXSignPage extends RequestSignPage<MultiKeyTransfer> {
+  protected readonly home = 'TokenHomePage_TRX'
+  protected override readonly isExpired = MultiKeyTRXHelper.isExpirationTx(this.props.Trans.rawTransaction ?? '')
+
+  protected signerNames(): string[] {
+    return this.props.Trans.signers.map((address) => shortAddress(address ?? ''))
+  }
+  protected signWith(wallet: HDWallet, password: string): Promise<unknown> {
+    return wallet.signMultiKeyTRXTxToSend(this.props.Trans, password)
+  }
+  protected forget(): void {
+    const { Trans } = this.props
+    Trans.Coin?.removeCacheTx(Trans)
+    this.sendEvent(APP_EVENT.multiKeyTRXUnTransactionChange)
+  }
+  protected renderFacts(): ReactNode {
+    const { Coin, ToAddress, Amount } = this.props.Trans
+    return Coin && <TransferFacts coin={Coin} to={ToAddress} amount={Amount} />
+  }
+}

@@ -1,0 +1,184 @@
+import { Button } from 'antd-mobile'
+import type { ReactNode } from 'react'
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import { ACTIVATION_FEE, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
+import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { NavBarPage } from '../../ui/BasePage'
+import { Address } from '../../ui/figures'
+import { AssetPageCreateReturn } from '../home/popReturn'
+import { Fact, Section } from '../multisigDAduriToken/parts'
+import { signByWalletKind } from '../payment/signing'
+import { AccountCard, addCoins } from './cells'
+import { HoldersPage, type HoldersKind } from './HoldersPage'
+
+interface CreateParams {
+  wallet: WalletAccount
+  /** The wallet's own TRX, and their address. */
+  coin: BlockChainCoin
+  address: string | null
+}
+
+/** Collects the partners' addresses, and derives the account's own from them. */
+export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParams }> {
+  protected kind(): HoldersKind {
+    const texts = { rowTitle: _t('MultiKeyTRX.addressTitle'), keyLabel: _t('MultisigEToken.partnerAddress') }
+    return { holders: 2, mostHolders: 5, title: _t('MultiKeyTRX.createPageTitle'), ...texts }
+  }
+  protected ownKey(): string {
+    return this.props.pageParams.address ?? ''
+  }
+  protected problemOf(address: string): string | null {
+    if (this.state.rows.filter(({ key }) => Tools.isSameAddress(key, address)).length > 1)
+      return _t('MultiKeyTRX.addressRepeat')
+    return this.props.pageParams.coin.isValidatdAduriAddress(address) ? null : _t('paymentETHPage.invalidAddress')
+  }
+  protected override _dealReceiptQRCode(address: string, index: number): void {
+    if (this.state.rows.some(({ key }) => key === address)) this.showAlert(_t('MultiKeyTRX.addressRepeat'))
+    else super._dealReceiptQRCode(address, index)
+  }
+
+  async createAddressButtonClicked(): Promise<void> {
+    const wallet = this.props.pageParams.wallet as HDWallet
+    const asked = this.passwordPrompt(_t('MultiKeyTRX.inputPassword'), _t('MultiKeyTRX.inputPwForPrivateKey'))
+    const password = await asked.catch(() => null)
+    if (password === null) return
+    if (!wallet.isPasswordCorrect(password))
+      return this.showAlert(_t('coinInformationPage.incorrectPw'), _t('coinInformationPage.inCorrectPwMsg'))
+
+    const { rows, signNum: threshold } = this.state
+    const keys = rows.map(({ key }) => ({ Address: key, Weight: 1 }))
+    const addressIndex = MultiKeyTRXHelper.addressIndexWithKeys(keys, threshold)
+    const account = new MultiKeyTRX({ AddressIndex: Number(addressIndex) })
+    // Deriving the key stops the screen: the toast must be drawn before
+    const derived = this.pause(100).then(() => wallet.addressOfWalletCoin(account, password))
+    const ownerAddress = await this.waitFor(derived, { busy: _t('MultiKeyTRX.createing') })
+    if (!ownerAddress) return this.showAlert(_t('MultiKeyTRX.createFail'), _t('MultiKeyTRX.createFailMsg'))
+    this.pushPage('ConfirmMultiKeyTRXPage', { pageParams: { ownerAddress, keys, threshold, wallet, addressIndex } })
+  }
+
+  override renderFoot(): ReactNode {
+    const isValid = this.state.rows.every((row) => this.hasKey(row))
+    return (
+      <Button block color="primary" disabled={!isValid} onClick={() => void this.createAddressButtonClicked()}>
+        {_t('MultiSigBTC.createButtonTitle')}
+      </Button>
+    )
+  }
+}
+
+interface Account {
+  ownerAddress: string
+  keys: readonly PartnerKey[]
+  threshold: number
+}
+
+function AccountPanel({ ownerAddress, keys, threshold, children }: Account & { children?: ReactNode }) {
+  return (
+    <>
+      <AccountCard address={ownerAddress} threshold={threshold} holders={keys.length}>
+        <Fact title={_t('MultiKeyTRX.coinType')}>TRX</Fact>
+        {children}
+      </AccountCard>
+      <Section title={_t('MultiKeyTRX.keys')} />
+      <div className="card signatures">
+        {keys.map((key) => (
+          <Address key={key.Address} text={key.Address} />
+        ))}
+      </div>
+    </>
+  )
+}
+
+type ConfirmParams = Account & { wallet: WalletAccount; addressIndex: string }
+
+/** Shows the new account, and adds it to the wallet with its USDT. */
+export class ConfirmMultiKeyTRXPage extends NavBarPage<{ pageParams: ConfirmParams }> {
+  confirmAddressButtonClicked(): void {
+    signByWalletKind(RedEvave.CurrentWallet, { HD: (wallet) => this.addTo(wallet) })
+  }
+  private addTo(wallet: WalletAccount): void {
+    const { ownerAddress, keys: Keys, threshold: Threshold, addressIndex: AddressIndex } = this.props.pageParams
+    const info = { Address: ownerAddress, Keys, WalletID: wallet.WalletID, Threshold, AddressIndex }
+    if (addCoins(wallet, MultiKeyTRXHelper.createCoinWithInfo(info)))
+      this.popToPage('tabAssessmentHome', AssetPageCreateReturn())
+    else this.showAlert(_t('MultiSigBTC.createAddressErr'))
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultiSigBTC.addressConfirm')
+  }
+  override renderPage(): ReactNode {
+    return (
+      <>
+        <AccountPanel {...this.props.pageParams} />
+        <p className="card info">{_t('MultiKeyTRX.activationNext')}</p>
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button block color="primary" onClick={() => this.confirmAddressButtonClicked()}>
+        {_t('MultiSigBTC.confirmCreateButton')}
+      </Button>
+    )
+  }
+}
+
+/** Gives the partners their permission on the chain. */
+export class ActivityMultiKeyTRXPage extends NavBarPage<{ token: MultiKeyTRX }> {
+  confirmAddressButtonClicked(): void {
+    signByWalletKind(RedEvave.CurrentWallet, { HD: (wallet) => this.askForPassword(wallet as HDWallet) })
+  }
+  private async askForPassword(wallet: HDWallet): Promise<void> {
+    if (this.props.token.isActivity) return
+    const asked = this.passwordPrompt(_t('QRPaymentPage.inputPassword'), _t('MultiKeyTRX.activityPasswordMsg'))
+    const password = await asked.catch(() => null)
+    if (password !== null) await this.trySignMuliKeyWithHDWallet(wallet, this.props.token, password)
+  }
+
+  async trySignMuliKeyWithHDWallet(wallet: HDWallet, token: MultiKeyTRX, password: string): Promise<void> {
+    this.showActivityToast(_t('MultisigEToken.signing'))
+    await this.pause(200)
+    let hex: string
+    try {
+      ;({ hex } = await wallet.signMultiKeyTRXUpdatePermissions(token, password))
+    } catch (error) {
+      this.hideActivityToast()
+      return this.showAlert(_t('paymentETHPage.singFail'), `${_t('QRPaymentPage.signFailMsg')}: ${reasonOf(error)}`)
+    }
+    try {
+      await this.waitFor(token.sendActivation(hex), { busy: _t('MultiKeyTRX.activitying') })
+    } catch (error) {
+      console.log('activate a multi-key account error: ', error)
+      return this.toastMessage(_t('MultiKeyTRX.activityErr'))
+    }
+    this.toastMessage(_t('MultiKeyTRX.activitySuc'))
+    this.runDelay(() => this.popToPage('tabAssessmentHome', AssetPageCreateReturn()), 1000)
+  }
+
+  override renderNavigationTitle(): ReactNode {
+    return _t('MultiKeyTRX.activityTitle')
+  }
+  override renderPage(): ReactNode {
+    const { token } = this.props
+    return (
+      <>
+        <AccountPanel ownerAddress={token.Address ?? ''} keys={token.Keys} threshold={token.Threshold}>
+          <Fact title={_t('MultiKeyTRX.activityFee')} isBad>{`${ACTIVATION_FEE} (TRX)`}</Fact>
+        </AccountPanel>
+        <p className="card info">{_t('MultiKeyTRX.ownerKeyTip')}</p>
+      </>
+    )
+  }
+  override renderFoot(): ReactNode {
+    return (
+      <Button block color="primary" onClick={() => this.confirmAddressButtonClicked()}>
+        {_t('MultiKeyTRX.confirmActivity')}
+      </Button>
+    )
+  }
+}
