@@ -125,6 +125,7 @@ it('a phone and a signing device answer over QR codes, each once', async () => {
   const { server, ann, bob, device, anns, receive, ask } = await openShared()
   await receive(30_000n, 30_000n)
   const [{ payment, pages, data, request }, { payment: rival }] = [await ask(40_000), await ask(45_000)]
+  expect(anns.choose([{ address: friend, value: 40_000 }], 2).TxFee, 'as the form shows it').toBe(payment.TxFee)
   expect([1, 2].map((version) => csWalletQRCoder.encodeMultiSigUnSignRequest(version, payment))).toEqual([[], []])
 
   const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
@@ -143,9 +144,11 @@ it('a phone and a signing device answer over QR codes, each once', async () => {
   expect([payment.signers.map(({ Tag }) => Tag), payment.isSelfSigned()]).toEqual([['Vault', 'Bob'], false])
   await ann.signTransaction(payment, PASSWORD)
   expect(payment.isSelfSigned()).toBe(true)
+  expect(rival.hasLostInput).toBe(false)
   expect(await sendPayment(payment)).toMatchObject({ error: false })
 
-  expect(rival.hasLostInput).toBe(false)
+  // Already before the block: sent now, the rival could replace the payment
+  expect(rival.hasLostInput).toBe(true)
   await server.mine()
   await anns.getBalance()
   expect([anns.Balance.sat, rival.hasLostInput]).toEqual([String(20_000 - Number(payment.TxFee)), true])

@@ -158,8 +158,13 @@ test('three of three pay over QR codes: a phone answers, and a signing device', 
   await tron.pay(Address, { coin: '300', token: '80' })
   const activate = async () =>
     created.sendActivation((await partner(0).signMultiKeyTRXUpdatePermissions(created, PASSWORD)).hex)
-  // The answer gets lost, and the second try doesn't pay again
-  network.meddle = (path, real) => real().then((reply) => (path.startsWith('/send') ? undefined : reply))
+  // The answer gets lost, and no further try pays again: neither while the server lags behind, nor afterwards
+  let permissions: Promise<unknown> | undefined
+  network.meddle = (path, real) => {
+    if (path.startsWith('/account/permission')) return (permissions ??= real())
+    return real().then((reply) => (path.startsWith('/send') ? undefined : reply))
+  }
+  await expect(activate()).rejects.toThrow(_t('common.noAnswer'))
   await expect(activate()).rejects.toThrow(_t('common.noAnswer'))
   delete network.meddle
   await activate()
@@ -240,6 +245,13 @@ test('a transfer whose broadcast got no answer leaves the waiting ones when the 
   expect(await sendPayment(transfer)).toMatchObject({ error: true, isUncertain: true })
   delete network.meddle
   expect(account().UnTransactions).toEqual([transfer])
+
+  // Sent once more after a restart, it is refused as a duplicate: that is no reason to pay anew
+  await restart()
+  await StoreMgr.readHistories()
+  const kept = account().UnTransactions[0]!
+  await partner(0).signMultiKeyTRXTxToSend(kept, PASSWORD)
+  expect(await sendPayment(kept)).toMatchObject({ error: true, isUncertain: true })
   await tron.mine()
   await account().getTransactionList()
   expect(account().UnTransactions).toEqual([])

@@ -88,6 +88,7 @@ test('two phones create, share and spend from a Bitcoin address', async () => {
   await alice.sees('This key is listed twice')
   alice.camera.see(device.publicKey)
   await row(alice, 'Public key 3').getByRole('button', { name: 'Scan' }).click()
+  await top(alice).getByText('This key is listed twice').first().waitFor({ state: 'detached' })
   await alice.button('Next').click()
   await answer(alice.app, 'Please fill in every label')
   for (const [i, tag] of ['Alice', 'Bob', 'Vault'].entries())

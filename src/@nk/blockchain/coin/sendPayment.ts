@@ -81,7 +81,9 @@ export async function sendPayment(
   onStep?.(SEND_STEP.broadcasting)
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
   onStep?.(SEND_STEP.answered)
-  const isRepeat = !!earlier || notRefused.has(transaction) || runningOf(transaction) > 1
+  // An order keeps no trace of an attempt before a restart, but the node remembers it
+  const isKnownOrder = isOrder && DUPLICATE.test(reply.data ?? '')
+  const isRepeat = !!earlier || isKnownOrder || notRefused.has(transaction) || runningOf(transaction) > 1
   if (reply.error && !reply.isUncertain && isRepeat) reply = await weighRefusal(transaction, reply, lastAttempt)
   running.set(transaction, runningOf(transaction) - 1)
 

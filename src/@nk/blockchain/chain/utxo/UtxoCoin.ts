@@ -248,7 +248,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   protected payment(targets: readonly Target[], feeRate: string | number): TransactionBTC | Promise<TransactionBTC> {
     const { address, value } = targets[0]!
     return this.newTransaction({
-      ...this.choose(targets, feeRate, { inputBytes: this.inputBytes }),
+      ...this.choose(targets, feeRate),
       Time: Date.now(),
       FromAddress: this.Address,
       ToAddress: address,
@@ -261,15 +261,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
 
   /** What a transaction that pays the targets spends and makes. Tokens on the chain pay with it too. */
-  choose(
-    targets: readonly Target[],
-    feeRate: string | number,
-    sizes: { inputBytes?: number; extraBytes?: number } = {},
-  ) {
+  choose(targets: readonly Target[], feeRate: string | number, { extraBytes = 0 } = {}) {
     const candidates = this.spendable.map((crystal) => {
       return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
     })
-    const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, { dust: this.chain.dust, ...sizes })
+    const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes }
+    const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, options)
     if (!inputs || !outputs) throw new Error('utxo selection fail')
     const { Crystal } = this.chain.classes
     const InputCrystals = inputs.map(({ crystal }) => new Crystal(crystal.dbInfo))

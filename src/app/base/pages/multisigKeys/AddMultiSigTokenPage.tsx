@@ -19,7 +19,7 @@ interface Offer {
   coins(WalletID: string): BlockChainCoin[]
 }
 
-function bitcoinOffer(shared: SharedBitcoin): Offer {
+function initBTCTokenInfo(shared: SharedBitcoin): Offer {
   const { address, redeemScript, signTotal, partners, tag } = shared
   const keys = partners.map(({ pub }) => pub)
   const info = { Address: address, PublicKeys: partners, Tag: tag, SignTotal: signTotal, RedeemScript: redeemScript }
@@ -36,7 +36,7 @@ function bitcoinOffer(shared: SharedBitcoin): Offer {
   }
 }
 
-function tronOffer(shared: SharedTron): Offer {
+function initTRXTokenInfo(shared: SharedTron): Offer {
   const { address, keys, threshold, activeId } = shared
   const isSound = MultiKeyTRXHelper.isAccountOf(address, keys, threshold, activeId)
   const info = { Address: address, Keys: keys, Threshold: threshold }
@@ -54,7 +54,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
 
   private get offer(): Offer | null {
     const { shared } = this
-    return shared && ('keys' in shared ? tronOffer(shared) : bitcoinOffer(shared))
+    return shared && ('keys' in shared ? initTRXTokenInfo(shared) : initBTCTokenInfo(shared))
   }
 
   addMultiSigTokenClick(): void {

@@ -33,7 +33,7 @@ export interface HoldersKind {
 
 /** Who holds a new address, and how many of them must sign. */
 export abstract class HoldersPage<P> extends NavBarPage<P, State> {
-  override state: State = { rows: this.newRows(this.kind().holders), signNum: 2 }
+  override state: State = { rows: this.initCollectionView(this.kind().holders), signNum: 2 }
   private currentScanIndex: number | null = null
 
   protected abstract kind(): HoldersKind
@@ -41,7 +41,7 @@ export abstract class HoldersPage<P> extends NavBarPage<P, State> {
   /** What is wrong with a key that is not empty. */
   protected abstract problemOf(key: string): string | null
 
-  private newRows(count: number): Holder[] {
+  private initCollectionView(count: number): Holder[] {
     return Array.from({ length: count }, (_, index) => ({ key: index === 0 ? this.ownKey() : '', tag: '' }))
   }
   protected changeRow(index: number, part: Partial<Holder>): void {
@@ -81,7 +81,7 @@ export abstract class HoldersPage<P> extends NavBarPage<P, State> {
           signers={signNum}
           mostHolders={this.kind().mostHolders}
           leastSigners={2}
-          onConfirm={(holders, signers) => this.setState({ rows: this.newRows(holders), signNum: signers })}
+          onConfirm={(holders, signers) => this.setState({ rows: this.initCollectionView(holders), signNum: signers })}
         />
         <p className="card info">{_t('MultisigEToken.signExplain')}</p>
         {rows.map((row, index) => this.renderRow(row, index))}

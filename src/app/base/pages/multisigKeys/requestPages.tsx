@@ -50,21 +50,26 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     return isDue && wallet?.WalletType === 'HD' ? (wallet as HDWallet) : null
   }
   /** One for each signature that has been scanned, and a null for each that is missing. */
-  private get rows(): (string | null)[] {
+  private get flatListData(): (string | null)[] {
     const names = this.signerNames()
     const missing = this.props.Trans.NeedSignNumber - names.length - (this.lastSigner ? 1 : 0)
     return [...names, ...Array.from({ length: missing }, () => null)]
   }
 
   async confirmButtonClicked(): Promise<void> {
-    const { Trans } = this.props
     const wallet = this.lastSigner
-    if (!wallet) return sendWhenSigned(this, Trans, () => Trans.constructTransaction(), 'paymentBTCPage')
+    if (!wallet) return this.tryConstructTransaction()
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
     const password = await asked.catch(() => null)
-    if (password === null) return
-    await signAndSend(this, wallet, Trans, password, 'paymentBTCPage', () => this.signWith(wallet, password))
+    if (password !== null) await this.trySignTransaction(wallet, this.props.Trans, password)
+  }
+  async trySignTransaction(wallet: HDWallet, payment: T, password: string): Promise<void> {
+    await signAndSend(this, wallet, payment, password, 'paymentBTCPage', () => this.signWith(wallet, password))
     this.refreshPage()
+  }
+  tryConstructTransaction(): Promise<void> {
+    const { Trans } = this.props
+    return sendWhenSigned(this, Trans, () => Trans.constructTransaction(), 'paymentBTCPage')
   }
 
   deleteCacheTxClick(): void {
@@ -91,7 +96,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     return <IconButton icon={Trash2} label={_t('common.delete')} onPress={() => this.deleteCacheTxClick()} />
   }
   override renderPage(): ReactNode {
-    const { rows } = this
+    const rows = this.flatListData
     return (
       <>
         <SystemBack to={() => this.pagePopBack()} />
@@ -119,7 +124,9 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     const title = `${_t('MultiSigBTC.signText')}${index + 1}`
     return (
       <div key={index} className="row plain signer">
-        {signer === null ? <Clock3 className="is-waiting" /> : <CircleCheck className="is-good" />}
+        <span className="standing">
+          {signer === null ? <Clock3 className="is-waiting" /> : <CircleCheck className="is-good" />}
+        </span>
         <span className="grow">
           <b>{title}</b>
           <small>{signer === null ? _t('MultiSigBTC.notScanned') : `${_t('MultiSigBTC.partnerTag')}${signer}`}</small>
@@ -140,7 +147,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
       <Button
         block
         color="primary"
-        disabled={this.rows.includes(null)}
+        disabled={this.flatListData.includes(null)}
         onClick={() => void this.confirmButtonClicked()}
       >
         {_t('MultiSigBTC.createTxButtonTitle')}

@@ -31,9 +31,11 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
   protected ownKey(): string {
     return this.props.pageParams.address ?? ''
   }
+  _isAddressDuplicate(address: string): boolean {
+    return this.state.rows.filter(({ key }) => Tools.isSameAddress(key, address)).length > 1
+  }
   protected problemOf(address: string): string | null {
-    if (this.state.rows.filter(({ key }) => Tools.isSameAddress(key, address)).length > 1)
-      return _t('MultiKeyTRX.addressRepeat')
+    if (this._isAddressDuplicate(address)) return _t('MultiKeyTRX.addressRepeat')
     return this.props.pageParams.coin.isValidatdAduriAddress(address) ? null : _t('paymentETHPage.invalidAddress')
   }
   protected override _dealReceiptQRCode(address: string, index: number): void {
@@ -60,10 +62,18 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
     this.pushPage('ConfirmMultiKeyTRXPage', { pageParams: { ownerAddress, keys, threshold, wallet, addressIndex } })
   }
 
+  /** True while the button is disabled. */
+  createButtonStatus(): boolean {
+    return !this.state.rows.every((row) => this.hasKey(row))
+  }
   override renderFoot(): ReactNode {
-    const isValid = this.state.rows.every((row) => this.hasKey(row))
     return (
-      <Button block color="primary" disabled={!isValid} onClick={() => void this.createAddressButtonClicked()}>
+      <Button
+        block
+        color="primary"
+        disabled={this.createButtonStatus()}
+        onClick={() => void this.createAddressButtonClicked()}
+      >
         {_t('MultiSigBTC.createButtonTitle')}
       </Button>
     )

@@ -71,9 +71,13 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     const queued = this.state.Targets.reduce((sum, { amount }) => sum.plus(amount), BigNumber(0))
     return BigNumber.max(BigNumber(this.Token.ValidBalance.defaultUnit).minus(queued), 0).toFixed()
   }
+  /** Amount and fee come from the same outputs. Not so for a token. */
+  private get paysOwnFee(): boolean {
+    return this.Token.isGasToken || this.Token.isMultiKeyGasToken
+  }
   protected override amountRule(): AmountRule {
     const { Token } = this
-    if (!Token.isGasToken) return { balance: this.spendable(), all: true, least: this.toWholeCoins('1') }
+    if (!this.paysOwnFee) return { balance: this.spendable(), all: true, least: this.toWholeCoins('1') }
     return { balance: this.spendable(), all: false, least: leastOutput(Token) }
   }
   protected override balanceText(): string {
@@ -89,7 +93,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   protected expectedFee(): string | null | undefined {
     const outputs = this.outputs()
     const { Token } = this
-    if (outputs.length === 0 || !Token.isGasToken || !Token.choose) return undefined
+    if (outputs.length === 0 || !this.paysOwnFee || !Token.choose) return undefined
     try {
       return this.toWholeCoins(Token.choose(outputs, this.state.selectFeeRate).TxFee)
     } catch {
@@ -196,7 +200,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   /** Right after a payment its change can't be spent yet: the rest may be too little for a fee. */
   private whyNotCreated(reason: string): string {
     if (reason !== 'utxo selection fail') return `${_t('paymentBTCPage.signFailMsg')}: ${reason}`
-    const { Balance, ValidBalance } = this.Token.GasToken ?? this.Token
+    const { Balance, ValidBalance } = this.paysOwnFee ? this.Token : (this.Token.GasToken ?? this.Token)
     const waits = BigNumber(ValidBalance.minimumUnit).lt(Balance.minimumUnit)
     return _t(waits ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentBTCPage.noFeeMsg')
   }
@@ -205,9 +209,11 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   protected override dispatchByWallet(transaction: BlockchainTransaction): void {
     if (transaction.TxType !== BlockchainDef.TX_TYPE.MultiSigBTCTX) return super.dispatchByWallet(transaction)
     this.note(transaction)
-    const collect = () => this.pushPage('RequestMultiSigBTCSignPage', { Trans: transaction as TransactionMultiSigBTC })
-    const tell = () => this.sendEvent(APP_EVENT.multiSigBTCUnTransactionChange)
-    signByWalletKind(this.PaymentWallet, { HD: () => (tell(), collect()), Cold: collect }, this.texts)
+    const collect = () => {
+      this.sendEvent(APP_EVENT.multiSigBTCUnTransactionChange)
+      this.pushPage('RequestMultiSigBTCSignPage', { Trans: transaction as TransactionMultiSigBTC })
+    }
+    signByWalletKind(this.PaymentWallet, { HD: collect, Cold: collect }, this.texts)
   }
 }
 

@@ -31,7 +31,7 @@ abstract class SharedAccountHome extends TokenHomePagePro {
     this.addEvent(this.unfinishedChange, () => this.refreshPage())
   }
   isShowUnTxListView(): boolean {
-    return ['HD', 'OB'].includes(this.props.wallet.WalletType) && this.Token.UnTransactions.length > 0
+    return ['HD', 'Cold', 'OB'].includes(this.props.wallet.WalletType) && this.Token.UnTransactions.length > 0
   }
   protected override lists() {
     const unfinished = {

@@ -29,6 +29,9 @@ const isSignedBy = (publicKey: string, pairs: readonly HashSignPair[]): boolean 
   }
 }
 
+/** Who has made a set of signatures. Finding that out takes milliseconds for each input and each key. */
+const signerOfSet = new WeakMap<readonly HashSignPair[], MultiSigPartner>()
+
 /** A payment from an address of several keys. Until enough partners have signed it is kept under a key of its own. */
 export class TransactionMultiSigBTC extends TransactionBTC {
   declare Coin: MultiSigBTC | null
@@ -70,7 +73,7 @@ export class TransactionMultiSigBTC extends TransactionBTC {
 
   /** True when another payment has spent one of its inputs, as far as the coin's last refresh tells. */
   get hasLostInput(): boolean {
-    const unspent = this.Coin?.UnspentCrystal ?? []
+    const unspent = this.Coin?.spendable ?? []
     return this.InputCrystals.some((input) => !unspent.some((output) => output.isSameUtxo(input)))
   }
 
@@ -79,10 +82,12 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   }
   /** The partners who have signed, in that order. */
   get signers(): MultiSigPartner[] {
-    return this.hashSignedPairs.flatMap((pairs) => this.signerOf(pairs.slice(0, 1)) ?? [])
+    return this.hashSignedPairs.flatMap((pairs) => this.signerOf(pairs) ?? [])
   }
   private signerOf(pairs: readonly HashSignPair[]): MultiSigPartner | undefined {
-    return this.Coin?.Partners.find(({ PublicKey }) => isSignedBy(PublicKey!, pairs))
+    const signer = signerOfSet.get(pairs) ?? this.Coin?.Partners.find(({ PublicKey }) => isSignedBy(PublicKey!, pairs))
+    if (signer) signerOfSet.set(pairs, signer)
+    return signer
   }
   isSelfSigned(): boolean {
     return this.signers.some(({ Address }) => Address === this.Coin?.BelongBTC?.Address)
@@ -93,10 +98,11 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     const asked = this.hashUnSignPairs
     if (pairs.length !== asked.length || pairs.some(({ hash }, index) => hash !== asked[index]!.hash))
       return { error: true, msg: _t('MultiSigBTC.invalidData') }
-    const signer = this.signerOf(pairs)
+    const set = [...pairs]
+    const signer = this.signerOf(set)
     if (!signer) return { error: true, msg: null }
     if (this.signers.includes(signer)) return { error: true, msg: _t('MultiSigBTC.signedAdd') }
-    this.hashSignedPairs.push([...pairs])
+    this.hashSignedPairs.push(set)
     const signed: object = { hashSignedPairs: JSON.stringify(this.hashSignedPairs) }
     this.updatePureProperty(signed)
     return { error: false, msg: null }
@@ -130,7 +136,8 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   private inputScript(hash: string): Uint8Array {
     const { RedeemScript } = this.Coin!
     const { pubkeys, m } = BitcoinUtil.analyzeRedeemScript(RedeemScript)
-    const sets = pubkeys.flatMap((key) => this.hashSignedPairs.filter((pairs) => isSignedBy(key, pairs)))
+    const keyOf = (pairs: readonly HashSignPair[]) => this.signerOf(pairs)?.PublicKey?.toLowerCase()
+    const sets = pubkeys.flatMap((key) => this.hashSignedPairs.filter((pairs) => keyOf(pairs) === key))
     const signatures = sets.flatMap((pairs) => pairs.filter((pair) => pair.hash === hash).map(({ sign }) => sign!))
     if (signatures.length !== m) throw new Error(`${signatures.length} signatures, not ${m}`)
     const pushes = [...signatures, RedeemScript].map((hex) => push(hexToBytes(hex)))

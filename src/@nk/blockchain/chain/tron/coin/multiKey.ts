@@ -1,7 +1,7 @@
 import type { BigNumber } from '@core/bigNumber'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
-import { ask, type Source, take } from '../../../model'
+import { ask, type Source, take, UncertainError } from '../../../model'
 import type { Permissions } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
@@ -10,6 +10,8 @@ import type { MultiKeyTransfer } from './multiKeyTransfers'
 
 /** What the chain takes for a permission update, in TRX. */
 export const ACTIVATION_FEE = 100
+/** For so many milliseconds a data server may still tell the permissions from before an update. */
+const SERVER_LAG = 600_000
 
 /** A partner: the address of a wallet's own TRX coin. */
 export interface PartnerKey {
@@ -144,6 +146,8 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   declare isActivity: boolean
   /** The name that the user gave it in lists. */
   declare MultiRename: string | null
+  /** A permission update that may be on its way. */
+  declare private unanswered?: { readonly hex: string; readonly time: number }
 
   /** The id of the permission under which the partners sign. */
   static readonly ActiveId = 2
@@ -199,12 +203,18 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     if (Array.isArray(keys) && keys.length > 1) this.markActivated()
     return this.isActivity
   }
-  /** Broadcasts the signed permission update, unless one that got no answer has arrived: each costs the whole fee. */
+  /** Each update costs the whole fee: none goes to an active account, and one that got no answer is sent again as it was. */
   async sendActivation(hex: string): Promise<void> {
-    const { client } = this
+    const { client, unanswered } = this
     if (!client) throw new Error('network is null')
-    if (await this.checkActivation().catch(() => false)) return
-    await ask<string>((callback) => client.sendRawTx(hex, callback))
+    if (await this.checkActivation()) return
+    const update = unanswered && Date.now() - unanswered.time < SERVER_LAG ? unanswered : { hex, time: Date.now() }
+    try {
+      await ask<string>((callback) => client.sendRawTx(update.hex, callback))
+    } catch (error) {
+      if (error instanceof UncertainError) this.unanswered = update
+      throw error
+    }
     this.markActivated()
     this.expectNewBalance()
   }
