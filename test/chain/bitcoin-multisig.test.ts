@@ -142,8 +142,10 @@ it('a phone and a signing device answer over QR codes, each once', async () => {
   expect(takeAnswer(payment, scan(device.answerAsPartner(pages))!)).toBe(_t('MultiSigBTC.signedAdd'))
   expect(takeAnswer(payment, answer(pairs))).toBeNull()
   expect([payment.signers.map(({ Tag }) => Tag), payment.isSelfSigned()]).toEqual([['Vault', 'Bob'], false])
-  await ann.signTransaction(payment, PASSWORD)
+  // Scanned like the others, as for a cold wallet, the own signature leaves nothing to do for a key
+  expect(takeAnswer(payment, answer(await ann.signMultiSigBTCInputHash(request, PASSWORD)))).toBeNull()
   expect(payment.isSelfSigned()).toBe(true)
+  await payment.constructTransaction()
   expect(rival.hasLostInput).toBe(false)
   expect(await sendPayment(payment)).toMatchObject({ error: false })
 

@@ -10,8 +10,11 @@ const device = coldDevice(3, { words: `${'all '.repeat(11)}all` })
 const openBoth = (servers: Servers) => Promise.all([openPhone(servers, WORDS), openPhone(servers, OTHER_WORDS)])
 const top = ({ app }: Phone) => app.page.locator('[id^=page-]:not([inert])')
 const row = (phone: Phone, name: string) => top(phone).getByRole('region', { name })
-const openCoin = (phone: Phone, name: string | RegExp) => top(phone).getByRole('button', { name }).first().click()
 
+async function openCoin(phone: Phone, name: string | RegExp) {
+  await top(phone).locator('.asset-list').getByRole('button', { name }).first().click()
+  await phone.button('Receive').waitFor() // the wallet tab has a "More" of its own
+}
 async function choose({ button }: Phone, menuRow: string) {
   await button('More').click()
   await button(menuRow).click()
