@@ -15,7 +15,7 @@ import { shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
-import { sendWhenSigned, signAndSend } from '../payment/signing'
+import { showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import { TransferFacts } from './TransferFacts'
 import './multisigKeys.css'
@@ -67,9 +67,10 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     await signAndSend(this, wallet, payment, password, 'paymentBTCPage', () => this.signWith(wallet, password))
     this.refreshPage()
   }
-  tryConstructTransaction(): Promise<void> {
+  async tryConstructTransaction(): Promise<void> {
     const { Trans } = this.props
-    return sendWhenSigned(this, Trans, () => Trans.constructTransaction(), 'paymentBTCPage')
+    if (await showSigning(this, () => Trans.constructTransaction(), 'paymentBTCPage'))
+      this.pushPage('sendTransaction', { Transaction: Trans })
   }
 
   deleteCacheTxClick(): void {
@@ -171,7 +172,14 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
     } catch (error) {
       return console.log('compareUTXO error: ', error)
     }
-    if (!this.didMount || !Trans.hasLostInput) return
+    if (!this.didMount) return
+    // The refresh has found that a broadcast without an answer had arrived
+    if (!Trans.Coin!.UnTransactions.includes(Trans))
+      return this.showAlert(_t('sendTxPage.sendSuccess'), _t('sendTxPage.duplicateSendTx'), {
+        text: _t('common.ok'),
+        onPress: () => this.deleteCacheTx(),
+      })
+    if (!Trans.hasLostInput) return
     this.showAlert(_t('requestSignPage.notCreationTx'), _t('requestSignPage.utxoChange'), {
       text: _t('requestSignPage.confirm'),
       style: 'destructive',
