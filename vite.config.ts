@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import type { Plugin } from 'vite'
 import { defineConfig } from 'vitest/config'
+import { providerAsset } from './dev/bundle.ts'
 import { allServers } from './dev/index.ts'
 import { languagePacks } from './dev/languagePacks.ts'
 import { contentSecurityPolicy } from './dev/policy.ts'
@@ -33,7 +34,15 @@ const preload: Plugin = {
 }
 
 export default defineConfig({
-  plugins: [react(), languagePacks(), preload, localServers(allServers), contentSecurityPolicy, serviceWorker()],
+  plugins: [
+    react(),
+    languagePacks(),
+    preload,
+    providerAsset,
+    localServers(allServers),
+    contentSecurityPolicy,
+    serviceWorker(),
+  ],
   resolve: {
     tsconfigPaths: true,
     alias: { assert: fileURLToPath(new URL('src/coldwallet/ur/assert.cjs', import.meta.url)) },

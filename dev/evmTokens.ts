@@ -36,7 +36,7 @@ const lists: Partial<Record<TokenList, Offer>> = {
 
   supportRUDAStableTokenInfoList: ({ TOKEN_INFO }) => [TOKEN_INFO.KEPXST?.ZAZA],
   supportJXStableTokenInfoList: ({ TOKEN_INFO }) => [TOKEN_INFO.JXST?.JXDT],
-  supportYChainStableTokenInfoList: ({ TOKEN_INFO }) => [TOKEN_INFO.YCST?.YGOLD],
+  supportYChainStableTokenInfoList: ({ TOKEN_INFO }) => [TOKEN_INFO.YCST?.YGOLD, TOKEN_INFO.YCST?.YUSD],
   supportTAVStableTokenInfoList: ({ COIN_INFO }) => [local(COIN_INFO.TAV, 'TAVStableToken', dollar)],
   supportTAVStableTokenTestInfoList: ({ COIN_INFO }) => [local(COIN_INFO.TAVTest, 'TAVStableToken Test', dollar)],
   supportETHWStableTokenInfoList: ({ COIN_INFO }) => [local(COIN_INFO.ETHW, 'ETHWStableToken', dollar)],

@@ -24,6 +24,11 @@ export class FullConfig extends AppConfig {
     const [line] = this.NetworkConfig.ETH ?? []
     if (line && this.Settings.hosts.ETH.length === 0)
       this.NetworkConfig.ETH = [line, { ...line, apiUrl: [`${location.origin}/second/api/eth/v2`] }]
+    const { defi, services } = this.Settings
+    defi.productsUrl ||= `${location.origin}/defi/api`
+    defi.registerUrl ||= defi.productsUrl
+    services.PushNotify ||= defi.productsUrl
+    this.PowerBusinessItemsUrl ||= `${location.origin}/defi/power?list=all`
   }
 
   override isSupportChain(_chain: string): boolean {
@@ -73,9 +78,21 @@ export class FullConfig extends AppConfig {
     return [{ ...tronStableToken, Icon: BlockchainDef.COIN_INFO.TRX!.Icon }]
   }
 
+  // DApps and DeFi. Sites are shown in a frame, so they need an origin of their own
+  override isSupportPushNotify = true
+  override furtherDApps = [
+    {
+      id: 'sample',
+      name: 'Sample DApp',
+      description: 'Connects and pays on the local chain',
+      url: `${location.origin.replace('://', '://dapp.')}/dapp/`,
+    },
+  ]
+
   // Every row of every menu. One shows once its page is there
   override UserHomePageMenuConfig: AppConfig['UserHomePageMenuConfig'] = [
     ['MgrWallet', 'SendRecords', 'SigRecords', 'AddressBook'],
+    ['DApps', 'DeFi', 'Power'],
     ['Setting', 'General', 'Tools', 'Shopping'],
     ['CustomerService', 'Feedback', 'Help'],
   ]

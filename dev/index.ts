@@ -7,6 +7,7 @@ import { rippleServer } from './accountServers/ripple.ts'
 import { solanaServer } from './accountServers/solana.ts'
 import { cardServer } from './cardServer.ts'
 import { dcSite } from './dcSite.ts'
+import { defiServers } from './defi.ts'
 import { devicePage } from './devicePage.ts'
 import { deviceService } from './deviceService.ts'
 import { chatServer } from './chat.ts'
@@ -87,6 +88,7 @@ export const allServers: Servers = {
   '/orders': orderServer(ethereum).handle,
 
   // DApps and DeFi
+  ...defiServers().servers,
 
   // Exchange
   '/exchange': exchangeServer(

@@ -93,7 +93,7 @@ const yChain: Wire = {
   internal: numberedRows,
   paths: { ...pathsOf(yChainWords), '/internaltxlist': internalList('address') },
   tokens: [token(standIn('TestYRC20'), 'TESTCOIN')],
-  stableTokens: [token(standIn('YGOLD'), 'YGOLD')],
+  stableTokens: [token(standIn('YGOLD'), 'YGOLD'), token(standIn('YUSD'), 'YUSD', 'YUSD', 2)],
 }
 
 /** As the node knows it: `jxServer` adds the prefix of the addresses. */

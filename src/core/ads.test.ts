@@ -1,9 +1,9 @@
 import { listen } from '../../dev/servers'
 import { openWorld } from '@test/world'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ADManager, encodeAdSource } from './ads'
+import { ADManager, encodeAdSource, WheelADManager, WheelAdvertisement } from './ads'
 import { AppFileSys } from './files'
-import { AppConfig } from './globals'
+import { AppConfig, StoreMgr } from './globals'
 import { Tools } from './tools'
 
 const picture = 'a picture'
@@ -40,4 +40,22 @@ test('an advertisement is shown only when it is whole, signed and in time', asyn
   expect((await new ADManager().loadSplashAdDataFromStore()).ShowImage).toMatch(/^blob:/)
   expect(await shown({ id: 'clean' })).toBeUndefined()
   expect(await AppFileSys.list('/adDir/splash')).toEqual([])
+})
+
+test('a banner is kept until it expires, and then leaves nothing behind', async () => {
+  const { splash, wheel } = AppConfig.Settings.ads
+  const source = { id: '3', endDate: tomorrow, imgZip: 'https://ads.example/3.zip' }
+  expect(WheelAdvertisement.decodeAdSource(encodeAdSource(source, splash))).toBeNull()
+  const decoded = WheelAdvertisement.decodeAdSource(encodeAdSource(source, wheel))!
+  const folder = '/adDir/defiWheel/WheelAd_3'
+  for (const name of ['1.png', '2.png', 'note.txt']) await AppFileSys.write(`${folder}/${name}`, new Blob([name]))
+
+  const manager = new WheelADManager('defi')
+  await manager.saveWheelAdDataToLocalStore(new WheelAdvertisement(decoded))
+  expect((await manager.loadWheelAdDataFromStore()).Images).toHaveLength(2)
+
+  await manager.saveWheelAdDataToLocalStore(new WheelAdvertisement({ ...decoded, EndDate: 1 }))
+  await expect(manager.loadWheelAdDataFromStore()).rejects.toThrow('time out')
+  expect([manager.WheelAd, await AppFileSys.list(folder)]).toEqual([null, []])
+  await expect(StoreMgr.AppAsyncStore.load({ key: 'defiWheelADData' })).rejects.toBeDefined()
 })

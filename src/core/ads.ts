@@ -24,6 +24,13 @@ interface SplashSource {
   readonly img: string
   readonly imgMD5: string
 }
+interface WheelSource {
+  readonly id: string
+  readonly endDate?: number
+  /** An archive of the pictures. */
+  readonly imgZip: string
+  readonly zipMD5?: string
+}
 interface AdData {
   readonly ID?: string | null
   readonly Type?: string
@@ -40,13 +47,13 @@ const fileName = (id: string) => id.replaceAll(/[/\\]/g, '-')
 const signAdStr = (text: string, { prefix, suffix }: Seal) => Tools.toHash(prefix + text + suffix)
 
 /** Null unless the advertisement is the source's own. */
-function decodeAdSource({ ad, sign }: SourceReply, seal: Seal): SplashSource | null {
+function decodeAdSource<Source extends { id: string }>({ ad, sign }: SourceReply, seal: Seal): Source | null {
   if (!ad || sign !== signAdStr(ad, seal)) return null
-  const source = Tools.JSONParse<SplashSource>(Tools.AESDecrypt(ad, Tools.keyOf(seal.password)))
-  return source?.id && source.type ? source : null
+  const source = Tools.JSONParse<Source>(Tools.AESDecrypt(ad, Tools.keyOf(seal.password)))
+  return source?.id ? source : null
 }
 /** As a source makes them. */
-export function encodeAdSource(source: SplashSource, seal: Seal): Required<SourceReply> {
+export function encodeAdSource(source: SplashSource | WheelSource, seal: Seal): Required<SourceReply> {
   const ad = Tools.AESEncrypt(JSON.stringify(source), Tools.keyOf(seal.password))
   return { id: source.id, endDate: source.endDate ?? 0, ad, sign: signAdStr(ad, seal) }
 }
@@ -92,13 +99,26 @@ export class Advertisement extends StoredAd {
 }
 
 /** Pictures that a page shows in turn. */
-class WheelAdvertisement extends StoredAd {
+export class WheelAdvertisement extends StoredAd {
   Images: string[] | null = null
 
+  /** Null unless the advertisement is the source's own and names its pictures. */
+  static decodeAdSource(reply: SourceReply) {
+    const source = decodeAdSource<WheelSource>(reply, AppConfig.Settings.ads.wheel)
+    if (!source?.imgZip) return null
+    return { ID: source.id, EndDate: source.endDate, ZipUrl: source.imgZip, ZipMD5: source.zipMD5 }
+  }
+
+  private files(folder: string): Promise<string[]> {
+    return AppFileSys.list(`${folder}/WheelAd_${fileName(this.ID ?? '')}`)
+  }
+  async cleanAdResource(folder: string): Promise<void> {
+    this.Images = null
+    for (const file of await this.files(folder)) await AppFileSys.deleteFile(file)
+  }
   async checkAndInitResource(folder: string): Promise<void> {
     if (!this.ID) throw new Error('Invalid WheelAdvertisement instance')
-    const files = await AppFileSys.list(`${folder}/WheelAd_${fileName(this.ID)}`)
-    const pictures = files.filter((file) => file.endsWith('.png')).toReversed()
+    const pictures = (await this.files(folder)).filter((file) => file.endsWith('.png')).toReversed()
     if (pictures.length === 0) throw new Error('no wheel Ad file.')
     this.Images = await Promise.all(pictures.map((file) => AppFileSys.url(file)))
   }
@@ -114,15 +134,28 @@ export class WheelADManager {
 
   constructor(readonly AdTag = 'common') {}
 
+  private get key(): string {
+    return `${this.AdTag}WheelADData`
+  }
+
   async syncRemoteWheelAdData(): Promise<never> {
     throw new Error('no wheel AD source')
   }
   async loadWheelAdDataFromStore(): Promise<WheelAdvertisement> {
-    const ad = new WheelAdvertisement(await stored(`${this.AdTag}WheelADData`))
-    if (ad.isTimeout) throw new Error('wheel AD time out')
-    await ad.checkAndInitResource(`${ROOT}/${this.AdTag}Wheel`)
+    const ad = new WheelAdvertisement(await stored(this.key))
+    const folder = `${ROOT}/${this.AdTag}Wheel`
+    this.WheelAd = null
+    if (ad.isTimeout) {
+      await ad.cleanAdResource(folder)
+      await StoreMgr.AppAsyncStore.remove({ key: this.key })
+      throw new Error('wheel AD time out')
+    }
+    await ad.checkAndInitResource(folder)
     this.WheelAd = ad
     return ad
+  }
+  async saveWheelAdDataToLocalStore({ ID, EndDate }: WheelAdvertisement): Promise<void> {
+    if (ID) await StoreMgr.AppAsyncStore.save({ key: this.key, data: JSON.stringify({ ID, EndDate }) })
   }
 }
 
@@ -133,6 +166,18 @@ export class ADManager extends HttpRequestBase {
   readonly DeFiWheelAdMgr = AppConfig.DeFiWheelAdUrl ? new WheelADManager('defi') : null
   readonly PowerWheelAdMgr = AppConfig.PowerWheelAdUrl ? new WheelADManager('power') : null
 
+  private readonly wheels = [this.DeFiWheelAdMgr, this.PowerWheelAdMgr].filter((wheel) => wheel !== null)
+
+  constructor() {
+    super()
+    for (const wheel of this.wheels)
+      setTimeout(() => wheel.syncRemoteWheelAdData().catch((error: unknown) => console.log('wheel AD: ', error)), 7000)
+  }
+
+  /** Never rejects: without pictures a page shows no banner. */
+  async loadDeFiWheelAdDataFromStore(): Promise<void> {
+    await Promise.allSettled(this.wheels.map((wheel) => wheel.loadWheelAdDataFromStore()))
+  }
   async syncRemoteDeFiWheelAdData(): Promise<void> {
     if (!this.DeFiWheelAdMgr) throw new Error('no DeFi wheel AD')
     await this.DeFiWheelAdMgr.syncRemoteWheelAdData()
@@ -161,8 +206,8 @@ export class ADManager extends HttpRequestBase {
     if (reply.id === 'clean') return current ? this.forget(current) : undefined
     if (!reply.endDate || reply.endDate <= Date.now()) throw new Error('Remote AD date time out.')
     if (current?.ID === reply.id) throw new Error('no new splash AD.')
-    const source = decodeAdSource(reply, AppConfig.Settings.ads.splash)
-    if (!source) throw new Error('decode remote AD data fail.')
+    const source = decodeAdSource<SplashSource>(reply, AppConfig.Settings.ads.splash)
+    if (!source?.type) throw new Error('decode remote AD data fail.')
 
     const ad = new Advertisement({ ID: source.id, Type: source.type, EndDate: source.endDate, ADData: source.data })
     const picture = await (await fetch(source.img)).blob()

@@ -13,7 +13,7 @@ const tags = <T extends string>(...names: T[]) =>
 // What the menu screens draw, one row for each tag
 export const RenderUserHomePageMenuTag = tags(
   ...(['MgrWallet', 'SendRecords', 'SigRecords', 'Setting', 'General', 'Tools'] as const),
-  ...(['AddressBook', 'CustomerService', 'Feedback', 'Help', 'Shopping'] as const),
+  ...(['AddressBook', 'CustomerService', 'Feedback', 'Help', 'Shopping', 'DApps', 'DeFi', 'Power'] as const),
 )
 export const RenderCommonSettingPageMenuTag = tags('Language', 'UserProtocol', 'PrivateProtocol', 'About', 'Version')
 export const RenderWalletSettingPageMenuTag = tags(
@@ -180,6 +180,8 @@ export class baseAppConfig {
   supportCurrencyList: (keyof typeof ShowSupportCurrencyTag)[] = ['BTC', 'USD', 'JPY', 'CNY']
   supportBrowser: string[] = []
   supportDApps: string[] = []
+  /** Stand behind the well-known ones that `supportDApps` names. */
+  furtherDApps: Record<'id' | 'name' | 'description' | 'url', string>[] = []
   supportCardIDPrefix: string[] = []
   forceRecoverCardPrefix: string[] = []
 

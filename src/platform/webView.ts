@@ -7,7 +7,16 @@ export interface WebViewState {
   canGoForward: boolean
 }
 
-/** A foreign web page inside the app. */
+declare global {
+  /** Whoever drives the browser, as a test does, can do what a page can't: put a script into a foreign frame. */
+  var __documentStart: ((script: string) => Promise<void>) | undefined
+}
+
+/**
+ * A foreign web page inside the app. In a frame the page posts to its parent. A native view gives it
+ * `walletChannel.postMessage(text)`, and dispatches "message" events without a source: on iOS at the window, else at the
+ * document.
+ */
 export interface WebView {
   /** Runs the script before any of the page's own, in its main frame only, on every load from now on. */
   documentStart(script: string): Promise<void>
@@ -44,8 +53,12 @@ function openFrame(place: HTMLElement): WebView {
   let url = 'about:blank'
   let tell: ((state: WebViewState) => void) | undefined
   let receive: ((text: string, origin: string) => void) | undefined
+  let isLoading = false
 
-  const report = (loading: boolean) => tell?.({ url, title: '', loading, canGoBack: false, canGoForward: false })
+  const report = (loading: boolean) => {
+    isLoading = loading
+    tell?.({ url, title: '', loading, canGoBack: false, canGoForward: false })
+  }
   const load = (next: string) => {
     url = next
     report(true)
@@ -55,12 +68,15 @@ function openFrame(place: HTMLElement): WebView {
   const onMessage = ({ source, data, origin }: MessageEvent<unknown>) => {
     if (source === frame.contentWindow && typeof data === 'string') receive?.(data, origin)
   }
-  frame.addEventListener('load', () => report(false))
+  frame.addEventListener('load', () => {
+    if (!isLoading) report(true) // the page has gone on by itself, and only now does the frame tell
+    report(false)
+  })
   addEventListener('message', onMessage)
   place.replaceChildren(frame)
 
   return {
-    documentStart: async () => {},
+    documentStart: async (script) => globalThis.__documentStart?.(script),
     load,
     back() {},
     forward() {},

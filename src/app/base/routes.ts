@@ -75,7 +75,6 @@ export const routeNames = [
   'CSWalletGVHomePage',
   'CSWalletOTAHomePage',
   'CSWalletUtilPage',
-  'DAppBrowserPage',
   'DAppWebPage',
   'DefiPushMessageDetailPage',
   'DefiPushMessageListPage',
@@ -93,8 +92,6 @@ export const routeNames = [
   'InternalTransactionDetailPage',
   'KEPDeFiWebPage',
   'KEPDeFiWebView',
-  'KEPGameAWebView',
-  'KEPGuessGameWebView',
   'ManageCreatedMultisigDAduriAccountPage',
   'ManageCSWalletCoinPage',
   'ManageHashSigOrderListPage',
@@ -150,6 +147,7 @@ export const routeNames = [
   'PaymentXRPPage',
   'PaymentZAZA2USDTPage',
   'PaymentZECPage',
+  'PowerPage',
   'PrintTokenAdminHomePage',
   'PrintTokenPage',
   'ProxyAdminHomePage',
@@ -233,7 +231,6 @@ export const routeNames = [
   'TokenHomePage_ZAZA2USDT',
   'TokenHomePagePro',
   'TokenInformationPage',
-  'TokenSelectDialog',
   'ToolsPage',
   'transactionDetailBTC',
   'transactionDetailETH',
@@ -254,6 +251,7 @@ export const routeNames = [
 
 const transactionDetail = () => import('./pages/transaction/TransactionDetailPage').then((m) => m.TransactionDetailPage)
 const manageCoins = () => import('./pages/coinManagement/ManageWalletCoinPage').then((m) => m.ManageWalletCoinPage)
+const deFiSite = () => import('./pages/webPages/KEPDeFiWebPage').then((m) => m.KEPDeFiWebPage)
 const networkLines = () => import('./pages/networkLines/SettingNetworkPage').then((m) => m.SettingNetworkPage)
 const searchTokens = () => import('./pages/tokenSearch/SearchTokenPage').then((m) => m.SearchTokenPage)
 /** These pages may be opened before the wake-up has made their registry. */
@@ -487,6 +485,14 @@ export const pages = {
   VerifySignMessagePage: () => import('./pages/signMessage/VerifySignMessagePage').then((m) => m.VerifySignMessagePage),
 
   // DApps and DeFi
+  CommonBrowserPage: () => import('./pages/webPages/NKBaseWebPage').then((m) => m.CommonWebPage),
+  DAppWebPage: () => import('./pages/webPages/DAppWebPage').then((m) => m.DAppWebPage),
+  KEPDeFiWebPage: deFiSite,
+  KEPDeFiWebView: deFiSite,
+  tabDeFiHome: () => import('./pages/webPages/defi/DeFiPage').then((m) => m.DeFiPage),
+  PowerPage: () => import('./pages/webPages/defi/DeFiPage').then((m) => m.PowerPage),
+  DefiPushMessageListPage: () => import('./pages/webPages/defi/messages').then((m) => m.DefiPushMessageListPage),
+  DefiPushMessageDetailPage: () => import('./pages/webPages/defi/messages').then((m) => m.DefiPushMessageDetailPage),
 
   // Stable tokens of version 1
   TokenInformationPage: () => import('./pages/stableToken/TokenInformationPage').then((m) => m.TokenInformationPage),

@@ -163,7 +163,13 @@ const defaults = {
   },
 
   prices: { accessId: 'RqTvMsWpLxNcBkHd' },
-  defi: { accessId: 'k3v8q1z6m0t4x7b2n5r9wd', parameterKey: 'h4n8x2c6v0b5m9k3j7g1f4d8s2a6p0q5' },
+  /** An empty address switches its feature off. That of the messages is `services.PushNotify`. */
+  defi: {
+    accessId: 'k3v8q1z6m0t4x7b2n5r9wd',
+    parameterKey: 'h4n8x2c6v0b5m9k3j7g1f4d8s2a6p0q5',
+    productsUrl: '',
+    registerUrl: '',
+  },
   nft: { marketplaceApi: '', marketplaceKey: 'c04e7a1d9b62f85e3a0d71c4f9b28e6a', ipfsGateway: '', arGateway: '' },
   /** The AI relay's access token, and the one with which the chat service hands out certifications. */
   chat: { relayToken: '5f0c2a7e-91d4-4b36-8e57-c3a1d96b02f8', CertificateNetworkHeaderToken: '' },

@@ -1,8 +1,15 @@
-import { StoreMgr } from '@core/globals'
+import { DeFiBusinessUtil, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import { type Source, StoredModel, take } from '@nk/blockchain/model'
+import { ask, type Source, StoredModel, take } from '@nk/blockchain/model'
+import type { MessageInfo } from './DefiPushMessageNetwork'
 
 type MessageRecord = NewRecord<'PushDeFiMessageMgr'>
+
+/** The client's code comes with the first request: the first screen has no use for it. */
+export async function messageClient() {
+  const { DefiPushMessageNetwork } = await import('./DefiPushMessageNetwork')
+  return new DefiPushMessageNetwork(DeFiBusinessUtil.DeFiPushMessageAPIUrl)
+}
 
 /** News of a product. */
 export class DefiPushMessage extends StoredModel<MessageRecord> {
@@ -35,6 +42,16 @@ export class DefiPushMessage extends StoredModel<MessageRecord> {
     if (info.MessageID !== this.MessageID) return
     take(this, info, 'PublishTime', 'BriefIntro', 'DetailInfo')
     this.saveToDataBase()
+  }
+  /** A failure changes nothing. */
+  async updateMessageFromNetwork(): Promise<void> {
+    try {
+      const client = await messageClient()
+      const info = await ask<MessageInfo | null>((done) => client.getPushNotifyMessage(this.MessageID ?? '', done))
+      if (info) this.updateMessageByInfo(info)
+    } catch (error) {
+      console.log('update DeFi push message error: ', error)
+    }
   }
   setHaveRead(HadRead = true): void {
     this.HadRead = HadRead

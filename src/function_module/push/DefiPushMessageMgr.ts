@@ -1,18 +1,12 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import { ask, type Callback, fresh, type Source } from '@nk/blockchain/model'
-import { DefiPushMessage } from './DefiPushMessage'
-
-type Request = { readonly currentMessageList: readonly DefiPushMessage[] }
-type Answer = { readonly messageList: readonly Source[] }
-/** The client of the server that has the messages. */
-export interface MessageSource {
-  getPushNotifyMessageList(request: Request, callback: Callback<Answer>): void
-  getMorePushNotifyMessageList(request: Request, callback: Callback<Answer>): void
-}
+import { ask, fresh, type Source } from '@nk/blockchain/model'
+import { DefiPushMessage, messageClient } from './DefiPushMessage'
+import type { DefiPushMessageNetwork, MessagePage } from './DefiPushMessageNetwork'
 
 const POLLING = 120_000
+const SCREENFUL = 7
 const KEPT_FOR = 30 * 24 * 3600 * 1000
 
 const isOld = ({ PublishTime }: DefiPushMessage) => Date.now() - PublishTime > KEPT_FOR
@@ -22,8 +16,8 @@ export class DefiPushMessageMgr {
   Messages: DefiPushMessage[] = []
   TransListUpdateTime: number | null = null
   private CycleUpdateMsgTimer: ReturnType<typeof setInterval> | null = null
-
-  constructor(readonly DefiMessageNetwork: MessageSource | null) {}
+  private DefiMessageNetwork: DefiPushMessageNetwork | null = null
+  private restoring: Promise<unknown> | null = null
 
   get unreadMessageCount(): number {
     return this.Messages.filter(({ HadRead }) => !HadRead).length
@@ -49,13 +43,17 @@ export class DefiPushMessageMgr {
   getMorePushMessageList(): Promise<DefiPushMessage[]> {
     return this.load('getMorePushNotifyMessageList')
   }
-  private load(operation: keyof MessageSource): Promise<DefiPushMessage[]> {
+  /** For the end of a list. One that doesn't fill the screen has no older messages. */
+  getNextPushMessages(): Promise<DefiPushMessage[]> {
+    return this.Messages.length < SCREENFUL ? this.getPushMessageList() : this.getMorePushMessageList()
+  }
+  private load(operation: 'getPushNotifyMessageList' | 'getMorePushNotifyMessageList'): Promise<DefiPushMessage[]> {
     const remembered = () => this.Messages
     return fresh(this, 'TransListUpdateTime', 1000, 500, remembered, async () => {
-      const network = this.DefiMessageNetwork
-      if (!network) throw new Error('No push message server')
+      await this.restore() // else what was read would come back as unread
+      const network = (this.DefiMessageNetwork ??= await messageClient())
       const request = { currentMessageList: this.Messages }
-      const { messageList } = await ask<Answer>((callback) => network[operation](request, callback))
+      const { messageList } = await ask<MessagePage>((callback) => network[operation](request, callback))
       this.merge(messageList)
       sendAppEvent(APP_EVENT.getDefiNewPushMessage, this.Messages)
       return this.Messages
@@ -75,6 +73,12 @@ export class DefiPushMessageMgr {
     this.Messages.sort((a, b) => b.PublishTime - a.PublishTime)
   }
 
+  /** Loads the stored messages, once. Never rejects. */
+  async restore(): Promise<void> {
+    await (this.restoring ??= this.loadSavedMessage().catch((error: unknown) =>
+      console.log('load DeFi push message error: ', error),
+    ))
+  }
   async loadSavedMessage(): Promise<DefiPushMessage[]> {
     if (this.Messages.length > 0) throw new Error('load message after Messages init!!!')
     const saved = StoreMgr.PushDeFiMessageMgr.getAllMessage().map((record) => new DefiPushMessage(record))

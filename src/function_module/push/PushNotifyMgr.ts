@@ -1,16 +1,15 @@
 import { _t, Alert, Android, AppConfig } from '@core/globals'
 import { platform } from '@platform'
 import type { PushEvent } from '../../platform/push'
-import { DefiPushMessageMgr, type MessageSource } from './DefiPushMessageMgr'
+import { DefiPushMessageMgr } from './DefiPushMessageMgr'
 
 /** The phone's push service, and the list of messages that came by it. */
 export class PushNotifyMgr {
   private _GETUI_CID: string | null = null
   private receiveRemoteNotificationSub: (() => void) | null = null
-  readonly DefiMessageMgr: DefiPushMessageMgr
+  readonly DefiMessageMgr = new DefiPushMessageMgr()
 
-  constructor(messages: MessageSource | null = null) {
-    this.DefiMessageMgr = new DefiPushMessageMgr(messages)
+  constructor() {
     this.initPushMgr()
     void this.getGetuiCid()
   }
@@ -43,9 +42,7 @@ export class PushNotifyMgr {
     else console.log('push notification: ', event.type)
   }
 
-  async initDelay(): Promise<void> {
-    await this.DefiMessageMgr.loadSavedMessage().catch((error: unknown) =>
-      console.log('load DeFi push message error: ', error),
-    )
+  initDelay(): Promise<void> {
+    return this.DefiMessageMgr.restore()
   }
 }

@@ -119,6 +119,8 @@ export const shell = {
     t2tDex: ['Exchange', '兑换', '兌換', '交換'],
     chat: ['Chat', '聊天', '聊天', 'チャット'],
     more: ['More', '更多', '更多', 'その他'],
+    defi: ['DeFi', 'DeFi', 'DeFi', 'DeFi'],
+    power: ['Power', '算力', '算力', 'ハッシュパワー'],
     news: ['News', '资讯', '資訊', 'ニュース'],
     quotation: ['Prices', '行情', '行情', '相場'],
     me: ['More', '更多', '更多', 'その他'],

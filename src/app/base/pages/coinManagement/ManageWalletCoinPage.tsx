@@ -14,6 +14,7 @@ import { UIMgr } from '../../ui/navigation'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { offeredStandards, type TokenStandard } from '../tokenSearch/tokenStandards'
+import { DeFiManager } from '../webPages/defi/DeFiManager'
 import { AddressInputPrompt, type AddressPrompt } from './AddressInputPrompt'
 import { coinListOfWallet, heldFor, keyOfListed, type ListedCoin, listsChain } from './chainSections'
 import { CoinListCell } from './CoinListCell'
@@ -21,6 +22,14 @@ import { walletKinds } from './walletKinds'
 
 /** Once the user has confirmed one, tokens leave cold and card wallets unasked until the app ends. */
 let hadConfirmedTokenRemoval = false
+
+/** Before the coin leaves: the DeFi service knows the wallet by its address. */
+function unregister(wallet: WalletAccount): void {
+  DeFiManager.unRegisterWalletDevice(wallet).then(
+    () => console.log('defi unregister token done'),
+    (error: unknown) => console.log('defi unregister token fail', reasonOf(error)),
+  )
+}
 
 /** Which coins and tokens a wallet holds. What a switch does depends on the wallet's kind. */
 export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> {
@@ -133,6 +142,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       return wallet.removeCoinFromWallet(held)
     const remove = async () => {
       if (isToken && asks === 'onceInAppRun') hadConfirmedTokenRemoval = true
+      if (isNamed(held, 'YCoin') && texts === 'manageCSWalletCoinPage') unregister(wallet)
       const removed = this.pause(50).then(() => wallet.removeCoinFromWallet(held))
       await this.waitFor(removed, { busy: _t('manageHDWalletCoinPage.removingCoin') })
     }

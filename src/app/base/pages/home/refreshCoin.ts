@@ -10,6 +10,8 @@ interface Options {
   full?: boolean
   /** The only button of the alert after a failure. */
   button?: AlertButton
+  /** What else the caller needs, within the same limit. */
+  further?(): Promise<unknown>
 }
 
 /** While the user reads that it takes too long, in ms: an answer that comes now still counts. */
@@ -22,7 +24,7 @@ const LAST_CHANCE = 1800
 export async function refreshCoin(
   page: Page,
   coin: BlockChainCoin | null,
-  { limit = 15_000, full = false, button }: Options = {},
+  { limit = 15_000, full = false, button, further }: Options = {},
 ): Promise<void> {
   if (!coin) throw new Error('empty token instance!')
   if (full)
@@ -31,7 +33,8 @@ export async function refreshCoin(
       .catch((error: unknown) => console.log('updateRecommendGasPricesOfChain error: ', error))
   const notice = setTimeout(() => page.toastMessage(_t('coinPage.updateTimeOut'), 1500), limit)
   try {
-    await page.waitFor(refreshForPayment(coin, full), { busy: _t('coinPage.updateInfo'), limit: limit + LAST_CHANCE })
+    const refreshed = refreshForPayment(coin, full).then(further)
+    await page.waitFor(refreshed, { busy: _t('coinPage.updateInfo'), limit: limit + LAST_CHANCE })
   } catch (error) {
     if (error !== PROMISE_TIMEOUT) alertFailedRefresh(page, error, button)
     throw error

@@ -7,6 +7,7 @@ import {
   CircleHelp,
   Clock3,
   Coins,
+  Compass,
   Cpu,
   CreditCard,
   FileText,
@@ -14,6 +15,7 @@ import {
   Fuel,
   Headset,
   Info,
+  Landmark,
   Languages,
   ListChecks,
   LockKeyhole,
@@ -30,6 +32,7 @@ import {
   Tag,
   Wallet,
   Wrench,
+  Zap,
   type LucideIcon,
 } from 'lucide-react'
 import type {
@@ -77,6 +80,9 @@ export const menuRows: Record<MenuTag, MenuRow> = {
   CustomerService: { icon: Headset, title: 'userHomePage.customerService', route: 'OnlineServerPage' },
   Feedback: { icon: MessageSquareText, title: 'userHomePage.feedback', route: 'FeedbackPage' },
   Help: { icon: CircleHelp, title: 'userHomePage.help', route: 'HelpPage' },
+  DApps: { icon: Compass, title: 'DEFIPage.dapps', route: 'DiscoveryListPage' },
+  DeFi: { icon: Landmark, title: 'tab.defi', route: 'tabDeFiHome' },
+  Power: { icon: Zap, title: 'tab.power', route: 'PowerPage' },
 
   Language: {
     icon: Languages,

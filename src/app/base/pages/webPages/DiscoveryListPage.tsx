@@ -1,9 +1,9 @@
-import { ChevronRight, Compass } from 'lucide-react'
+import { Compass } from 'lucide-react'
 import { _t, AppConfig, BlockchainIcon, RedEvave } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
-import { CoinIcon } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { DappListCell } from './DappListCell'
 
 interface Entry {
   id: string
@@ -38,21 +38,19 @@ const dapps: Record<string, Entry> = {
 /** The explorers and DApps that the build names. */
 export class DiscoveryListPage extends NavBarPage {
   private browsers = AppConfig.supportBrowser.map(explorer)
-  private dapps = AppConfig.supportDApps.flatMap((tag) => dapps[tag] ?? [])
+  private dapps = [...AppConfig.supportDApps.flatMap((tag) => dapps[tag] ?? []), ...AppConfig.furtherDApps]
 
   override renderNavigationTitle() {
     return _t('tab.discovery')
   }
-  override navigationLeftButton() {
-    return null
-  }
   override renderPage() {
-    if (this.browsers.length + this.dapps.length === 0) return <EmptyView icon={Compass} title="Coming soon" />
+    if (this.browsers.length + this.dapps.length === 0)
+      return <EmptyView icon={Compass} title={_t('DEFIPage.comingSoon')} />
     const refresh = () => new Promise<void>((resolve) => this.runDelay(resolve, 2000))
     return (
       <PullRefresh onRefresh={refresh}>
         {this.renderSection('Block Browser', this.browsers, (entry) => this.onBrowserCellPress(entry))}
-        {this.renderSection('最近流行', this.dapps, (entry) => this.onDappCellPress(entry))}
+        {this.renderSection(_t('DEFIPage.popular'), this.dapps, (entry) => this.onDappCellPress(entry))}
       </PullRefresh>
     )
   }
@@ -66,7 +64,7 @@ export class DiscoveryListPage extends NavBarPage {
         </div>
         <div className="card">
           {entries.map((entry) => (
-            <DappListCell key={entry.id} dappInfo={entry} onPress={onPress} />
+            <DappListCell key={entry.id} {...entry} onPress={() => onPress(entry)} />
           ))}
         </div>
       </>
@@ -80,18 +78,4 @@ export class DiscoveryListPage extends NavBarPage {
     if (RedEvave.CurrentWallet) this.pushPage('DAppWebPage', { defaultUrl: url })
     else this.showAlert(_t('common.tips'), _t('assetHomePage.clickToCreate'))
   }
-}
-
-function DappListCell({ dappInfo, onPress }: { dappInfo: Entry; onPress(entry: Entry): void }) {
-  const { name, description, icon } = dappInfo
-  return (
-    <button type="button" className="row" onClick={() => onPress(dappInfo)}>
-      <CoinIcon image={icon} symbol={name} />
-      <span className="grow">
-        <b>{name}</b>
-        <small>{description}</small>
-      </span>
-      <ChevronRight />
-    </button>
-  )
 }

@@ -6,7 +6,7 @@ import { platform } from '@platform'
 import type { WebView } from '../../../../platform/webView'
 import { BasePage, type NavBarProps } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
-import { UIMgr } from '../../ui/navigation'
+import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Popup } from '../../ui/Popup'
 import { Spinner } from '../../ui/Spinner'
 import './webPage.css'
@@ -55,13 +55,14 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   private place = createRef<HTMLDivElement>()
   protected baseWebview: WebView | null = null
   protected WebSource = this.props.defaultUrl
-  protected injectedJavaScript = this.props.injectedJavaScript
   /** Shown by `popViewIn`. */
   protected PopViewPage: ReactNode = null
   protected onPopViewCancel: (() => void) | null = null
 
   /** Gets every text that the web page posts, with the page's origin. */
   onReceiveWebMessage?(text: string, origin: string): void
+  /** The view leaves the web page that it showed. */
+  protected onWebViewLoadStart(): void {}
 
   override componentDidMount() {
     super.componentDidMount()
@@ -70,19 +71,27 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     view.onLoadRequest((url) => this.onShouldStartLoadWithRequest(url))
     view.onMessage((text, origin) => this.onReceiveWebMessage?.(text, origin))
     view.onScroll((top) => this.onWebViewScroll(top))
-    view.onNavigate(({ url, title, loading, ...history }) =>
+    let wasLoading = false
+    view.onNavigate(({ url, title, loading, ...history }) => {
+      if (loading && !wasLoading) this.onWebViewLoadStart()
+      wasLoading = loading
       this.setState(({ run }) => ({
         ...history,
         nowUrl: url,
         nativeTitle: title,
         run: loading ? 'loading' : run === 'edited' ? run : 'idle',
-      })),
-    )
+      }))
+    })
     void this.openFirstPage(view)
   }
 
+  /** Runs once in every page of the view, before the page's own scripts. */
+  protected async scriptToInject(): Promise<string | undefined> {
+    return this.props.injectedJavaScript
+  }
   private async openFirstPage(view: WebView) {
-    if (this.injectedJavaScript) await view.documentStart(this.injectedJavaScript)
+    const script = await this.scriptToInject()
+    if (script) await view.documentStart(script)
     if (this.WebSource) this.loadPage(this.WebSource)
   }
 
@@ -117,9 +126,9 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     if (this.state.bar === 'title') this.setState({ scaling: Math.min(Math.max(top / 50, 0), 1) })
   }
 
-  sendDataToWebView(text: string) {
-    const url = URL.parse(this.state.nowUrl)
-    if (url) this.baseWebview?.post(text, url.origin)
+  /** To the origin that asked, which need not be the one that the view shows by now. */
+  sendDataToWebView(text: string, origin: string) {
+    this.baseWebview?.post(text, origin)
   }
 
   onPopBackButtonClicked() {
@@ -150,12 +159,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     const cancel = this.onPopViewCancel
     this.onPopViewCancel = null
     cancel?.()
-    this.hideActivityToast()
     this.popViewOut()
-  }
-  onPopViewNeedShowActivity(show: boolean, text = '') {
-    if (show) this.showActivityToast(text)
-    else this.hideActivityToast()
   }
 
   /** Browsers hide the title of a foreign page: then its host stands there. */
@@ -185,10 +189,11 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
           </EmptyView>
         )}
         {run === 'loading' && nowUrl && <Spinner />}
+        {showPopOutView && <SystemBack to={() => this.onPopViewCancelButtonClicked()} />}
         <Popup
           visible={showPopOutView}
           onMaskClick={() => this.onPopViewCancelButtonClicked()}
-          afterClose={() => (this.PopViewPage = null)}
+          afterClose={() => !this.onPopViewCancel && (this.PopViewPage = null)}
         >
           {this.PopViewPage}
         </Popup>
@@ -265,3 +270,5 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     )
   }
 }
+
+export { NKBaseWebPage as CommonWebPage }

@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
+import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
+import type { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
+import type { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { selectCoins } from '@nk/blockchain/chain/utxo/selectCoins'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { formatAmount } from '../../../ui/figures'
+import type { PaymentInfo } from '../requests'
+import { feeRateRange } from './feeRanges'
+import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
+
+export type BtcPayer = BitcoinBTC | OmniToken | BTC20Token
+
+/** What the receiver of a token gets beside it, in satoshi. */
+const DUST = 546
+
+/** In satoshi; 0 without an unspent output. An estimate: it also counts outputs that a waiting payment has spent. */
+function feeAtRate({ Token, ToAddress: address, Amount }: PaymentInfo<BtcPayer>, rate: string): bigint {
+  const payer = 'UnspentCrystal' in Token ? Token : Token.BelongBTC
+  if (!payer?.UnspentCrystal.length) return 0n
+  const inputs = payer.UnspentCrystal.map(({ TransactionHash, OutIndex, Satoshis }) => {
+    return { txId: TransactionHash ?? '', vout: OutIndex, value: Satoshis }
+  })
+  const target = { address, value: payer === Token ? Amount : DUST }
+  return selectCoins(inputs, [target], rate, { dust: payer.chain.dust }).fee
+}
+
+/** Pays in BTC, or in an Omni or BRC-20 token. */
+export function BtcTxPopView(panel: TxPanelProps<BtcPayer>) {
+  const { Token, ToAddress, Amount, FeeRate } = panel.txInfo
+  const [range] = useState(() => feeRateRange(Token.RecommendedGasPrices, FeeRate))
+  const [rate, setRate] = useState(range.start)
+  const fee = feeAtRate(panel.txInfo, rate)
+  const balance = new BigNumber(Token.Balance.minimumUnit)
+  const isCovered = fee > 0n && (Token.isGasToken ? balance.gt(Amount) : balance.gte(Amount))
+  const label = _t('DEFIPage.feeRate')
+  return (
+    <TxPanel<BlockchainTransaction>
+      panel={panel}
+      fee={formatAmount(new BigNumber(String(fee)).shiftedBy(-8).toFixed(), 'BTC')}
+      feeNote={`${label}: ${rate} sat/B`}
+      feeView={{
+        title: _t('DEFIPage.setFee'),
+        sliders: <RangeFact label={label} text={`${rate} sat/B`} range={range} value={rate} onChange={setRate} />,
+      }}
+      obstacle={rate === '0' ? _t('DEFIPage.noFee') : !isCovered && _t('paymentETHPage.notEnoughBalance')}
+      build={() => Token.createNewTransaction([{ address: ToAddress, value: Amount }], rate)}
+      notBuilt={_t('paymentETHPage.createTxFail')}
+      notSigned={_t('paymentETHPage.singFail')}
+      leavesFirst
+    />
+  )
+}

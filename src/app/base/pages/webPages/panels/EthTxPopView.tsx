@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { hexNumber, type NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { Address, formatAmount } from '../../../ui/figures'
+import { gasLimitRange, gasPriceRange } from './feeRanges'
+import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
+import { Fact } from './WebviewBasePopView'
+
+/** Pays or calls a contract on an EVM chain. */
+export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
+  const { txInfo } = panel
+  const { Token, ToAddress, Amount, ContractData } = txInfo
+  const { GasToken } = Token
+  const [prices] = useState(() => gasPriceRange(Token.RecommendedGasPrices, Token.BelongToChain, txInfo.GasPrice))
+  const [limits] = useState(() => gasLimitRange(txInfo.GasLimit))
+  const [price, setPrice] = useState(prices.start)
+  const [limit, setLimit] = useState(limits.start)
+  const fee = new BigNumber(price).times(limit).shiftedBy(9)
+  const isCovered = new BigNumber(Amount).lte(Token.Balance.minimumUnit) && fee.lte(GasToken?.Balance.minimumUnit ?? 0)
+
+  async function build() {
+    if (!Token.isValidatdAduriAddress(ToAddress)) return null
+    const nonce = Math.max(Token.Nonce ?? 0, txInfo.Nonce ?? 0)
+    return Token.createNewTransaction(
+      Token.toMachineAddress(ToAddress),
+      Amount,
+      price,
+      limit,
+      ContractData,
+      nonce,
+      true,
+    )
+  }
+  function onSigned({ Hash, RawTxData, FromAddress, Nonce, GasLimit, GasPrice }: NorvikDAduriTransaction) {
+    const gas = { GasLimit: hexNumber(GasLimit), GasPrice: hexNumber(GasPrice) }
+    Object.assign(txInfo, { Hash, RawTxData, FromAddress, Nonce, ...gas })
+  }
+
+  const call = ContractData && (
+    <Fact label={_t('paymentETHPage.contractData')}>
+      <Address text={Tools.ellipsizeStrMiddle(Tools.addHexHeader(ContractData), 160, 40)} />
+    </Fact>
+  )
+  const gwei = `${new BigNumber(price).toFixed(2)} Gwei`
+  const sliders = (
+    <>
+      <RangeFact label="Gas Price" text={gwei} range={prices} value={price} onChange={setPrice} />
+      <RangeFact label="Gas Limit" text={limit} range={limits} value={limit} onChange={setLimit} />
+    </>
+  )
+  return (
+    <TxPanel
+      panel={panel}
+      namesReceiver
+      call={call}
+      fee={formatAmount(Token.chain.formatValue(fee).defaultUnit, GasToken?.Symbol)}
+      feeNote={`${price} Gwei x ${limit} Gas Limit`}
+      feeView={{ title: _t('DEFIPage.fee'), sliders }}
+      obstacle={fee.isZero() ? _t('DEFIPage.noFee') : !isCovered && _t('DEFIPage.insufficientBalance')}
+      payTitle={_t('DEFIPage.pay')}
+      build={build}
+      notBuilt="Create transaction fail"
+      notSigned={_t('paymentETHPage.singFail')}
+      onSigned={onSigned}
+    />
+  )
+}

@@ -1,0 +1,165 @@
+import { Button, Slider } from 'antd-mobile'
+import { ChevronRight } from 'lucide-react'
+import { useRef, useState, type ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { usePage } from '../../../ui/BasePage'
+import { Address, Amount, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
+import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
+import { DAppHelper } from './DAppHelper'
+import type { FeeRange } from './feeRanges'
+import { withPassword } from './unlock'
+import { Fact, type PanelProps, WalletFact, WebviewBasePopView } from './WebviewBasePopView'
+
+export type TxPanelProps<Coin extends BlockChainCoin> = PanelProps<SignedPayment> & { txInfo: PaymentInfo<Coin> }
+
+/** How the payment panel of one family of chains differs. */
+interface Entry<T> {
+  panel: TxPanelProps<BlockChainCoin>
+  /** The receiver may be a contract that has a name. */
+  namesReceiver?: boolean
+  /** Below the wallet's balance, and below the receiver. */
+  walletNote?: string
+  call?: ReactNode
+  fee: string
+  feeNote?: string
+  /** Where the user chooses the fee. */
+  feeView?: { title: string; sliders: ReactNode }
+  /** What the button says in place of paying. */
+  obstacle?: string | false
+  payTitle?: string
+  build(): Promise<T | null>
+  notBuilt: string
+  notSigned: string
+  /** It slides out on the right password, not after signing. */
+  leavesFirst?: boolean
+  onSigned?(transaction: T): void
+}
+
+const nameOf = (address: string) => DAppHelper.DAppNameOfContractAddress(address)
+
+/** Shows a web page's payment and signs it. Whoever opened the panel sends it. */
+export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
+  const { panel, namesReceiver, walletNote, call, fee, feeNote, feeView, obstacle } = entry
+  const { txInfo, currentWallet, callback } = panel
+  const { Token } = txInfo
+  const page = usePage()
+  const [showsFee, setShowsFee] = useState(false)
+  const isSigning = useRef(false)
+  const amount = Token.formatValue(txInfo.Amount).defaultUnit
+
+  async function sign(wallet: HDWallet, transaction: T, password: string): Promise<PanelResult<SignedPayment>> {
+    if (entry.leavesFirst) {
+      panel.onNeedPopViewOut()
+      await page.pause(200)
+    }
+    try {
+      await wallet.signTransaction(transaction, password)
+      entry.onSigned?.(transaction)
+      return [false, 'Success', Object.assign(txInfo, { Transaction: transaction })]
+    } catch (error) {
+      return [true, entry.notSigned, reasonOf(error)]
+    } finally {
+      page.hideActivityToast()
+    }
+  }
+
+  async function pay() {
+    const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
+    if (!transaction) return callback(true, entry.notBuilt)
+    // Read from the transaction: only now are its inputs chosen
+    const cost = transaction.MaxFeeString?.defaultUnit
+    const whatIsSigned = [
+      _t('DEFIPage.signsPayment').replace('{}', () => formatAmount(amount, Token.Symbol)),
+      Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatAmount(cost!, transaction.feeSymbol)}` : '',
+    ].join(' ')
+    await withPassword(page, panel, whatIsSigned, async (wallet, password) =>
+      callback(...(await sign(wallet, transaction, password))),
+    )
+  }
+  function onPayButtonClicked() {
+    if (isSigning.current) return
+    isSigning.current = true
+    void pay().finally(() => (isSigning.current = false))
+  }
+
+  const feeFact = (
+    <Fact label={_t('DEFIPage.fee')} value={<Figures text={fee} />}>
+      {feeNote && <small>{feeNote}</small>}
+    </Fact>
+  )
+  if (showsFee && feeView) {
+    const done = (
+      <Button block onClick={() => setShowsFee(false)}>
+        {_t('DEFIPage.done')}
+      </Button>
+    )
+    return (
+      <WebviewBasePopView panel={panel} title={feeView.title} foot={done}>
+        {feeView.sliders}
+        {feeFact}
+      </WebviewBasePopView>
+    )
+  }
+
+  const payButton = (
+    <Button block color="primary" disabled={!!obstacle} onClick={onPayButtonClicked}>
+      {obstacle || (entry.payTitle ?? _t('DCExchange.payment'))}
+    </Button>
+  )
+  return (
+    <WebviewBasePopView panel={panel} title={_t('DEFIPage.sendConfirm')} foot={payButton}>
+      <div className="site-amount" role="group" aria-label={_t('DEFIPage.amount')}>
+        <Amount text={amount} size="hero" />
+        <span className="chip">
+          <CoinIcon image={Token.ShowIcon ?? imageOfChain(Token.BelongToChain)} symbol={Token.Symbol} />
+          {Token.Symbol}
+        </span>
+      </div>
+      <Fact label={_t('DEFIPage.toAddress')} value={namesReceiver && nameOf(txInfo.ToAddress)}>
+        <Address text={txInfo.ToAddress} />
+      </Fact>
+      {call}
+      {feeView ? (
+        <button type="button" className="opens" onClick={() => setShowsFee(true)}>
+          {feeFact}
+          <ChevronRight />
+        </button>
+      ) : (
+        feeFact
+      )}
+      <WalletFact wallet={currentWallet} coin={Token}>
+        {walletNote && <small>{walletNote}</small>}
+      </WalletFact>
+    </WebviewBasePopView>
+  )
+}
+
+interface SliderProps {
+  label: string
+  /** The chosen value with its unit. */
+  text: string
+  range: FeeRange
+  value: string
+  onChange(value: string): void
+}
+
+export function RangeFact({ label, text, range: { min, max }, value, onChange }: SliderProps) {
+  return (
+    <Fact label={label} value={text}>
+      {max > min && (
+        <Slider
+          aria-label={label}
+          min={min}
+          max={max}
+          value={Math.max(Number(value), min)}
+          onChange={(position) => onChange(String(position))}
+        />
+      )}
+    </Fact>
+  )
+}

@@ -1,0 +1,50 @@
+import { BigNumber } from '@core/bigNumber'
+import { BlockchainDef } from '@core/globals'
+import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
+
+/** A slider. Only what is chosen goes into a payment, so only that is exact. */
+export interface FeeRange {
+  readonly min: number
+  readonly max: number
+  /** "0" when neither the page nor the network has named a value. */
+  readonly start: string
+}
+type Prices = Pick<GasPrices, 'safeLow' | 'standard' | 'fastest'> | null
+type Proposal = string | number | undefined
+
+/** Zero proposes nothing: such a payment would never get its block. */
+const proposed = (value: Proposal) => (value && BigNumber(value).gt(0) ? BigNumber(value) : null)
+
+const recommended = (prices: Prices): FeeRange => ({
+  min: prices?.safeLow ?? 0,
+  max: prices?.fastest ?? 0,
+  start: BigNumber(prices?.standard ?? 0).toFixed(),
+})
+const startingAt = (start: BigNumber, min: number, max: number): FeeRange => ({
+  min,
+  max: start.gt(max) ? start.times(2).toNumber() : max,
+  start: start.toFixed(),
+})
+
+/** In satoshi for each byte. */
+export function feeRateRange(prices: Prices, FeeRate: Proposal): FeeRange {
+  const range = recommended(prices)
+  const given = proposed(FeeRate)
+  return given ? startingAt(given, range.min, range.max) : range
+}
+
+export function gasLimitRange(GasLimit: Proposal): FeeRange {
+  const given = proposed(GasLimit)
+  return given ? startingAt(given, 0, 2_000_000) : { min: 200_000, max: 2_000_000, start: '800000' }
+}
+
+/** In gwei; the page's price is in wei. */
+export function gasPriceRange(prices: Prices, chain: string, GasPrice: Proposal): FeeRange {
+  const range = recommended(prices)
+  const given = proposed(GasPrice)
+  if (given) return startingAt(given.shiftedBy(-9), 0, range.max)
+  const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
+  if (!prices || ![DARUViduv, YChain, VEZavov].some((own) => own === chain)) return range
+  const half = Math.round(prices.standard / 2)
+  return { min: 5, max: range.max, start: String(half < 5 ? 6 : half) }
+}

@@ -1,0 +1,192 @@
+import { getAddress, type Hex, parseEther } from 'viem'
+import { expect, onTestFinished, test } from 'vitest'
+import { defiServers } from '../../dev/defi.ts'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import type { Server } from '../../dev/servers.ts'
+import { relayTo } from '../../dev/services.ts'
+import { SHOP, VAULT } from '../../dev/sites/receivers.ts'
+import { openApp } from '../app'
+import { answer, PASSWORD, recoverWallet } from '../wallet'
+import { openSite, playShell } from './sites'
+
+declare global {
+  var ethereum: { request(call: { method: string; params?: unknown[] }): Promise<unknown> }
+}
+
+type Answer = (real: () => Promise<unknown>) => unknown
+
+const lost: Answer = async (real) => (await real(), new Response(null, { status: 502 }))
+
+/** A wallet with 10 ETH on a real node, and a DApp that brings no provider of its own. */
+async function openPhone() {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  /** What the next broadcasts answer in place of the real server. */
+  const broadcasts: Answer[] = []
+  const handle: Server = (path, fields, headers) => {
+    const real = async () => evm.handle(path, fields, headers)
+    return (path === '/sendRawTransactione' ? broadcasts.shift()?.(real) : undefined) ?? real()
+  }
+  const sample = defiServers().servers['/dapp']
+  const dapp: Server = (path, ...rest) => (path === '/injected.js' ? undefined : sample(path, ...rest))
+  const servers = { '/api/eth/v2': handle, '/dapp': dapp, '/node': relayTo(evm.nodeUrl) }
+  const app = await openApp({ full: true, servers, prepare: playShell })
+  await recoverWallet(app)
+  const client = await evm.client()
+  return {
+    app,
+    evm,
+    client,
+    broadcasts,
+    async openDApp() {
+      await app.page.evaluate(() => (core.AppConfig.Settings.nodes.Ethereum = '/node'))
+      return openSite(app.page, 'DApps', 'Sample DApp')
+    },
+    /** In ETH, after a block. */
+    async received() {
+      await evm.mine()
+      return Number(await client.getBalance({ address: SHOP })) / 1e18
+    },
+  }
+}
+
+test('a DApp connects and pays through ethers and viem, and each request gets its own answer', async () => {
+  const { app, client, openDApp, received } = await openPhone()
+  const { page } = app
+  const own = await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address!)
+  await page.locator('.asset-list .row', { hasText: 'Ethereum' }).getByText('10.00').first().waitFor()
+  const { panel, press, sign, heard, inPage } = await openDApp()
+  for (const library of ['ethers', 'viem']) {
+    await press(`Connect with ${library}`)
+    expect(await heard(`Connect with ${library}: `)).toBe(getAddress(own))
+  }
+
+  await press('Pay with ethers')
+  await panel.waitFor()
+  for (const shown of [`dapp.localhost:${new URL(page.url()).port}`, '0.25', SHOP, '0xc0ffee'])
+    expect(await panel.textContent()).toContain(shown)
+  await sign('not the password')
+  await answer(app, 'Wrong password')
+  await sign()
+  const first = (await heard('Pay with ethers: ')) as Hex
+  expect(await received()).toBe(0.25)
+  const call = { chainId: 1, from: own, to: SHOP, input: '0xc0ffee' }
+  expect(await client.getTransaction({ hash: first })).toMatchObject(call)
+
+  // What the sliders say is what gets signed
+  await press('Pay with viem')
+  await panel.getByRole('button', { name: 'x 800000 Gas Limit' }).click()
+  await panel
+    .locator('.adm-slider-track')
+    .last()
+    .click({ position: { x: 20, y: 1 } })
+  const [, gwei, gas] = /([\d.]+) Gwei x (\d+) Gas Limit/.exec((await panel.getByText('Gwei x').textContent())!)!
+  expect(Number(gas)).toBeLessThan(800_000)
+  await panel.getByRole('button', { name: 'Done' }).click()
+  await sign()
+  const second = (await heard('Pay with viem: ')) as Hex
+  expect(await received()).toBe(0.75)
+  const fee = { gas: BigInt(gas!), gasPrice: parseEther(gwei!, 'gwei') }
+  expect(await client.getTransaction({ hash: second })).toMatchObject({ nonce: 1, ...fee })
+
+  await press('Two at once')
+  expect(await heard('First failed: ')).toContain('User rejected')
+  await sign()
+  const third = (await heard('Second: ')) as Hex
+  expect(await received()).toBe(0.95)
+  const history = await page.evaluate(() =>
+    core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Transactions.map(({ Hash }) => Hash),
+  )
+  expect(history).toEqual([third, second, first])
+
+  const codeOf = (method: string, ...params: unknown[]) =>
+    inPage().evaluate((request) => ethereum.request(request).catch(({ code }) => code), { method, params })
+  expect(await codeOf('personal_sign', '0x00', own)).toBe(4200)
+  expect(await codeOf('wallet_switchEthereumChain', { chainId: '0x38' })).toBe(4200)
+  expect(await codeOf('eth_sendTransaction', { to: SHOP, chainId: '0x38' })).toBe(4901)
+  expect(await codeOf('eth_sendTransaction', { to: SHOP, from: SHOP })).toBe(4100)
+
+  // Back closes the panel, not the page
+  await press('Pay with viem')
+  await panel.waitFor()
+  await page.evaluate(() => core.UIMgr.back())
+  expect(await heard('Pay with viem failed: ')).toContain('User rejected')
+
+  // A password that was typed for one request signs neither it nor the one that has taken its place
+  await press('Pay with viem')
+  await panel.getByRole('button', { name: 'Pay', exact: true }).click()
+  await page.getByText('payment of 0.5 ETH').waitFor()
+  const swapped = codeOf('eth_sendTransaction', { to: SHOP, value: String(parseEther('9')) })
+  await heard('Pay with viem failed: ')
+  await answer(app, 'It signs', 'OK', PASSWORD)
+  await panel.getByRole('button', { name: 'Close' }).click()
+  expect(await swapped).toBe(4001)
+
+  // Nor does a request outlive its page
+  await press('Pay with viem')
+  await panel.waitFor()
+  await inPage().evaluate(() => location.assign('?again'))
+  await panel.waitFor({ state: 'detached' })
+  expect(await received()).toBe(0.95)
+
+  // The page keeps the wallet that it has opened with. One without ETH has no account
+  await page.evaluate(async (Address) => {
+    const tokenList = [{ Name: 'Bitcoin BTC', Address }]
+    core.RedEvave.CurrentWallet = await core.RedEvave.WalletMgr.createOBWallet({ name: 'Watched', tokenList })
+  }, VAULT.BTC)
+  expect(await codeOf('eth_accounts')).toEqual([own])
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.getByRole('button', { name: 'Sample DApp' }).click()
+  await press('Connect with viem')
+  expect(await heard('Connect with viem: ')).toBe('no account')
+  const paying = inPage().evaluate((to) => ethereum.request({ method: 'eth_sendTransaction', params: [{ to }] }), SHOP)
+  await expect(paying).rejects.toThrow('No available Eth token')
+})
+
+test('a DApp that hears nothing of its payment gets no second one unasked', async () => {
+  const { app, broadcasts, openDApp, received } = await openPhone()
+  let site = await openDApp()
+  const pay = async () => {
+    await site.press('Pay with viem')
+    await site.sign()
+  }
+
+  // The node refuses: nothing is kept, so nothing is asked the next time
+  broadcasts.push(() => ({ code: 500, message: 'insufficient funds' }))
+  await pay()
+  await site.heard('Pay with viem failed: ')
+
+  // The answer is lost, and the same transaction is handed in again
+  broadcasts.push(lost)
+  await pay()
+  await answer(app, 'The payment may be on its way', 'Hand in again')
+  expect(await site.heard('Pay with viem: ')).toMatch(/^0x[\da-f]{64}$/)
+  expect(await received()).toBe(0.5)
+
+  // The app is killed while a payment is on its way
+  const isOut = new Promise<void>((tell) =>
+    broadcasts.push(async (real) => (await real(), tell(), new Promise(() => {}))),
+  )
+  await site.press('Two at once')
+  await site.sign()
+  await isOut
+  await app.restart('killed')
+  expect(await received()).toBe(0.7)
+
+  site = await openDApp()
+  await site.press('Two at once')
+  await site.sign()
+  await answer(app, 'You already made the same payment', 'Do not send')
+  expect(await site.heard('Second failed: ')).toContain('User rejected')
+  expect(await received()).toBe(0.7)
+
+  await pay()
+  await answer(app, 'You already made the same payment', 'Send')
+  await site.heard('Pay with viem: ')
+  // That one has no block yet: the next would take its place
+  await site.press('Pay with ethers')
+  await site.sign()
+  await answer(app, 'This one may take its place', 'Do not send')
+  await site.heard('Pay with ethers failed: ')
+  expect(await received()).toBe(1.2)
+})
