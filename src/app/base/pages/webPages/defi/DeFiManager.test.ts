@@ -13,7 +13,7 @@ const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const Y = 'ab'.repeat(20)
 const GOLD = '59474f4c44000000000000000000000000000000'
 
-  const coin = (info: object | undefined, Address: string) => createCoinWithInfo({ ...info, Address, Balance: '1000' })!
+const coin = (info: object | undefined, Address: string) => createCoinWithInfo({ ...info, Address, Balance: '1000' })!
 
 /** "Test" holds BTC alone, "Rich" also Tether on Omni, YCoin and YGOLD; "Watched" has no keys. */
 async function openPhone() {
