@@ -99,7 +99,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
       </Button>
     )
     return (
-      <WebviewBasePopView panel={panel} title={feeView.title} foot={done}>
+      <WebviewBasePopView key="fee" panel={panel} title={feeView.title} foot={done}>
         {feeView.sliders}
         {feeFact}
       </WebviewBasePopView>
