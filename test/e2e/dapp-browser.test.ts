@@ -135,7 +135,7 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
     core.RedEvave.CurrentWallet = await core.RedEvave.WalletMgr.createOBWallet({ name: 'Watched', tokenList })
   }, VAULT.BTC)
   expect(await codeOf('eth_accounts')).toEqual([own])
-  await page.getByRole('button', { name: 'Close' }).click()
+  await page.locator('.web-bar').getByRole('button', { name: 'Close' }).click()
   await page.getByRole('button', { name: 'Sample DApp' }).click()
   await press('Connect with viem')
   expect(await heard('Connect with viem: ')).toBe('no account')
@@ -148,6 +148,11 @@ test('a DApp that hears nothing of its payment gets no second one unasked', asyn
   let site = await openDApp()
   const pay = async () => {
     await site.press('Pay with viem')
+    await site.sign()
+  }
+  const paySecondOfTwo = async () => {
+    await site.press('Two at once')
+    await site.heard('First failed: ')
     await site.sign()
   }
 
@@ -167,15 +172,13 @@ test('a DApp that hears nothing of its payment gets no second one unasked', asyn
   const isOut = new Promise<void>((tell) =>
     broadcasts.push(async (real) => (await real(), tell(), new Promise(() => {}))),
   )
-  await site.press('Two at once')
-  await site.sign()
+  await paySecondOfTwo()
   await isOut
   await app.restart('killed')
   expect(await received()).toBe(0.7)
 
   site = await openDApp()
-  await site.press('Two at once')
-  await site.sign()
+  await paySecondOfTwo()
   await answer(app, 'You already made the same payment', 'Do not send')
   expect(await site.heard('Second failed: ')).toContain('User rejected')
   expect(await received()).toBe(0.7)
