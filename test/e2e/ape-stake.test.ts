@@ -39,7 +39,8 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
     await button('Stake').click()
     await sign()
   }
-  const isBackOnTab = () => top().getByRole('tab', { name: 'Stake' }).waitFor()
+  // Until the page has slid in: a click that has to be tried again scrolls the pager to the other tab
+  const isBackOnTab = () => top().getByRole('tab', { name: 'Stake' }).click({ trial: true })
 
   await openTab()
   await row(String.raw`^Reward \(1\$APE/24H\)0.002400$`).waitFor()
