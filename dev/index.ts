@@ -32,7 +32,6 @@ const bitcoin = utxoServer(live)
 const ethereum = evmServer(live)
 const furtherEvm = furtherEvmServers(live)
 const tron = tronServer(live)
-const further = furtherEvmServers(live)
 
 /** Everything that the app talks to, for `npm start` and `npm run preview`. */
 export const allServers: Servers = {
@@ -57,7 +56,6 @@ export const allServers: Servers = {
 
   // Further EVM chains
   ...furtherEvm.servers,
-  ...further.servers,
 
   // Polygon, explorers and nodes
   '/polygon/api': polygonServer(live).handle,
@@ -92,7 +90,7 @@ export const allServers: Servers = {
 
   // Exchange
   '/exchange': exchangeServer(
-    { oku, bitcoin, ethereum, tron, kep: further.chains['/api/kep/v2'], yChain: further.chains['/api/ych/v1'] },
+    { oku, bitcoin, ethereum, tron, kep: furtherEvm.chains['/api/kep/v2'], yChain: furtherEvm.chains['/api/ych/v1'] },
     live,
   ).handle,
 
