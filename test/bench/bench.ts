@@ -18,6 +18,7 @@ interface Figure {
 }
 
 const RUNS = 7
+const AMOUNT = '.asset-list .amount'
 const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
 const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
@@ -34,15 +35,22 @@ async function repeat<K extends string>(run: () => Promise<Record<K, number>>): 
 /** When the first such element is on the screen, in ms since the page began to load. */
 const whenDrawn = (selector: string) =>
   new Promise<number>((resolve) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.addEventListener('message', () => resolve(performance.now())) // after the frame
+    port1.start()
+    // Looking in every frame would have the browser draw frames that the app doesn't ask for
     const look = () => {
-      if (!document.querySelector(selector)) return requestAnimationFrame(look)
-      const { port1, port2 } = new MessageChannel()
-      port1.addEventListener('message', () => resolve(performance.now())) // after the frame
-      port1.start()
-      port2.postMessage(null)
+      if (!document.querySelector(selector)) return
+      observer.disconnect()
+      requestAnimationFrame(() => port2.postMessage(null))
     }
+    const observer = new MutationObserver(look)
+    observer.observe(document, { childList: true, subtree: true })
     look()
   })
+
+const markTaps = () => addEventListener('click', () => performance.mark('tap'), { capture: true })
+const lastTap = () => performance.getEntriesByName('tap').at(-1)!.startTime
 
 /** How long the script and the drawing of a frame take while the list is scrolled: 95 of 100 frames take less. */
 async function scrolledFrame(): Promise<number> {
@@ -79,13 +87,13 @@ async function drawCopy(): Promise<number> {
 
 const sum = (sizes: Iterable<number>) => [...sizes].reduce((all, size) => all + size, 0)
 
-async function opening(phone: Phone): Promise<Figure[]> {
+async function opening(phone: Phone): Promise<[time: Figure, size: Figure]> {
   const scripts = new Map<string, number>()
   const { measured, floor } = await repeat(() =>
     phone.visit(async (page) => {
       const loaded: string[] = []
       page.on('request', (request) => loaded.push(new URL(request.url()).pathname))
-      const opened = await page.evaluate(whenDrawn, '.asset-list .amount')
+      const opened = await page.evaluate(whenDrawn, AMOUNT)
       for (const path of loaded.filter((one) => one.endsWith('.js')))
         scripts.set(path, gzipSync(readFileSync(`dist${path}`)).length / 1000)
       return { measured: opened, floor: await page.evaluate(drawCopy) }
@@ -93,32 +101,57 @@ async function opening(phone: Phone): Promise<Figure[]> {
   )
   const packages = [...scripts].filter(([path]) => path.includes('/react-')).map(([, size]) => size)
   return [
-    { what: 'opening the app → amounts', unit: 'ms', floor, limit: 1500, measured },
+    { what: 'opening the app → amounts', unit: 'ms', floor, limit: 1000, measured },
     {
       what: 'script before the first screen',
       unit: 'KB',
       floor: sum(packages),
-      limit: 300,
+      limit: 250,
       measured: sum(scripts.values()),
     },
   ]
 }
 
+const openingTime = async (phone: Phone) =>
+  (await repeat(() => phone.visit(async (page) => ({ ms: await page.evaluate(whenDrawn, AMOUNT) })))).ms
+
+/** From the tap that confirms the password until the new wallet's coins are drawn. The last wallet stays. */
+const creationTime = async (phone: Phone) => {
+  const { ms } = await repeat(async () => {
+    await phone.forgetWallets()
+    return phone.visit(async (page) => {
+      await page.evaluate(markTaps)
+      const [drawn] = await Promise.all([page.evaluate(whenDrawn, AMOUNT), recoverWallet({ page }, words)])
+      return { ms: drawn - (await page.evaluate(lastTap)) }
+    })
+  })
+  return ms
+}
+
+/** A figure of the full build, whose floor is the same in the shipped one. */
+const inFullBuild = (what: string, measured: number, floor: number, times: number): Figure => ({
+  what: `all chains: ${what}`,
+  unit: 'ms',
+  floor,
+  limit: floor * times,
+  measured,
+})
+
 async function longList(phone: Phone): Promise<Figure[]> {
   const { measured, frame, floor } = await repeat(() =>
     phone.visit(async (page) => {
-      await page.evaluate(whenDrawn, '.asset-list .amount')
+      await page.evaluate(whenDrawn, AMOUNT)
       await sleep(5000) // the user has looked at the amounts
-      await page.evaluate(() => addEventListener('click', () => performance.mark('tap'), { capture: true }))
+      await page.evaluate(markTaps)
       const drawn = page.evaluate(whenDrawn, '.tx')
       await page.getByRole('button', { name: /^ETH/ }).dispatchEvent('click')
-      const time = (await drawn) - (await page.evaluate(() => performance.getEntriesByName('tap')[0]!.startTime))
+      const time = (await drawn) - (await page.evaluate(lastTap))
       await sleep(2000) // its refresh has ended
       return { measured: time, frame: await page.evaluate(scrolledFrame), floor: await page.evaluate(drawCopy) }
     }),
   )
   return [
-    { what: 'tap on a coin → its 10,000 transactions', unit: 'ms', floor, limit: 200, measured },
+    { what: 'tap on a coin → its 10,000 transactions', unit: 'ms', floor, limit: 150, measured },
     { what: 'a frame while they scroll', unit: 'ms', floor: 0, limit: 16.7, measured: frame },
   ]
 }
@@ -199,15 +232,25 @@ export async function bench(): Promise<boolean> {
     measured.forEach(print)
     figures.push(...measured)
   }
+  const addHistory = () => phone.visit((page) => page.waitForFunction(isReady).then(() => fillStores(page)), '', false)
   try {
-    await phone.visit((page) => recoverWallet({ page }, words), '', false)
     await phone.install('dist-full')
-    await phone.visit((page) => page.waitForFunction(isReady).then(() => fillStores(page)), '', false)
+    const fullCreation = await creationTime(phone)
+    await addHistory()
+    const fullOpening = await openingTime(phone)
+
+    await phone.install('dist')
+    const creation = await creationTime(phone)
+    await phone.install('dist-full') // only that build hands its models to a script
+    await addHistory()
     add(await signing(phone))
     await phone.install('dist')
-    add(...(await opening(phone)))
+    const [opened, scripts] = await opening(phone)
+    add(opened, scripts)
     add(...(await longList(phone)))
     add(await scanning(phone))
+    add(inFullBuild('opening → amounts', fullOpening, opened.measured, 2))
+    add(inFullBuild('password → new wallet', fullCreation, creation, 3))
   } finally {
     await phone.close()
   }

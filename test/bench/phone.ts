@@ -27,23 +27,34 @@ export async function openPhone(servers: Servers) {
     ...devices['Pixel 7'],
     executablePath: findBrowser(),
   })
+
+  /** Works in a new tab, which is closed after it: the app allows one at a time. */
+  async function visit<T>(work: (page: Page) => Promise<T>, path = '', isSlow = true): Promise<T> {
+    const page = await context.newPage()
+    try {
+      const session = await context.newCDPSession(page)
+      if (isSlow) await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
+      await page.goto(url + path, { waitUntil: 'commit' })
+      return await work(page)
+    } finally {
+      await page.close()
+    }
+  }
+  async function clear(storageTypes: string) {
+    const session = await context.newCDPSession(context.pages()[0]!)
+    await session.send('Storage.clearDataForOrigin', { origin: new URL(url).origin, storageTypes })
+  }
+
   return {
+    visit,
+    /** Settles when the service worker has the whole build, as on a phone that has opened the app before. */
     async install(outDir: 'dist' | 'dist-full') {
       await server.close()
       server = await serve(outDir, Number(new URL(url).port))
+      await clear('service_workers,cache_storage')
+      await visit((page) => page.evaluate(async () => void (await navigator.serviceWorker.ready)), '', false)
     },
-    /** Works in a new tab, which is closed after it: the app allows one at a time. */
-    async visit<T>(work: (page: Page) => Promise<T>, path = '', isSlow = true): Promise<T> {
-      const page = await context.newPage()
-      try {
-        const session = await context.newCDPSession(page)
-        if (isSlow) await session.send('Emulation.setCPUThrottlingRate', { rate: SLOWER })
-        await page.goto(url + path, { waitUntil: 'commit' })
-        return await work(page)
-      } finally {
-        await page.close()
-      }
-    },
+    forgetWallets: () => clear('indexeddb,local_storage'),
     async close() {
       await context.close()
       await server.close()

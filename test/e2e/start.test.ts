@@ -49,7 +49,7 @@ test('the first screen and its sheets have their texts before the rest of the la
   await asked
 })
 
-test('the script before the first screen stays below 300 KB compressed', async () => {
+test('the script before the first screen stays below 250 KB compressed', async () => {
   const app = await openApp({
     prepare: (context) =>
       context.addInitScript(() => {
@@ -71,5 +71,5 @@ test('the script before the first screen stays below 300 KB compressed', async (
   const sizes = [...new Set(scripts)].map((path) => gzipSync(readFileSync(`dist${path}`)).length)
   const size = sizes.reduce((sum, one) => sum + one, 0)
   expect(size).toBeGreaterThan(100_000) // React alone is more than half of that
-  expect(size).toBeLessThan(300_000)
+  expect(size).toBeLessThan(250_000)
 })
