@@ -2,6 +2,7 @@ import { useVirtualizer } from '@tanstack/react-virtual'
 import {
   memo,
   useCallback,
+  useDeferredValue,
   useEffect,
   useImperativeHandle,
   useRef,
@@ -50,6 +51,7 @@ const isAtEnd = (scroller: HTMLElement | null) => {
 export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const { data, renderItem, empty, header, footer, onHeaderRefresh } = props
   const [scroller, setScroller] = useState<HTMLElement | null>(null)
+  const findScroller = useCallback((list: HTMLElement | null) => setScroller(list?.closest('.body') ?? null), [])
   const latest = useRef({ ...props, scroller })
   useEffect(() => void (latest.current = { ...props, scroller }))
   const [refresh] = useState(
@@ -94,6 +96,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
       scroller?.scrollTo({ top: offset, behavior: animated ? 'smooth' : 'instant' }),
   }))
 
+  const overscan = useDeferredValue(5, 0) // rows out of sight follow the first frame
   // A new function would make it go over all rows at every redraw
   const getItemKey = useCallback((index: number) => latest.current.keyOf(data[index]!, index), [data])
   // oxlint-disable-next-line react/incompatible-library -- it matters to memoized components only
@@ -102,7 +105,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
     getScrollElement: () => scroller,
     estimateSize: () => 64,
     getItemKey,
-    overscan: 5,
+    overscan,
     scrollMargin: top,
   })
   const inView = rows.getVirtualItems()
@@ -127,7 +130,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
 
   return (
     <PullRefresh disabled={!onHeaderRefresh} onRefresh={pull}>
-      <div ref={(element) => setScroller(element?.closest<HTMLElement>('.body') ?? null)}>
+      <div ref={findScroller}>
         {header}
         {data.length === 0 ? (
           refreshing ? (

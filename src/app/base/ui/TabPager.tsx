@@ -1,5 +1,4 @@
-import { Tabs } from 'antd-mobile'
-import { useImperativeHandle, useRef, useState, type ReactNode, type Ref } from 'react'
+import { useDeferredValue, useImperativeHandle, useRef, useState, type ReactNode, type Ref } from 'react'
 
 export interface TabPage {
   key: string
@@ -22,6 +21,7 @@ interface Props {
 export function TabPager({ pages, onChange, ref }: Props) {
   const [chosen, setActive] = useState(pages[0]?.key)
   const active = pages.some(({ key }) => key === chosen) ? chosen : pages[0]?.key
+  const isOpen = useDeferredValue(true, false) // the pages out of sight follow the first
   const strip = useRef<HTMLDivElement>(null)
   const show = (key: string) => {
     const { clientWidth = 0 } = strip.current ?? {}
@@ -37,15 +37,17 @@ export function TabPager({ pages, onChange, ref }: Props) {
   }
   return (
     <div className="pager">
-      <Tabs activeKey={active} onChange={show}>
+      <div className="pager-tabs" role="tablist">
         {pages.map(({ key, title }) => (
-          <Tabs.Tab key={key} title={title} />
+          <button key={key} type="button" role="tab" aria-selected={key === active} onClick={() => show(key)}>
+            <span>{title}</span>
+          </button>
         ))}
-      </Tabs>
+      </div>
       <div ref={strip} className="pager-pages" onScroll={onScroll}>
         {pages.map(({ key, content }) => (
           <div key={key} className="body" tabIndex={0} inert={key !== active}>
-            {content}
+            {(isOpen || key === active) && content}
           </div>
         ))}
       </div>
