@@ -12,7 +12,7 @@ import { serviceWorker } from './dev/serviceWorker.ts'
 const firstScreen =
   /\/(core\/start|base\/ui\/root|okuwallet\/AssetHomePage|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
 
-/** Has the browser fetch the scripts of the first screen at once: it would find them one after the other. */
+/** Has the browser fetch the scripts and styles of the first screen at once: it would find them one after the other. */
 const preload: Plugin = {
   name: 'preload',
   apply: 'build',
@@ -20,15 +20,20 @@ const preload: Plugin = {
     order: 'post',
     handler(_, { bundle = {} }) {
       const files = new Set<string>()
+      const styles = new Set<string>()
       const add = (file: string) => {
         const chunk = bundle[file]
         if (chunk?.type !== 'chunk' || files.has(file)) return
         files.add(file)
         chunk.imports.forEach(add)
+        chunk.viteMetadata?.importedCss.forEach((style) => styles.add(style))
       }
       for (const [file, chunk] of Object.entries(bundle))
         if (chunk.type === 'chunk' && firstScreen.test(chunk.facadeModuleId ?? '')) add(file)
-      return Array.from(files, (file) => ({ tag: 'link', attrs: { rel: 'modulepreload', href: `/${file}` } }))
+      return [
+        ...Array.from(files, (file) => ({ rel: 'modulepreload', href: `/${file}` })),
+        ...Array.from(styles, (file) => ({ rel: 'preload', as: 'style', crossorigin: true, href: `/${file}` })),
+      ].map((attrs) => ({ tag: 'link', attrs }))
     },
   },
 }

@@ -72,12 +72,16 @@ export class ObjectDatabase {
     const file = new ObjectDatabase(connect, disk, tables, isNew)
     const stored = disk.transaction(Object.keys(tables))
     const ask = (table: string) => file.answers.set(table, unwrap(stored).objectStore(table).getAll())
-    const lengths = Object.entries(tables).map(async ([table, { isHistory }]) => {
-      const keys = isHistory ? await stored.objectStore(table).getAllKeys(undefined, LONG) : []
-      if (keys.length < LONG) ask(table)
-      else file.longHistories.push(table)
-    })
-    await Promise.all([...lengths, stored.done])
+    const askIfShort = (table: string) => {
+      const keys = unwrap(stored).objectStore(table).getAllKeys(undefined, LONG)
+      keys.addEventListener('success', () => {
+        if (keys.result.length === 0) file.memory.set(table, new Rows())
+        else if (keys.result.length < LONG) ask(table)
+        else file.longHistories.push(table)
+      })
+    }
+    for (const [table, { isHistory }] of Object.entries(tables)) (isHistory ? askIfShort : ask)(table)
+    await stored.done
     return file
   }
 

@@ -64,7 +64,7 @@ const afterFirstScreen = (all: Pages): Pages =>
   )
 
 /** Draws the app. The services must be there. */
-export function drawRoot(element: HTMLElement): void {
+export async function drawRoot(element: HTMLElement): Promise<void> {
   UIMgr.pages = afterFirstScreen(pages)
   install({
     Alert: async (...question) => (await loadPrompts()).showAlert(...question),
@@ -72,6 +72,7 @@ export function drawRoot(element: HTMLElement): void {
   })
   answerSystemBack()
   addEventListener('pointerdown', blurField, { passive: true })
+  await UIMgr.load(UIMgr.HomePage) // else an empty frame would be drawn first
   createRoot(element).render(<Root />)
   setTimeout(loadPages, 2000)
 }
