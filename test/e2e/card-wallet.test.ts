@@ -19,7 +19,8 @@ async function openPhone() {
   onTestFinished(evm.close)
   const [server, reader] = [cardServer(), cardReader()]
   const servers = { '/api/eth/v2': evm.handle, '/card': server.handle }
-  return { app: await openApp({ full: true, servers, prepare: reader.prepare }), evm, server, reader }
+  const browser = { permissions: ['clipboard-read', 'clipboard-write'] }
+  return { app: await openApp({ full: true, servers, prepare: reader.prepare, browser }), evm, server, reader }
 }
 
 async function fillPayment(page: Page, amount: string) {
@@ -141,6 +142,7 @@ test('a card gets a new password, guards the PIN, shows its balances, and an era
   await giveCardPassword(page, '777777')
   await page.getByRole('button', { name: /^ETH.*10\.00/ }).click()
   await expect.poll(async () => (await readCode(await page.screenshot()))?.toLowerCase()).toBe(addressOfCard(card))
+  expect((await page.evaluate(() => navigator.clipboard.readText())).toLowerCase()).toBe(addressOfCard(card))
   expect(await storage()).toContain(walletID.repeat(2))
   await page.locator('.sheet-head button').click()
   reader.tap(emptyCard())

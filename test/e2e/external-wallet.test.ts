@@ -27,14 +27,16 @@ async function openPhone(full: boolean) {
   /** From the wallet tab and back. `unlock` and `sign` answer what the wallet's kind asks. */
   async function run(unlock: () => Promise<void>, sign: () => Promise<void>) {
     await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+    await button(page, 'Send').waitFor()
     await button(page, 'More').click()
     await button(page, 'Connect an external wallet').click()
     await unlock()
     const { address } = readAccount(await watch())
     await evm.pay(address)
     await button(page, 'Back').click()
-    await button(page, 'More').waitFor()
+    await button(page, 'Send').waitFor()
     await button(page, 'Back').click()
+    await page.getByRole('tab', { name: 'Wallet' }).waitFor()
 
     camera.see(...(await signRequestParts(address, unsigned, { partSize: 60 })).map((part) => part.toUpperCase()))
     await button(page, 'More').click()
