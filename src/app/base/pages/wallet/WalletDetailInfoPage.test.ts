@@ -5,6 +5,7 @@ import { CARD_WORDS, issuedCard } from '@test/peers/keyCard'
 import { WalletDetailInfoPage } from './WalletDetailInfoPage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.mock('../../ui/kitSetup', () => ({}))
 vi.stubGlobal('window', globalThis)
 
 test('the words of a card wallet are shown after its own card was read', async () => {
