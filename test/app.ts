@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, devices, type BrowserContext } from 'playwright-core'
+import { chromium, devices, type BrowserContext, type Page } from 'playwright-core'
 import { preview } from 'vite'
 import { onTestFinished } from 'vitest'
 import { findBrowser } from '../dev/browser.mjs'
@@ -49,6 +49,7 @@ export async function openApp({
     context.setDefaultTimeout(60_000)
     await prepare?.(context)
     const page = context.pages()[0]!
+    await waitOutSlides(page)
     await page.goto(url)
     await page.locator('.splash i').waitFor({ state: 'detached' }) // started, or failed
     return page
@@ -70,6 +71,12 @@ export async function openApp({
     await rm(profile, { recursive: true, force: true, maxRetries: 10 }) // a killed browser may still be writing
   })
   return app
+}
+
+/** A user's next step comes when the next page is there. Without this, a test would find buttons of the page that leaves. */
+function waitOutSlides(page: Page) {
+  const hasArrived = () => page.waitForFunction(() => !document.documentElement.matches(':active-view-transition'))
+  return page.addLocatorHandler(page.locator('html:active-view-transition'), hasArrived, { noWaitAfter: true })
 }
 
 async function kill(context: BrowserContext) {

@@ -107,6 +107,7 @@ export async function typePin({ page }: Pick<App, 'page'>, pin: string): Promise
 export async function answer({ page }: Pick<App, 'page'>, text: string, button = 'OK', typed?: string): Promise<void> {
   const dialog = page.locator('.adm-dialog', { hasText: text })
   if (typed !== undefined) await dialog.getByRole('textbox').fill(typed)
+  const answered = await dialog.elementHandle() // the next dialog may hold the same words
   await dialog.getByRole('button', { name: button, exact: true }).click()
-  await dialog.waitFor({ state: 'hidden' })
+  await answered!.waitForElementState('hidden')
 }

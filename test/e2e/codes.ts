@@ -24,7 +24,7 @@ export async function choosePicture(page: Page, path: string, title: string): Pr
   const html = await (await page.request.get(new URL(path, page.url()).href)).text()
   const picture = new RegExp(`alt="${title}" src="data:image/gif;base64,([^"]+)"`).exec(html)![1]!
   const chooser = page.waitForEvent('filechooser')
-  await page.locator('.bar button:has(.lucide-image)').click() // in every language
+  await page.locator('.bar button:visible:has(.lucide-image)').click() // in every language
   await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer: Buffer.from(picture, 'base64') })
 }
 
