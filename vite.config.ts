@@ -9,8 +9,7 @@ import { contentSecurityPolicy } from './dev/policy.ts'
 import { localServers } from './dev/servers.ts'
 import { serviceWorker } from './dev/serviceWorker.ts'
 
-const firstScreen =
-  /\/(core\/start|base\/ui\/root|okuwallet\/AssetHomePage|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
+const firstScreen = /\/(core\/start|base\/ui\/root|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
 
 /** Has the browser fetch the scripts and styles of the first screen at once: it would find them one after the other. */
 const preload: Plugin = {
@@ -67,7 +66,7 @@ export default defineConfig({
               name: 'core',
               test: /\/src\/(core\/start|@nk\/blockchain\/chain\/(bitcoin|ethereum|tron|dovUruv)\/index)\.ts$/,
             },
-            { name: 'screens', test: /\/src\/app\/(base\/ui\/root|okuwallet\/AssetHomePage)\.tsx$/ },
+            { name: 'screens', test: /\/src\/app\/base\/ui\/root\.tsx$/ },
           ],
         },
       },

@@ -17,7 +17,7 @@ async function codeBeforePages(build: Rolldown.PluginContext): Promise<string> {
     const { code, importedIds, dynamicallyImportedIds } = await build.load({ id, resolveDependencies: true })
     return [code, ...(await Promise.all([...importedIds, ...dynamicallyImportedIds].map(read)))].join('\n')
   }
-  return (await read(source('main.tsx'))) + (await read(source('app/okuwallet/AssetHomePage.tsx')))
+  return read(source('main.tsx'))
 }
 
 /** The texts that the code may ask for. A key may be put together, so its beginning counts: "group" or "group.na". */

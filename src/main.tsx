@@ -20,7 +20,7 @@ try {
   const { start } = await import('@core/start')
   await start()
   const { drawRoot } = await import('@app/base/ui/root') // screens read services while they load
-  await drawRoot(root)
+  drawRoot(root)
 } catch (error) {
   console.error('Init error: ', error)
   showFailure(error)

@@ -20,7 +20,7 @@ test('a covered page hears events but does not navigate, and gets its result onc
         return `heard ${this.heard}, answer ${this.props.answer}`
       }
     }
-    Object.assign(core.UIMgr.pages, { HelpPage: async () => Listener, FeedbackPage: async () => core.BasePage })
+    core.UIMgr.pages.set('HelpPage', Listener).set('FeedbackPage', core.BasePage)
     core.UIMgr.push('HelpPage')
     core.UIMgr.push('UserProtocolPage')
     core.sendAppEvent(core.APP_EVENT.refreshChainHomePage)
@@ -90,7 +90,7 @@ test('nobody leaves a busy page by the system’s back request', async () => {
         addEventListener('popstate', () => this.runDelay(() => this.hideActivityToast(), 100), { once: true })
       }
     }
-    Object.assign(core.UIMgr.pages, { HelpPage: async () => Busy })
+    core.UIMgr.pages.set('HelpPage', Busy)
     core.UIMgr.push('HelpPage')
   })
   const scene = () => page.evaluate(() => core.UIMgr.currentScene)

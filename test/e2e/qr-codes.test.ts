@@ -11,7 +11,7 @@ test('drawn codes are read by another reader in spite of the logo in their middl
         return core.createElement(core.QRCode, this.props)
       }
     }
-    core.UIMgr.pages.HelpPage = async () => CodePage
+    core.UIMgr.pages.set('HelpPage', CodePage)
     core.UIMgr.push('HelpPage')
   })
   const texts = [

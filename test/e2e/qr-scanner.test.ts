@@ -58,7 +58,7 @@ test('a long message is shown page by page, and whoever scans the pages has it w
         return core.writeFrames(core.families.multisig, message)
       }
     }
-    core.UIMgr.pages.SyncTimestampPage = async () => ShowPage
+    core.UIMgr.pages.set('SyncTimestampPage', ShowPage)
     core.UIMgr.push('SyncTimestampPage')
   }, JSON.stringify({ data }))
 

@@ -6,9 +6,6 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 // oxlint-disable-next-line typescript/no-explicit-any
 export type PageComponent = ComponentType<any>
 
-/** A page's code is loaded when it is first opened. */
-export type Pages = Partial<Record<RouteName, () => Promise<PageComponent>>>
-
 export type RouteName = (typeof routeNames)[number]
 
 type PageOf<Name> = Name extends keyof typeof pages ? Awaited<ReturnType<(typeof pages)[Name]>> : ComponentType<object>
@@ -557,3 +554,6 @@ export const pages = {
   // Chat
   AiChat: () => import('@function_module/aiChat/pages/AiChatHomePage').then((m) => m.AiChatHomePage),
 } satisfies Partial<Record<RouteName, unknown>>
+
+/** A page's code is loaded when it is first opened. */
+export const pageOfRoute = (name: RouteName): Promise<PageComponent> => Reflect.get(pages, name)()

@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { flushSync } from 'react-dom'
 import { NotLoaded, PageBoundary } from './PageBoundary'
-import type { CoinParams, Destination, PageComponent, Pages, Params, ParamsArgument, RouteName } from '../routes'
+import type { CoinParams, Destination, PageComponent, Params, ParamsArgument, RouteName } from '../routes'
 
 /** One open screen. Its parameters are the page's properties and may be live models. */
 export interface Scene {
@@ -53,9 +53,10 @@ export class UserInterfaceMgr {
   LastPushedPage: RouteName | null
   LastPopPage: RouteName | null = null
   LastPopToPage: RouteName | null = null
-  /** Route name → page; set by whoever draws the stack. */
-  pages: Pages = {}
-  private loaded = new Map<RouteName, PageComponent>()
+  /** Brings a route's page; set by whoever draws the stack. */
+  loadPage?: (name: RouteName) => Promise<PageComponent>
+  /** The pages whose code has come. */
+  readonly pages = new Map<RouteName, PageComponent>()
   private state: State
   private shown: State // lags behind `state` while a page slides in
   private listeners = new Set<() => void>()
@@ -73,10 +74,6 @@ export class UserInterfaceMgr {
   /** The name of the page that the user sees: a tab's key when no page covers the tabs. */
   get currentScene(): RouteName {
     return this.top.name === 'DrawerHomePage' ? this.state.tab : this.top.name
-  }
-
-  hasPage(name: RouteName): boolean {
-    return this.pages[name] !== undefined
   }
 
   canPagePush(name: RouteName): boolean {
@@ -97,7 +94,7 @@ export class UserInterfaceMgr {
 
   /** Every way to open a page ends here, with its parameters checked. */
   pushScene(name: RouteName, params?: object): void {
-    if (!this.canPagePush(name) || !this.hasPage(name)) return
+    if (!this.canPagePush(name)) return
     this.LastPushedPage = name
     this.LastPopToPage = null
     this.slide('forward', [...this.state.scenes, newScene(name, params)])
@@ -144,11 +141,11 @@ export class UserInterfaceMgr {
   }
 
   replace<Name extends RouteName>(name: Name, ...[params]: ParamsArgument<Name>): void {
-    if (this.hasPage(name)) this.slide('forward', [...this.state.scenes.slice(0, -1), newScene(name, params)])
+    this.slide('forward', [...this.state.scenes.slice(0, -1), newScene(name, params)])
   }
 
   reset<Name extends RouteName>(name: Name, ...[params]: ParamsArgument<Name>): void {
-    if (name === 'DrawerHomePage' || this.hasPage(name)) this.slide('forward', [newScene(name, params)])
+    this.slide('forward', [newScene(name, params)])
   }
 
   popAndPush(name: RouteName): void {
@@ -192,13 +189,9 @@ export class UserInterfaceMgr {
   }
   snapshot = (): State => this.shown
 
-  pageOf(name: RouteName): PageComponent | undefined {
-    return this.loaded.get(name)
-  }
-
   async load(name: RouteName): Promise<void> {
-    const page = this.loaded.has(name) ? undefined : await this.pages[name]?.()
-    if (page) this.loaded.set(name, page)
+    if (name === 'DrawerHomePage' || this.pages.has(name) || !this.loadPage) return
+    this.pages.set(name, await this.loadPage(name))
   }
 
   private get top(): Scene {
@@ -273,10 +266,10 @@ export function SystemBack({ to }: { to(): void }) {
 /** A route's page. Its code is there when the page slides in; tabs load theirs here. */
 export function RoutePage({ scene, of = UIMgr }: { scene: Scene; of?: UserInterfaceMgr }) {
   const { name, params } = scene
-  const [Page, setPage] = useState<PageComponent | undefined>(() => of.pageOf(name))
+  const [Page, setPage] = useState<PageComponent | undefined>(() => of.pages.get(name))
   const [failure, setFailure] = useState<unknown>()
   useEffect(() => {
-    if (!Page) of.load(name).then(() => setPage(() => of.pageOf(name)), setFailure)
+    if (!Page) of.load(name).then(() => setPage(() => of.pages.get(name)), setFailure)
   }, [Page, of, name])
   if (failure) throw new NotLoaded(undefined, { cause: failure })
   return <SceneContext value={scene}>{Page && <Page {...params} />}</SceneContext>

@@ -4,7 +4,8 @@ import { createRoot } from 'react-dom/client'
 import { AppLanguage, install, StoreMgr } from '@core/globals'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
-import { everydayPages, pages, type Pages } from '../routes'
+import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
+import type { PageComponent, RouteName } from '../routes'
 import { answerSystemBack } from './back'
 import { PageStack, UIMgr } from './navigation'
 import { DrawerHomePage } from './tabs'
@@ -23,7 +24,8 @@ function Root() {
   return <PageStack bottom={<DrawerHomePage />} />
 }
 
-/** The kit's dialogs come after the first screen. */
+// The kit's dialogs and the table of all pages come after the first screen
+const loadRoutes = () => import('../routes')
 const loadPrompts = () => import('./prompts')
 
 /** Not while a page opens or a list scrolls. Safari can't tell. */
@@ -36,6 +38,7 @@ const idle = () =>
 async function loadPages() {
   await loadPrompts().catch(() => {})
   await AppLanguage.loadAll().catch(() => {})
+  const { everydayPages } = await loadRoutes().catch(() => ({ everydayPages: [] }))
   for (const name of everydayPages) {
     await new Promise((resolve) => setTimeout(resolve, 100))
     await idle()
@@ -55,24 +58,21 @@ function blurField({ target }: Event) {
 const loadTheRest = () =>
   Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), StoreMgr.readHistories()])
 
-const afterFirstScreen = (all: Pages): Pages =>
-  Object.fromEntries(
-    Object.entries(all).map(([name, load]) => {
-      const both = async () => (await Promise.all([load(), loadTheRest()]))[0]
-      return [name, name === UIMgr.HomePage ? load : both]
-    }),
-  )
+async function loadPage(name: RouteName): Promise<PageComponent> {
+  const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
+  return (await Promise.all([code, loadTheRest()]))[0]
+}
 
 /** Draws the app. The services must be there. */
-export async function drawRoot(element: HTMLElement): Promise<void> {
-  UIMgr.pages = afterFirstScreen(pages)
+export function drawRoot(element: HTMLElement): void {
+  UIMgr.pages.set(UIMgr.HomePage, AssetHomePage)
+  UIMgr.loadPage = loadPage
   install({
     Alert: async (...question) => (await loadPrompts()).showAlert(...question),
     passwordPrompt: async (...question) => (await loadPrompts()).passwordPrompt(...question),
   })
   answerSystemBack()
   addEventListener('pointerdown', blurField, { passive: true })
-  await UIMgr.load(UIMgr.HomePage) // else an empty frame would be drawn first
   createRoot(element).render(<Root />)
   setTimeout(loadPages, 2000)
 }

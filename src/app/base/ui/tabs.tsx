@@ -63,7 +63,7 @@ export function DrawerHomePage() {
       <nav>
         <div className="tab-bar" role="tablist">
           {Object.entries(tabs).map(([name, [Icon, title]]) => {
-            if (!isTab(name) || !isShown[name] || !UIMgr.hasPage(name)) return null
+            if (!isTab(name) || !isShown[name]) return null
             return (
               <button
                 key={name}

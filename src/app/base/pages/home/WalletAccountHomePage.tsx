@@ -265,7 +265,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.showPrompt(
       <CustomizeActionSheetPrompt
         title={this.Account?.Name}
-        data={rows.flatMap(([key, icon, text]) => (UIMgr.hasPage(key) ? { key, icon, text } : []))}
+        data={rows.map(([key, icon, text]) => ({ key, icon, text }))}
         onCellClicked={(key) => rows.find(([route]) => route === key)?.[3]()}
       />,
     )
@@ -400,14 +400,12 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
       <>
         <div className="section">
           <h2>{_t('assetHomePage.asset')}</h2>
-          {UIMgr.hasPage(managePages[wallet.WalletType]) && (
-            <IconButton
-              icon={Plus}
-              label={_t('assetHomePage.addCoin')}
-              disabled={!this.state.unlockPinCode}
-              onPress={() => this.onAddButtonClicked()}
-            />
-          )}
+          <IconButton
+            icon={Plus}
+            label={_t('assetHomePage.addCoin')}
+            disabled={!this.state.unlockPinCode}
+            onPress={() => this.onAddButtonClicked()}
+          />
         </div>
         {this.hasZeroFilter && (
           <Suspense>

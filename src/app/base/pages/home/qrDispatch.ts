@@ -110,8 +110,10 @@ const steps: Readonly<Record<string, Step | undefined>> = {
 }
 
 /** A partner's code is for the current wallet; a device's code brings its own, as the drawer does without a PIN. */
-function take({ to, onlyHere }: Step, message: ParsedMessage): void {
-  const open = () => UIMgr.open(to(message))
+function take({ to, onlyHere }: Step, message: ParsedMessage, scannedFrom: RouteName): void {
+  const destination = to(message)
+  if (destination[0] === scannedFrom) return // that page has the message, and may have gone on since
+  const open = () => UIMgr.open(destination)
   if (onlyHere) whenUnlocked(open)
   else open()
 }
@@ -121,13 +123,14 @@ export function dealNorvikFormatQRCode(message: Message): void {
   const parsed = NorvikQRCoder.parseData(message)
   if (!parsed) return
   const { action } = parsed
+  const scannedFrom = UIMgr.currentScene
   setTimeout(() => {
     const isHere = UIMgr.currentScene === 'tabAssessmentHome'
     const step = steps[action ?? '']
     if (action === ACTION.SendRawTx && isHere)
       tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
     else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
-    else if (step && (isHere || !step.onlyHere)) take(step, parsed)
+    else if (step && (isHere || !step.onlyHere)) take(step, parsed, scannedFrom)
   }, 200)
   if (isMultiSig(parsed)) dealMultiSigQRCode(message)
 }

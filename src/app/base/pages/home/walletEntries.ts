@@ -4,7 +4,6 @@ import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
-import { UIMgr } from '../../ui/navigation'
 
 interface Entry {
   readonly key: PlainRoute
@@ -37,5 +36,5 @@ export function walletEntries(): Entry[] {
     !!NFCManager?.supported && { key: 'BindDUDWalletHomePage', text: _t('drawerPage.bindDUDWallet'), icon: CreditCard },
     { key: 'CreateOBWalletHomePage', text: _t('drawerPage.createOBWallet'), icon: Eye },
   ]
-  return entries.filter((entry) => entry !== false).filter(({ key }) => UIMgr.hasPage(key))
+  return entries.filter((entry) => entry !== false)
 }

@@ -235,7 +235,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
 
   override renderFoot(): ReactNode {
     const { sendRoute } = this
-    if (!this.state.isOwned || !sendRoute || !UIMgr.hasPage(sendRoute)) return null
+    if (!this.state.isOwned || !sendRoute) return null
     return (
       <Button block color="primary" onClick={() => this.onSendButtonClicked()}>
         <ArrowUpRight />

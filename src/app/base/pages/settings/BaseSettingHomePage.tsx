@@ -37,7 +37,6 @@ export class BaseSettingHomePage<P = object> extends NavBarPage<P> {
       const onSwitch = (on: boolean) => AppSetting.setAppSetting({ [setting]: on })
       return <SwitcherListCell key={tag} {...row} isToggleOn={AppSetting.setting[setting]} onSwitch={onSwitch} />
     }
-    if (route && !UIMgr.hasPage(route)) return null
     return <ListCell key={tag} {...row} showArrow={!!route} onPress={() => this.onMenuCellClicked(tag)} />
   }
 

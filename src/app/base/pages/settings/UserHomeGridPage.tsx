@@ -1,9 +1,8 @@
 import { _t, AppConfig } from '@core/globals'
 import { BasePage } from '../../ui/BasePage'
-import { UIMgr } from '../../ui/navigation'
 import { menuRows, type MenuRow } from './menuRows'
 
-const isThere = ({ route }: MenuRow) => route !== undefined && UIMgr.hasPage(route)
+const isThere = ({ route }: MenuRow) => route !== undefined
 
 /** The user's pages as buttons in four columns, row by row as the build lists them. */
 export class UserHomeGridPage extends BasePage {

@@ -7,7 +7,6 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
-import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
 import { AddressCaveat } from './AddressCaveat'
 import { receiptCode } from './receipt'
@@ -58,11 +57,9 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
           <Copy />
           {_t('receiptPage.copyAddress')}
         </Button>
-        {UIMgr.hasPage('QRPaymentReceiptPage') && (
-          <Button block color="primary" onClick={() => this.askForAmount()}>
-            {_t('receiptPage.setAmount')}
-          </Button>
-        )}
+        <Button block color="primary" onClick={() => this.askForAmount()}>
+          {_t('receiptPage.setAmount')}
+        </Button>
       </>
     )
   }

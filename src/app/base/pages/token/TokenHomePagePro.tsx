@@ -110,8 +110,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
           onCellClicked={(key) => rows.find(({ text }) => text === key)?.run()}
         />,
       )
-    // The information row is there whenever its page is, so a single row is that one
-    const isPlain = rows.length === 1 && UIMgr.hasPage(this.informationPage)
+    const isPlain = rows.length === 1 // the information row is always there
     return (
       <IconButton
         icon={Ellipsis}
@@ -135,12 +134,8 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
       run: () => this.pushPage('SyncTokenPage', { Coin: token }),
     }
     const canSync = this.props.wallet.WalletType === 'Cold' && !!token.Contract
-    const canBackUp = this.isHDWallet() && token.isGasToken && UIMgr.hasPage('BackupPrivateKeyPage')
-    return [
-      ...(UIMgr.hasPage(this.informationPage) ? [information] : []),
-      ...(canBackUp ? [backup] : []),
-      ...(canSync ? [sync] : []),
-    ]
+    const canBackUp = this.isHDWallet() && token.isGasToken
+    return [information, ...(canBackUp ? [backup] : []), ...(canSync ? [sync] : [])]
   }
   _TopRightMenuCells(): MenuRow[] {
     return this.baseTokenMenuCells()
@@ -194,7 +189,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
 
   _tradingButtonView(): ReactNode {
-    const onlyReceives = this.props.wallet.WalletType === 'OB' || !this.canPay()
+    const onlyReceives = this.props.wallet.WalletType === 'OB'
     return (
       <>
         <Button className={onlyReceives ? 'send' : undefined} onClick={() => this.onReceiptButtonClicked()}>
@@ -221,10 +216,6 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
   paymentButtonDisable(): boolean {
     return false
-  }
-  private canPay(): boolean {
-    const form = paymentRoute(this.Token, this.props.wallet)
-    return !form || UIMgr.hasPage(form.route)
   }
 
   // Leaving the page

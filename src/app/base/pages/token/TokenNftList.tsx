@@ -53,7 +53,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
     scrollToOffset: (offset) => list.current?.scrollToOffset({ offset, animated: false }),
   }))
 
-  const add = UIMgr.hasPage('AddNftPage') && (
+  const add = (
     <Button onClick={() => UIMgr.push('AddNftPage', { wallet, chain })}>
       <Plus />
       {_t('NFTPage.addNftButton')}
@@ -70,7 +70,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
           {add}
         </EmptyView>
       }
-      footer={nfts.length > 0 && add && <div className="foot">{add}</div>}
+      footer={nfts.length > 0 && <div className="foot">{add}</div>}
       onHeaderRefresh={() => load(({ NftUtil }) => NftUtil.getNftTokenList(chain))}
       onFooterRefresh={() =>
         load(({ NftUtil }) => NftUtil.getMoreNftTokenList(chain, { lastNft: nfts.at(-1) ?? null }))

@@ -12,15 +12,11 @@ import type { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import { ACTIVATION_FEE, type MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import type { RouteName } from '../../routes'
 import { UIMgr } from '../../ui/navigation'
 import { alertFailedRefresh } from '../home/refreshCoin'
 import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
 import { UnfinishedTxList } from './TokenTxList'
 import './token.css'
-
-/** A row whose page isn't there yet is left out. */
-const rowTo = (page: RouteName, row: MenuRow): MenuRow[] => (UIMgr.hasPage(page) ? [row] : [])
 
 /** Accounts of several keys list what still waits for signatures beside their history. */
 abstract class SharedAccountHome extends TokenHomePagePro {
@@ -92,7 +88,7 @@ export class TokenHomePage_ETH extends TokenHomePagePro {
       text: _t('MultisigEToken.createPageTitle'),
       run: () => this._onCreateMultisigTokenButtonClicked(),
     }
-    return this.isHDWallet() && isOffered ? rowTo('CreateMultisigDAduriTokenPage', create) : []
+    return this.isHDWallet() && isOffered ? [create] : []
   }
   _onCreateMultisigTokenButtonClicked(): void {
     const { wallet, token } = this.props
@@ -153,12 +149,7 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
       text: _t('MessageSignPage.verifySign'),
       run: () => this.pushPage('VerifySignMessagePage', { token }),
     }
-    return [
-      ...base,
-      ...rowTo('SignMessagePage', sign),
-      ...rowTo('VerifySignMessagePage', verify),
-      ...this.transferAllCell(),
-    ]
+    return [...base, sign, verify, ...this.transferAllCell()]
   }
 
   /** Coins of the first key type move to the one that the build prefers. */
@@ -172,7 +163,7 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
       text: `${_t('OKUTokenPage.transAllTo')} ${name}`,
       run: () => this._transAllToDefaultOkuAddress(),
     }
-    return isOffered ? rowTo('PaymentOKUPage', transfer) : []
+    return isOffered ? [transfer] : []
   }
 
   _transAllToDefaultOkuAddress(): void {

@@ -141,7 +141,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     return <ListCell icon={KeyRound} title={_t('manageWalletPage.backupMnemonic')} onPress={backUp} />
   }
   protected renderCardPasswordCell() {
-    if (!this.isOnCard || !UIMgr.hasPage('ChangeDUDWalletPwPage')) return null
+    if (!this.isOnCard) return null
     const change = () => void this.onChangeDUDWalletPwButtonClicked()
     return <ListCell icon={RectangleEllipsis} title={_t('settingPage.changeDUDWalletPw')} onPress={change} />
   }
