@@ -110,4 +110,5 @@ export async function answer({ page }: Pick<App, 'page'>, text: string, button =
   const answered = await dialog.elementHandle() // the next dialog may hold the same words
   await dialog.getByRole('button', { name: button, exact: true }).click()
   await answered!.waitForElementState('hidden')
+  await answered!.dispose() // it would keep what was typed in the page's memory
 }
