@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { evmServer } from '../dev/evmServer/index.ts'
 import { gallery } from '../dev/gallery.ts'
 import type { Servers } from '../dev/servers.ts'
@@ -86,4 +87,23 @@ export async function createAccount(
   await evm.mine()
   await page.locator('.asset-list .row:enabled').first().getByText('10').first().waitFor()
   return page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts[0]!.Address as `0x${string}`)
+}
+
+/** Makes a 2-of-2 account on the Ethereum test chain without its screens. The current wallet stays what it is. */
+export async function createBoard(evm: ReturnType<typeof evmServer>, page: Page, partner: string) {
+  const account = await page.evaluateHandle(
+    async ([other, password]) => {
+      const { CurrentWallet, Blockchain, WalletMgr } = core.RedEvave
+      const coin = CurrentWallet!.mainTokenOfChain('Ethereum Test Chain') as NorvikDAduriMainToken
+      const Partners = [coin.Address!, other!].map((Address, i) => ({ Address, Tag: ['Alice', 'Bob'][i]! }))
+      const creator = Blockchain.multisigModuleOfChain(coin.BelongToChain)!.accountCreator(coin)!
+      await creator.createAccount({ Name: 'Board', Threshold: 2, Partners }, password!, () => {})
+      core.RedEvave.CurrentWallet = CurrentWallet
+      return WalletMgr.MultisigAccounts[0]!
+    },
+    [partner, PASSWORD],
+  )
+  await evm.mine()
+  await account.evaluate((held) => held.updateConfirmedState())
+  return account
 }

@@ -113,6 +113,7 @@ export const routeNames = [
   'NKSTV2OwnerSendTokenPage',
   'NKSTV2PrintTokenPage',
   'NKSTV2RequestChangeAdminPage',
+  'NKSTV2SendAdminActionPage',
   'NKSTV2SignDAduriMultisigAdminActionPage',
   'NKSTV2SupplyAdminHomePage',
   'NKSTV2TokenInformationPage',
@@ -250,6 +251,8 @@ const transactionDetail = () => import('./pages/transaction/TransactionDetailPag
 const manageCoins = () => import('./pages/coinManagement/ManageWalletCoinPage').then((m) => m.ManageWalletCoinPage)
 const deFiSite = () => import('./pages/webPages/KEPDeFiWebPage').then((m) => m.KEPDeFiWebPage)
 const networkLines = () => import('./pages/networkLines/SettingNetworkPage').then((m) => m.SettingNetworkPage)
+const adminHome = () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage)
+const adminHomeV2 = () => import('./pages/stableToken/v2/AdminHomePage').then((m) => m.AdminHomePage)
 const searchTokens = () => import('./pages/tokenSearch/SearchTokenPage').then((m) => m.SearchTokenPage)
 /** These pages may be opened before the wake-up has made their registry. */
 const staking = async <Module>(code: Promise<Module>) => (await Promise.all([code, RedEvave.loadAPEStakeMgr()]))[0]
@@ -493,10 +496,10 @@ export const pages = {
 
   // Stable tokens of version 1
   TokenInformationPage: () => import('./pages/stableToken/TokenInformationPage').then((m) => m.TokenInformationPage),
-  ProxyAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
-  StoreAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
-  PrintTokenAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
-  SweepAccountAdminHomePage: () => import('./pages/stableToken/AdminHomePage').then((m) => m.AdminHomePage),
+  ProxyAdminHomePage: adminHome,
+  StoreAdminHomePage: adminHome,
+  PrintTokenAdminHomePage: adminHome,
+  SweepAccountAdminHomePage: adminHome,
   ActionDetailPage: () => import('./pages/stableToken/ActionDetailPage').then((m) => m.ActionDetailPage),
   ChangeAdminPage: () => import('./pages/stableToken/forms').then((m) => m.ChangeAdminPage),
   SetImplementAddressPage: () => import('./pages/stableToken/forms').then((m) => m.SetImplementAddressPage),
@@ -512,6 +515,24 @@ export const pages = {
     import('./pages/csWallet/SignHashQRPage').then((m) => m.RequestCSSignAdminActionTXPage),
 
   // Stable tokens of version 2
+  NKSTV2TokenInformationPage: () =>
+    import('./pages/stableToken/v2/NKSTV2TokenInformationPage').then((m) => m.NKSTV2TokenInformationPage),
+  NKSTV2SupplyAdminHomePage: adminHomeV2,
+  NKSTV2ContractOwnerAdminHomePage: adminHomeV2,
+  NKSTV2FrozenAdminHomePage: adminHomeV2,
+  NKSTV2HolderHomePage: adminHomeV2,
+  NKSTV2PrintTokenPage: () => import('./pages/stableToken/v2/forms').then((m) => m.PrintTokenPage),
+  NKSTV2BurnTokenPage: () => import('./pages/stableToken/v2/forms').then((m) => m.BurnTokenPage),
+  NKSTV2RequestChangeAdminPage: () => import('./pages/stableToken/v2/forms').then((m) => m.ChangeAdminPage),
+  NKSTV2FrozenAccountPage: () => import('./pages/stableToken/v2/forms').then((m) => m.FrozenAccountPage),
+  NKSTV2OwnerSendTokenPage: () => import('./pages/stableToken/v2/forms').then((m) => m.OwnerSendTokenPage),
+  NKSTV2WipeAccountPage: () => import('./pages/stableToken/v2/forms').then((m) => m.WipeFrozenedAccountPage),
+  NKSTV2ActionDetailPage: () => import('./pages/stableToken/v2/actionPages').then((m) => m.ActionDetailPage),
+  NKSTV2SendAdminActionPage: () => import('./pages/stableToken/v2/actionPages').then((m) => m.SendAdminActionPage),
+  NKSTV2CollectDAduriMultisigAdminActionSignPage: () =>
+    import('./pages/stableToken/v2/signPages').then((m) => m.CollectDAduriMultisigAdminActionSignPage),
+  NKSTV2SignDAduriMultisigAdminActionPage: () =>
+    import('./pages/stableToken/v2/signPages').then((m) => m.SignDAduriMultisigAdminActionPage),
 
   // Exchange
   DExchange: () =>

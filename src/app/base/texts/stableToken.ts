@@ -1,8 +1,11 @@
 import type { Texts } from './languages'
+import { stableTokenV2 } from './stableTokenV2'
 
 /** Stable tokens and their administration. */
 export const stableToken = {
   stableTokenInfoPage: {
+    ...stableTokenV2,
+
     // The information page
     updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     readFail: ['The contract could not be read', '无法读取合约', '無法讀取合約', 'コントラクトを読み取れませんでした'],

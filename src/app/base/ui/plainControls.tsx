@@ -29,15 +29,17 @@ export function ListCell({
   subTitle,
   onPress,
   showArrow = true,
+  disabled,
 }: {
   icon?: LucideIcon
   title: string
   subTitle?: ReactNode
   onPress(): void
   showArrow?: boolean
+  disabled?: boolean
 }) {
   return (
-    <button type="button" className={Icon ? 'row setting' : 'row plain'} onClick={onPress}>
+    <button type="button" className={Icon ? 'row setting' : 'row plain'} disabled={disabled} onClick={onPress}>
       {Icon && (
         <span className="tile">
           <Icon />

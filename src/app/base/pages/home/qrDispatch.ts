@@ -4,6 +4,7 @@ import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
+import type { AdminSignRequest } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import type { PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
@@ -104,7 +105,7 @@ const steps: Readonly<Record<string, Step | undefined>> = {
     onlyHere: true,
   },
   [ACTION.RequestSigDAduriMultisigSTV2AdminAction]: {
-    to: ({ data: requestInfo }) => ['NKSTV2SignDAduriMultisigAdminActionPage', { requestInfo }],
+    to: ({ data }) => ['NKSTV2SignDAduriMultisigAdminActionPage', { requestInfo: data as AdminSignRequest | null }],
     onlyHere: true,
   },
 }

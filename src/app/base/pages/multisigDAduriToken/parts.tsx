@@ -38,6 +38,15 @@ export function Fact({ title, isBad, children }: { title: string; isBad?: boolea
   )
 }
 
+/** An order's nonce, with the contract's once that has passed it. */
+export function NonceFact({ nonce, current }: { nonce: number; current: number }) {
+  return (
+    <Fact title="Nonce" isBad={current > nonce}>
+      {current > nonce ? `${nonce} (now ${current})` : nonce}
+    </Fact>
+  )
+}
+
 export function AddressFact({ title, chain, address }: { title: string; chain: string | null; address: string }) {
   return (
     <>

@@ -13,7 +13,7 @@ import {
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { Address } from '../../ui/figures'
 import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
-import { AddressFact, Fact, PaymentFacts, type PaymentFactsProps } from './parts'
+import { AddressFact, Fact, NonceFact, PaymentFacts, type PaymentFactsProps } from './parts'
 import { type CollectionSubject, SignatureCollectionPage, type Standing } from './SignatureCollectionPage'
 
 /** A symbol or a name proves nothing: a token shows its contract, an NFT its id too. */
@@ -44,12 +44,9 @@ function TransactionFacts({
 function OrderFacts({ order, isInsufficientBalance, currentNonce }: { order: Order } & Standing) {
   const { Transaction: transaction, CreateTime, Tag } = order
   if (!transaction) return null
-  const isPassed = currentNonce > transaction.Nonce
   return (
     <TransactionFacts transaction={transaction} isShort={isInsufficientBalance}>
-      <Fact title="Nonce" isBad={isPassed}>
-        {isPassed ? `${transaction.Nonce} (now ${currentNonce})` : transaction.Nonce}
-      </Fact>
+      <NonceFact nonce={transaction.Nonce} current={currentNonce} />
       <Fact title={_t('MultisigEToken.createTime')}>{Tools.formatTimeStamp(CreateTime)}</Fact>
       {Tag && <Fact title={_t('MultisigEToken.tag')}>{Tag}</Fact>}
     </TransactionFacts>

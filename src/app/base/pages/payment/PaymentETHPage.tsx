@@ -65,8 +65,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
 > {
   override state = emptyGasForm
   protected readonly takesRemark: boolean = true
+  /** Tokens arrive at the form's address, so it must not be frozen. */
+  protected readonly paysTarget: boolean = true
   /** The user has typed a limit: estimates leave it. */
-  private hasChosenLimit = false
+  protected hasChosenLimit = false
   /** The newest question for prices and gas, until it is answered. */
   private estimating: Promise<void> | null = null
 
@@ -180,7 +182,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     }
     if (!(await this.canPayFee())) return
     const { Token } = this
-    if (isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
+    if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
   }
 
@@ -268,7 +270,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
 
   private renderCustomFields(): ReactNode {
-    const { selectGasPrice, selectGasLimit, selectNonce, inputRemark } = this.state
+    const { selectGasPrice, selectGasLimit, inputRemark } = this.state
     return (
       <>
         <NumberField
@@ -287,13 +289,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
           wrong={!(Number(selectGasLimit) > 0) && _t('paymentETHPage.aboveZero')}
           end={<small className="unit">{`${_t('paymentETHPage.txFee')}: ${this.transactionFeeStr()}`}</small>}
         />
-        <NumberField
-          decimals={0}
-          label="Nonce"
-          value={selectNonce}
-          onChangeText={(text) => this.onInputCustomNonceChanged(text)}
-          end={<small className="unit">{`(Nonce now: ${this.Token.Nonce ?? 0})`}</small>}
-        />
+        {this.renderNonceField()}
         {this.Token.isGasToken && this._renderInputDataView()}
         {this.takesRemark && !this.PaymentWallet?.isDAduriMultisigAccount && (
           <TextInputA
@@ -303,6 +299,17 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
           />
         )}
       </>
+    )
+  }
+  protected renderNonceField(): ReactNode {
+    return (
+      <NumberField
+        decimals={0}
+        label="Nonce"
+        value={this.state.selectNonce}
+        onChangeText={(text) => this.onInputCustomNonceChanged(text)}
+        end={<small className="unit">{`(Nonce now: ${this.Token.Nonce ?? 0})`}</small>}
+      />
     )
   }
   onInputCustomGasPriceChanged(text: string): void {
@@ -337,12 +344,12 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (this.isContractData() && this.isValidateAddress(inputAddress)) this.estimate(inputAddress)
   }
 
-  _renderShowMoreButtonView(): ReactNode {
+  _renderShowMoreButtonView(title = _t('paymentETHPage.advancedParams')): ReactNode {
     return (
       <div className="card">
         <SwitcherListCell
           icon={SlidersHorizontal}
-          title={_t('paymentETHPage.advancedParams')}
+          title={title}
           isToggleOn={this.state.moreOptionSwitchOn}
           onSwitch={(on) => this.onShowMoreOptionSwitcherToggle(on)}
         />

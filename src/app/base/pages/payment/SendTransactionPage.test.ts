@@ -56,6 +56,16 @@ test.each([
   expect(shown()).toEqual(says)
 })
 
+test.each([
+  { takesLaterNonce: false, sends: false },
+  { takesLaterNonce: true, sends: true },
+])('a nonce above the chain’s goes out only where it may wait: $sends', async ({ takesLaterNonce, sends }) => {
+  const { page } = open({ checkNonceForSending: async () => ({ txNonce: 8, chainNonce: 7, pendingNonce: 7 }) })
+  Object.assign(page, { takesLaterNonce })._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(broadcast).toHaveBeenCalledTimes(Number(sends))
+})
+
 test('a payment is in the history before the network has it, and stays there once', async () => {
   const { page, transaction } = open()
   broadcast.mockImplementation((answer) => {

@@ -43,6 +43,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** How far the running send got: the message after a time-out tells it. */
   sendingStepCode = 0
   waitScanSendToAddress = false
+  /** Whether it may wait in the pool behind transactions that are not mined yet. */
+  protected readonly takesLaterNonce: boolean = false
   private watchdog?: number
   /** Counts the sends: one that was given up may not go on when its answer comes at last. */
   private run = 0
@@ -166,7 +168,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (chainNonce !== pendingNonce) {
       const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
       this.askToGoOn(() => this._tryToSendTransaction(transaction), question)
-    } else if (txNonce === chainNonce) {
+    } else if (txNonce === chainNonce || (this.takesLaterNonce && txNonce > chainNonce)) {
       this._tryToSendTransaction(transaction)
     } else {
       const difference = `${_t('sendTxPage.nonceDifferent')}(${txNonce}vs${chainNonce})`

@@ -22,6 +22,7 @@ const GAS_LIMIT = '300000'
 export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends PaymentETHPage<T, P> {
   override state = { ...emptyGasForm, selectGasLimit: GAS_LIMIT }
   protected override readonly takesRemark = false
+  protected override readonly paysTarget: boolean = false
   protected override readonly openingNode = 1
   private readonly scanner = new FieldScanner(this)
 
@@ -68,16 +69,19 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   protected get hasAddress(): boolean {
     return this.isValidateAddress(this.state.inputAddress)
   }
+  /** As the contract takes it. */
+  protected get address(): string {
+    return this.Token.toMachineAddress(this.state.inputAddress)
+  }
   protected get hasAmount(): boolean {
     return Number(this.state.inputAmount) > 0
   }
   protected get amount(): string {
     return this.toSmallestUnit(this.state.inputAmount)
   }
-  /** As the contract takes it. Null when the user has read that it is the wallet's own. */
-  protected newAdmin(address = this.state.inputAddress): string | null {
-    const admin = this.Token.toMachineAddress(address)
-    if (!Tools.isSameAddress(admin, this.Token.Address)) return admin
+  /** Null when the user has read that the address is the wallet's own. */
+  protected newAdmin(): string | null {
+    if (!Tools.isSameAddress(this.address, this.Token.Address)) return this.address
     this.showAlert(text('sameAdminAddress'), text('sameAdminAddressMsg'))
     return null
   }

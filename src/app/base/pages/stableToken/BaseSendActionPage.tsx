@@ -9,6 +9,8 @@ import { ActionCard, type ActionView, text } from './parts'
 
 /** The last look at a signed transaction of an admin action. It is kept with the action, and in no history. */
 export abstract class BaseSendActionPage<P> extends SendTransactionPage<P> {
+  protected override readonly takesLaterNonce = true
+
   protected abstract get view(): ActionView
   /** Of the role that acts. */
   protected abstract get home(): RouteName

@@ -14,7 +14,7 @@ import { isStableV1, type SectionProps, sections } from './sections'
 import './stableToken.css'
 
 /** What there is to know of a coin or token, and the ways to what only its kind has. */
-export class TokenInformationPage extends NavBarPage<SectionProps> {
+export class TokenInformationPage<P = object> extends NavBarPage<SectionProps & P> {
   /** The contracts are asked for the first time: a pull has a spinner of its own. */
   private isOpening = true
 
@@ -41,17 +41,19 @@ export class TokenInformationPage extends NavBarPage<SectionProps> {
     return this.props.navTitle ?? _t('coinInformationPage.pageTitle')
   }
   override renderPage(): ReactNode {
-    const { token, wallet } = this.props
+    const { token } = this.props
     return (
       <PullRefresh onRefresh={() => this.refreshTokenInfo()} refreshingText={_t('stableTokenInfoPage.updating')}>
         {this._renderCoinTitleView()}
         {this._renderCoinInfoView()}
-        {sections.map((Section, i) => (
-          <Section key={i} token={token} wallet={wallet} />
-        ))}
+        {this.renderSections()}
         {this.isOpening && token.isNorvikDAduriStableToken && <RefreshFooter state={RefreshState.Refreshing} />}
       </PullRefresh>
     )
+  }
+  protected renderSections(): ReactNode {
+    const { token, wallet } = this.props
+    return sections.map((Section, i) => <Section key={i} token={token} wallet={wallet} />)
   }
 
   protected _renderCoinTitleView(): ReactNode {

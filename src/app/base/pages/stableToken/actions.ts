@@ -75,7 +75,6 @@ const looks: Partial<Record<Stage, StageLook>> = {
 }
 
 export const viewOf = (action: NSTAdminAction): ActionView => ({
-  id: action.ActionID,
   name: NSTAdminActionTools.actionTypeToString(action.ActionType),
   fields: screensOf(action.ActionType).fields(action),
   createTime: action.CreateTime,

@@ -24,7 +24,6 @@ export interface Step {
 
 /** An admin action of either version, as screens show it. */
 export interface ActionView {
-  readonly id: string
   readonly name: string
   readonly fields: readonly Field[]
   readonly createTime: number

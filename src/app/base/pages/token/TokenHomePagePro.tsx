@@ -147,7 +147,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
   _pushToInfoPage(): void {
     const { token, wallet } = this.props
-    UIMgr.push(this.informationPage, { token, wallet, navTitle: token.Symbol })
+    UIMgr.pushForCoin(this.informationPage, { token, wallet, navTitle: token.Symbol })
   }
 
   // The header

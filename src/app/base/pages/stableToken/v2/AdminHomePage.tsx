@@ -1,0 +1,112 @@
+import type { ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
+import {
+  type nstAdmin,
+  nstContractOwnerAdmin,
+  nstFrozenAdmin,
+  nstSupplyAdmin,
+} from '@nk/blockchain/chain/evm/stableTokenV2/roles'
+import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
+import { BaseAdminHomePage } from '../BaseAdminHomePage'
+import { ActionListCell, type Step, text, type TextName } from '../parts'
+import { homeRoutes, viewOf } from './actions'
+import { NSTV2PageTools } from './NSTV2PageTools'
+import { showAcceptChangeAdminPrompt, showCancelChangeAdminPrompt, showPauseContractPrompt } from './prompts'
+
+const events = [
+  APP_EVENT.NKSTV2TokenAdminDidNewAction,
+  APP_EVENT.NKSTV2TokenAdminRemoveAction,
+  APP_EVENT.NKSTV2TokenAdminActionSendTx,
+]
+
+/** The home of each role of version 2. The route says which. */
+export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdminAction> {
+  get Admin(): nstAdmin {
+    const [tag] = Object.entries(homeRoutes).find(([, route]) => route === this._pageSceneKey)!
+    return this.props.token.roleOfTag(tag)!
+  }
+  protected get roleName(): string {
+    return NSTV2PageTools.adminRoleNameFromTag(this.Admin.AdminRoleTag)!
+  }
+  protected actionListOfThisAdmin(): readonly nstAdminAction[] {
+    return this.Admin.Actions
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.addEvents(events, () => {
+      this.refreshPage() // the list doesn't wait for the chain
+      void this.refreshAdminPageInfo()
+    })
+  }
+  protected async refreshInfos(): Promise<void> {
+    const { Admin } = this
+    const { token } = this.props
+    await token.checkContractPause()
+    if (Admin instanceof nstContractOwnerAdmin) await token.checkContractAddressBalance()
+    await Admin.checkAdminRoleData()
+    await this.updateActionMessage()
+  }
+
+  protected renderAction(action: nstAdminAction): ReactNode {
+    const open = () =>
+      action.isMultisigAccountAction && !action.isMultisigActionExecuted
+        ? this.pushPage('NKSTV2CollectDAduriMultisigAdminActionSignPage', { adminAction: action })
+        : this.pushPage('NKSTV2ActionDetailPage', { action })
+    return <ActionListCell key={action.ActionID} view={viewOf(action)} onOpen={open} />
+  }
+
+  // The buttons
+
+  protected get notice(): string | null {
+    const { holderIsAdmin, holderIsPendingAdmin, isAdminHadRenounced, hasPendingChange } = this.Admin
+    if (this.props.token.isContractPaused) return text('contractIsPaused')
+    if (holderIsPendingAdmin) return text('roleOffered')
+    if (holderIsAdmin) return hasPendingChange ? text('changeIsPending') : null
+    return text(isAdminHadRenounced ? 'roleRenounced' : 'roleLost')
+  }
+  protected get steps(): Step[] {
+    const { Admin: admin, changeStep } = this
+    const { token } = this.props
+    const form = (
+      name: TextName,
+      route: 'NKSTV2PrintTokenPage' | 'NKSTV2BurnTokenPage' | 'NKSTV2FrozenAccountPage',
+    ) => ({
+      title: text(name),
+      disabled: token.isContractPaused || !admin.holderIsAdmin,
+      run: () => this.pushPage(route, { token }),
+    })
+    if (admin instanceof nstSupplyAdmin) {
+      const print = form('printToken', 'NKSTV2PrintTokenPage')
+      return [{ ...print, color: 'primary' }, changeStep, form('burnToken', 'NKSTV2BurnTokenPage')]
+    }
+    if (admin instanceof nstFrozenAdmin)
+      return [{ ...form('frozenManage', 'NKSTV2FrozenAccountPage'), color: 'primary' }, changeStep]
+    if (!(admin instanceof nstContractOwnerAdmin)) return []
+    const pause: Step = {
+      title: text(token.isContractPaused ? 'resumeContract' : 'pauseContract'),
+      color: 'primary',
+      disabled: !admin.holderIsAdmin,
+      run: () => showPauseContractPrompt(this, admin),
+    }
+    return [pause, changeStep]
+  }
+  private get changeStep(): Step {
+    const { Admin: admin } = this
+    const { token } = this.props
+    if (admin.holderIsPendingAdmin)
+      return {
+        title: text('acceptChangeAdmin'),
+        color: 'primary',
+        disabled: token.isContractPaused,
+        run: () => showAcceptChangeAdminPrompt(this, admin),
+      }
+    const request = () => this.pushPage('NKSTV2RequestChangeAdminPage', { token, admin })
+    return {
+      title: text('changeAdmin'),
+      disabled: token.isContractPaused || !admin.holderIsAdmin,
+      run: () => (admin.hasPendingChange ? showCancelChangeAdminPrompt(this, admin, request) : request()),
+    }
+  }
+}

@@ -1,0 +1,86 @@
+import { _t } from '@core/globals'
+import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import type { nstAdminAction, nstAdminActionTx } from '@nk/blockchain/chain/evm/stableTokenV2/action'
+import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { mayBeOut } from '@nk/blockchain/coin/sendPayment'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { Page } from '../../../ui/BasePage'
+import { formatAmount } from '../../../ui/figures'
+import { signWithPassword } from '../../payment/signing'
+import { NSTV2PageTools } from './NSTV2PageTools'
+
+const ASK_LIMIT = 30_000
+
+/** With every outcome but "cancelled" and "sent" the user has read why. An unclear action is listed like a sent one. */
+export type Outcome = 'cancelled' | 'unsigned' | 'refused' | 'unclear' | 'sent'
+
+const reasonFor = (error: unknown) => (error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error))
+
+/** Resolves when the user has read it. */
+const tell = (page: Page, title: string, message: string) =>
+  new Promise<void>((onPress) => page.showAlert(title, message, { text: _t('common.ok'), style: 'cancel', onPress }))
+
+/** Waits for what an action needs from the chain. Null when the user has read why it didn't come. */
+export async function askChain<T>(page: Page, asked: Promise<T>): Promise<T | null> {
+  try {
+    return await page.waitFor(asked, { busy: _t('common.refreshing'), limit: ASK_LIMIT })
+  } catch (error) {
+    console.log('admin action error: ', error)
+    if (page.didMount) page.showAlert(_t('paymentETHPage.createTxFail'), reasonFor(error))
+    return null
+  }
+}
+
+/** At the nonce of a transaction that still waits, this one would take its place. */
+async function mayTakeNonce(page: Page, transaction: nstAdminActionTx): Promise<boolean | null> {
+  const nonces = await askChain(page, transaction.checkNonceForSending())
+  if (!nonces || nonces.chainNonce === nonces.pendingNonce) return nonces && true
+  return new Promise((answer) =>
+    page.showAlert(
+      _t('sendTxPage.warning'),
+      `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`,
+      { text: _t('sendTxPage.cancelSend'), style: 'cancel', onPress: () => answer(false) },
+      { text: _t('sendTxPage.sendContinue'), onPress: () => answer(true) },
+    ),
+  )
+}
+
+/** No page shows the transaction between the password and the broadcast, so the question names action and fee. */
+function askPassword(page: Page, action: nstAdminAction, transaction: nstAdminActionTx): Promise<string | null> {
+  const fee = formatAmount(transaction.MaxFeeString!.defaultUnit, transaction.feeSymbol)
+  const message = `${NSTV2PageTools.actionTypeToString(action)} · ${_t('MultisigEToken.payFeeMsg').replace('{}', () => fee)}`
+  return page.passwordPrompt(_t('paymentETHPage.inputPassword'), message).catch(() => null)
+}
+
+/** The way of a software wallet: signs the action's transaction and sends it at once. */
+export async function signAndSendAction(
+  page: Page,
+  wallet: HDWallet,
+  action: nstAdminAction,
+  limit: number,
+): Promise<Outcome> {
+  const transaction = action.ActionTx!
+  const goesOn = await mayTakeNonce(page, transaction)
+  if (goesOn === null) return 'unsigned'
+  const password = goesOn && page.didMount ? await askPassword(page, action, transaction) : null
+  if (password === null) return 'cancelled'
+  if (!(await signWithPassword(page, wallet, transaction, password))) return 'unsigned'
+
+  const tellRefusal = ({ message, data }: SendReply) =>
+    tell(page, _t('sendTxPage.notSent'), data ? `${message}(${data})` : message)
+  // The action is on record before its broadcast. A late refusal takes it back, which the admin must hear of
+  const late = (reply: SendReply) => reply.error && !reply.isUncertain && isUnclear && void tellRefusal(reply)
+  let [isGivenUp, isUnclear] = [false, false]
+  const sending = action.send({ isWanted: () => !isGivenUp && page.didMount })
+  const reply = await page
+    .waitFor(sending, { busy: _t('sendTxPage.sendingTx'), limit, late })
+    .catch((error: unknown) => {
+      isGivenUp = true
+      isUnclear = mayBeOut(transaction)
+      return { error: true, message: reasonFor(error), data: null, isUncertain: isUnclear }
+    })
+  if (!reply.error) return 'sent'
+  if (!reply.isUncertain) return tellRefusal(reply).then(() => 'refused')
+  await tell(page, _t('sendTxPage.unclear'), _t('stableTokenInfoPage.sendTimeout'))
+  return 'unclear'
+}
