@@ -5,7 +5,7 @@ import { furtherWires, standIn } from '../../dev/evmServer/furtherWires.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { codesOn, createBoard, openPhone, OTHER_WORDS, type Phone } from '../partners'
 import { answer, PASSWORD, WORDS } from '../wallet'
-import { pullDown } from './pullDown'
+import { askAtEveryPull, pullDown } from './pullDown'
 
 const PATH = '/api/ethg/v2'
 const TOKEN = standIn('LUSD2')
@@ -21,6 +21,7 @@ async function openAdmin() {
   const { page } = phone.app
   await page.locator('.asset-list .row', { hasText: /LUSD2.*1\s?000/ }).waitFor()
 
+  page.setDefaultTimeout(25000); onTestFinished(async () => void (await page.screenshot({ path: `/tmp/nft-end-${Date.now()}.png` }))) //TMP
   const top = page.locator('[id^=page-]:not([inert])')
   const sheet = page.locator('section[role=dialog]')
   const button = (name: string | RegExp, within = top) => within.getByRole('button', { name, exact: true })
@@ -38,18 +39,23 @@ async function openAdmin() {
       ),
     /** From the wallet tab of the current wallet. */
     async openInformation() {
+      await askAtEveryPull(page)
       await page.evaluate(() => core.UIMgr.jump('tabAssessmentHome'))
       await top.locator('.asset-list .row').getByText('LUSD2', { exact: true }).click()
       await button('Receive').waitFor()
       await button('More').click()
+      // For a multisig account it is the menu's only row, and opens at once
+      const hasMenu = await page.evaluate(() => !core.RedEvave.CurrentWallet!.isMultisigAccount)
+      if (hasMenu) await page.locator('.sheet-body').getByRole('button').first().click()
     },
     /** On a role's home, once its newest action has gone out. */
-    async settle(stage = 'Done') {
+    async settle() {
+      await sheet.waitFor({ state: 'detached' })
       const newest = top.locator('.admin-action').first()
       await newest.getByText('Sent', { exact: true }).waitFor()
       await evm.mine(8)
       await pullDown(page)
-      await newest.getByText(stage, { exact: true }).waitFor()
+      await newest.getByText('Done', { exact: true }).waitFor()
     },
     /** For the chain and the phone alike. */
     async waitAnHour() {

@@ -6,7 +6,7 @@ import { evmServer } from '../../../dev/evmServer/index.ts'
 import { createBoard } from '../../partners'
 import { type Guide, tour } from '../../tour'
 import { PASSWORD } from '../../wallet'
-import { pullDown } from '../pullDown'
+import { askAtEveryPull, pullDown } from '../pullDown'
 
 const SOMEBODY = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 let evm: ReturnType<typeof evmServer>
@@ -103,10 +103,13 @@ tour('stable tokens of version 2', phoneOn('/api/ethg/v2'), async function* (gui
     await evm.mine(8)
     await pullDown(page)
   }
+  await askAtEveryPull(page)
   await guide.makeWallet()
   await top.locator('.asset-list .row').getByText('LUSD2', { exact: true }).click()
   await top.locator('.tx').first().waitFor()
   await bar.last().click()
+  page.setDefaultTimeout(25000) //TMP
+  await sheet.getByRole('button').first().click()
   await frozen!.waitFor()
   yield 'information'
 

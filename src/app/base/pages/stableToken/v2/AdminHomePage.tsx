@@ -35,10 +35,13 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.addEvents(events, () => {
-      this.refreshPage() // the list doesn't wait for the chain
-      void this.refreshAdminPageInfo()
-    })
+    this.addEvents(events, () => void this.refreshQuietly())
+  }
+  /** An action is listed before its broadcast, so the server may well not know it yet: a failure is no news. */
+  private async refreshQuietly(): Promise<void> {
+    this.refreshPage()
+    await this.refreshInfos().catch((error: unknown) => console.log('refreshAdminPageInfo error: ', error))
+    this.refreshPage()
   }
   protected async refreshInfos(): Promise<void> {
     const { Admin } = this
