@@ -17,7 +17,7 @@ async function openAdmin() {
   const evm = evmServer({ faucet: true, wire: furtherWires[PATH] })
   onTestFinished(() => evm.close())
   const [client, { abi }] = await Promise.all([evm.client(), contract('StableTokenV2')])
-  const phone = await openPhone(evm, WORDS, PATH)
+  const phone = await openPhone({ [PATH]: evm.handle }, WORDS)
   const { page } = phone.app
   await page.locator('.asset-list .row', { hasText: /LUSD2.*1\s?000/ }).waitFor()
 
@@ -200,7 +200,7 @@ async function signOn(phone: Phone, name = 'Sign') {
 
 test('a multisig account takes over a role and prints, checked and signed on a second phone', async () => {
   const { evm, phone: alice, page, top, sheet, button, field, foot, ...more } = await openAdmin()
-  const bob = await openPhone(evm, OTHER_WORDS, PATH)
+  const bob = await openPhone({ [PATH]: evm.handle }, OTHER_WORDS)
   const board = await createBoard(evm, page, bob.address)
   const account = await board.evaluate(({ Address }) => Address)
 
