@@ -39,7 +39,7 @@ export const isTab = (name: string): name is Tab => tabRoutes.some((tab) => tab 
 
 /** Short tasks: they rise over the page that opens them, which stays in sight. */
 const modalRoutes: readonly RouteName[] = [
-  ...(['NKSTV2PrintTokenPage', 'NKSTV2BurnTokenPage', 'NKSTV2UserBurnTokenPage', 'NKSTV2OwnerSendTokenPage'] as const),
+  ...(['NKSTV2PrintTokenPage', 'NKSTV2BurnTokenPage', 'NKSTV2OwnerSendTokenPage'] as const),
   ...(['NKSTV2RequestChangeAdminPage', 'NKSTV2FrozenAccountPage', 'NKSTV2WipeAccountPage'] as const),
 ]
 export const isModal = (name: string): boolean => modalRoutes.some((route) => route === name)
@@ -54,7 +54,7 @@ export class UserInterfaceMgr {
   LastPopPage: RouteName | null = null
   LastPopToPage: RouteName | null = null
   /** Brings a route's page; set by whoever draws the stack. */
-  loadPage?: (name: RouteName) => Promise<PageComponent>
+  loadPage?: (name: Exclude<RouteName, 'DrawerHomePage'>) => Promise<PageComponent>
   /** The pages whose code has come. */
   readonly pages = new Map<RouteName, PageComponent>()
   private state: State

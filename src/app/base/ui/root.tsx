@@ -58,7 +58,7 @@ function blurField({ target }: Event) {
 const loadTheRest = () =>
   Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), StoreMgr.readHistories()])
 
-async function loadPage(name: RouteName): Promise<PageComponent> {
+async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
   return (await Promise.all([code, loadTheRest()]))[0]
 }
