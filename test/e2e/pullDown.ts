@@ -15,4 +15,6 @@ export async function pullDown(page: Page): Promise<void> {
 
 /** Else a pull repeats the answer about a transaction that the app has asked for in the last ten seconds. */
 export const askAtEveryPull = (page: Page): Promise<void> =>
-  page.evaluate(() => void Object.assign(core.AppConfig, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 }))
+  page.evaluate(
+    () => void Object.assign(core.AppConfig, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 }),
+  )
