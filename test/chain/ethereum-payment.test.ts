@@ -1,9 +1,12 @@
-import { erc20Abi, type Address } from 'viem'
-import { expect, test } from 'vitest'
-import { RedEvave } from '@core/globals'
+import { erc20Abi, type Address, type Hex } from 'viem'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { txRow } from '@app/base/pages/token/txRow'
+import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { ERC20Token } from '@nk/blockchain/chain/ethereum/index'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { RefusedError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { send } from '../send'
 import { openEthereum } from './ethereum'
@@ -79,4 +82,55 @@ test('a sender who cannot pay the fee, or whose key is another address’s, is t
   eth.Address = recipient
   const foreign = eth.createNewTransaction(recipient, '1', 1, 21000)!
   await expect(wallet.signTransaction(foreign, Password)).rejects.toThrow('the key is not that of the address')
+})
+
+test.each(['TransactionETHMgr', 'CoinETHMgr'] as const)('a payment that %s refuses does not go out', async (name) => {
+  const { wallet, eth } = await createWallet('zoo '.repeat(11) + 'wrong', { coin: '1', token: '0' })
+  const payment = await eth.createNewTransaction(recipient, '1000', 1, 21000)!.updatePreSendInfos()
+  await wallet.signTransaction(payment, Password)
+  vi.spyOn(StoreMgr[name], 'push').mockReturnValueOnce(false)
+
+  expect(await sendPayment(payment)).toMatchObject({
+    error: true,
+    message: expect.stringContaining('Nothing was sent'),
+  })
+  expect(await payment.checkNonceForSending()).toMatchObject({ pendingNonce: payment.Nonce })
+  expect([eth.Transactions, StoreMgr.TransactionETHMgr.get(payment.Hash)]).toEqual([[], null])
+  await pay(payment, wallet)
+})
+
+test('a payment fails once another has its nonce for good, and never because the server lags', async () => {
+  const words = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above'
+  const { wallet, eth, token } = await createWallet(words, { coin: '1', token: '5' })
+  AppConfig.NorvikChainNetworkUpdateInterval = 0
+  const first = await token.createNewTransaction(recipient, '1000000', 1, 21000)!.updatePreSendInfos()
+  await wallet.signTransaction(first, Password)
+  await send(first)
+  // The same words on another phone outbid it
+  const client = await evm.client()
+  const rival = eth.createNewTransaction(recipient, '7', 500, 21000, null, first.Nonce)!
+  await wallet.signTransaction(rival, Password)
+  await client.sendRawTransaction({ serializedTransaction: rival.RawTxData as Hex })
+  await evm.mine()
+  await token.updateLocalSendTransactionInfo()
+  expect(first.isWaiting, 'the block may still be undone').toBe(true)
+
+  const second = token.createNewTransaction(recipient, '2000000', 1, 21000)!
+  await pay(second, wallet)
+  await evm.mine(6)
+  const server = eth.RunInNetwork!.Network!
+  const getTransaction = server.getTransaction.bind(server)
+  const lagging = vi.spyOn(server, 'getTransaction').mockImplementation((hash, callback) => {
+    if (hash === second.Hash) callback({ error: true, msg: 'transaction not found' })
+    else getTransaction(hash, callback)
+  })
+  onTestFinished(() => lagging.mockRestore())
+  await expect(second.updateTransactionInfo()).rejects.toThrow(RefusedError)
+  await token.updateLocalSendTransactionInfo()
+
+  expect(second.isWaiting).toBe(true)
+  expect(txRow(token, token.initTransactionWithKey(first.DBKey!)!)).toMatchObject({
+    state: 'failed',
+    notes: ['Another transaction from this address took its place.'],
+  })
 })

@@ -318,7 +318,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     this.saveToDataBase()
     this.Coin?.forgetSpent(this)
   }
-  /** It ran out before a block took it: nothing was paid, not even a fee. */
+  /** It ran out, or was replaced, before a block took it: it has paid nothing, not even a fee. */
   get isExpired(): boolean {
     const hasFailed = this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
     return hasFailed && this.isLocalSendTx && !this.RawTxData && !this.BlockNumber

@@ -11,8 +11,8 @@ export const SEND_STEP = { confirming: 4, broadcasting: 5, answered: 6, keeping:
 /** Where what was sent is kept. */
 export interface Book {
   find(transaction: BlockchainTransaction): BlockchainTransaction | null
-  /** Runs before the broadcast and again after it. */
-  add(transaction: BlockchainTransaction): void
+  /** Runs before the broadcast and again after it. False when the store refuses it. */
+  add(transaction: BlockchainTransaction): boolean | void
   takeBack(transaction: BlockchainTransaction): void
 }
 
@@ -69,7 +69,10 @@ export async function sendPayment(
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
   const isNew = !!coin && !earlier && !isOrder
-  if (isNew) record(coin, book, transaction)
+  if (isNew && !record(coin, book, transaction)) {
+    book.takeBack(transaction)
+    return failure(_t('sendTxPage.notNoted'))
+  }
   if (earlier?.isWaiting) waitAnew(earlier)
   const isKept = await isOnDisk()
   if (!isKept || !isWanted()) {
@@ -117,13 +120,14 @@ async function weighRefusal(
   return isClear ? refusal : { ...refusal, isUncertain: true }
 }
 
-function record(coin: BlockChainCoin, book: Book, transaction: BlockchainTransaction): void {
+/** False when a record that should be kept is refused. Some calls leave none. */
+function record(coin: BlockChainCoin, book: Book, transaction: BlockchainTransaction): boolean {
   transaction.Coin = coin
   transaction.isLocalSendTx = true
   // Shown as unconfirmed until the network has taken it
   transaction.isPoolTx = !!transaction.spendsOutputs
-  transaction.saveToDataBase()
-  book.add(transaction)
+  if (transaction.DBKey && !transaction.saveToDataBase()) return false
+  return book.add(transaction) !== false
 }
 
 /** The day after which a payment is given up counts from its last broadcast. */
@@ -160,15 +164,15 @@ function keepSent(
 
 const historyOf = (coin: BlockChainCoin | null): Book => ({
   find: (transaction) => coin?.transactionInSaveList(transaction) ?? null,
-  add: (transaction) => void (coin && addToHistory(coin, transaction)),
+  add: (transaction) => !coin || addToHistory(coin, transaction),
   takeBack: (transaction) => coin?.takeBackTransaction(transaction),
 })
 
-function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): void {
+function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): boolean {
   // A call that leaves no record, such as a burn, comes into the history as the transfer that it has caused
   if (transaction.DBKey) coin.unshiftIntoTransactions(transaction)
   coin.hadSendTransaction(transaction)
-  coin.saveToDataBase()
+  return coin.saveToDataBase()
 }
 
 async function isOnDisk(): Promise<boolean> {

@@ -66,6 +66,12 @@ export const payment = {
       '交易在網路接收前已過期，未支付任何款項。',
       'ネットワークが受け付ける前に期限が切れました。何も支払われていません。',
     ],
+    replaced: [
+      'Another transaction from this address took its place.',
+      '已被该地址的另一笔交易取代。',
+      '已被該地址的另一筆交易取代。',
+      'このアドレスの別の取引に置き換えられました。',
+    ],
     sendTx: ['Send now', '立即发送', '立即發送', '送信する'],
     sendFrom: ['From', '付款方', '付款方', '送金元'],
     sendTo: ['To', '收款方', '收款方', '送金先'],
@@ -87,6 +93,12 @@ export const payment = {
       '有一笔金额和地址都相同的付款正在等待确认。要再付一次吗？',
       '有一筆金額和地址都相同的付款正在等待確認。要再付一次嗎？',
       '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
+    ],
+    notNoted: [
+      'Nothing was sent: the payment could not be noted on this phone.',
+      '未发送任何款项：无法在本手机上记录这笔付款。',
+      '未發送任何款項：無法在本手機上記錄這筆付款。',
+      '送金していません。この端末に記録できませんでした。',
     ],
     notRecorded: [
       'Nothing was sent: this phone has no room left to note the payment. Free some space, then try again.',

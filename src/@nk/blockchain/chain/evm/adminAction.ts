@@ -191,7 +191,7 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     const waiting =
       Stage === 'SendApplicationTx' ? this.ApplicationTx : Stage === 'SendConfirmTx' ? this.ConfirmTx : null
     await waiting?.updateTransactionInfo()
-    if (!waiting || waiting.ConfirmBlock < SETTLED || this.Stage !== Stage) return this
+    if (!waiting || this.Stage !== Stage || (waiting.ConfirmBlock < SETTLED && !waiting.isExpired)) return this
     const hasSucceeded = waiting.ContractStatus === '0x1'
     if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'
     else if (hasSucceeded) this.onApplicationTxConfirmed()

@@ -185,7 +185,7 @@ export abstract class NorvikDAduriToken<
 export const isPending = ({ ReceiptStatus }: BlockchainTransaction): boolean =>
   ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
 
-/** A failure of one doesn't keep the others from the news: a replaced transaction is never found. */
+/** A failure of one doesn't keep the others from the news: a dropped transaction is never found. */
 export async function refreshInTurn(transactions: readonly BlockchainTransaction[]): Promise<void> {
   for (const transaction of transactions)
     await transaction.updateTransactionInfo().catch((error: unknown) => console.log('pending transaction: ', error))

@@ -302,6 +302,22 @@ export abstract class NorvikDAduriTransaction<
 
   // After sending
 
+  /** Only by being replaced. */
+  protected override async hasExpired(): Promise<boolean> {
+    try {
+      const { isReplaced } = await import('./replaced')
+      return await isReplaced(this)
+    } catch (error) {
+      console.log('isReplaced error: ', error)
+      return false
+    }
+  }
+  /** What the server says of it now. Changes nothing. */
+  async detailsNow(): Promise<Source> {
+    if (!this.Network) throw new Error('Network === null')
+    return this.askForDetails(this.Network)
+  }
+
   protected override changedBy(info: Source<R>): Source<R> {
     const fees = ['GasPrice', 'GasLimit', 'GasUsed', 'CumulativeGasUsed', 'Nonce', 'IndexInBlock', 'ContractData']
     const { Time: _, ...changed } = super.changedBy(info)

@@ -1,5 +1,6 @@
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { hasEvmKey } from '@nk/blockchain/chain/keys'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { T2TDexOrderBase } from '@function_module/exchange'
@@ -28,6 +29,10 @@ export function stateOf({ ReceiptStatus }: BlockchainTransaction): 'accepted' | 
   if (ReceiptStatus === ACCEPT) return 'accepted'
   return ReceiptStatus === FAIL ? 'failed' : 'pending'
 }
+
+/** What replaced a payment may have paid the same receiver: "nothing was paid" would invite a second one. */
+export const whyExpired = ({ BelongToChain }: BlockchainTransaction): string =>
+  _t(hasEvmKey(BelongToChain) ? 'sendTxPage.replaced' : 'sendTxPage.expired')
 
 function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
   if (tone === 'self') return _t('coinPage.txDirection_Self')
@@ -72,7 +77,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const asset = coin.isBNBChainToken && { symbol: transaction.TokenSymbol }
   const row = { tone, amount, ...asset, party, state: stateOf(transaction) }
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
-  if (transaction.isExpired) return { ...row, notes: [_t('sendTxPage.expired')] }
+  if (transaction.isExpired) return { ...row, notes: [whyExpired(transaction)] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)

@@ -8,7 +8,7 @@ import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
-import { stateOf } from '../token/txRow'
+import { stateOf, whyExpired } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, type Party, type Row } from './rows'
@@ -100,7 +100,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
             {transaction.TokenSymbol} {_t(directions[transaction.TxDirection(ourAddress)])}
           </small>
           <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
-          {transaction.isExpired && <small>{_t('sendTxPage.expired')}</small>}
+          {transaction.isExpired && <small>{whyExpired(transaction)}</small>}
         </div>
         {!layout.hidesExchange && <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />}
         {from.length + to.length > 0 && (

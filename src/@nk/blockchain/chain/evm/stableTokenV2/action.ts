@@ -257,8 +257,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     await this.catchUpWithOrder()
     if (this.Stage !== stages.SendActionTx) return this
     if (!this.ActionTx) throw new Error('The action has no transaction')
-    const { ConfirmBlock, ContractStatus } = await this.ActionTx.updateTransactionInfo()
-    if (ConfirmBlock < SETTLED) return this
+    const { ConfirmBlock, ContractStatus, isExpired } = await this.ActionTx.updateTransactionInfo()
+    if (ConfirmBlock < SETTLED && !isExpired) return this
     this.Stage = ContractStatus === '0x1' ? stages.ActionTxConfirmed : stages.ActionTxContractFail
     this.BelongToToken.expectNewBalance()
     this.saveToDataBase()
