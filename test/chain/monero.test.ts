@@ -183,3 +183,12 @@ test('a real node takes the payment of a mined output, and refuses it with one b
   const { Hash } = await pay(real())
   expect(await node.post('get_transaction_pool_hashes', {})).toMatchObject({ tx_hashes: [Hash] })
 }, 180_000)
+
+test('a device’s account that came back from a backup gets its view key by being bound again', async () => {
+  const { Name, Address, PrivateViewKey } = xmr
+  const bind = (told: object) =>
+    RedEvave.WalletMgr.importColdStorageWallet({ walletID: 'vault', tokenList: [{ Name, Address, ...told }] })
+  const coin = (await bind({})).HoldingChainCoinXMR!
+  expect((await bind({ PrivateViewKey })).HoldingChainCoinXMR).toBe(coin)
+  expect(restarted(coin)).toMatchObject({ PrivateViewKey })
+})

@@ -10,6 +10,9 @@ import { WalletAccount } from './WalletAccount'
 const isSameCoin = (a: BlockChainCoin, b: BlockChainCoin) =>
   a.Address === b.Address && (a.Contract ? isSameToken(a, b) : !b.Contract && a.Name === b.Name)
 
+/** A coin that came back from a backup lacks these until its device is bound again. */
+const toldByDevice = ['PrimarySourceAddress', 'PrivateViewKey']
+
 /** What becomes of a wallet's coins when their list is told again: a coin that is still there keeps its history. */
 export function rebind<C extends BlockChainCoin>(held: readonly C[], told: readonly C[]) {
   const stays = held.filter((coin) => told.some((other) => isSameCoin(coin, other)))
@@ -43,11 +46,11 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
     for (const coin of leaves) coin.removeFromDataBase()
     for (const coin of stays) {
-      const source = Reflect.get(
-        told.find((other) => isSameCoin(coin, other))!,
-        'PrimarySourceAddress',
-      )
-      if (source) Object.assign(coin, { PrimarySourceAddress: source }).saveToDataBase()
+      const again = told.find((other) => isSameCoin(coin, other))!
+      for (const field of toldByDevice) {
+        const value: unknown = Reflect.get(again, field)
+        if (value) Object.assign(coin, { [field]: value }).saveToDataBase()
+      }
     }
     const saved = joins.filter((coin) => {
       if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time

@@ -115,7 +115,5 @@ export const holdingUSDTOmni = (wallet: WalletAccount) =>
   holding(wallet, BlockchainDef.COIN_NAME.OMNITOKEN, BlockchainDef.TOKEN_INFO.OMNI?.USDT)
 export const holdingUSDTERC20 = (wallet: WalletAccount) =>
   holding(wallet, BlockchainDef.COIN_NAME.ERC20TOKEN, BlockchainDef.TOKEN_INFO.ERC20?.USDT)
-export const holdingZAZA = (wallet: WalletAccount): BlockChainCoin | null =>
-  wallet.HoldingChainCoin.find(
-    (coin) => coin.BelongToChain === chainName('DARUViduv') && !!coin.Contract && coin.Symbol === 'ZAZA',
-  ) ?? null
+export const holdingZAZA = (wallet: WalletAccount) =>
+  holding(wallet, BlockchainDef.COIN_NAME.KEPXSTABLETOKEN, BlockchainDef.TOKEN_INFO.KEPXST?.ZAZA)
