@@ -12,11 +12,13 @@ import { takeFilled } from './records'
 import type { LoginRecord, SocialProperties } from './userAccountNetwork'
 
 type Stored = NewRecord<'UserAccountMgr'>
-/** With the token in the clear. */
+/** With the token and the authentication in the clear. */
 export type AccountSource = Partial<Stored> & { SocialProperties?: SocialProperties | null }
 
 /** No service is known for artists and artworks: what a record says of them is kept as it is. */
 const artTexts = ['Artist', 'MyOwnArtworks', 'FavoriteArtworks', 'LikeArtworks', 'Drafts'] as const
+const sealed = (text: string | null) => text && Tools.AESEncrypt(text, deviceKey())
+const opened = (text: string | null | undefined) => text && Tools.AESDecrypt(text, deviceKey())
 const notOffered = (what: string) => Promise.reject(new Error(`The chat service does not offer ${what}`))
 
 /** The wallets of an account, the default one first. */
@@ -49,10 +51,10 @@ export class UserAccount extends StoredModel<Stored> {
   declare private currentWalletID: string | null
   declare private art: Pick<Stored, (typeof artTexts)[number]>
 
-  /** From a stored record, whose token is enciphered. One that can't be read counts as logged out. */
+  /** From a stored record, whose secrets are enciphered. One that can't be read counts as logged out. */
   static fromStored(stored: AccountSource): UserAccount {
-    const ServerCertification = stored.ServerCertification && Tools.AESDecrypt(stored.ServerCertification, deviceKey())
-    return new UserAccount({ ...stored, ServerCertification })
+    const ServerCertification = opened(stored.ServerCertification)
+    return new UserAccount({ ...stored, ServerCertification, Authentication: opened(stored.Authentication) })
   }
 
   protected override setDefaults(): void {
@@ -94,8 +96,9 @@ export class UserAccount extends StoredModel<Stored> {
       DefaultWalletID,
       DefaultWalletUniqueTag,
       WalletIntros: this.WalletMgr.introsToString(),
-      Authentication: this.Authentication.toString(),
-      ServerCertification: ServerCertification && Tools.AESEncrypt(ServerCertification, deviceKey()),
+      // The stretched PIN in it is the very password that the service takes
+      Authentication: sealed(this.Authentication.toString()),
+      ServerCertification: sealed(ServerCertification),
       ...this.art,
     }
   }

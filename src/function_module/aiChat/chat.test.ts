@@ -115,18 +115,18 @@ test('a message that got no answer shows as failed, and is neither lost nor list
   expect(shown(await chat.getDefaultChatMessageList())).toEqual(['9 | lost | 1', '9 | arrives | 1'])
 })
 
-test('no store holds the PIN or the token in the clear', async () => {
+test('no store holds in the clear what logs a user in', async () => {
   const { root, alice } = await start()
-  const { ServerCertification: token } = await root.logIn(alice)
+  const { ServerCertification: token, Authentication } = await root.logIn(alice)
   const stored = [
     await StoreMgr.AppAsyncStore.load({ key: aiChat.ASYNC_STORE_KEY }),
     JSON.stringify(StoreMgr.UserAccountMgr.list()),
   ]
   for (const text of stored) {
     expect(text).toContain(alice.LoginID)
-    expect([text.includes(PIN), text.includes(token!)]).toEqual([false, false])
+    expect([PIN, Authentication.PIN!, token!].filter((secret) => text.includes(secret))).toEqual([])
   }
-  expect((await restart()).ServerCertification).toBe(token)
+  expect((await restart()).CurrentUser).toMatchObject({ ServerCertification: token, Authentication })
 })
 
 test('an expired token logs out for good, and nobody is called back', async () => {
