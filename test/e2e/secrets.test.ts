@@ -1,5 +1,8 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { ed25519 } from '@noble/curves/ed25519.js'
+import { bytesToNumberLE, numberToBytesLE } from '@noble/curves/utils.js'
+import { keccak_256 } from '@noble/hashes/sha3.js'
 import { HDKey } from '@scure/bip32'
 import { mnemonicToEntropy, mnemonicToSeedSync } from '@scure/bip39'
 import { wordlist } from '@scure/bip39/wordlists/english.js'
@@ -9,11 +12,14 @@ import type { CDPSession } from 'playwright-core'
 import { privateKeyToAddress } from 'viem/accounts'
 import { expect, onTestFinished, test } from 'vitest'
 import { cardServer } from '../../dev/cardServer.ts'
+import { chatServer } from '../../dev/chat.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
+import { moneroServer } from '../../dev/moneroServer/index.ts'
+import type { Servers } from '../../dev/servers.ts'
 import { openApp } from '../app'
 import { CARD_PASSWORD, cardReader, emptyCard, secretsOfCard } from '../peers/keyCard'
 import { reportViolations } from '../tour'
-import { createWallet, signPayment } from '../wallet'
+import { answer, createWallet, PASSWORD, recoverWallet, sendUntilConfirmed, signPayment, WORDS } from '../wallet'
 import { bindNewCard, createCard, giveCardPassword, openTools } from './cards'
 
 const utf8 = (text: string) => new TextEncoder().encode(text)
@@ -51,6 +57,14 @@ function secretsOf(words: string, password: string) {
   }
 }
 
+const scalarOf = (bytes: Uint8Array) => numberToBytesLE(bytesToNumberLE(bytes) % ed25519.Point.Fn.ORDER, 32)
+
+function moneroKeysOf(words: string, password: string) {
+  const node = HDKey.fromMasterSeed(mnemonicToSeedSync(words, password)).derive("m/44'/128'/0'/0/0").privateKey!
+  const spend = scalarOf(node)
+  return { spend: [node, spend].flatMap(formsOf), view: formsOf(scalarOf(keccak_256(spend))) }
+}
+
 /** All texts and byte arrays that the page still holds, wherever. */
 async function memoryOf(session: CDPSession): Promise<string> {
   const chunks: string[] = []
@@ -86,35 +100,39 @@ async function disk(folder: string): Promise<string> {
 
 type Secrets = ReturnType<typeof secretsOf>
 
-const found = ({ forms }: Secrets, text: string) => forms.filter((form) => text.includes(form))
+const found = ({ forms }: Pick<Secrets, 'forms'>, text: string) => forms.filter((form) => text.includes(form))
 
 /** A phone on which everything is overheard. */
-async function watchedPhone(full = false) {
+async function watchedPhone(full = false, servers: Servers = {}) {
   const evm = evmServer({ faucet: true })
   onTestFinished(evm.close)
   const reader = cardReader()
-  const heard: string[] = []
+  const heard: { by: string; text: string }[] = []
   const app = await openApp({
     full,
-    servers: { '/api/eth/v2': evm.handle, '/card': cardServer().handle },
+    servers: { '/api/eth/v2': evm.handle, '/card': cardServer().handle, ...servers },
     prepare: async (context) => {
       await reader.prepare(context)
       await context.addInitScript(reportViolations)
-      context.on('console', (message) => heard.push(message.text()))
-      context.on('request', (request) =>
-        heard.push(request.url(), request.postData() ?? '', JSON.stringify(request.headers())),
-      )
+      context.on('console', (message) => heard.push({ by: 'log', text: message.text() }))
+      context.on('request', (request) => {
+        const text = [request.url(), request.postData(), JSON.stringify(request.headers())].join('\n')
+        heard.push({ by: new URL(request.url()).pathname, text })
+      })
     },
   })
-  const inMemory = async (secrets: Secrets) =>
+  const inMemory = async (secrets: Pick<Secrets, 'forms'>) =>
     found(secrets, await memoryOf(await app.page.context().newCDPSession(app.page)))
 
-  /** Closes the app. */
-  async function expectNoTrace(secrets: Secrets) {
+  const heardBy = (isListener: (by: string) => boolean) =>
+    heard.flatMap(({ by, text }) => (isListener(by) ? text : [])).join('\n')
+
+  /** Closes the app. `confided`: by the path of a service, what that one is told and the running app may remember. */
+  async function expectNoTrace(secrets: Secrets, confided: Record<string, string[]> = {}) {
     const { page } = app
     await expect.poll(() => inMemory(secrets)).toEqual([])
     const places = {
-      'requests and logs': heard.join('\n'),
+      'requests and logs': heardBy(() => true),
       storage: JSON.stringify(await page.context().storageState({ indexedDB: true })),
       history: await page.evaluate(() =>
         JSON.stringify([history.state, location.href, document.title, { ...sessionStorage }]),
@@ -124,6 +142,12 @@ async function watchedPhone(full = false) {
     for (const [place, text] of Object.entries(places)) {
       expect(found(secrets, text), place).toEqual([])
       if (place !== 'history') expect(text.toLowerCase(), place).toContain(secrets.address)
+    }
+    for (const [service, forms] of Object.entries(confided)) {
+      const isService = (by: string) => by.startsWith(service)
+      expect(found({ forms }, heardBy(isService)), service).not.toEqual([])
+      const elsewhere = { ...places, 'requests and logs': heardBy((by) => !isService(by)) }
+      for (const [place, text] of Object.entries(elsewhere)) expect(found({ forms }, text), place).toEqual([])
     }
     expect(places['requests and logs']).not.toContain('policy violated')
   }
@@ -214,6 +238,45 @@ test('nor after a card was written, bound, has paid and has shown its words and 
   await giveCardPassword(page)
   await page.getByText('Card Number').waitFor()
   await expectNoTrace(secrets)
+})
+
+test('Monero’s view key and the chat’s log-in reach their own services only, and the spend key nobody', async () => {
+  const chat = chatServer()
+  const monero = moneroServer({ faucet: true, blockTime: 500 })
+  const { app, inMemory, expectNoTrace } = await watchedPhone(true, { ...chat.servers, '/api/xmr/v1': monero.handle })
+  const top = app.page.locator('[id^=page-]:not([inert])')
+  const press = (name: string) => top.getByRole('button', { name, exact: true }).click()
+  const { spend, view } = moneroKeysOf(WORDS, PASSWORD)
+  await recoverWallet(app)
+
+  await app.page.getByRole('button', { name: 'XMR Monero' }).click()
+  await press('Register the account')
+  await top.getByLabel('First transaction').fill('2024-05-31')
+  await press('Register the account')
+  await answer(app, 'Wallet password', 'OK', PASSWORD)
+  await top.getByRole('button', { name: 'Last sync' }).waitFor()
+  await top.locator('.tx', { hasText: '+10' }).waitFor()
+  await press('Back')
+  const to = '43zxvpcj5Xv9SEkNXbMCG7LPQStHMpFCQCmkmR4u5nzjWwq5Xkv5VmGgYEsHXg4ja2FGRD5wMWbBVMijDTqmmVqm93wHGkg'
+  await signPayment(app, { coin: 'XMR Monero', to, amount: '1.25' })
+  await sendUntilConfirmed(app, '1.25')
+  // The sync needs the key image of each new output, so the coin holds its keys until the app ends
+  expect(await inMemory({ forms: spend }), 'the search finds what is held').not.toEqual([])
+
+  const PIN = 'a PIN of the chat'
+  const logIn = await app.page.evaluate(async (typed) => {
+    const root = await core.RedEvave.loadAiChat()
+    await root.UserAccountMgr.registerNewAccount({ LogonID: 'alice_01', PIN: typed })
+    const { ServerCertification, Authentication } = await root.logIn({ LoginID: 'alice_01', PIN: typed })
+    return [ServerCertification!, Authentication.PIN!]
+  }, PIN)
+
+  await app.restart()
+  await app.page.evaluate(async () => void (await (await core.RedEvave.loadAiChat()).updateChatListFromNetWork()))
+  const secrets = secretsOf(WORDS, PASSWORD)
+  secrets.forms.push(...spend, PIN, encodeURIComponent(PIN), ...formsOf(utf8(PIN)))
+  const ofChat = logIn.flatMap((text) => [text, ...formsOf(utf8(text))])
+  await expectNoTrace(secrets, { '/api/xmr/v1/': view, '/api/chat/v1/': ofChat })
 })
 
 test('no screen needs more than the content security policy allows', async () => {
