@@ -93,6 +93,7 @@ test('a DeFi site gets addresses, a wallet, signatures and payments; no other pa
     const before = await balance()
     await site.press(label)
     expect(await site.panel.locator('.site-amount .amount').textContent()).toBe(shown)
+    if (label === 'Pay USDT on TRON') expect(await site.panel.textContent()).toContain('2.9631 TRX')
     await site.sign()
     const announced = await result(`Asked to ${confirm}`)
     expect(Object.keys(announced)).toEqual(['hash', 'from', 'to', 'value'])
@@ -130,13 +131,22 @@ test('a DeFi site gets addresses, a wallet, signatures and payments; no other pa
   expect((await inBitcoin('btc')()) - before).toBe(1_000_000n)
 
   // The same site under another host. The wallet has heard it by the time that the test does
-  const elsewhere = site.inPage().url().replace('//defi.', '//other.')
+  const Url = site.inPage().url()
+  const elsewhere = Url.replace('//defi.', '//other.')
   await site.inPage().goto(elsewhere)
   await app.page.evaluate(() => addEventListener('message', () => (document.body.dataset.asked = 'yes')))
   await site.press('Another wallet')
   await app.page.locator('body[data-asked]').waitFor()
   await app.page.evaluate(() => new Promise(requestAnimationFrame))
   expect(await site.panel.count()).toBe(0)
+
+  // A list that is given a product opens it by itself
+  await app.page.locator('.web-bar').getByRole('button', { name: 'Close' }).click()
+  await app.page.locator('iframe').waitFor({ state: 'detached' })
+  const autoOpenDefi = { DEFI: 1, Icon: null, Name: '', Description: '', Url, SupportToken: ['ETH'] }
+  await app.page.evaluate((params) => core.UIMgr.push('PowerPage', params), { autoOpenDefi })
+  await site.press('Addresses')
+  expect(await result('Addresses')).toMatchObject(own)
 })
 
 test('messages stay read, and a cold wallet that gives up YCoin is unregistered', async () => {

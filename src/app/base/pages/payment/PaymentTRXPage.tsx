@@ -5,6 +5,7 @@ import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
+import { priceOf } from '@nk/blockchain/chain/tron/coin/fees'
 import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { Amount, Figures, formatAmount } from '../../ui/figures'
@@ -180,18 +181,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     )
   }
   private renderEstimate(): ReactNode {
-    const { netByTRX = 0, energyByTRX = 0 } = this.Token.getTxFeeParams()
     const isToken = this.isTrc20Token() || this.Token.isMultiKeyTRC20
     if (isToken ? this.estimatedFee === '0' : !Number.isFinite(Number.parseFloat(this.state.inputAmount))) return null
     return (
       <div className="pair">
         <span>{_t('PaymentTRX.estimateFee')}</span>
         <span>
-          {isToken ? (
-            <Amount text={this.estimatedFee} unit="TRX" />
-          ) : (
-            <Amount text={String(10 * netByTRX + 10 * energyByTRX)} unit="sun" />
-          )}
+          <Amount text={isToken ? this.estimatedFee : priceOf(this.Token.getTxFeeParams())} unit="TRX" />
         </span>
       </div>
     )

@@ -4,6 +4,7 @@ import { openWorld } from '@test/world'
 import { SupportTRC20Token, SupportTRXStableToken } from '../index'
 import { tokenInfos } from '../tokenInfos'
 import { TRC20Token, TronTRX } from './coins'
+import { priceOf } from './fees'
 
 const WalletID = '0test'
 const Address = 'TUzD1rsJtHzx5zQzzLgzmmaKUDzcDAU6KD'
@@ -34,10 +35,10 @@ test.each([
 })
 
 test.each([
-  [0, 345],
-  [344, 1],
-  [345, 0],
-])('with %i bytes free a transfer pays for %i', (FreeNetRemaining, netByTRX) => {
+  [0, 345, '3.3081'],
+  [344, 1, '3.3081'],
+  [345, 0, '2.9631'],
+])('with %i bytes free a transfer lacks %i and costs %s TRX', (FreeNetRemaining, netByTRX, price) => {
   const token = new TRC20Token({ WalletID, Address, ContractAddress })
   token.GasToken!.updatePureProperty({ FreeNetLimit: 600, FreeNetRemaining })
   expect(token.getTxFeeParams()).toEqual({
@@ -46,6 +47,7 @@ test.each([
     netByTRX,
     energyByTRX: 29631,
   })
+  expect(priceOf(token.getTxFeeParams())).toBe(price)
 })
 
 test('catalogued contracts keep their letter case, and a stable token needs all of its contracts', () => {

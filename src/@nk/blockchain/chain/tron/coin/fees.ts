@@ -1,3 +1,4 @@
+import { BigNumber } from '@core/bigNumber'
 import { ask } from '../../../model'
 import type { TronClient } from '../network'
 import { TronUtil } from '../util'
@@ -19,6 +20,12 @@ export function feeParams(coin: Bandwidth | null, { bytes, energy }: typeof coin
   return { freeNetLimit, freeNetRemaining, netByTRX, energyByTRX: energy }
 }
 const noBandwidth = { FreeNetLimit: 0, FreeNetRemaining: 0 }
+
+/** In TRX. Only a transfer that the free bandwidth doesn't cover pays for its bytes, and then for all of them. */
+export function priceOf({ freeNetRemaining, netByTRX, energyByTRX }: ReturnType<typeof feeParams>): string {
+  const bandwidth = TronUtil.BytesToTrx(netByTRX > 0 ? freeNetRemaining + netByTRX : 0)
+  return BigNumber(TronUtil.EnergyToTrxSun(energyByTRX)).plus(bandwidth).toFixed()
+}
 
 /** The price in TRX of the energy that moving a token takes. */
 export async function tokenTransferFee(client: TronClient, owner: string, contract: string, to: string) {

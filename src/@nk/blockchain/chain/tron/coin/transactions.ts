@@ -25,7 +25,7 @@ import type { TronNetwork } from '../network'
 import { Raw, Transaction } from '../protobuf'
 import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
 import { formatTRXValue, TronUtil } from '../util'
-import { type Bandwidth, coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
+import { type Bandwidth, coinTransfer, feeParams, priceOf, tokenTransfer, tokenTransferFee } from './fees'
 
 /** Milliseconds: the server hears of a block's transactions a little after the block. */
 const INDEXING = 60_000
@@ -71,10 +71,9 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     protected get payer(): Bandwidth | null {
       return this.BelongToWallet?.HoldingChainCoinTRX ?? null
     }
-    /** In TRX. Only bandwidth beyond the free one costs, and then all of it. */
-    protected bandwidthFee(transfer: typeof coinTransfer): string {
-      const { netByTRX } = feeParams(this.payer, transfer)
-      return TronUtil.BytesToTrx(netByTRX > 0 ? transfer.bytes : 0)
+    /** In TRX. */
+    protected bandwidthFee({ bytes }: typeof coinTransfer): string {
+      return priceOf(feeParams(this.payer, { bytes, energy: 0 }))
     }
     override async estimateFee(): Promise<ValueRecord> {
       const fee = BigNumber(await this.estimateGasLimit()).plus(this.bandwidthFee(tokenTransfer))
