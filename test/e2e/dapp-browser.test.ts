@@ -23,7 +23,9 @@ async function openPhone() {
   onTestFinished(evm.close)
   /** What the next broadcasts answer in place of the real server. */
   const broadcasts: Answer[] = []
+  const asked: string[] = []
   const handle: Server = (path, fields, headers) => {
+    asked.push(path)
     const real = async () => evm.handle(path, fields, headers)
     return (path === '/sendRawTransactione' ? broadcasts.shift()?.(real) : undefined) ?? real()
   }
@@ -38,6 +40,7 @@ async function openPhone() {
     evm,
     client,
     broadcasts,
+    asked,
     async openDApp() {
       await app.page.evaluate(() => (core.AppConfig.Settings.nodes.Ethereum = '/node'))
       return openSite(app.page, 'DApps', 'Sample DApp')
@@ -115,7 +118,7 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
   // A password that was typed for one request signs neither it nor the one that has taken its place
   await press('Pay with viem')
   await panel.getByRole('button', { name: 'Pay', exact: true }).click()
-  await page.getByText('payment of 0.5 ETH').waitFor()
+  await page.getByText(new RegExp(`payment of 0.5 ETH[^]*To: ${SHOP}`, 'i')).waitFor()
   const swapped = codeOf('eth_sendTransaction', { to: SHOP, value: String(parseEther('9')) })
   await heard('Pay with viem failed: ')
   await answer(app, 'It signs', 'OK', PASSWORD)
@@ -192,4 +195,45 @@ test('a DApp that hears nothing of its payment gets no second one unasked', asyn
   await answer(app, 'This one may take its place', 'Do not send')
   await site.heard('Pay with ethers failed: ')
   expect(await received()).toBe(1.2)
+})
+
+test('a hostile page neither floods the server nor reads what is typed for the wallet', async () => {
+  const { app, asked, openDApp, received } = await openPhone()
+  const { page } = app
+  const { panel, press, inPage } = await openDApp()
+
+  const before = asked.length
+  await inPage().evaluate(async (to) => {
+    const pay = () => ethereum.request({ method: 'eth_sendTransaction', params: [{ to }] }).catch(() => {})
+    await Promise.all(Array.from({ length: 100 }, pay).slice(0, -1)) // the last one keeps its panel
+  }, SHOP)
+  expect(asked.length - before).toBeLessThan(50)
+  await panel.getByRole('button', { name: 'Close' }).click()
+
+  const takeKeyboard = async () => {
+    await inPage().evaluate(() => void setInterval(() => focus(), 10))
+    await expect.poll(() => page.frames().map((frame) => frame.url())).toEqual([page.url(), 'about:blank'])
+  }
+  await press('Pay with viem')
+  await panel.getByRole('button', { name: 'Pay', exact: true }).click()
+  const password = page.locator('.adm-dialog').getByRole('textbox')
+  await password.click()
+  await takeKeyboard()
+  await page.keyboard.type(PASSWORD)
+  expect(await password.inputValue()).toBe(PASSWORD)
+  await answer(app, 'It signs')
+  await page.getByText('The site was closed').waitFor()
+  await page.getByRole('button', { name: 'Try again' }).click()
+
+  // The user's own tap moves the keyboard to the page
+  await page.locator('.web-bar h1').click()
+  await page.getByRole('textbox', { name: 'Address' }).click()
+  await press('Connect with viem')
+  await press('Connect with ethers')
+
+  // A page below another one is as near to the keyboard
+  await page.evaluate(() => core.UIMgr.push('qrCodeGeneratePage'))
+  await page.locator('.generator').getByRole('textbox').click()
+  await takeKeyboard()
+  expect(await received()).toBe(0)
 })

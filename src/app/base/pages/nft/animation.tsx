@@ -7,6 +7,7 @@ import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Spinner } from '../../ui/Spinner'
+import { guardKeyboard } from '../webPages/guardKeyboard'
 import { isForeignPage } from '../webPages/NKBaseWebPage'
 import { isMediaUrl } from './media'
 import './nftPages.css'
@@ -83,7 +84,12 @@ function AnimationFrame({ url }: { url: string }) {
     view.onLoadRequest((next) => next === url)
     view.onNavigate(({ loading }) => setLoading(loading))
     view.load(url)
-    return () => view.close()
+    const close = () => {
+      endGuard()
+      view.close()
+    }
+    const endGuard = guardKeyboard(place.current, close)
+    return close
   }, [url])
   return (
     <div className="animation">

@@ -58,6 +58,7 @@ export abstract class NKBaseBlockChainWebPage<
   private panelCount = 0
   /** Settles when the last payment is out, or is not to go. */
   private sending: Promise<unknown> = Promise.resolve()
+  private readonly refreshes = new Map<BlockChainCoin, Promise<void>>()
 
   get validWalletAccounts(): WalletAccount[] {
     return RedEvave.WalletMgr.WalletAccounts.filter(({ HoldingChainCoinETH }) => HoldingChainCoinETH)
@@ -150,13 +151,22 @@ export abstract class NKBaseBlockChainWebPage<
   async updateCoinBalanceInfo(token: BlockChainCoin): Promise<void> {
     const { visit } = this
     await this.sending // it changes the nonce and what can be spent
-    for (const coin of [token, token.GasToken]) coin?.expectNewBalance()
-    await refreshCoin(this, token, { further: () => refreshFees(token) }).catch((error: unknown) => {
+    await this.refresh(token).catch((error: unknown) => {
       throw error === PROMISE_TIMEOUT ? new Error('update info timeout.') : error
     })
     visit.throwIfAborted()
     const lack = whyNoFee(token)
     if (lack) throw new Error(lack)
+  }
+  /** Requests share a running refresh: a flood of them would fill the queue that the whole wallet's requests wait in. */
+  private refresh(token: BlockChainCoin): Promise<void> {
+    const running = this.refreshes.get(token)
+    if (running) return running
+    for (const coin of [token, token.GasToken]) coin?.expectNewBalance()
+    const further = () => refreshFees(token)
+    const started = refreshCoin(this, token, { further }).finally(() => this.refreshes.delete(token))
+    this.refreshes.set(token, started)
+    return started
   }
 
   async updateBalanceThenAction(token: BlockChainCoin, action: () => void, onFail: (reason: unknown) => void) {

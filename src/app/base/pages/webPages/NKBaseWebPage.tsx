@@ -1,5 +1,15 @@
 import { Button } from 'antd-mobile'
-import { ArrowLeft, ArrowRight, ChevronLeft, CircleStop, Ellipsis, RotateCw, WifiOff, X } from 'lucide-react'
+import {
+  ArrowLeft,
+  ArrowRight,
+  ChevronLeft,
+  CircleStop,
+  Ellipsis,
+  RotateCw,
+  ShieldAlert,
+  WifiOff,
+  X,
+} from 'lucide-react'
 import { createRef, type CSSProperties, type ReactNode } from 'react'
 import { _t, AppConfig, iOS } from '@core/globals'
 import { platform } from '@platform'
@@ -9,6 +19,7 @@ import { EmptyView, IconButton } from '../../ui/controls'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Popup } from '../../ui/Popup'
 import { Spinner } from '../../ui/Spinner'
+import { guardKeyboard } from './guardKeyboard'
 import './webPage.css'
 
 export interface WebPageProps extends NavBarProps {
@@ -29,9 +40,11 @@ interface State {
   /** How far the bar has collapsed: 0 to 1. */
   scaling: number
   showPopOutView: boolean
-  /** The page was asked for without a network. */
-  isOffline?: boolean
+  /** Why no page shows. */
+  obstacle?: keyof typeof obstacleIcons
 }
+
+const obstacleIcons = { offline: WifiOff, expelled: ShieldAlert }
 
 /** Foreign pages alone: a page of the app's own origin, or a script as address, would reach the wallet. */
 export function isForeignPage(address: string): boolean {
@@ -53,6 +66,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     showPopOutView: false,
   }
   private place = createRef<HTMLDivElement>()
+  private endGuard?: () => void
   protected baseWebview: WebView | null = null
   protected WebSource = this.props.defaultUrl
   /** Shown by `popViewIn`. */
@@ -66,6 +80,12 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
 
   override componentDidMount() {
     super.componentDidMount()
+    this.endGuard = guardKeyboard(this.place.current!, () => this.expelPage())
+    void this.openView().then(() => this.WebSource && this.loadPage(this.WebSource))
+  }
+
+  /** An empty one, ready for its first page. */
+  private async openView(): Promise<void> {
     const view = platform.webView.open(this.place.current!)
     this.baseWebview = view
     view.onLoadRequest((url) => this.onShouldStartLoadWithRequest(url))
@@ -82,20 +102,23 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         run: loading ? 'loading' : run === 'edited' ? run : 'idle',
       }))
     })
-    void this.openFirstPage(view)
+    const script = await this.scriptToInject()
+    if (script) await view.documentStart(script)
+  }
+  private expelPage() {
+    this.baseWebview?.close()
+    this.onWebViewLoadStart()
+    this.setState({ obstacle: 'expelled', run: 'idle' })
+    void this.openView()
   }
 
   /** Runs once in every page of the view, before the page's own scripts. */
   protected async scriptToInject(): Promise<string | undefined> {
     return this.props.injectedJavaScript
   }
-  private async openFirstPage(view: WebView) {
-    const script = await this.scriptToInject()
-    if (script) await view.documentStart(script)
-    if (this.WebSource) this.loadPage(this.WebSource)
-  }
 
   override componentWillUnmount() {
+    this.endGuard?.()
     this.baseWebview?.close()
     this.baseWebview = null
     super.componentWillUnmount()
@@ -104,12 +127,12 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   protected loadPage(url: string) {
     if (!this.onShouldStartLoadWithRequest(url)) return
     this.WebSource = url
-    if (navigator.onLine) this.baseWebview?.load(url)
-    else this.setState({ isOffline: true })
+    if (navigator.onLine) this.showPage()
+    else this.setState({ obstacle: 'offline' })
   }
   /** Also without a network: the page may be on this very computer. */
-  private tryAgain() {
-    this.setState({ isOffline: false })
+  private showPage() {
+    this.setState({ obstacle: undefined })
     if (this.WebSource) this.baseWebview?.load(this.WebSource)
   }
 
@@ -169,7 +192,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   }
 
   override renderPage() {
-    const { bar, scaling, showPopOutView, isOffline = false, run, nowUrl } = this.state
+    const { bar, scaling, showPopOutView, obstacle, run, nowUrl } = this.state
     const bars = {
       title: () => this.renderTitleBar(),
       address: () => this.renderAddressBar(),
@@ -180,10 +203,14 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <header className="header web-bar" style={{ '--scaling': bar === 'title' ? scaling : 0 } as CSSProperties}>
           {bars[bar]()}
         </header>
-        <main ref={this.place} className="web-view" hidden={isOffline} />
-        {isOffline && (
-          <EmptyView icon={WifiOff} title={_t('webPage.offline')} text={_t('webPage.offlineMsg')}>
-            <Button color="primary" onClick={() => this.tryAgain()}>
+        <main ref={this.place} className="web-view" hidden={!!obstacle} />
+        {obstacle && (
+          <EmptyView
+            icon={obstacleIcons[obstacle]}
+            title={_t(`webPage.${obstacle}`)}
+            text={_t(`webPage.${obstacle}Msg`)}
+          >
+            <Button color="primary" onClick={() => this.showPage()}>
               {_t('common.tryAgain')}
             </Button>
           </EmptyView>

@@ -76,7 +76,11 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     const whatIsSigned = [
       _t('DEFIPage.signsPayment').replace('{}', () => formatAmount(amount, Token.Symbol)),
       Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatAmount(cost!, transaction.feeSymbol)}` : '',
-    ].join(' ')
+      // A page can swap its request for another just before the tap
+      `${_t('DEFIPage.toAddress')}: ${txInfo.ToAddress}`,
+    ]
+      .filter(Boolean)
+      .join('\n')
     await withPassword(page, panel, whatIsSigned, async (wallet, password) =>
       callback(...(await sign(wallet, transaction, password))),
     )

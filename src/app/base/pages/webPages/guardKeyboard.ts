@@ -1,0 +1,28 @@
+/**
+ * A foreign frame can take the focus whenever it likes, however hidden or inert it is, and would then read what is typed
+ * for the wallet, such as its password. Taking the focus back is a race for every key, so `expel` has to close the frame.
+ * Answers with the function that ends the guard.
+ */
+export function guardKeyboard(place: HTMLElement, expel: () => void): () => void {
+  let field: HTMLElement | null = null
+
+  function remember({ target }: FocusEvent) {
+    field = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : null
+  }
+  function check() {
+    if (!field?.isConnected || !place.contains(document.activeElement)) return
+    // Where nothing covers the frame, the user may have tapped it
+    if (!place.closest('[inert]') && !field.closest('[role="dialog"]')) return
+    expel()
+    field.focus()
+  }
+  // The browser names the new holder only after the event
+  const checkSoon = () => void setTimeout(check)
+
+  const guard = new AbortController()
+  addEventListener('focusin', remember, guard)
+  addEventListener('blur', checkSoon, guard)
+  // No event tells of a focus that moves while the app is in the background
+  document.addEventListener('visibilitychange', checkSoon, guard)
+  return () => guard.abort()
+}
