@@ -1,4 +1,13 @@
-import { useDeferredValue, useImperativeHandle, useRef, useState, type ReactNode, type Ref } from 'react'
+import {
+  useDeferredValue,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactNode,
+  type Ref,
+  type UIEvent,
+} from 'react'
 
 export interface TabPage {
   key: string
@@ -23,18 +32,29 @@ export function TabPager({ pages, onChange, ref }: Props) {
   const active = pages.some(({ key }) => key === chosen) ? chosen : pages[0]?.key
   const isOpen = useDeferredValue(true, false) // the pages out of sight follow the first
   const strip = useRef<HTMLDivElement>(null)
-  const show = (key: string) => {
-    const { clientWidth = 0 } = strip.current ?? {}
-    strip.current?.scrollTo({ left: clientWidth * pages.findIndex((page) => page.key === key), behavior: 'smooth' })
-  }
-  useImperativeHandle(ref, () => ({ show }))
-  const onScroll = () => {
-    const { scrollLeft = 0, clientWidth = 1 } = strip.current ?? {}
-    const key = pages[Math.round(scrollLeft / clientWidth)]?.key
+  const choose = (key: string | undefined) => {
     if (!key || key === active) return
     setActive(key)
     onChange?.(key)
   }
+  const turnTo = (key: string | undefined) => {
+    const index = pages.findIndex((page) => page.key === key)
+    if (index >= 0) strip.current?.scrollTo({ left: strip.current.clientWidth * index })
+  }
+  const show = (key: string) => {
+    turnTo(key)
+    choose(key)
+  }
+  useImperativeHandle(ref, () => ({ show }))
+  const onScroll = ({ currentTarget: { scrollLeft, clientWidth } }: UIEvent) =>
+    choose(pages[Math.round(scrollLeft / clientWidth)]?.key)
+
+  // When a page goes, the browser moves the strip to a neighbour and may not tell
+  const count = useRef(pages.length)
+  useLayoutEffect(() => {
+    if (count.current !== pages.length) turnTo(active)
+    count.current = pages.length
+  })
   return (
     <div className="pager">
       <div className="pager-tabs" role="tablist">
