@@ -42,12 +42,22 @@ const whenDrawn = (selector: string) =>
     const look = () => {
       if (!document.querySelector(selector)) return
       observer.disconnect()
+      performance.mark('found')
       requestAnimationFrame(() => port2.postMessage(null))
     }
     const observer = new MutationObserver(look)
     observer.observe(document, { childList: true, subtree: true })
     look()
   })
+
+/** What the first screen did not wait for is asked for after it. */
+const scriptsUntilFound = () =>
+  performance
+    .getEntriesByType('resource')
+    .filter(
+      ({ name, startTime }) => name.endsWith('.js') && startTime <= performance.getEntriesByName('found')[0]!.startTime,
+    )
+    .map(({ name }) => new URL(name).pathname)
 
 const markTaps = () => addEventListener('click', () => performance.mark('tap'), { capture: true })
 const lastTap = () => performance.getEntriesByName('tap').at(-1)!.startTime
@@ -91,10 +101,8 @@ async function opening(phone: Phone): Promise<[time: Figure, size: Figure]> {
   const scripts = new Map<string, number>()
   const { measured, floor } = await repeat(() =>
     phone.visit(async (page) => {
-      const loaded: string[] = []
-      page.on('request', (request) => loaded.push(new URL(request.url()).pathname))
       const opened = await page.evaluate(whenDrawn, AMOUNT)
-      for (const path of loaded.filter((one) => one.endsWith('.js')))
+      for (const path of await page.evaluate(scriptsUntilFound))
         scripts.set(path, gzipSync(readFileSync(`dist${path}`)).length / 1000)
       return { measured: opened, floor: await page.evaluate(drawCopy) }
     }),

@@ -290,7 +290,7 @@ test('no screen needs more than the content security policy allows', async () =>
   })
   // The tours draw the screens; here the code of each is run, and the policy is shown to bite
   const screens = await page.evaluate(async () => {
-    const loaders = Object.values(core.pages)
+    const loaders = Object.values((await core.loadRoutes()).pages)
     return (await Promise.all(loaders.map((load) => load()))).length
   })
   expect(screens).toBeGreaterThan(30)

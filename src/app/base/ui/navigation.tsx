@@ -281,6 +281,9 @@ export const Still = memo(
   (_, { still }) => still,
 )
 
+/** With its content skipped, the browser need not restyle a page just to hide it. */
+const outOfSight = { visibility: 'hidden', contentVisibility: 'hidden' } as const
+
 /** Draws the open pages. Covered ones stay mounted: their timers run, and events reach them. */
 export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; bottom?: ReactNode }) {
   const { scenes } = useSyncExternalStore(of.subscribe, of.snapshot)
@@ -305,7 +308,7 @@ export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; botto
         tabIndex={-1}
         inert={covered}
         aria-hidden={isBehindModal || undefined}
-        style={{ visibility: covered && !isBehindModal ? 'hidden' : undefined }}
+        style={covered && !isBehindModal ? outOfSight : undefined}
       >
         <PageBoundary onBack={i > 0 ? () => of.pop() : undefined}>
           {scene.name === 'DrawerHomePage' ? (

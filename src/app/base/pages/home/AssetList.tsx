@@ -1,4 +1,4 @@
-import { lazy, Suspense, type ReactNode } from 'react'
+import { lazy, Suspense, useDeferredValue, type ReactNode } from 'react'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Row } from './MovableRows'
 import { PullRefresh } from '../../ui/PullRefresh'
@@ -15,6 +15,9 @@ interface Props {
   onReordered(moved: BlockChainCoin, to: BlockChainCoin): void
   header?: ReactNode
 }
+
+/** What fills a phone's screen below the header. The others follow the first frame. */
+const FIRST_ROWS = 9
 
 const idOf = ({ BelongToChain, Contract, Name, DBKey }: BlockChainCoin) =>
   [BelongToChain, Contract ?? Name, DBKey].join(' ')
@@ -38,7 +41,8 @@ const MovableRows = lazy(() =>
 
 /** A wallet's coins: pulled down to refresh; after a long press a row can be moved. */
 export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, header }: Props) {
-  const rows = coins.map((coin) => ({ id: idOf(coin), content: renderRow(coin) }))
+  const count = useDeferredValue(Infinity, FIRST_ROWS)
+  const rows = coins.slice(0, count).map((coin) => ({ id: idOf(coin), content: renderRow(coin) }))
   const onMoved = (id: string, toId: string) => {
     const [moved, to] = [id, toId].map((one) => coins.find((coin) => idOf(coin) === one))
     if (moved && to) onReordered(moved, to)
