@@ -27,3 +27,7 @@ test('a scanned request may hold values of any type', () => {
     { label: 'toAddress', address: 'true' },
   ])
 })
+
+test('a co-signer sees that a role would change hands without any wait', () => {
+  expect(fieldsOfClaim({ Delay: 0 })).toEqual([{ label: 'hesitationPeriod', value: '0 Second' }])
+})

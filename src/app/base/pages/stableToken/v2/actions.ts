@@ -34,7 +34,7 @@ export function fieldsOfClaim({ ActionType, Amount, Symbol, AimAddress, Delay, S
   const fields: Field[] = []
   if (Amount && Symbol) fields.push({ label: amount, amount: String(Amount), unit: String(Symbol) })
   if (AimAddress) fields.push({ label: address, address: String(AimAddress) })
-  if (Delay) fields.push({ label: 'hesitationPeriod', value: names.hesitationPeriodToString(Delay) })
+  if (Delay || Delay === 0) fields.push({ label: 'hesitationPeriod', value: names.hesitationPeriodToString(Delay) })
   if (Schedule && typeof Schedule === 'number')
     fields.push({ label: 'requestWillEffectWhen', value: names.scheduleToString(Schedule) })
   return fields
