@@ -11,7 +11,7 @@ interface Props {
   children: ReactNode
 }
 
-const SLIDE = 260 // ms, as in look.css
+const SLIDE = 260 // ms, as in look/sheets.css
 
 /** Slides in over what is below it. The first screen needs it, so it does without the kit's animation library. */
 export function Popup({ visible, position = 'bottom', height, onMaskClick, afterClose, children }: Props) {
