@@ -1,9 +1,10 @@
 import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
+import { textOf } from '@core/fields'
 import { decoded } from '@nk/blockchain/chain/account/bytes'
 import type { Message } from '../qr/coder'
 import { writerV2 } from '../qr/coldV2'
-import { readEnvelope, textOf } from '../qr/payload'
+import { readEnvelope } from '../qr/payload'
 
 // A frame: A5 7E, page and total (16 bits each, big-endian, from 1), the length, up to 100 bytes of a JSON text, and the
 // CRC-16/MODBUS of all that, low byte first. The device's firmware writes the same

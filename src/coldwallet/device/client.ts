@@ -1,6 +1,6 @@
+import { fieldsOf, textOf } from '@core/fields'
 import { _t } from '@core/globals'
 import { type HttpRequest, type HttpReply, HttpRequestBase } from '@core/httpRequest'
-import { fieldsOf, textOf } from '../qr/payload'
 
 /** A client of one of the services that the maker runs for its devices. */
 export abstract class DeviceServiceClient extends HttpRequestBase {

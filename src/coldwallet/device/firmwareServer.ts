@@ -1,8 +1,8 @@
+import { fieldsOf, textOf } from '@core/fields'
 import { _t, AppConfig } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { download, type DownloadOptions } from '@core/transfer'
 import type { deviceModel } from '../qr/bind'
-import { fieldsOf, textOf } from '../qr/payload'
 import { DeviceServiceClient } from './client'
 
 /** A device and its firmware, as its code tells them. */

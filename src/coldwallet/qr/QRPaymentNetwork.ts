@@ -1,3 +1,4 @@
+import { type Fields, fieldsOf, isFields, textOf } from '@core/fields'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { type HttpReply, HttpRequestBase } from '@core/httpRequest'
 import { Tools } from '@core/tools'
@@ -5,7 +6,6 @@ import {
   QRPaymentHashSigOrder,
   QRPaymentHashSigOrderStatus as STATUS,
 } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
-import { type Fields, fieldsOf, isFields, textOf } from './payload'
 import { QRPaymentCodec } from './payment'
 
 interface OrderReference {

@@ -1,3 +1,4 @@
+import { type Fields, fieldsOf, rowsOf, textOf } from '@core/fields'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
@@ -10,7 +11,7 @@ import { tokenIcon } from '@nk/blockchain/coin/tokenIcon'
 import { ask, type Callback } from '@nk/blockchain/model'
 import type { ColdWalletInfo } from '@nk/blockchain/wallet/CSWallet'
 import { parseExtData } from './coldV2'
-import { type Fields, fieldsOf, isOneOf, type Key, rowsOf, textOf } from './payload'
+import { isOneOf, type Key } from './payload'
 import { BindCoin, chainNameOfTypeIndex, TYPE_INDEX_LIMIT, typeIndexOfChain } from './protocol'
 
 // From a wallet's code to the coins that it offers. An entry that the wallet could not hold is left out

@@ -1,7 +1,8 @@
+import { isFields, textOf } from '@core/fields'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { ParsedMessage } from './coder'
-import { fourPrices, gasOf, input, isFields, isOneOf, omniToken, stableTokenText, textOf } from './payload'
+import { fourPrices, gasOf, input, isOneOf, omniToken, stableTokenText } from './payload'
 import type { Coin, Key, Payment, Writer } from './payload'
 import { COLD_FUNCTION, coinChainID, NorvikQRCodeAction, typeIndexOfChain } from './protocol'
 

@@ -1,3 +1,4 @@
+import { type Fields, fieldsOf, isFields } from '@core/fields'
 import { Tools } from '@core/tools'
 import { type ChainKey, chains } from '@nk/blockchain/chain/chains'
 import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
@@ -8,7 +9,6 @@ import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/block
 import { describePayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { Message, ParsedMessage } from './coder'
 import { families, writeFrames } from './frame'
-import { type Fields, fieldsOf, isFields } from './payload'
 import { NorvikQRCodeAction as ACTION } from './protocol'
 
 // What the partners of a contract multisig account show each other

@@ -1,10 +1,11 @@
+import { fieldsOf, rowsOf, textOf } from '@core/fields'
 import { _t, BlockchainDef } from '@core/globals'
 import { chainOfMainTokenName } from '@nk/blockchain/chain/blockchainTools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { mainCoin, type WalletToBind } from './bind'
 import type { Message, ParsedMessage } from './coder'
 import { families, OBSERVED_WALLET, writeFrames } from './frame'
-import { fieldsOf, readEnvelope, rowsOf, textOf } from './payload'
+import { readEnvelope } from './payload'
 import { COLD_FUNCTION, NorvikQRCodeAction } from './protocol'
 
 /** A code names each by its key in lower case. */

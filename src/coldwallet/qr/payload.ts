@@ -1,3 +1,4 @@
+import { type Fields, isFields, textOf } from '@core/fields'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -12,14 +13,6 @@ export interface Envelope {
   function: string
   data: unknown
 }
-
-/** A record of a scanned message. Nothing in it is known to be what it should be. */
-export type Fields = Record<string, unknown>
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
-export const rowsOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isFields) : [])
-export const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
 
 /** Null unless the text is a JSON record. */
 export function readEnvelope(text: string): (Fields & Pick<ParsedMessage, 'function' | 'data'>) | null {

@@ -1,3 +1,4 @@
+import type { Fields } from '@core/fields'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chains, type ChainKey, type ChainName } from '@nk/blockchain/chain/chains'
@@ -80,7 +81,6 @@ const chainTypes: Partial<Record<number, ChainName>> = {
   4: chains.YChain[0],
 }
 
-type Fields = Record<string, unknown>
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 const text = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '')
 /** Without the members that are empty or zero. */

@@ -1,3 +1,4 @@
+import { fieldsOf, rowsOf, textOf } from '@core/fields'
 import { _t, BlockchainDef } from '@core/globals'
 import type { HashRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import type { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
@@ -5,7 +6,7 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import type { MultiKeyTRX, PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import type { ParsedMessage } from './coder'
-import { type Envelope, fieldsOf, rowsOf, textOf } from './payload'
+import type { Envelope } from './payload'
 import { MULTISIG_FUNCTION, typeIndexOfChain } from './protocol'
 
 // What the partners of a Bitcoin M-of-N address or of a TRON multi-key account show each other

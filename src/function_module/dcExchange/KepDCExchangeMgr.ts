@@ -1,6 +1,6 @@
+import { type Fields, fieldsOf, textOf } from '@core/fields'
 import { HttpRequestBase, type HttpReply } from '@core/httpRequest'
 import { reasonOf } from '@core/tools'
-import { type Fields, fieldsOf, textOf } from '@coldwallet/qr/payload'
 import { isSameToken } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { UncertainError } from '@nk/blockchain/model'

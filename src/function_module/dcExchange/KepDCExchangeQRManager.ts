@@ -1,5 +1,5 @@
+import type { Fields } from '@core/fields'
 import { Tools } from '@core/tools'
-import type { Fields } from '@coldwallet/qr/payload'
 import type { BindRequest, SiteOrder } from './codec'
 
 /** Knows the codes of exchange sites. The scan manager holds it from the start, so all else is loaded later. */

@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
+import { type Fields, fieldsOf, isFields, textOf } from '@core/fields'
 import { Tools } from '@core/tools'
-import { type Fields, fieldsOf, isFields, textOf } from '@coldwallet/qr/payload'
 import { chains } from '@nk/blockchain/chain/chains'
 import type { Signature } from '@nk/blockchain/chain/evm/codec'
 import type { WalletType } from '@nk/blockchain/chain/registry'

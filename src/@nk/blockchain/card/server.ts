@@ -1,3 +1,4 @@
+import { textOf } from '@core/fields'
 import { AppConfig } from '@core/globals'
 import { type Fields, HttpRequestBase } from '@core/httpRequest'
 import { Tools } from '@core/tools'
@@ -28,7 +29,6 @@ const success = <T>(data: T, message = 'success'): Reply<T> => ({ error: false, 
 const failure = <T>(message: string, data: T | null = null): Reply<T> => ({ error: true, message, data })
 const refusal = <T>({ code, message }: Answer) => failure<T>(textOf(message) || `error code: ${code}`)
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 /** Cipher texts may come back as they were sent, percent-encoded. */
 function unescaped(value: unknown): string {
   try {

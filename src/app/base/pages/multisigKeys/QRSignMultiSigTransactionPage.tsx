@@ -1,7 +1,7 @@
 import { Button } from 'antd-mobile'
 import { ShieldCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { fieldsOf } from '@coldwallet/qr/payload'
+import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'

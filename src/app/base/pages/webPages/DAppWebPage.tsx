@@ -1,9 +1,10 @@
+import { isFields } from '@core/fields'
 import { AppConfig, iOS, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { NKBaseBlockChainWebPage } from './NKBaseBlockChainWebPage'
 import { getJavascript, PROVIDER_FILE } from './provider/scripts'
 import { CHAIN_ID, readPayment } from './provider/payment'
-import { isRecord, type PanelResult, type SignedPayment, USER_CANCEL } from './requests'
+import { type PanelResult, type SignedPayment, USER_CANCEL } from './requests'
 
 type Reply = (mether: 'requestAccounts' | 'sendRawTransaction' | 'sendError', result: string | string[]) => void
 
@@ -34,7 +35,7 @@ export class DAppWebPage extends NKBaseBlockChainWebPage {
 
   protected onSiteMessage(text: string, origin: string): void {
     const message = Tools.JSONParse(text)
-    if (!isRecord(message)) return
+    if (!isFields(message)) return
     const { postmether, postid, postdata } = message
     const reply: Reply = (mether, result) => this.sendDataToWebView(JSON.stringify({ mether, postid, result }), origin)
     if (postmether === 'requestAccounts') reply('requestAccounts', this.currentAddress ? [this.currentAddress] : [])

@@ -42,9 +42,6 @@ export interface HashSignData {
 /** The signature is r, s and v in a row. */
 export type SignedHash = Readonly<Record<'hash' | 'signature', string>>
 
-export const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** A page's whole number, decimal or hexadecimal, as decimal text. Null for all else, such as a number that has lost digits. */
 export function quantityOf(value: unknown): string | null {
   const text = Number.isSafeInteger(value) ? String(value) : value

@@ -1,8 +1,9 @@
+import { isFields, textOf } from '@core/fields'
 import { _t, AppConfig, DeFiBusinessUtil } from '@core/globals'
 import { type Fields, HttpRequestBase } from '@core/httpRequest'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import { ask } from '@nk/blockchain/model'
-import { isRecord, type RelatedCoins } from '../requests'
+import type { RelatedCoins } from '../requests'
 import { isRelatedCoins } from './DeFiWebProtocol'
 
 /** One product. */
@@ -18,11 +19,10 @@ export interface DeFiWebsite {
 }
 
 const NOT_IN_COUNTRY = 10001
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** A product without a web site is left out. */
 export function decodeFinancialList(items: unknown): DeFiWebsite[] {
-  const records = Array.isArray(items) ? items.filter(isRecord) : []
+  const records = Array.isArray(items) ? items.filter(isFields) : []
   return records
     .map(({ order, icon_url, product_name, product_introduce, link_url, chain_coins, related_coins }) => ({
       DEFI: order,

@@ -1,9 +1,10 @@
+import { isFields } from '@core/fields'
 import { BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RelatedTokens } from '@nk/blockchain/wallet/walletTools'
-import { isRecord, type RelatedCoins } from '../requests'
+import type { RelatedCoins } from '../requests'
 
 // A site posts {action, actionID, data}, or `related_coins` in place of `data` where it asks for a wallet.
 // It hears {action, actionID, error, message, data}.
@@ -45,10 +46,10 @@ export function parseReceiveMessage(text: string): SiteMessage | null {
 export const serializeResultData = (action: unknown, actionID: unknown, { error, message, data = null }: TaskResult) =>
   JSON.stringify({ action, actionID, error, message, data })
 
-const isTokenEntry = (entry: unknown) => isRecord(entry) && ['undefined', 'string'].includes(typeof entry.cAddress)
+const isTokenEntry = (entry: unknown) => isFields(entry) && ['undefined', 'string'].includes(typeof entry.cAddress)
 export const isRelatedCoins = (value: unknown): value is RelatedCoins =>
-  isRecord(value) &&
-  Object.values(value).every((tokens) => isRecord(tokens) && Object.values(tokens).every(isTokenEntry))
+  isFields(value) &&
+  Object.values(value).every((tokens) => isFields(tokens) && Object.values(tokens).every(isTokenEntry))
 
 // Sites name a chain by its coin, or by a longer code
 

@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { isFields } from '@core/fields'
 import { _t, BlockchainDef, PushNotifyMgr, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
@@ -11,7 +12,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
 import type { KEPDeFiWebPage } from '../KEPDeFiWebPage'
-import { isRecord, type PanelCallback, type PaymentInfo, quantityOf, type SignedPayment } from '../requests'
+import { type PanelCallback, type PaymentInfo, quantityOf, type SignedPayment } from '../requests'
 import type { SignedHash } from '../requests'
 import { addressesFor, isRelatedCoins, selectValidWallets, serializeResultData } from './DeFiWebProtocol'
 import { type SiteMessage, type TaskResult, transProtocolToApp_Chain, walletHoldMainToken } from './DeFiWebProtocol'
@@ -104,7 +105,7 @@ const isHash = (text: unknown): text is string => typeof text === 'string' && /^
 export class DeFiSignEthHashTask extends DeFiTask {
   protected async work(wallet: WalletAccount | null): Promise<TaskResult> {
     if (!wallet) return NO_WALLET
-    if (!isRecord(this.message.ActionData)) return INVALID
+    if (!isFields(this.message.ActionData)) return INVALID
     const { belongToChain, rawHash, Descript, related_coins, needGas } = this.message.ActionData
     const Token = transProtocolToApp_Chain(belongToChain) && walletHoldMainToken(wallet, belongToChain)
     // Bitcoin's key signs no bare hash

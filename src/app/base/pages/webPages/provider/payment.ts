@@ -1,5 +1,6 @@
+import { isFields } from '@core/fields'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
-import { isRecord, type PaymentInfo, quantityOf } from '../requests'
+import { type PaymentInfo, quantityOf } from '../requests'
 
 /** The one chain that DApps are offered. */
 export const CHAIN_ID = 1
@@ -8,7 +9,7 @@ const isAbsent = (value: unknown) => value === undefined || value === null || va
 
 /** A DApp's transaction as the panel takes it, or why it isn't one. */
 export function readPayment(postdata: unknown, Token: NorvikDAduriToken): PaymentInfo<NorvikDAduriToken> | string {
-  if (!isRecord(postdata) || !postdata.to) return 'No enough info for create Eth transaction!'
+  if (!isFields(postdata) || !postdata.to) return 'No enough info for create Eth transaction!'
   if (Token.RunInNetwork?.ChainID !== CHAIN_ID) return 'The wallet is not on the Ethereum main network'
   const { to, value, gas, gasPrice } = postdata
   const data = postdata.data ?? postdata.input ?? ''
