@@ -13,7 +13,7 @@ import { biometricsManager } from './biometricsManager'
 import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
 import { metaFileSystem } from './metaFileSystem'
 import { paymentFeedback } from './paymentFeedback'
-import { reasonOf } from './tools'
+import { pause, reasonOf } from './tools'
 import { HttpDownloader, HttpUploader } from './transfer'
 
 const EXCHANGE_ATTEMPTS = 5
@@ -137,7 +137,7 @@ export class redEvave {
         return await manager.loadLocalDataAndUpdateExchangeParams()
       } catch (error) {
         console.log(`RedEvave wakeup T2TDExchangeMgr fail: ${reasonOf(error)}`)
-        await new Promise((resolve) => setTimeout(resolve, 1000))
+        await pause(1000)
       }
     }
   }

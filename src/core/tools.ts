@@ -8,6 +8,8 @@ export const PROMISE_TIMEOUT = new Error('The operation took too long')
 /** What went wrong, in words: not all that is thrown is an error. */
 export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
+export const pause = (milliseconds = 0) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
+
 const removeHexHeader = (text: string) => text.replace(/^0x/i, '')
 const lower = (text: string) => removeHexHeader(text).toLowerCase()
 /** Mostly enough to tell two texts apart, without making new ones: histories are searched for each row of an answer. */

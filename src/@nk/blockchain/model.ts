@@ -1,3 +1,5 @@
+import { pause } from '@core/tools'
+
 /** What a model needs of the manager that keeps its records. */
 export interface Store<R extends object = object> {
   get(key: string): R | null
@@ -76,8 +78,6 @@ export function take<T extends object, K extends keyof T & string>(
   }
 }
 
-const wait = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds))
-
 /**
  * Answers from memory, after a delay, while the last success is younger than the interval; else loads.
  * Only a success stamps the time, so a failed refresh is repeated at once.
@@ -92,7 +92,7 @@ export async function fresh<K extends string, T>(
 ): Promise<T> {
   const time = owner[stamp]
   if (time !== null && Date.now() - time < interval) {
-    await wait(delay)
+    await pause(delay)
     return remembered()
   }
   const result = await load()

@@ -1,5 +1,5 @@
 import { Android } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { pause, reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import type { AdapterState, BleCentral, BleConnection, BlePeripheral, Stop } from '../../platform/ble'
 import { RESULTS } from '../../platform/permissions'
@@ -42,8 +42,6 @@ const MTU = 512
 // In milliseconds
 const AFTER_CONNECTING = 1000
 const BEFORE_RETRY = 100
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 /** One connection at a time over Bluetooth Low Energy. */
 export class Bluetooth40 {

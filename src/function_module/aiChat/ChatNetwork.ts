@@ -1,7 +1,7 @@
 import { AppConfig, RedEvave } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { CertificateHttpRequest, requestOf, type Call, type Callback } from './CertificateHttpRequest'
-import { chatListDataToObject, decodeChatMessageData, decodeChatMessageListData } from './records'
+import { anyData, chatListDataToObject, decodeChatMessageData, decodeChatMessageListData } from './records'
 import { isPlain, textOf, wholeOf, type ChatRecord, type MessageRecord, type Plain } from './records'
 
 export const MESSAGE_PAGE = 20
@@ -15,7 +15,6 @@ export interface Repeat {
   messageId: string
 }
 
-const anyData = ({ data }: Plain) => data ?? null
 const itsText = ({ message }: Plain) => textOf(message)
 const messages = ({ data }: Plain) => decodeChatMessageListData(data).toReversed()
 const state = ({ data }: Plain) => (isPlain(data) ? wholeOf(data.state) : undefined)

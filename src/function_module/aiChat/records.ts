@@ -5,6 +5,8 @@ export const SEND_STATE = { SENDING: '0', SENT: '1', FAILED: '2' } as const
 
 export type Plain = Readonly<Record<string, unknown>>
 export const isPlain = (value: unknown): value is Plain => typeof value === 'object' && value !== null
+/** For an answer whose data may be anything, or missing. */
+export const anyData = ({ data }: Plain) => data ?? null
 
 /** The service writes ids as numbers in one reply and as texts in the next. */
 export const textOf = (value: unknown, otherwise = ''): string =>

@@ -2,7 +2,7 @@ import type { TextKey } from '@app/base/texts'
 import { _t, AppConfig, Authenticator } from '@core/globals'
 import { HttpRequestBase, type Fields } from '@core/httpRequest'
 import { requestOf, type Call } from './CertificateHttpRequest'
-import { isPlain, textOf, wholeOf, type Plain } from './records'
+import { anyData, isPlain, type Plain, textOf, wholeOf } from './records'
 
 export interface SocialProperties {
   UID: string
@@ -55,7 +55,6 @@ function details({ data }: Plain): { AccountID: string; SocialProperties: Social
   }
 }
 
-const anyData = ({ data }: Plain) => data ?? null
 const calls = {
   available: { way: 'PLAIN_GET', path: '/user/username/available', pick: anyData, why: 'msg' },
   register: { way: 'JSON', path: '/user/register', pick: anyData, why: 'msg' },

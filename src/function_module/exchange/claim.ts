@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -244,6 +244,6 @@ export class EOkuTokenClaimOrder extends StoredModel<BatchSource> {
 
   /** The service knows nothing of batches: its next lists tell what has become of the orders. */
   async updateOrderInfo(): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, 400))
+    await pause(400)
   }
 }

@@ -1,5 +1,5 @@
 import { _t, passwordPrompt } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf, Tools } from '@core/tools'
+import { pause, PROMISE_TIMEOUT, reasonOf, Tools } from '@core/tools'
 import { RefusedError } from '../model'
 import { languageOfMnemonic } from '../wallet/mnemonic'
 import { type Detection, isGivenUp, isUnreadable, NFCManager } from './nfcManager'
@@ -60,7 +60,6 @@ const SERVER_LIMIT = 16_000
 
 const good = (message: ReadingNFCMessage, data?: unknown): CardReport => ({ error: false, message, data })
 const bad = (message: CardReport['message'], data?: unknown): CardReport => ({ error: true, message, data })
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 function invalid(data: unknown): CardReport {
   NFCManager.setAlertMessage(_t('bindZEVaduWalletPage.scanInvalidDataMsg'), false)

@@ -3,12 +3,11 @@ import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Chain, ChainUtil } from './Chain'
-import { registered } from './registry'
+import { first, registered } from './registry'
 
 // What the records of the chains say, asked by chain, coin name or transaction kind.
 // A chain that the build doesn't support has no answers.
 
-const first = (table: Readonly<Record<string, string>>) => Object.values(table)[0]!
 const chainWhere = (test: (chain: Chain) => boolean): string | undefined =>
   [...registered].find(([, chain]) => test(chain))?.[0]
 

@@ -98,7 +98,8 @@ function registerChainDef(key: ChainKey, chain: Chain, tables: Record<string, ob
   describeClasses(name, chain, CoinInfo)
 }
 
-const first = (table: Readonly<Record<string, string>>) => Object.values(table)[0]!
+/** A chain's tables begin with its main coin. */
+export const first = (table: Readonly<Record<string, string>>) => Object.values(table)[0]!
 const keyOf = (table: Readonly<Record<string, string>>, value: string) =>
   Object.keys(table).find((key) => table[key] === value)!
 

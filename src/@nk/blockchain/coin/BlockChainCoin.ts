@@ -1,6 +1,6 @@
 import type { BigNumber } from '@core/bigNumber'
 import { AppConfig, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
@@ -78,7 +78,6 @@ export interface BlockChainCoin extends Kinds {
 const NEWEST = 30
 const POOL_TIME = 86_400_000
 const LONG_TEXT = 20_000
-const pause = () => new Promise((resolve) => setTimeout(resolve))
 const READ_AT_ONCE = 200
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>

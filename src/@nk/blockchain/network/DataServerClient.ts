@@ -45,6 +45,8 @@ export function wholeNumber(value: unknown): string {
     return BigInt(value as string | number).toString()
   throw new TypeError('no whole number where one belongs')
 }
+/** A height, a nonce or another count, which a server may leave out when it is 0. */
+export const countOf = (value: unknown): number => Number(wholeNumber(value ?? 0))
 /** The id of a transaction; empty where a server takes one without a word. */
 export function transactionId(value: unknown): string {
   if (!value) return ''

@@ -2,6 +2,7 @@ import 'antd-mobile/es/global'
 import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
 import { AppLanguage, install, StoreMgr } from '@core/globals'
+import { pause } from '@core/tools'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
 import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
@@ -40,7 +41,7 @@ async function loadPages() {
   await AppLanguage.loadAll().catch(() => {})
   const { everydayPages } = await loadRoutes().catch(() => ({ everydayPages: [] }))
   for (const name of everydayPages) {
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    await pause(100)
     await idle()
     await UIMgr.load(name).catch(() => {}) // tried again when it is opened
   }

@@ -1,7 +1,7 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { answer, ask, type Callback, type Source } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { DataServerClient, failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { countOf, DataServerClient, failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import type { AccountSource, BalanceReply } from '../account/AccountChain'
 import type { ListedTransaction, ListReply } from '../evm/source'
 import { MoneroUTXO } from './MoneroUTXO'
@@ -68,12 +68,10 @@ const states = new Map<unknown, MoneroServerSyncState>([
   ['updating-step2', 'SyncingOutput'],
 ])
 
-const count = (value: unknown) => Number(wholeNumber(value ?? 0))
-
 const registered = (info: { blocknumber?: Numeric; blocktimestamp?: Numeric; status: string }): ServerAccount => ({
   isRegistered: true,
-  lastBlock: count(info.blocknumber || 0) || null,
-  lastTime: count(info.blocktimestamp || 0) * 1000 || null,
+  lastBlock: countOf(info.blocknumber || 0) || null,
+  lastTime: countOf(info.blocktimestamp || 0) * 1000 || null,
   syncing: states.get(info.status),
 })
 
@@ -82,14 +80,14 @@ export function TxDataToObject(row: Row, OwnerAddress: string): (Source & { Bloc
     const spent = (row.isCoinBase ? [] : (row.spent_utxos ?? [])).map(({ tx_pub_key, out_index, amount }) => ({
       OwnerAddress,
       PublicKey: tx_pub_key,
-      OutIndex: count(out_index),
+      OutIndex: countOf(out_index),
       Piconero: wholeNumber(amount),
     }))
     const received = (row.receive_utxos ?? []).map(({ txno, amount }) => ({
       OwnerAddress,
       Piconero: wholeNumber(amount),
       TransactionHash: row.hash,
-      OutIndex: count(txno),
+      OutIndex: countOf(txno),
     }))
     return {
       Hash: row.hash,
@@ -116,9 +114,9 @@ const UtxoDataToObject = (row: OutputRow, OwnerAddress: string) =>
     RCT: row.rct,
     TransactionHash: row.tx_hash,
     TransactionPublicKey: row.tx_pub_key,
-    OutIndex: count(row.index),
+    OutIndex: countOf(row.index),
     // The row has no height
-    BlockNumber: count(row.global_index),
+    BlockNumber: countOf(row.global_index),
   })
 
 /** The server wants this list as JSON text inside the JSON of its request. */
@@ -183,14 +181,14 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
       address,
       unspentList: (utxoData ?? []).map((row) => UtxoDataToObject(row, address)),
       feeRate: wholeNumber(fee || 10_000),
-      feeMask: count(mask) || undefined,
+      feeMask: countOf(mask) || undefined,
     }))
   }
 
   /** The server tells its fee only with the outputs of some address. */
   async getRecommendedGasPrices(moneroAddress = AppConfig.Settings.monero.feeAddress): Promise<GasPrices> {
     const safeLow = await ask<number>((callback) =>
-      this.post('/remainutxo', { moneroAddress }, callback, ({ fee }: Unspent) => count(fee)),
+      this.post('/remainutxo', { moneroAddress }, callback, ({ fee }: Unspent) => countOf(fee)),
     )
     if (!safeLow) throw new Error('xmr fee data null')
     const standard = Math.floor((safeLow * 6) / 5)

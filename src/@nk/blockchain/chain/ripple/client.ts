@@ -2,7 +2,7 @@ import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { failure, wholeNumber } from '../../network/DataServerClient'
+import { countOf, failure, wholeNumber } from '../../network/DataServerClient'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { JsonClient, notOffered } from '../account/JsonClient'
 import { LedgerError, LedgerSocket } from './LedgerSocket'
@@ -57,8 +57,6 @@ const HISTORY = 200
 /** In drops. No fee is worth more, whatever a server says. */
 const HIGHEST_FEE = 2_000_000
 
-const count = (value: unknown) => Number(wholeNumber(value ?? 0))
-
 /** Null for anything but a payment in XRP. Until its ledger is validated a result may still change. */
 function decodePayment({ tx, meta, validated }: Entry): Source | null {
   const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
@@ -68,15 +66,15 @@ function decodePayment({ tx, meta, validated }: Entry): Source | null {
   return {
     Hash: tx.hash,
     ...(tx.date && { Time: (tx.date + YEAR_2000) * 1000 }),
-    LedgerVersion: count(tx.ledger_index),
-    IndexInLedger: count(meta?.TransactionIndex),
-    Sequence: count(tx.Sequence),
+    LedgerVersion: countOf(tx.ledger_index),
+    IndexInLedger: countOf(meta?.TransactionIndex),
+    Sequence: countOf(tx.Sequence),
     FromAddress: tx.Account,
     ToAddress: tx.Destination,
     Amount,
     TxFee: tx.Fee,
-    SourceTag: count(tx.SourceTag),
-    DestinationTag: count(tx.DestinationTag),
+    SourceTag: countOf(tx.SourceTag),
+    DestinationTag: countOf(tx.DestinationTag),
     ReceiptStatus,
   }
 }
@@ -100,7 +98,7 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
     try {
       const info = await this.socket.request<Info>('account_info', { account, ledger_index: 'current' })
       const { Account: address, Balance, Sequence, OwnerCount } = info.account_data
-      return { address, balance: wholeNumber(Balance), sequence: count(Sequence), OwnerCount: count(OwnerCount) }
+      return { address, balance: wholeNumber(Balance), sequence: countOf(Sequence), OwnerCount: countOf(OwnerCount) }
     } catch (error) {
       if (hasCode(error, NOT_ACTIVATED)) return null
       throw error
@@ -154,8 +152,8 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
   /** In drops. From `standard` on a payment gets into the open ledger. */
   async getRecommendedGasPrices(): Promise<GasPrices> {
     const { drops } = await this.socket.request<{ drops: { minimum_fee: string; open_ledger_fee: string } }>('fee')
-    const least = count(drops.minimum_fee)
-    const open = Math.max(least, count(drops.open_ledger_fee))
+    const least = countOf(drops.minimum_fee)
+    const open = Math.max(least, countOf(drops.open_ledger_fee))
     const level = (factor: number) => Math.min(Math.ceil(open * factor), HIGHEST_FEE)
     const safeLow = Math.min(least, HIGHEST_FEE)
     return { safeLow, standard: level(1.2), fast: level(2), fastest: level(4), updateTime: Date.now() }

@@ -14,7 +14,7 @@ import { PullRefresh } from '../../ui/PullRefresh'
 import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
-import { walletTitle } from './WalletAccountSelectPage'
+import { walletTitle } from './WalletChoiceRow'
 import './exchange.css'
 
 /** "activity" makes the user wait, "refreshing" begins anew without amounts, "quiet" does neither. */

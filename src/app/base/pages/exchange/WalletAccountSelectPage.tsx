@@ -1,9 +1,9 @@
-import { Check } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { WalletChoiceRow } from './WalletChoiceRow'
 import './exchange.css'
 
 interface Props {
@@ -12,9 +12,6 @@ interface Props {
   walletList?: Readonly<Record<'validWallet' | 'invalidWallet', readonly WalletAccount[]>>
   onSelectWallet?(wallet: WalletAccount): void
 }
-
-export const walletTitle = ({ Name }: WalletAccount, isValid: boolean): string =>
-  isValid ? Name : `${Name} (${_t('manageWalletPage.notSupport')})`
 
 /** Lists wallets and hands back the one that the user taps. */
 export class WalletAccountSelectPage extends NavBarPage<Props> {
@@ -40,18 +37,11 @@ export class WalletAccountSelectPage extends NavBarPage<Props> {
   private renderWallet(wallet: WalletAccount, isValid: boolean): ReactNode {
     const isCurrent = wallet.UID === this.props.currentWallet?.UID
     return (
-      <button
+      <WalletChoiceRow
         key={wallet.UID}
-        type="button"
-        className="row account"
-        aria-current={isCurrent}
-        disabled={!isValid}
-        onClick={() => this.onCellClicked(wallet)}
-      >
-        <img className="avatar" src={wallet.AvatarImage} alt="" />
-        <b className="grow">{walletTitle(wallet, isValid)}</b>
-        {isCurrent && <Check />}
-      </button>
+        {...{ wallet, isValid, isCurrent }}
+        onPress={() => this.onCellClicked(wallet)}
+      />
     )
   }
 }

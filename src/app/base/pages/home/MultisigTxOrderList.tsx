@@ -2,7 +2,7 @@ import { ChevronRight, PenLine } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { useAppEvent } from '../../ui/BasePage'
@@ -16,7 +16,6 @@ import { NFTImageComp } from '../token/NFTImageComp'
 const LIMIT = 10_000
 
 /** Long enough to see that something happened. */
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
 
 interface Props {
   /** An account that partners hold together, or a coin of one. */

@@ -2,6 +2,7 @@ import { ReceiptText, WifiOff } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { useAppEvent, useDelay } from '../../ui/BasePage'
@@ -139,7 +140,7 @@ async function olderPage(token: BlockChainCoin): Promise<void> {
   const last = token.TransListUpdateTime
   await token.getMoreTransactionList()
   if (last === null || token.TransListUpdateTime !== last) return
-  await new Promise((resolve) => setTimeout(resolve, last + token.olderPageInterval - Date.now()))
+  await pause(last + token.olderPageInterval - Date.now())
   await token.getMoreTransactionList()
 }
 

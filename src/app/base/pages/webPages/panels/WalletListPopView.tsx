@@ -1,10 +1,10 @@
-import { Check, Wallet } from 'lucide-react'
+import { Wallet } from 'lucide-react'
 import { _t } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RelatedTokens } from '@nk/blockchain/wallet/walletTools'
 import { EmptyView } from '../../../ui/controls'
 import { Amount, headTail } from '../../../ui/figures'
-import { walletTitle } from '../../exchange/WalletAccountSelectPage'
+import { WalletChoiceRow } from '../../exchange/WalletChoiceRow'
 import { walletHoldChainTokenOfRelated, walletHoldMainToken } from '../defi/DeFiWebProtocol'
 import type { RelatedCoins } from '../requests'
 import { type PanelProps, WebviewBasePopView } from './WebviewBasePopView'
@@ -61,19 +61,15 @@ export function WalletListPopView({ walletList, invalidWalletList, showTokenList
   const cell = (wallet: WalletAccount, isValid: boolean) => {
     const isActive = isValid && wallet.WalletID === panel.currentWallet?.WalletID
     return (
-      <button
+      <WalletChoiceRow
         key={wallet.UID}
-        type="button"
-        className="row account"
-        aria-current={isActive}
-        disabled={!isValid}
-        onClick={() => panel.callback(false, 'ReSelected wallet', wallet)}
+        wallet={wallet}
+        isValid={isValid}
+        isCurrent={isActive}
+        onPress={() => panel.callback(false, 'ReSelected wallet', wallet)}
       >
-        <img className="avatar" src={wallet.AvatarImage} alt="" />
-        <b className="grow">{walletTitle(wallet, isValid)}</b>
-        {isActive && <Check />}
         <RelatedTokenBlock wallet={wallet} related={showTokenList} />
-      </button>
+      </WalletChoiceRow>
     )
   }
   return (
