@@ -3,6 +3,7 @@ import { forwardingScript, getJavascript } from '../src/app/base/pages/webPages/
 import { settings } from '../src/app/okuwallet/settings.ts'
 import { bundle, providerCode } from './bundle.ts'
 import { page } from './page.ts'
+import { failure, found } from './replies.ts'
 import type { Server, Servers } from './servers.ts'
 import { related_coins } from './sites/receivers.ts'
 
@@ -12,8 +13,6 @@ type Request = Partial<Record<'method' | 'sid' | 'wallet_address' | 'device_id' 
 }
 
 const HOUR = 3_600_000
-const found = (data: unknown) => ({ code: 200, message: '', data })
-const refusal = (message: string, code = 500) => ({ code, message, data: null })
 const script = (code: string) => new Response(code, { headers: { 'content-type': 'text/javascript' } })
 
 function decipher(text = ''): Request | null {
@@ -74,16 +73,16 @@ export function defiServers() {
         { ...product(2, 'Savings', 'Open to every wallet', host), chain_coins: ['BTC'] },
       ]),
     register_wallet: ({ wallet_address, device_id }) =>
-      wallet_address && device_id ? found(null) : refusal('wallet or device missing'),
+      wallet_address && device_id ? found(null) : failure('wallet or device missing'),
     get_messages({ id, direction, pageSize }) {
       const isNewer = direction === 'asc'
       const rest = messages.filter((one) => !id || (isNewer ? one.id > Number(id) : one.id < Number(id)))
       const rows = isNewer ? rest.slice(-Number(pageSize)) : rest.slice(0, pageSize)
-      return rows.length > 0 ? found(rows) : refusal('no messages', 1000)
+      return rows.length > 0 ? found(rows) : failure('no messages', 1000)
     },
     get_message({ id }) {
       const message = messages.find((one) => String(one.id) === id)
-      return message ? found(message) : refusal('no such message', 1000)
+      return message ? found(message) : failure('no such message', 1000)
     },
   }
 
@@ -97,7 +96,7 @@ export function defiServers() {
     if (request) heard.push(request)
     return request && Object.hasOwn(methods, request.method ?? '')
       ? methods[request.method!]!(request, host)
-      : refusal('unknown request')
+      : failure('unknown request')
   }
 
   const servers = {

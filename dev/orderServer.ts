@@ -5,6 +5,7 @@ import { settings } from '../src/app/okuwallet/settings.ts'
 import { seal } from '../test/peers/seal.ts'
 import type { evmServer } from './evmServer/index.ts'
 import { codeRow, page } from './page.ts'
+import { failure, found } from './replies.ts'
 import type { Server } from './servers.ts'
 
 export const SHOP = '0x5409000000000000000000000000000000005409'
@@ -26,9 +27,6 @@ export function checkCode(record: Record<string, unknown>): string {
     .update([...sorted, `key=${settings.orders.checkKey}`].join('&'))
     .digest('hex')
 }
-
-const success = (data: unknown) => ({ code: 200, message: '', data })
-const failure = (message: string, code = 500) => ({ code, message, data: null })
 
 /** A payment server for Ethereum: it builds each order's transaction, joins the signature and sends it. */
 export function orderServer(evm: ReturnType<typeof evmServer>) {
@@ -55,7 +53,7 @@ export function orderServer(evm: ReturnType<typeof evmServer>) {
         business_type: 'sign_hash',
         ...GAS,
       }
-      return success({ ...record, sign: checkCode(record).toUpperCase() })
+      return found({ ...record, sign: checkCode(record).toUpperCase() })
     },
 
     async signed_business_order(order, { address, r = '', s = '', v }) {
@@ -66,14 +64,14 @@ export function orderServer(evm: ReturnType<typeof evmServer>) {
       if (transaction.from?.toLowerCase() !== signer) return failure('another key has signed')
       const client = await evm.client()
       order.sent = await client.sendRawTransaction({ serializedTransaction: transaction.serialized as Hex })
-      return success(order.sent)
+      return found(order.sent)
     },
 
     async query_business_order_status({ sent }) {
-      if (!sent) return success({ status: 0 })
+      if (!sent) return found({ status: 0 })
       const receipt = await (await evm.client()).getTransactionReceipt({ hash: sent }).catch(() => null)
-      if (!receipt) return success({ status: 2 })
-      return success({
+      if (!receipt) return found({ status: 2 })
+      return found({
         status: receipt.status === 'success' ? 5 : 6,
         contract_name: 'Tea shop',
         contract_address: SHOP,
@@ -95,8 +93,7 @@ export function orderServer(evm: ReturnType<typeof evmServer>) {
     if (sign?.toLowerCase() !== checkCode(fields)) return failure('wrong check code', 403)
     if (!Object.hasOwn(methods, method)) return failure('unknown method')
     const order = orders.get(order_hash)
-    if (!order)
-      return method === 'query_business_order_status' ? success({ status: -1 }) : failure('no such order', 404)
+    if (!order) return method === 'query_business_order_status' ? found({ status: -1 }) : failure('no such order', 404)
     return methods[method]!(order, fields).catch((error: Error) => failure(error.message))
   }
   return { handle, newOrder }

@@ -1,6 +1,7 @@
+import { found } from '../replies.ts'
 import type { Server, Servers } from '../servers.ts'
 import { furtherWires } from './furtherWires.ts'
-import { evmServer, found, type Options } from './index.ts'
+import { evmServer, type Options } from './index.ts'
 import { type Fields, type Wire, wires } from './wires.ts'
 
 // The explorers tell what a chain's data server knows, in their own words

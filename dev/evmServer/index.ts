@@ -15,6 +15,7 @@ import { placeStakePool } from '../contracts/apeStake.ts'
 import { contract } from '../contracts/index.ts'
 import { layersOf, stableTokenFaucet } from '../contracts/stableToken.ts'
 import { placeMultisigContracts } from '../contracts/multisig.ts'
+import { failure, found } from '../replies.ts'
 import type { Server } from '../servers.ts'
 import { Ledger, type MinedTransaction, type Transfer } from './ledger.ts'
 import { nftIndex } from './nfts.ts'
@@ -31,7 +32,6 @@ export interface Options {
 
 type Amounts = { coin?: string; token?: string }
 
-export const found = (data: unknown) => ({ code: 200, message: '', data })
 const nothing = { code: 1000, message: 'nothing found', data: null }
 /** One page of rows that stand newest first: those before or after the row that the request names. */
 function pageOf<Row extends { hash: string }>(rows: Row[], { size, direction, height, last }: Fields): Row[] {
@@ -40,7 +40,6 @@ function pageOf<Row extends { hash: string }>(rows: Row[], { size, direction, he
   const isNewer = direction === 'asc' && height !== undefined
   return isNewer ? rows.slice(0, first).slice(-Number(size)) : rows.slice(after).slice(0, Number(size))
 }
-export const failure = (message: string) => ({ code: 500, message, data: null })
 
 /** The data server of an EVM chain in front of a real node, which starts with the first request. */
 export function evmServer({ wire = wires.ethereum, faucet = false, blockTime = 0 }: Options = {}) {

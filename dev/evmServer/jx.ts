@@ -1,6 +1,7 @@
 import { BaseError, fromRlp, keccak256, pad, recoverAddress, toHex, toRlp, type Address, type Hex } from 'viem'
+import { failure, found } from '../replies.ts'
 import type { Server } from '../servers.ts'
-import { evmServer, failure, found, type Options } from './index.ts'
+import { evmServer, type Options } from './index.ts'
 
 // A JX address is "0x4a5843" and 20 bytes, also as a recipient and in the words of a call. The node knows only the 20
 

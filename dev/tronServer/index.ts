@@ -1,3 +1,4 @@
+import { failure } from '../replies.ts'
 import type { Server } from '../servers.ts'
 import { stableToken } from './stableToken.ts'
 
@@ -5,7 +6,6 @@ type Chain = Awaited<ReturnType<(typeof import('./chain.ts'))['startChain']>>
 type Fields = Parameters<Server>[1]
 
 const success = (data: unknown) => ({ code: 200, message: 'success', data })
-const failure = (message: string) => ({ code: 500, message, data: null })
 const nothing = { code: 1000, message: 'no data', data: null }
 
 /** Addresses in JSON-RPC calls may begin with TRON's 41. */
