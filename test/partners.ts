@@ -5,6 +5,7 @@ import { evmServer } from '../dev/evmServer/index.ts'
 import { gallery } from '../dev/gallery.ts'
 import type { Servers } from '../dev/servers.ts'
 import { openApp } from './app'
+import { topPage } from './e2e/locators'
 import { fakeCamera } from './peers/fakeCamera'
 import { readCode } from './peers/readCode'
 import { PASSWORD, recoverWallet, WORDS } from './wallet'
@@ -28,7 +29,7 @@ export async function openPhone(servers: Servers, words: string) {
     button,
     address: await app.page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address!),
     /** Text of the page on top. */
-    sees: (text: string | RegExp) => app.page.locator('[id^=page-]:not([inert])').getByText(text).first().waitFor(),
+    sees: (text: string | RegExp) => topPage(app.page).getByText(text).first().waitFor(),
     async givePassword() {
       await app.page.locator('.adm-dialog input').fill(PASSWORD)
       await button('OK').click()

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import type { RouteName } from '../src/app/base/routes'
 import { packs } from '../src/app/base/texts'
 import { openApp } from './app'
+import { topPage } from './e2e/locators'
 import { PASSWORD, WORDS } from './wallet'
 
 declare global {
@@ -23,7 +24,7 @@ export const reportViolations = () =>
 
 /** Steps that work in every language. */
 function guideOf(page: Page) {
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const sheet = page.locator('.sheet-body')
 
   /**

@@ -5,6 +5,7 @@ import { wires } from '../../dev/evmServer/wires.ts'
 import type { Server } from '../../dev/servers.ts'
 import { openApp } from '../app'
 import { answer, PASSWORD, recoverWallet } from '../wallet'
+import { topPage } from './locators'
 
 test('a wallet registers, stakes once in spite of a lost answer and a kill, claims and withdraws', async () => {
   const evm = evmServer({ faucet: true })
@@ -23,7 +24,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   const token = { abi: erc20Abi, address: wires.ethereum.stakePool!.token }
   const held = () => client.readContract({ ...token, functionName: 'balanceOf', args: [address] })
 
-  const top = () => app.page.locator('[id^=page-]:not([inert])')
+  const top = () => topPage(app.page)
   const button = (name: string) => top().getByRole('button', { name, exact: true })
   const row = (text: string) =>
     top()

@@ -9,8 +9,8 @@ import { addressOfCard, CARD_PASSWORD, cardReader, emptyCard, issuedCard } from 
 import { readCode } from '../peers/readCode'
 import { answer, sendUntilConfirmed, typePin } from '../wallet'
 import { bindCard, bindNewCard, giveCardPassword, openCardTool, openTools } from './cards'
+import { button } from './locators'
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const coinsOf = (page: Page) =>
   page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoin.map(({ Name, Address }) => `${Name} ${Address}`))
 

@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { CARD_PASSWORD, type CardReader, type KeyCard } from '../peers/keyCard'
 import { answer } from '../wallet'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+import { button } from './locators'
 
 export const giveCardPassword = (page: Page, password = CARD_PASSWORD) =>
   answer({ page }, 'It opens the wallet of this card', 'OK', password)

@@ -3,10 +3,11 @@ import { vi } from 'vitest'
 import type { ColdDevice } from '../peers/coldDevice'
 import type { fakeCamera } from '../peers/fakeCamera'
 import { readCode } from '../peers/readCode'
+import { topPage } from './locators'
 
 /** Reads all codes that the page on top shows, as a device does, and stays on the last. */
 export async function readShownCodes(page: Page): Promise<string[]> {
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const pager = top.locator('.qr-pager')
   await pager.waitFor()
   const count = await pager.locator('.qr').count()

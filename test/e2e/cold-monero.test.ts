@@ -7,6 +7,7 @@ import { fakeCamera } from '../peers/fakeCamera'
 import { furtherDevice } from '../peers/furtherDevice'
 import { answer, sendUntilConfirmed } from '../wallet'
 import { bindDevice, readShownCodes } from './codes'
+import { topPage } from './locators'
 
 const XMR = 10n ** 12n
 
@@ -20,7 +21,7 @@ test('a cold Monero account syncs with the key images of its device, gives it de
     browser: camera.browser,
   })
   const { page } = app
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const press = (name: string) => top.getByRole('button', { name, exact: true }).click()
   const scanAnswer = (pages: string[]) => (camera.see(...pages), press('Scan the answer'))
   await bindDevice(page, camera, { bindCode: () => device.bindCode(['XMR']) })

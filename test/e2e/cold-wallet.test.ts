@@ -5,9 +5,9 @@ import { openApp } from '../app'
 import { coldDevice, readPages } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
 import { readShownCodes } from './codes'
+import { button } from './locators'
 
 const FRIEND = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 async function scanWallet(page: Page) {
   await page.getByRole('button', { name: 'Add a wallet' }).click()

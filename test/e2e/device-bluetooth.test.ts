@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from 'playwright-core'
+import type { BrowserContext } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { type Fault, installBleDevice } from '../peers/bleDevice'
@@ -7,9 +7,9 @@ import { fakeCamera } from '../peers/fakeCamera'
 import { installShell } from '../peers/nativeShell'
 import { answer } from '../wallet'
 import { bindDevice, scanFromHome } from './codes'
+import { button } from './locators'
 
 const FAILED = 'Nothing came by Bluetooth'
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 /** A phone with a bound device, which shows a message of three pages. The camera sees only the first. */
 async function phoneWithDevice(

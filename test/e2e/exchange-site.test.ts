@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core'
 import { erc20Abi, type Address } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
 import { cardServer } from '../../dev/cardServer.ts'
@@ -11,8 +10,7 @@ import { cardReader, issuedCard } from '../peers/keyCard'
 import { PASSWORD, recoverWallet } from '../wallet'
 import { bindCard, giveCardPassword } from './cards'
 import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+import { button } from './locators'
 
 async function openSite() {
   const evm = evmServer()

@@ -5,8 +5,8 @@ import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
 import { openApp } from '../app'
 import { openExchange } from '../exchange'
 import { PASSWORD, recoverWallet } from '../wallet'
+import { button } from './locators'
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
 

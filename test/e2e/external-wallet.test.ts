@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core'
 import { parseEther, parseGwei, serializeTransaction } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
 import { cardServer } from '../../dev/cardServer.ts'
@@ -11,8 +10,8 @@ import { cardReader, issuedCard } from '../peers/keyCard'
 import { readCode } from '../peers/readCode'
 import { answer, PASSWORD, recoverWallet } from '../wallet'
 import { bindCard, giveCardPassword } from './cards'
+import { button } from './locators'
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const fees = { gas: 21_000n, maxFeePerGas: parseGwei('30'), maxPriorityFeePerGas: 1n }
 const unsigned = serializeTransaction({ chainId: 1, to: PAYEE, value: parseEther('0.25'), ...fees })
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { okuServer } from '../../dev/utxoServer/oku.ts'
 import { openApp } from '../app'
 import { PASSWORD, recoverWallet } from '../wallet'
+import { topPage } from './locators'
 
 const MESSAGE = 'This address is mine.\nGrüße, 世界'
 
@@ -11,7 +12,7 @@ test('a signed text verifies, with the own key and with a given one, until one l
     browser: { permissions: ['clipboard-read', 'clipboard-write'] },
   })
   const { page } = app
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const field = (name: string) => top.getByRole('textbox', { name, exact: true })
   const shown = (name: string) => top.getByRole('region', { name, exact: true }).locator('p')

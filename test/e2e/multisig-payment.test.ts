@@ -2,6 +2,7 @@ import { type Address, erc20Abi, erc721Abi, parseEther } from 'viem'
 import { expect, test } from 'vitest'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import { codesOn, createAccount, openPhones } from '../partners'
+import { topPage } from './locators'
 
 const friend: Address = '0x00000000000000000000000000000000000f12e5'
 const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
@@ -11,7 +12,7 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   const client = await evm.client()
   const account = await createAccount(evm, alice, bob.address)
   const { app } = alice
-  const top = () => app.page.locator('[id^=page-]:not([inert])')
+  const top = () => topPage(app.page)
   const button = (name: string | RegExp) => top().getByRole('button', { name, exact: true })
   const field = (name: string) => top().getByRole('textbox', { name, exact: true })
 

@@ -7,8 +7,9 @@ import type { Servers } from '../../dev/servers.ts'
 import { relayTo } from '../../dev/services.ts'
 import { openApp } from '../app'
 import { answer, type App, PASSWORD, payUntilConfirmed, recoverWallet } from '../wallet'
+import { topPage } from './locators'
 
-const top = ({ page }: App) => page.locator('[id^=page-]:not([inert])')
+const top = ({ page }: App) => topPage(page)
 const row = (app: App, name: string) => top(app).getByRole('button', { name, exact: true })
 const chosen = (app: App, name: string) => top(app).getByRole('button', { name, exact: true, pressed: true }).waitFor()
 const toast = ({ page }: App, text: string) => page.getByText(text, { exact: true })

@@ -5,6 +5,7 @@ import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import { gallery } from '../../dev/gallery.ts'
 import { openApp } from '../app'
 import { PASSWORD, recoverWallet } from '../wallet'
+import { topPage } from './locators'
 
 const friend = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 
@@ -13,7 +14,7 @@ test('an NFT is added by hand, sent, seen with its new owner and deleted; some o
   onTestFinished(() => evm.close())
   const app = await openApp({ servers: { '/api/eth/v2': evm.handle, '/gallery': gallery } })
   const { page } = app
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const button = (name: string | RegExp) => top.getByRole('button', { name, exact: true })
   const field = (name: string) => top.getByRole('textbox', { name, exact: true })
   const dismiss = (title: string) => page.getByRole('dialog', { name: title }).getByRole('button').click()

@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { cardServer } from '../../dev/cardServer.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -10,9 +9,8 @@ import { addressOfCard, cardReader, issuedCard } from '../peers/keyCard'
 import { answer, PASSWORD, recoverWallet, WORDS } from '../wallet'
 import { bindCard, giveCardPassword } from './cards'
 import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes'
+import { button } from './locators'
 import { pullDown } from './pullDown'
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 test('orders are signed with a password, by a device and by a card, mined, and followed in the list', async () => {
   const evm = evmServer()

@@ -3,8 +3,9 @@ import { openApp } from '../app'
 import { fakeCamera } from '../peers/fakeCamera'
 import { readCode } from '../peers/readCode'
 import { answer, type App } from '../wallet'
+import { topPage } from './locators'
 
-const top = ({ page }: App) => page.locator('[id^=page-]:not([inert])')
+const top = ({ page }: App) => topPage(page)
 const row = (app: App, name: string) => top(app).getByRole('button', { name })
 const back = (app: App) => top(app).getByRole('button', { name: 'Back', exact: true }).click()
 const heading = (app: App, name: string) => top(app).getByRole('heading', { name, exact: true }).waitFor()

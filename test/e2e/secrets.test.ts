@@ -21,6 +21,7 @@ import { CARD_PASSWORD, cardReader, emptyCard, secretsOfCard } from '../peers/ke
 import { reportViolations } from '../tour'
 import { answer, createWallet, PASSWORD, recoverWallet, sendUntilConfirmed, signPayment, WORDS } from '../wallet'
 import { bindNewCard, createCard, giveCardPassword, openTools } from './cards'
+import { topPage } from './locators'
 
 const utf8 = (text: string) => new TextEncoder().encode(text)
 
@@ -244,7 +245,7 @@ test('Monero’s view key and the chat’s log-in reach their own services only,
   const chat = chatServer()
   const monero = moneroServer({ faucet: true, blockTime: 500 })
   const { app, inMemory, expectNoTrace } = await watchedPhone(true, { ...chat.servers, '/api/xmr/v1': monero.handle })
-  const top = app.page.locator('[id^=page-]:not([inert])')
+  const top = topPage(app.page)
   const press = (name: string) => top.getByRole('button', { name, exact: true }).click()
   const { spend, view } = moneroKeysOf(WORDS, PASSWORD)
   await recoverWallet(app)

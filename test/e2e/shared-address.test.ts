@@ -5,10 +5,11 @@ import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { codesOn, openPhone, OTHER_WORDS, type Phone } from '../partners'
 import { coldDevice, readPages } from '../peers/coldDevice'
 import { answer, PASSWORD, WORDS } from '../wallet'
+import { topPage } from './locators'
 
 const device = coldDevice(3, { words: `${'all '.repeat(11)}all` })
 const openBoth = (servers: Servers) => Promise.all([openPhone(servers, WORDS), openPhone(servers, OTHER_WORDS)])
-const top = ({ app }: Phone) => app.page.locator('[id^=page-]:not([inert])')
+const top = ({ app }: Phone) => topPage(app.page)
 const row = (phone: Phone, name: string) => top(phone).getByRole('region', { name })
 
 async function openCoin(phone: Phone, name: string | RegExp) {

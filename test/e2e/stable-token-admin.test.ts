@@ -7,6 +7,7 @@ import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
 import { answer, PASSWORD, recoverWallet, WORDS } from '../wallet'
 import { bindDevice, readShownCodes } from './codes'
+import { topPage } from './locators'
 import { pullDown } from './pullDown'
 
 const eSGD = {
@@ -33,7 +34,7 @@ async function openAdmin() {
   await recoverWallet(app)
   await page.locator('.asset-list .row', { hasText: /eSGD.*1\s?000/ }).waitFor()
 
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const button = (name: string) => top.getByRole('button', { name, exact: true })
   const field = (name: string) => top.getByRole('textbox', { name, exact: true })
   const contract = { abi: erc20Abi, address: eSGD.contract }

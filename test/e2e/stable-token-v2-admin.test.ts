@@ -5,6 +5,7 @@ import { furtherWires, standIn } from '../../dev/evmServer/furtherWires.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { codesOn, createBoard, openPhone, OTHER_WORDS, type Phone } from '../partners'
 import { answer, PASSWORD, WORDS } from '../wallet'
+import { topPage } from './locators'
 import { askAtEveryPull, pullDown } from './pullDown'
 
 const PATH = '/api/ethg/v2'
@@ -23,7 +24,7 @@ async function openAdmin() {
 
   page.setDefaultTimeout(25000)
   onTestFinished(async () => void (await page.screenshot({ path: `/tmp/nft-end-${Date.now()}.png` }))) //TMP
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const sheet = page.locator('section[role=dialog]')
   const button = (name: string | RegExp, within = top) => within.getByRole('button', { name, exact: true })
   const read = (functionName: string, ...args: unknown[]) =>

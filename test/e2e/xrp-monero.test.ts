@@ -3,6 +3,7 @@ import { rippleServer } from '../../dev/accountServers/ripple.ts'
 import { moneroServer } from '../../dev/moneroServer/index.ts'
 import { openApp } from '../app'
 import { answer, PASSWORD, recoverWallet, sendUntilConfirmed, signPayment } from '../wallet'
+import { topPage } from './locators'
 
 const XRP = 'rEMKGZuv1rjuFjKzsyjHsh5tnLY5KL3NUk'
 const XMR = '43zxvpcj5Xv9SEkNXbMCG7LPQStHMpFCQCmkmR4u5nzjWwq5Xkv5VmGgYEsHXg4ja2FGRD5wMWbBVMijDTqmmVqm93wHGkg'
@@ -13,7 +14,7 @@ test('XRP goes out with a tag, which its details show', async () => {
   const { handle, ledger } = rippleServer(live)
   const app = await openApp({ full: true, servers: { '/xrp': handle } })
   const { page } = app
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   await recoverWallet(app)
 
   await signPayment(app, { coin: 'XRP Ripple', to: XRP, amount: '25.5', fields: { Tag: '4294967295' } })
@@ -41,7 +42,7 @@ test('a Monero account is registered, synced and pays', async () => {
   const monero = moneroServer(live)
   const app = await openApp({ full: true, servers: { '/api/xmr/v1': monero.handle } })
   const { page } = app
-  const top = page.locator('[id^=page-]:not([inert])')
+  const top = topPage(page)
   const press = (name: string) => top.getByRole('button', { name, exact: true }).click()
   await recoverWallet(app)
 
