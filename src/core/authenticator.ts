@@ -13,7 +13,7 @@ export interface AuthenticationRecord {
   isBiometrics?: boolean
 }
 
-export const VerifyType = {
+const VerifyType = {
   PIN: 'pincode',
   GESTURE: 'gesturpassword',
   TOUCHID: 'touchId',

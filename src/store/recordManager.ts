@@ -43,7 +43,7 @@ export type Stored<F extends Fields> = { -readonly [K in keyof F]: ValueOf<F[K]>
 export type New<F extends Fields> = Pick<Stored<F>, RequiredIn<F>> & Partial<Stored<F>>
 
 /** The declared fields of `given`, with their defaults. An error names field and form, never the value: it may be secret. */
-export function conform(fields: Fields, given: Plain): Plain {
+function conform(fields: Fields, given: Plain): Plain {
   const record: Record<string, unknown> = {}
   // The plainest loop: a long history has ten thousand records
   for (const name in fields) {

@@ -41,7 +41,7 @@ export const utxo = {
   ChangeAddress: opt(text),
 }
 /** Older records name stored crystals. */
-export const crystalKeys = { InputCrystalKeyList: opt(text), OutputCrystalKeyList: opt(text) }
+const crystalKeys = { InputCrystalKeyList: opt(text), OutputCrystalKeyList: opt(text) }
 
 const { Amount: _amount, ...tokenTx } = tx
 const bitcoinTx = { ...utxo, ...crystalKeys, FeeRate: opt(text) }

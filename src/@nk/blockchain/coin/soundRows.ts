@@ -46,7 +46,7 @@ const rules = new Map<string, Rule>([
 ])
 
 /** The first field that can't be what its name says; null for a sound row. */
-export function faultOf(row: unknown): string | null {
+function faultOf(row: unknown): string | null {
   if (typeof row !== 'object' || row === null) return 'row'
   for (const field in row) {
     const value: unknown = Reflect.get(row, field)

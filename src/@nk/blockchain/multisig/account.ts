@@ -21,7 +21,7 @@ import { autoTag, type Partner, type PartnerWallet, partnerWallets, type PayWall
 type AccountRecord = NewRecord<'EthereumMultisigAccountMgr'>
 
 /** That of an account whose factory isn't known yet: a share code tells none. */
-export const NO_VERSION = '0.0.0'
+const NO_VERSION = '0.0.0'
 
 /** A wallet that is a contract on an EVM chain or on TRON. It holds no key: its partners sign for it. */
 export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {

@@ -41,7 +41,7 @@ type DescriptorClass<D extends ChainNetworkDescriptor> = (new (config: NetworkCo
   readonly spec: NetworkSpec
 }
 
-export const NO_CHAIN_ID = -99
+const NO_CHAIN_ID = -99
 
 const passPhrase = ({ list }: NetworkSpec) => Tools.keyOf(AppConfig.Settings.passPhrases[list])
 

@@ -13,7 +13,7 @@ import {
 } from '../utxo/NorvikUtxoClient'
 
 /** The web page that shows the chain: by default the one beside the app, which has an origin of its own. */
-export const okuExplorer = (): string =>
+const okuExplorer = (): string =>
   AppConfig.Settings.explorers.OKU || `${globalThis.location?.protocol}//explorer.${globalThis.location?.host}/explorer`
 
 /** The client of the maker's OKU data server. */

@@ -19,7 +19,7 @@ export class NorvikLTCNetwork extends NorvikUtxoClient {
 export class InsightLitecoreExplorer extends InsightExplorer {
   readonly getRecommendedGasPrices = fixedRates
 }
-export class LtcRPCNetwork extends NodeSource {
+class LtcRPCNetwork extends NodeSource {
   readonly getRecommendedGasPrices = fixedRates
 }
 

@@ -18,7 +18,7 @@ const INVALID = 'invalid input parameters'
 const smallest = (coins: unknown) => (coins === undefined ? undefined : tokenUnits.defaultToMiniToken(String(coins), 8))
 
 /** A node's transaction in the names of the models. It has no inputs and outputs: a payment keeps those that it knows. */
-export const nodeTransaction = (row: Row): Source => ({
+const nodeTransaction = (row: Row): Source => ({
   Hash: row.txid,
   ...statusOf(row.confirmations),
   TxFee: smallest(row.fee),

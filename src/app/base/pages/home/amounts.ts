@@ -29,7 +29,7 @@ const bitcoins = (value: BigNumber) => value.decimalPlaces(8, BigNumber.ROUND_DO
 const sum = (amounts: readonly BigNumber.Value[]) => BigNumber.sum(0, ...amounts)
 
 /** What the coins are worth together. */
-export const totalValue = (coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): BigNumber =>
+const totalValue = (coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): BigNumber =>
   sum(coins.map((coin) => worth(coin, currency)))
 
 export function totalValueText(coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): string {
@@ -39,7 +39,7 @@ export function totalValueText(coins: readonly BlockChainCoin[], currency = AppS
 }
 
 /** OKU itself, and the tokens that stand for it on other chains. */
-export const isOkuCoin = (coin: BlockChainCoin): boolean =>
+const isOkuCoin = (coin: BlockChainCoin): boolean =>
   (coin.isGasToken && isNamed(coin, 'OKU')) ||
   isTableToken(coin, 'ERC20', 'OKUToken') ||
   isTableToken(coin, 'ERC20_Test', 'OKUToken')

@@ -24,7 +24,7 @@ export async function deleteWallet(page: Page, wallet: WalletAccount): Promise<v
  * Whoever has the wallet's password needs no PIN. Other kinds have none: they can only be deleted and bound anew.
  * Stays pending when the user keeps such a wallet.
  */
-export async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
+async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
   if (wallet.WalletType !== 'HD') {
     await new Promise<void>((onPress) =>
       page.showAlert(

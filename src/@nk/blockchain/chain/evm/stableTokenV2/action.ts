@@ -30,7 +30,7 @@ export const NSTV2AdminActionStage = {
 const stages = NSTV2AdminActionStage
 
 /** The `Tag` of the orders that partners sign for an action. */
-export const ACTION_ORDER_TAG = 'nkstv2 action tx'
+const ACTION_ORDER_TAG = 'nkstv2 action tx'
 
 /** What an action may carry. Each kind has some of it; the rest is null. */
 interface Fields {
