@@ -36,7 +36,7 @@ export interface FurtherRequest extends Request {
   unspentOuts: OwnOutput[]
   mixinOuts: Decoy[]
 }
-interface Account {
+export interface Account {
   address: string
   ext?: object
   sign(request: FurtherRequest): Signed | Promise<Signed>
