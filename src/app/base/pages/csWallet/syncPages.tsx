@@ -36,7 +36,10 @@ export class SyncBalancePage extends BaseQRCodePage<{ Coin: BlockChainCoin }> {
 export class SyncTokenPage extends BaseQRCodePage<{ Coin?: BlockChainCoin }> {
   protected override encode() {
     const { Coin } = this.props
-    return Coin ? csWalletQRCoder.addXRC20ContractToken(isV1TokenChain(Coin.BelongToChain) ? 1 : 2, Coin) : []
+    if (!Coin) return []
+    const pages = csWalletQRCoder.addXRC20ContractToken(isV1TokenChain(Coin.BelongToChain) ? 1 : 2, Coin)
+    // Only version 3 has a message for the tokens of TRON, BSC and HT
+    return pages.length > 0 ? pages : csWalletQRCoder.addXRC20ContractToken(codeVersionOf(Coin.BelongToWallet), Coin)
   }
   override renderNavigationTitle() {
     return this.props.navTitle ?? _t('syncTokenInfoPage.syncToken')
