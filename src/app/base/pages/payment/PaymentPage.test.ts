@@ -135,6 +135,7 @@ test.each([
   const form = filled(new PaymentXRPPage(plain('50', { createNewTransaction, RunInNetwork: { Network } }) as never), {
     inputAmount,
     inputAddress: 'r',
+    selectFeeRate: 12,
   })
   form.isValidateAddress = () => true
   install({ Alert: vi.fn() })
@@ -191,6 +192,21 @@ test.each([
   const { form, made } = accountForm(key, amount, state)
   form.onNextButtonClicked()
   await vi.waitFor(() => expect(made.mock.calls).toEqual([expected]))
+})
+
+test('an XRP form without rates asks for them, and builds nothing without a fee', async () => {
+  const { form, token, made } = accountForm('XRP', '1.5', { selectFeeRate: 0 })
+  Object.assign(form, { didMount: true, settled: async () => {} })
+  const ask = vi.spyOn(token, 'updateRecommendedGasPrices').mockRejectedValueOnce(new Error('no network'))
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe('no network'))
+  expect(made).not.toHaveBeenCalled()
+
+  const prices = { safeLow: 10, standard: 12, fast: 20, fastest: 40, updateTime: 0 }
+  ask.mockResolvedValue(prices)
+  vi.spyOn(token, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(made.mock.calls).toEqual([[xrp]]))
 })
 
 test.each(['4294967296', '12a', '-1'])('an XRP payment with the tag %s stays here', (inputTag) => {

@@ -65,6 +65,8 @@ export const emptyForm: FormState = {
   feeRateSliderSelected: 0,
 }
 
+const RATES_LIMIT = 15_000
+
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({
   InscriptionId,
@@ -188,6 +190,16 @@ export abstract class PaymentPage<
   async autoInitTxParams(): Promise<void> {
     await this.Token.updateRecommendedGasPrices()
     if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  }
+  /** A failure leaves the rates as they are. */
+  protected refreshFeeRates(): void {
+    this.autoInitTxParams().catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+  }
+  /** Without a fee the payment would wait for a block for ever. Rejects when the network names none. */
+  protected async needFeeRate(): Promise<void> {
+    if (this.state.selectFeeRate > 0) return
+    await this.waitFor(this.autoInitTxParams(), { busy: _t('paymentBTCPage.creatingTx'), limit: RATES_LIMIT })
+    await this.settled()
   }
   /** Resolves once the form holds what the network has told. */
   protected settled(): Promise<void> {

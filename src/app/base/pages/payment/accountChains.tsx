@@ -53,8 +53,11 @@ export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string 
     const amount = this.toSmallestUnit(inputAmount)
     if (isNamed(this.Token, 'DOT') && !PolkadotUtil.isBalanceEnough(this.Token.Balance.minimumUnit, amount))
       return this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.wipedDOTAccount'))
-    await this.pause(500)
-    const transaction = await this.Token.createNewTransaction(inputAddress, amount, bnbMemo).catch(() => null)
+    // Under the busy toast the form can't be changed, nor sent a second time
+    const made = this.pause(500).then(() => this.Token.createNewTransaction(inputAddress, amount, bnbMemo))
+    const transaction = await this.waitFor(made, { busy: _t('paymentETHPage.creatingTx') }).catch((error: unknown) =>
+      console.log('createNewTransaction error: ', error),
+    )
     if (transaction) this.dispatchByWallet(transaction)
     else this.alertNotCreated()
   }
@@ -107,7 +110,7 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.autoInitTxParams().catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+    this.refreshFeeRates()
   }
   protected override amountRule(): AmountRule {
     return { balance: this.Token.Balance.defaultUnit, all: !this.Token.isGasToken }
@@ -156,6 +159,11 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
     await this._paymentAction()
   }
   async _paymentAction(): Promise<void> {
+    try {
+      await this.needFeeRate()
+    } catch (error) {
+      return this.alertNotCreated(error === PROMISE_TIMEOUT ? _t('common.timeout') : error)
+    }
     const { inputAddress, inputAmount, inputTag, selectFeeRate } = this.state
     const destinationTag = Number(inputTag)
     const transaction = this.Token.createNewTransaction({
@@ -199,6 +207,10 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
   protected override readonly texts: FormTexts = 'paymentBTCPage'
   protected override readonly openingNode = 2 // standard
 
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.refreshFeeRates()
+  }
   protected override amountRule(): AmountRule {
     const { Balance, isGasToken } = this.Token
     return { balance: Balance.defaultUnit, all: !isGasToken, least: this.toWholeCoins('1') }

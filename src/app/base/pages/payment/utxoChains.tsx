@@ -44,8 +44,6 @@ interface OutputState<T> {
   expiryHeight: string
 }
 
-const RATES_LIMIT = 15_000
-
 /** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
 export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage<T, OutputState<T>> {
   override state: FormState & OutputState<T> = {
@@ -62,7 +60,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.autoInitTxParams().catch((error: unknown) => console.log('autoInitTxParams error: ', error))
+    this.refreshFeeRates()
   }
 
   // Amounts. What is queued already can't be paid again
@@ -179,12 +177,6 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   override onNextButtonClicked(): void {
     if (this.isNextEnabled()) void this.createTransaction()
     else this.showAlert(_t('paymentBTCPage.noEnoughInfo'), _t('paymentBTCPage.noEnoughInfoMsg'), { text: 'OK' })
-  }
-  /** Without a fee the payment would wait for a block for ever. */
-  protected async needFeeRate(): Promise<void> {
-    if (this.state.selectFeeRate > 0) return
-    await this.waitFor(this.autoInitTxParams(), { busy: _t('paymentBTCPage.creatingTx'), limit: RATES_LIMIT })
-    await this.settled()
   }
   private async createTransaction(): Promise<void> {
     try {
