@@ -9,10 +9,13 @@ interface State {
   isShown: boolean
 }
 
+/** Of BIP 39. A wallet that was recovered from a code may have more than twelve words. */
+const lengths = [WORDS, 15, 18, 21, 24]
+
 /** The words as a code and as a list. */
 export function MnemonicCards({ Mnemonic }: { Mnemonic: string }) {
   const parts = Mnemonic.split(' ')
-  const words = parts.length === WORDS ? parts : Array<string>(WORDS).fill('')
+  const words = lengths.includes(parts.length) ? parts : Array<string>(WORDS).fill('')
   return (
     <>
       <div className="card center">
