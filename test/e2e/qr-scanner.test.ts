@@ -64,7 +64,7 @@ test('a long message is shown page by page, and whoever scans the pages has it w
 
   const texts: string[] = []
   for (const number of [1, 2, 3]) {
-    await page.getByText(`${number} 页 / 3 页`).waitFor()
+    await page.getByText(`Page ${number} of 3`).waitFor()
     // While the row moves, the code before may still be seen
     const read = async () => readCode(await page.locator('.qr-pager').screenshot())
     texts.push(await vi.waitUntil(async () => [await read()].find((text) => text && !texts.includes(text)), 60_000))

@@ -112,6 +112,15 @@ export const deviceServices = {
     ],
   },
   CSWalletOTA: {
+    permission_title: ['Permissions', '系统权限测试', '系統權限測試', '権限の確認'],
+    permission_needed: ['What the app needs', 'App所需权限', 'App所需權限', 'アプリに必要な権限'],
+    permission_Notifications: ['Notifications', '使用通知', '使用通知', '通知'],
+    permission_NotificationsMsg: [
+      'Allow the app to notify you',
+      '请允许App使用通知',
+      '請允許App使用通知',
+      'アプリからの通知を許可してください',
+    ],
     permission_Camera: ['Camera', '相机', '相機', 'カメラ'],
     permission_CameraMsg: ['Reads QR codes', '用于扫描二维码', '用於掃描 QR Code', 'QRコードの読み取り'],
     permission_Bluetooth: ['Bluetooth', '蓝牙', '藍牙', 'Bluetooth'],

@@ -126,7 +126,7 @@ export const devices = {
     updating: ['Updating', '正在更新', '正在更新', '更新しています'],
     noPrices: ['No gas prices yet', '暂无 Gas 价格', '暫無 Gas 價格', 'ガス価格がまだありません'],
     back: ['Done', '返回', '返回', '完了'],
-    page: ['p.', '页', '頁', 'ページ'],
+    page: ['Page {} of {}', '{} 页 / {} 页', '{} 頁 / {} 頁', '{} / {} ページ'],
     prePage: ['Previous', '上一页', '上一頁', '前へ'],
     nextPage: ['Next', '下一页', '下一頁', '次へ'],
   },

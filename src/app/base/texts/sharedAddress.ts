@@ -3,6 +3,18 @@ import type { Texts } from './languages'
 /** Bitcoin M-of-N addresses and TRON multi-key accounts. */
 export const sharedAddress = {
   MultiSigBTC: {
+    scanWithDevice: [
+      'Scan this code with your cold wallet to sign it',
+      '请使用对应冷钱包扫码签名',
+      '請使用對應冷錢包掃碼簽名',
+      '対応するコールドウォレットでこのコードを読み取り、署名してください',
+    ],
+    notForThisWallet: [
+      'This kind of wallet can’t do that yet',
+      '暂不支持该功能',
+      '暫不支援此功能',
+      'この種類のウォレットではまだ使えません',
+    ],
     createPageTitle: ['New multisig address', '创建多签地址', '建立多簽地址', 'マルチシグアドレスを作成'],
     address: ['Address', '地址', '地址', 'アドレス'],
     type: ['Type', '类型', '類型', '種類'],
@@ -144,6 +156,7 @@ export const sharedAddress = {
     coinType: ['Coin', '币种', '幣種', 'コイン'],
     addressTitle: ['Address ', '地址 ', '地址 ', 'アドレス '],
     keys: ['Partners', '共管人', '共管人', '共同管理者'],
+    keyNumber: ['Address {}', '地址{}', '地址{}', 'アドレス{}'],
     keysTitle: ['Partners', '共管人', '共管人', '共同管理者'],
     addressRepeat: ['This address is listed twice', '该地址重复', '該地址重複', 'このアドレスは重複しています'],
     inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],

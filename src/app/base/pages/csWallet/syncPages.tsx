@@ -68,9 +68,6 @@ export class SyncOBWalletAccountPage extends BaseQRCodePage<{ Wallet: WalletAcco
 abstract class RenewedCodePage<S extends QRCodePageState = QRCodePageState> extends BaseQRCodePage<object, S> {
   protected abstract renew(): void
 
-  protected override get pageWord() {
-    return _t('syncGasPricesPage.page')
-  }
   protected override renderQRCodeScrollView(): ReactNode {
     return (
       <button type="button" aria-label={_t('syncGasPricesPage.touchToUpdate')} onClick={() => this.renew()}>

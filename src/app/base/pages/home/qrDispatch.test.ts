@@ -101,7 +101,7 @@ test('each kind of wallet signs for partners in its own way', async () => {
   expect(await read(request)).toEqual(['QRSignMultiSigTransactionPage', { signData: data }])
   vi.clearAllMocks()
   become('Cold')
-  expect(await read(request)).toBe('请使用对应冷钱包扫码签名')
+  expect(await read(request)).toBe('Scan this code with your cold wallet to sign it')
   vi.clearAllMocks()
   become('OB')
   expect(await read(request)).toBe('Observed wallet')
@@ -150,6 +150,15 @@ test('a payment code that this wallet can’t pay opens no form', async () => {
   become('OB')
   expect(await pay(eth)).toBe('Observed wallet')
   expect(push).not.toHaveBeenCalled()
+})
+
+test('a payment code opens the form of a locked wallet only when its PIN is given', async () => {
+  wallets.HD.PinCode = 'set'
+  onTestFinished(() => void (wallets.HD.PinCode = null))
+  setUnlocked(false)
+  expect(await pay({ BelongToChain: 'Bitcoin', ToAddress: BTC })).toBeNull()
+  setUnlocked(true)
+  expect(shown()).toMatchObject(['PaymentBTCPage', { txInfo: { ToAddress: BTC } }])
 })
 
 test('an order whose fee exceeds the balance is not offered for signing', async () => {

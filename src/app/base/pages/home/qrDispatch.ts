@@ -52,7 +52,9 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
   const form = paymentRoute(coin, wallet)
   if (!form) return home.toastMessage('not support now', 1000)
   const chooses = form.route === 'PaymentOKUPage' && { canReSelectPaymentToken: true }
-  setTimeout(() => UIMgr.pushForCoin(form.route, { ...form.params, txInfo: tx, ...chooses }), 300)
+  // The drawer's pages reach the scanner without a PIN
+  const open = () => UIMgr.pushForCoin(form.route, { ...form.params, txInfo: tx, ...chooses })
+  setTimeout(() => whenUnlocked(open), 300)
 }
 
 /** A server asks for the signature of a hash. */
@@ -148,7 +150,7 @@ export function dealMultiSigQRCode(message: Message): void {
   const { data } = parsed
   if (parsed.function === MULTISIG_FUNCTION.SHARE) pushLater(200, 'AddMultiSigTokenPage', { tokenInfo: data })
   else if (wallet.WalletType === 'HD') pushLater(200, 'QRSignMultiSigTransactionPage', { signData: data })
-  else tell(wallet.WalletType === 'Cold' ? '请使用对应冷钱包扫码签名' : '暂不支持该功能')
+  else tell(_t(wallet.WalletType === 'Cold' ? 'MultiSigBTC.scanWithDevice' : 'MultiSigBTC.notForThisWallet'))
 }
 
 /** An exchange site binds a wallet, or has an order paid or signed. */

@@ -101,7 +101,7 @@ export function MultiKeyTRXTokenInfoCell({ tokenInfo, ...buttons }: { tokenInfo:
       {keys.map((key, index) => (
         <KeyCard
           key={index}
-          title={`地址${index + 1}`}
+          title={_t('MultiKeyTRX.keyNumber').replace('{}', String(index + 1))}
           isOwn={MultiKeyTRXHelper.isSameAddresses(key.Address)}
           text={key.Address}
           note={`Weight: ${key.Weight}`}

@@ -43,9 +43,6 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
   protected get nothingToShow(): string {
     return _t('requestSignPage.nothingToShow')
   }
-  protected get pageWord(): string {
-    return '页'
-  }
   /** A picture in the middle of each code, in place of the app's own. */
   protected get logo(): string | undefined {
     return undefined
@@ -80,11 +77,8 @@ export abstract class BaseQRCodePage<P = object, S extends QRCodePageState = QRC
 
   protected renderPageNumber(): ReactNode {
     if (this.qrCodeTotalPage < 2) return null
-    return (
-      <small role="status">
-        {this.state.qrCodeCurrentPage + 1} {this.pageWord} / {this.qrCodeTotalPage} {this.pageWord}
-      </small>
-    )
+    const [page, total] = [String(this.state.qrCodeCurrentPage + 1), String(this.qrCodeTotalPage)]
+    return <small role="status">{_t('syncGasPricesPage.page').replace('{}', page).replace('{}', total)}</small>
   }
 
   protected renderQRCodeScrollView(): ReactNode {

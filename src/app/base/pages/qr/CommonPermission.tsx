@@ -34,7 +34,7 @@ export class CommonPermission extends NavBarPage<object, State> {
   }
 
   override renderNavigationTitle(): ReactNode {
-    return '系统权限测试'
+    return _t('CSWalletOTA.permission_title')
   }
 
   override renderPage(): ReactNode {
@@ -43,7 +43,7 @@ export class CommonPermission extends NavBarPage<object, State> {
     return (
       <>
         <div className="section">
-          <h2>App所需权限</h2>
+          <h2>{_t('CSWalletOTA.permission_needed')}</h2>
         </div>
         <PermissionRows items={items} phone={phone} state={this.state.phone} onAnswer={onAnswer} />
       </>

@@ -34,15 +34,17 @@ export function PermissionRows({ items, phone, state, onAnswer }: Props) {
       if (answer === RESULTS.BLOCKED) phone.toAppSetting()
     },
   })
-  const allowDevice = (name: 'Camera' | 'Bluetooth' | 'CoarseLocation', request: () => Promise<unknown>) =>
-    allow(_t(`CSWalletOTA.permission_${name}`), _t(`CSWalletOTA.permission_${name}Msg`), request)
+  const allowDevice = (
+    name: 'Camera' | 'Bluetooth' | 'CoarseLocation' | 'Notifications',
+    request: () => Promise<unknown>,
+  ) => allow(_t(`CSWalletOTA.permission_${name}`), _t(`CSWalletOTA.permission_${name}Msg`), request)
   const rows = {
     CameraPermission: allowDevice('Camera', () => phone.requestCameraPermission()),
     BluetoothPermission: allowDevice('Bluetooth', () => phone.requestBluetoothPermission()),
     LocationPermission: allowDevice('CoarseLocation', () => phone.requestLocationPermission()),
     BluetoothEnable: turnOn('Bluetooth', () => phone.toOpenAppBluetooth()),
     LocationEnable: turnOn('Location', () => phone.toOpenPhoneLocation()),
-    NotificationsPermission: allow('使用通知', '请允许App使用通知', () => phone.requestNotificationsPermission()),
+    NotificationsPermission: allowDevice('Notifications', () => phone.requestNotificationsPermission()),
   }
   return (
     <div className="card">
