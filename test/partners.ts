@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { onTestFinished } from 'vitest'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { evmServer } from '../dev/evmServer/index.ts'
@@ -16,11 +16,16 @@ export const ABSENT = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 
 export type Phone = Awaited<ReturnType<typeof openPhone>>
 
+interface Extras {
+  prepare?(context: BrowserContext): Promise<unknown>
+  permissions?: string[]
+}
+
 /** With the full build, a camera, and the wallet of these words. */
-export async function openPhone(servers: Servers, words: string) {
+export async function openPhone(servers: Servers, words: string, { prepare, permissions = ['camera'] }: Extras = {}) {
   const camera = fakeCamera()
-  const browser = { ...camera.browser, reducedMotion: 'reduce' } as const
-  const app = await openApp({ full: true, servers, browser })
+  const browser = { ...camera.browser, permissions, reducedMotion: 'reduce' } as const
+  const app = await openApp({ full: true, servers, prepare, browser })
   await recoverWallet(app, words)
   const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true })
   return {
