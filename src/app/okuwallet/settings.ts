@@ -208,7 +208,7 @@ const defaults = {
     payment: { prefix: 'Qe5rT8y', suffix: 'Nb2vC' },
     deviceExtras: 'PebbleHarborNorthLarkAshenFigWell',
   },
-  /** Salt of the PIN that hides balances. */
+  /** Salt of the authenticator's PIN, which is the chat's password too. */
   pinSalt: 'OKUWallet PIN',
 
   /** The contracts of multisig accounts, the newest entry of a major version first. An empty list switches them off. */
@@ -221,11 +221,11 @@ const defaults = {
     feeRates: { safeLow: 5, standard: 10, fast: 20, fastest: 50 }, // litoshi for each byte
     transactionPages: 'https://litecoinspace.org/tx',
   },
-  /** Must be those of the network upgrade that is in force. Version 5 has the group 0x26a7270a. */
   /** The server tells its fee only with the outputs of an address. Any will do. */
   monero: {
     feeAddress: '44AFFq5kSiGBoZ4NMDwYtN18obc8AemS33DBLWs3H7otXft3XjrpDtQGv7SqSsaBYBb98uNbr2VBBEt7f2wfn3RVGQBEP3A',
   },
+  /** Must be those of the network upgrade that is in force. Version 5 has the group 0x26a7270a. */
   zcash: { version: 4, group: 0x892f2085, branch: 0xc2d6d0b4 },
   /** A token contract that no wallet loads. */
   excludedContract: '',

@@ -3,7 +3,6 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 /**
  * Every chain of the code: its name in records, the suffix of its main coin's members, its network members, its module.
  * The order decides a new wallet's coins, and with them its first main coin: Bitcoin comes first.
- * A chain whose module has no record `chain` yet is only known by its names.
  */
 export const chains = {
   Bitcoin: ['Bitcoin', 'BTC', ['BtcNetwork', 'OmniNetwork', 'BTC20Network'], () => import('./bitcoin/index')],
