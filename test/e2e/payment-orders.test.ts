@@ -1,3 +1,4 @@
+import { HDNodeWallet } from 'ethers'
 import { expect, onTestFinished, test } from 'vitest'
 import { cardServer } from '../../dev/cardServer.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -42,9 +43,9 @@ test('orders are signed with a password, by a device and by a card, mined, and f
     await button(page, 'OK').click()
   }
 
+  // Before the wallet's first refresh, whose answer of 0 would be remembered
+  await evm.pay(HDNodeWallet.fromPhrase(WORDS, PASSWORD).address.toLowerCase())
   await recoverWallet(app)
-  await evm.pay(await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address!))
-  await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.expectNewBalance())
   await payOrder(async () => {
     await givePassword('not the password')
     await page.getByText('The order cannot be signed').waitFor()
