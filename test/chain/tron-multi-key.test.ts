@@ -156,16 +156,18 @@ test('three of three pay over QR codes: a phone answers, and a signing device', 
   const Address = (await partner(0).addressOfWalletCoin(new MultiKeyTRX({ AddressIndex }), PASSWORD))!
   const [created, usdt] = hold(0, { Address, Keys, Threshold: 3 })
   await tron.pay(Address, { coin: '300', token: '80' })
-  const activate = async () =>
-    created.sendActivation((await partner(0).signMultiKeyTRXUpdatePermissions(created, PASSWORD)).hex)
-  // The answer gets lost, and no further try pays again: neither while the server lags behind, nor afterwards
+  const activate = async (coin = created) =>
+    coin.sendActivation((await partner(0).signMultiKeyTRXUpdatePermissions(created, PASSWORD)).hex)
+  // The answer gets lost, and no further try pays again: neither while the server lags behind, nor afterwards,
+  // nor from a coin that remembers nothing, as after a kill
   let permissions: Promise<unknown> | undefined
   network.meddle = (path, real) => {
     if (path.startsWith('/account/permission')) return (permissions ??= real())
     return real().then((reply) => (path.startsWith('/send') ? undefined : reply))
   }
   await expect(activate()).rejects.toThrow(_t('common.noAnswer'))
-  await expect(activate()).rejects.toThrow(_t('common.noAnswer'))
+  const afterKill = new MultiKeyTRX({ Address, WalletID: partner(0).WalletID })
+  await expect(activate(afterKill)).rejects.toThrow(_t('common.noAnswer'))
   delete network.meddle
   await activate()
   await tron.mine()

@@ -66,9 +66,7 @@ export async function getBlockchainDef(isSupportChain: (chain: string) => boolea
 
   const supported = chainKeys.filter((key) => isSupportChain(chains[key][0]))
   const modules = await Promise.all(supported.map((key) => chains[key][3]()))
-  modules.forEach((module, i) => {
-    if ('chain' in module) registerChainDef(supported[i]!, module.chain, tables, BlockchainIcon)
-  })
+  modules.forEach(({ chain }, i) => registerChainDef(supported[i]!, chain, tables, BlockchainIcon))
   // The other chains work all the same
   for (const [name, chain] of registered)
     await chain.prepare?.().catch((error: unknown) => console.error(`${name} is not prepared: `, error))

@@ -1,4 +1,5 @@
 import type { BigNumber } from '@core/bigNumber'
+import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
@@ -146,8 +147,6 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   declare isActivity: boolean
   /** The name that the user gave it in lists. */
   declare MultiRename: string | null
-  /** A permission update that may be on its way. */
-  declare private unanswered?: { readonly hex: string; readonly time: number }
 
   /** The id of the permission under which the partners sign. */
   static readonly ActiveId = 2
@@ -205,18 +204,23 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   }
   /** Each update costs the whole fee: none goes to an active account, and one that got no answer is sent again as it was. */
   async sendActivation(hex: string): Promise<void> {
-    const { client, unanswered } = this
+    const { client } = this
     if (!client) throw new Error('network is null')
     if (await this.checkActivation()) return
-    const update = unanswered && Date.now() - unanswered.time < SERVER_LAG ? unanswered : { hex, time: Date.now() }
+    // On disk before it goes out: the app may end before the answer
+    const [store, key] = [StoreMgr.AppAsyncStore, `MultiKeyActivation-${this.Address}`]
+    const kept = Tools.JSONParse<{ hex: string; time: number }>(await store.load({ key }).catch(() => null))
+    const update = kept && Date.now() - kept.time < SERVER_LAG ? kept : { hex, time: Date.now() }
+    await store.save({ key, data: JSON.stringify(update) })
     try {
       await ask<string>((callback) => client.sendRawTx(update.hex, callback))
     } catch (error) {
-      if (error instanceof UncertainError) this.unanswered = update
+      if (update !== kept && !(error instanceof UncertainError)) await store.remove({ key })
       throw error
     }
     this.markActivated()
     this.expectNewBalance()
+    await store.remove({ key })
   }
   private markActivated(): void {
     this.isActivity = true
