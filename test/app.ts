@@ -73,7 +73,10 @@ export async function openApp({
   return app
 }
 
-/** A user's next step comes when the next page is there. Without this, a test would find buttons of the page that leaves. */
+/**
+ * A user's next step comes when the next page is there. Without this, a test would find buttons of the page that leaves.
+ * Steps on one page must follow one another: Playwright loses one of two that wait here at once.
+ */
 function waitOutSlides(page: Page) {
   const hasArrived = () => page.waitForFunction(() => !document.documentElement.matches(':active-view-transition'))
   return page.addLocatorHandler(page.locator('html:active-view-transition'), hasArrived, { noWaitAfter: true })

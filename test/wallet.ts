@@ -16,11 +16,18 @@ export async function createWallet({ page }: App, password = PASSWORD): Promise<
   for (const word of words) await page.locator('.picks button:enabled').getByText(word, { exact: true }).first().click()
   await page.getByRole('button', { name: 'Check', exact: true }).click()
   await setPassword(page, password, 'Create the wallet')
+  await walletTab(page)
   return { words: words.join(' '), password }
 }
 
 /** Brings a wallet back from its words and its password: the quick way to have one. Ends on the wallet tab. */
-export async function recoverWallet({ page }: Pick<App, 'page'>, words = WORDS, password = PASSWORD): Promise<void> {
+export async function recoverWallet(app: Pick<App, 'page'>, words = WORDS, password = PASSWORD): Promise<void> {
+  await enterWallet(app, words, password)
+  await walletTab(app.page)
+}
+
+/** Up to the tap that recovers the wallet. */
+export async function enterWallet({ page }: Pick<App, 'page'>, words = WORDS, password = PASSWORD): Promise<void> {
   await addWallet(page)
   await page.getByRole('button', { name: 'Recover a wallet' }).click()
   await page.getByRole('textbox', { name: '1', exact: true }).fill(words)
@@ -40,8 +47,8 @@ async function setPassword(page: App['page'], password: string, action: string) 
   await page.getByRole('textbox', { name: 'Password', exact: true }).fill(password)
   await page.getByRole('textbox', { name: 'Repeat the password' }).fill(password)
   await page.getByRole('button', { name: action }).click()
-  await page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
 }
+const walletTab = (page: App['page']) => page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
 
 export interface Payment {
   /** As the wallet's list begins its row. */

@@ -13,7 +13,7 @@ import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes
 import { button } from './locators'
 
 async function openSite() {
-  const evm = evmServer()
+  const evm = evmServer({ faucet: true }) // money that came later would not show while the first balance is remembered
   onTestFinished(evm.close)
   const site = dcSite(evm)
   const [camera, cards, reader] = [fakeCamera(), cardServer(), cardReader()]
@@ -33,7 +33,6 @@ async function openSite() {
   /** The three codes, one after the other. `sign` answers whatever the wallet's kind asks after a button. */
   async function run(sign: () => Promise<void>) {
     const address = (await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address)) as Address
-    await evm.pay(address)
     await client.setNonce({ address, nonce: 7 })
     await evm.mine()
 

@@ -44,8 +44,11 @@ test('a newcomer finds test money, sends each coin, sees it arrive, and finds al
   await app.restart()
   for (const { coin, amount, left } of payments) {
     await app.page.getByRole('button', { name: coin }).first().click()
-    await app.page.locator('.tx').first().getByText(`−${amount}`).waitFor()
-    await confirmed().waitFor()
+    // Not always the newest row: the calls of a token's payments join the history of the coin that paid their gas
+    await app.page
+      .locator('.tx', { hasText: `−${amount}` })
+      .getByRole('img', { name: 'Done' })
+      .waitFor()
     await expect.poll(() => balance().textContent()).toMatch(new RegExp(`^${left.replace('.', '\\.')}`))
     await back()
   }

@@ -22,7 +22,11 @@ async function go(app: App, ...titles: string[]) {
 test('every preference is there after a restart', async () => {
   const app = await openApp({ full: true })
   const switches = ['Add tokens automatically', 'Encrypt QR codes', 'Bluetooth for long codes']
-  const states = () => Promise.all(switches.map((name) => top(app).getByRole('switch', { name }).isChecked()))
+  async function states() {
+    const checked: boolean[] = []
+    for (const name of switches) checked.push(await top(app).getByRole('switch', { name }).isChecked())
+    return checked
+  }
   await app.page.evaluate(() => core.AppSetting.setAppSetting({ QRCodeSizePerPage: 2000 }))
   await go(app, 'Wallet settings', 'QR code size')
   await top(app).getByText('1000Byte').waitFor()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { fillDisk } from '../peers/disk'
-import { recoverWallet } from '../wallet'
+import { enterWallet } from '../wallet'
 
 const held = { CompositeKey: 'a@1', Address: 'a', WalletID: '1' }
 const coin = { ...held, Balance: '5', Nonce: 3 }
@@ -88,13 +88,13 @@ test('a wallet is called saved only when it is', async () => {
   const app = await openApp()
   const { page } = app
   const free = await fillDisk(page)
-  const recovered = recoverWallet(app)
+  await enterWallet(app)
   const alert = page.getByRole('dialog')
   await alert.getByText('no room left to save it').waitFor()
   await free()
   await alert.getByRole('button').click()
   await page.getByRole('button', { name: 'Recover the wallet' }).click()
-  await recovered
+  await page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
   await app.restart('killed')
   await app.page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
 })
