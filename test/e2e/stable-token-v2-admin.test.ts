@@ -22,8 +22,6 @@ async function openAdmin() {
   const { page } = phone.app
   await page.locator('.asset-list .row', { hasText: /LUSD2.*1\s?000/ }).waitFor()
 
-  page.setDefaultTimeout(25000)
-  onTestFinished(async () => void (await page.screenshot({ path: `/tmp/nft-end-${Date.now()}.png` }))) //TMP
   const top = topPage(page)
   const sheet = page.locator('section[role=dialog]')
   const button = (name: string | RegExp, within = top) => within.getByRole('button', { name, exact: true })

@@ -108,7 +108,6 @@ tour('stable tokens of version 2', phoneOn('/api/ethg/v2'), async function* (gui
   await top.locator('.asset-list .row').getByText('LUSD2', { exact: true }).click()
   await top.locator('.tx').first().waitFor()
   await bar.last().click()
-  page.setDefaultTimeout(25000) //TMP
   await sheet.getByRole('button').first().click()
   await frozen!.waitFor()
   yield 'information'
