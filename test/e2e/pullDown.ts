@@ -7,6 +7,7 @@ import type { Page } from 'playwright-core'
 export async function pullDown(page: Page): Promise<void> {
   const head = page.locator('[id^=page-]:not([inert]) .pull-head').first()
   await head.evaluate((spinner) => {
+    spinner.closest('.body')?.scrollTo(0, 0)
     for (const [type, clientY] of Object.entries({ mousedown: 120, mousemove: 420, mouseup: 420 }))
       spinner.dispatchEvent(new MouseEvent(type, { clientY, bubbles: true }))
   })
