@@ -19,6 +19,9 @@ import { signerOf } from './signer'
 
 type OrderRecord = NewRecord<'EthereumMultisigTxOrderMgr'>
 
+/** For so long a server may not know a transaction that its node has taken. */
+const SERVER_LAG = 120_000
+
 export interface SignResult {
   readonly BelongToChain: string | null
   readonly TransactionHashToSign: string
@@ -181,7 +184,7 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
    */
   async sendExecTransaction(transaction: ExecTransaction): Promise<ExecTransaction> {
     const before = this.ExecTransaction
-    this.ExecTransaction = transaction
+    this.ExecTransaction = Object.assign(transaction, { Time: Date.now() })
     const reply = this.saveToDataBase() ? await sendPayment(transaction) : null
     if (reply?.error === false) {
       transaction.isLocalSendTx = true
@@ -192,6 +195,12 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     this.ExecTransaction = before
     this.saveToDataBase()
     throw new Error(`send tx fail: ${reply?.data ?? reply?.message ?? _t('common.notSaved')}`)
+  }
+
+  /** Reads the call from the chain anew. True when it went out long ago, and the server doesn't know it. */
+  async askIfExecLost(): Promise<boolean> {
+    const exec = this.ExecTransaction
+    return !!exec && (await exec.askIfKnown()) === 'unknown' && Date.now() - exec.Time > SERVER_LAG
   }
 
   override _ExecTransactionWithInfo(info: object): ExecTransaction | null {
@@ -213,7 +222,8 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
       Partners: JSON.stringify(this.Partners),
       hadSigned: JSON.stringify(this.hadSigned),
       ExecTransaction:
-        exec && JSON.stringify({ WalletID: exec.WalletID, Hash: exec.Hash, BlockNumber: exec.BlockNumber }),
+        exec &&
+        JSON.stringify({ WalletID: exec.WalletID, Hash: exec.Hash, BlockNumber: exec.BlockNumber, Time: exec.Time }),
       CoinKey: JSON.stringify(MultisigAccount.keyOfCoin(TransCoin)),
     }
     return { CompositeKey: UID, UID, WalletID, CreateTime, Tag, Threshold, TransactionHashToSign, TxKey, ...texts }

@@ -19,8 +19,6 @@ import { Fact, Section, Verdict } from './parts'
 import { Codes, passwordOf, signAsPartner, WalletSelectPrompt } from './signing'
 
 const REFRESH_LIMIT = 25_000
-/** For so long a server may not know a transaction that its node has taken. */
-const SERVER_LAG = 120_000
 
 /** What the chain last said about an order that has not been carried out. */
 export interface Standing {
@@ -82,9 +80,8 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
   /** Null for an order that is on its way or done. */
   private async askChain(): Promise<OrderCheck | null> {
     const { order } = this
-    const exec = order.ExecTransaction
-    if (exec) {
-      const isExecLost = (await exec.askIfKnown()) === 'unknown' && Date.now() - exec.Time > SERVER_LAG
+    if (order.ExecTransaction) {
+      const isExecLost = await order.askIfExecLost()
       this.setState({ isExecLost })
       if (!isExecLost && !order.hasExecFailed) return null
     }
@@ -95,20 +92,24 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     })
     return check
   }
-  async refreshOrderInfo(busy?: string): Promise<OrderCheck | null> {
+  /** `then` gets the answer, also one that comes after the time limit. */
+  async refreshOrderInfo(busy?: string, then?: (check: OrderCheck | null) => void): Promise<void> {
     this.setState({ refreshing: true })
     try {
-      return await this.waitFor(this.askChain(), { busy, limit: REFRESH_LIMIT })
+      const check = await this.waitFor(this.askChain(), { busy, limit: REFRESH_LIMIT, late: then })
+      then?.(check)
     } catch (error) {
       toastFailure(this, error, 'refreshing error: ')
-      return null
     } finally {
       this.setState({ refreshing: false })
     }
   }
 
-  async _checkTransactionValidAndWarning(): Promise<void> {
-    const check = await this.refreshOrderInfo(this.order.ExecTransaction ? undefined : _t('common.refreshing'))
+  _checkTransactionValidAndWarning(): Promise<void> {
+    const busy = this.order.ExecTransaction ? undefined : _t('common.refreshing')
+    return this.refreshOrderInfo(busy, (check) => this.warnOf(check))
+  }
+  private warnOf(check: OrderCheck | null): void {
     if (!check || !this.didMount) return
     if (check.reason.InsufficientBalance)
       this.showAlert(_t('common.warning'), _t('MultisigEToken.insufficientBalanceWarning'))
