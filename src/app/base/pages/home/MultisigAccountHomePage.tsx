@@ -1,5 +1,5 @@
 import { Copy } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -7,7 +7,7 @@ import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { TabPager, type TabPage } from '../../ui/TabPager'
-import { TokenNftList } from '../token/TokenNftList'
+import { type NftList, TokenNftList } from '../token/TokenNftList'
 import '../token/token.css'
 import { MultisigTxOrderList } from './MultisigTxOrderList'
 import { WalletAccountHomePage } from './WalletAccountHomePage'
@@ -17,6 +17,7 @@ const CONFIRMATION_PAUSE = 5000
 /** The home of an account that several partners hold together. */
 export class MultisigAccountHomePage extends WalletAccountHomePage {
   private nextQuestion?: number
+  private readonly nftList = createRef<NftList>()
 
   override get Account(): MultisigAccount | null {
     const { WalletID } = RedEvave.CurrentWallet ?? {}
@@ -96,7 +97,7 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
       this.isShowNFTListView() && {
         key: 'NFTList',
         title: _t('NFTPage.nftToken'),
-        content: <TokenNftList wallet={account} chain={account.BelongToChain} />,
+        content: <TokenNftList ref={this.nftList} wallet={account} chain={account.BelongToChain} />,
       },
       account.TransactionOrders.length > 0 && {
         key: 'TxOrderList',
@@ -105,7 +106,12 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
       },
     ]
     const shown = pages.filter((page) => page !== false)
-    return shown.length > 1 ? <TabPager key={account.WalletID} pages={shown} /> : assets
+    if (shown.length < 2) return assets
+    return <TabPager key={account.WalletID} pages={shown} onChange={(key) => this.onTabChanged(key)} />
+  }
+  /** The list asks the server only when it is told to. A tab that was still out of sight is drawn first. */
+  private onTabChanged(key: string): void {
+    if (key === 'NFTList') this.setState(null, () => this.nftList.current?.patch_refreshListView())
   }
 
   /** The coins of an account that the chain doesn't know yet can't be moved. */
