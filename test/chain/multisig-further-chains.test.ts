@@ -20,6 +20,10 @@ class Build extends BuildWithTokens {
 }
 const serverOf = openFurtherChains(keys, {}, Build)
 
+const isHeld = (coin: NorvikDAduriToken) => !coin.isGasToken && coin.Balance.minimumUnit !== '0'
+const transferOf = (coin: NorvikDAduriToken, amount: bigint) =>
+  coin.createNewTransaction(friend, String(amount), 0, 0, null, 0, true)
+
 beforeAll(async () => {
   await createWallet()
   await createWallet('zoo '.repeat(11) + 'wrong')
@@ -61,12 +65,9 @@ describe.each(keys)('a 2-of-2 account on %s', (key) => {
     await payer().PayWallet.signTransaction(exec, Password)
     return (await order.sendExecTransaction(exec)).Hash as Hex
   }
-  const transferOf = (coin: NorvikDAduriToken, amount: bigint) =>
-    coin.createNewTransaction(friend, String(amount), 0, 0, null, 0, true)
 
   test('pays a token', async () => {
     await account().updateHoldingChainCoinBalance(() => {})
-    const isHeld = (coin: NorvikDAduriToken) => !coin.isGasToken && coin.Balance.minimumUnit !== '0'
     const token = (account().HoldingChainCoin as NorvikDAduriToken[]).find(isHeld)!
     await send(await signedOrder(transferOf(token, 2500n)))
     await evm.mine()
