@@ -84,6 +84,8 @@ export async function listen(servers: Servers): Promise<{ url: string; close(): 
   const server = createServer((request, response) =>
     serve(request, response, (error?: unknown) => response.writeHead(error ? 500 : 404).end()),
   )
+  // Key stretching can stop the process for seconds. The timer would then close a connection that a request has just taken
+  server.keepAliveTimeout = 0
   serveSockets(servers, server)
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done))
   return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`, close: () => void server.close() }

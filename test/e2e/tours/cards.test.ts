@@ -66,7 +66,7 @@ tour('key cards and external wallets', phone, async function* (guide) {
   await dialog.locator('input').waitFor()
   yield 'card password'
   await confirm(CARD_PASSWORD)
-  await top.getByText('10.00').waitFor()
+  await top.getByRole('button', { name: /^ETH.* 10\.00/ }).waitFor() // an address ending in 1 before 0.00 reads the same
   yield 'balances'
   await top.locator('.row').nth(1).click()
   await sheet.waitFor()
