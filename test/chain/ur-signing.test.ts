@@ -178,7 +178,7 @@ test('a request for anything but a transaction of one chain is refused', async (
 test('damaged, foreign and abandoned codes do not stand in the way of the next request', async () => {
   const [whole] = await signRequestParts(from, payment)
   const bad = [
-    `${whole!.slice(0, -2)}ae`,
+    whole!.slice(0, -2) + (whole!.endsWith('ae') ? 'ad' : 'ae'), // its checksum is random, as its id is
     'ur:eth-sign-request/1-999999999/lpadae',
     new UREncoder(new UR(Buffer.from([0xa0]), 'eth-sign-request')).nextPart(),
     (await OfflineWalletModule.bindOfflineHDWallet(wallet, PASSWORD))!.nextPart(),
