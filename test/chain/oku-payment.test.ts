@@ -5,7 +5,7 @@ import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { TransactionOKU } from '@nk/blockchain/chain/dovUruv/coin/TransactionOKU'
 import type { NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '../../dev/servers'
 import { okuServer } from '../../dev/utxoServer/oku'
 import { send } from '../send'
@@ -37,6 +37,23 @@ const pay = async (coin: DOVUruvOKU, address: string, value: string, feeRate = 1
   await signAndSend(coin, payment)
   return payment
 }
+
+test('a list asks for the balance alone, and the payment that follows at once still gets its outputs', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  AppConfig.NetworkUpdateInterval = 60_000
+  server.pay(coin.Address!, 3n * COIN)
+  server.mine()
+  const requests = vi.spyOn(globalThis, 'fetch')
+  onTestFinished(() => requests.mockRestore())
+  await coin.getListedBalance()
+  expect(coin.Balance.oku).toBe('3')
+  expect(requests).toHaveBeenCalledOnce()
+
+  await coin.getBalance()
+  await pay(coin, friend.Address!, '100000000')
+  await friend.getListedBalance()
+  expect(friend.Balance.oku).toBe('1')
+})
 
 test('pays, spends the change before a block has it, and leaves nothing behind with a pay-all', async () => {
   const { server, coin, friend } = await openCoin(274)

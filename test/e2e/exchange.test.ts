@@ -71,6 +71,9 @@ test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refuse
   await button(page, /Confirming the claim/).waitFor()
   await ethereum.mine()
   expect((await wrapped()) - before).toBe(parseUnits('19.98', 18))
+  // The tab follows the order unasked
+  await button(page, /Confirming the claim/).waitFor({ state: 'detached' })
+  await page.getByText(/Balance: 1.?019\.98 OKU-ZUL/).waitFor()
 
   await button(page, 'Swap the two sides').click()
   await page.getByText('1 OKU-ZUL (ERC20) ≈ 1 ZUL-OKU').waitFor()

@@ -283,6 +283,10 @@ export class BlockChainCoin<
   async getBalance(): Promise<unknown> {
     return '0'
   }
+  /** For a list of coins. It may leave out what only a payment needs. */
+  getListedBalance(): Promise<unknown> {
+    return this.getBalance()
+  }
   async getTransactionList(_refresh?: boolean): Promise<T[]> {
     return []
   }

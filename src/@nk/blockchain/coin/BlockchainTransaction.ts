@@ -283,6 +283,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return AppConfig.NetworkUpdateInterval
   }
 
+  /** The next refresh asks the network, however recent the last one is. */
+  expectNewDetails(): void {
+    this.DetailUpdateTime = null
+  }
   updateTransactionInfo(): Promise<this> {
     return fresh(
       this,
@@ -338,7 +342,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     }
   }
   protected lookUp(): Promise<unknown> {
-    this.DetailUpdateTime = null
+    this.expectNewDetails()
     return this.updateTransactionInfo()
   }
   /** A question that a working server always answers. */

@@ -341,7 +341,9 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** Starts every coin's refresh and waits for all; `onEach` hears of each. A coin that fails stays as it was. */
   async updateHoldingChainCoinBalance(onEach = () => {}): Promise<void> {
     await StoreMgr.readHistories() // what was just paid counts
-    const results = await Promise.allSettled(this.HoldingChainCoin.map((coin) => coin.getBalance().finally(onEach)))
+    const results = await Promise.allSettled(
+      this.HoldingChainCoin.map((coin) => coin.getListedBalance().finally(onEach)),
+    )
     const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
     if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
   }

@@ -361,6 +361,7 @@ export const payment = {
   },
   paymentXRPPage: {
     ...form,
+    onlyIfAsked: ['If the receiver asks for one', '收款方要求时填写', '收款方要求時填寫', '送金先の指定がある場合のみ'],
     invalidTag: ['Enter a whole number.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
     checkAccountActivity: ['Checking the account', '正在检查账户', '正在檢查帳戶', 'アカウントを確認しています'],
     checkAccountActivityTimeOut: [

@@ -88,16 +88,19 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override getBalance(): Promise<this> {
     const remembered = () => this
     return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
-      if (!this.Address) throw new Error('wallet address is null!!')
-      const address = this.Address
-      const client = this.clientOf(this.walletNetwork, 'getBalance')
-      const { balance } = this.checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
-      this.setBalance(String(balance))
-      for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
-      if (balance === '0') this.UnspentCrystal = []
+      if ((await this.readBalance()) === '0') this.UnspentCrystal = []
       else await this.getUnspentList()
       return this
     })
+  }
+  protected async readBalance(): Promise<AddressBalance['balance']> {
+    if (!this.Address) throw new Error('wallet address is null!!')
+    const address = this.Address
+    const client = this.clientOf(this.walletNetwork, 'getBalance')
+    const { balance } = this.checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
+    this.setBalance(String(balance))
+    for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
+    return balance
   }
   async getUnspentList(): Promise<void> {
     this.addUtxoListFromDataList(await this.askForUnspent())

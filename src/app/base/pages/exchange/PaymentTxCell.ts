@@ -69,6 +69,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
   tokenBalanceTips(amount: string): string {
     const { Balance, ValidBalance, Symbol } = this.token
     const balance = `${_t('paymentBTCPage.balance')}: ${formatAmount(Balance.defaultUnit, Symbol)}`
+    if (this.updateTime === null) return balance // what can be spent is not known yet
     const valid = `${_t('paymentETHPage.validBalance')} ${formatAmount(ValidBalance.defaultUnit, Symbol)}`
     const isAllValid = Balance.defaultUnit === ValidBalance.defaultUnit
     if (!this.isPaymentAmountBiggerThanBalance(amount)) return isAllValid ? balance : `${balance} (${valid})`

@@ -11,6 +11,7 @@ import { ExchangeSigningError, signExchangePayment } from '@function_module/exch
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { SOON } from '../token/TokenTxList'
 import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
@@ -30,6 +31,7 @@ export class T2TDExchangePage extends NavBarPage {
   /** How many refreshes are running. */
   private refreshes = 0
   private isExchanging = false
+  private followingTimers: number[] = []
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -42,6 +44,7 @@ export class T2TDExchangePage extends NavBarPage {
       this.form.clear() // at once: the same amounts would pay a second time
       this.refreshPage()
       this.runDelay(() => void this._refreshCurrentInfo('refreshing'), 800)
+      this.followOrder()
     })
   }
 
@@ -73,7 +76,7 @@ export class T2TDExchangePage extends NavBarPage {
   async _updateData(): Promise<void> {
     const { form } = this
     await form._updateSupportExchangeList()
-    this.onNewExchangers()
+    this.refreshOrders()
     // Only shown: an order needs no more of the receiving token than its address
     form.ProvideToken?.getBalance().then(
       () => this.refreshPage(),
@@ -81,7 +84,17 @@ export class T2TDExchangePage extends NavBarPage {
     )
     await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
   }
-  protected onNewExchangers(): void {}
+  protected refreshOrders(): void {}
+
+  /** Nothing tells when an order moves on. The rate and the amounts stay as they are: the user may be typing the next one. */
+  protected followOrder(): void {
+    const look = () => {
+      this.refreshOrders()
+      void this.form.refreshBalances().then(() => this.refreshPage())
+    }
+    for (const timer of this.followingTimers) this.cleanDelayTimer(timer)
+    this.followingTimers = SOON.map((ms) => this.runDelay(look, ms))
+  }
 
   // Wallet and pair
 

@@ -29,7 +29,7 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
     if (wallet !== this.form.CurrentWallet) this.setState({ unclaimedOrderList: [] })
     super.useWallet(wallet)
   }
-  protected override onNewExchangers(): void {
+  protected override refreshOrders(): void {
     void this.updateAllUnclaimedOrderList()
   }
   async updateAllUnclaimedOrderList(): Promise<void> {
@@ -72,9 +72,10 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
     await this.waitFor(sign(), { busy: _t('paymentETHPage.signingMessage') })
 
     // Also when the service takes it after the time limit, or has an earlier one, its row must stop offering the claim
-    const handedOver = order
-      .sendClaimTransaction(claim)
-      .finally(() => this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order))
+    const handedOver = order.sendClaimTransaction(claim).finally(() => {
+      this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order)
+      this.followOrder()
+    })
     await this.waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
   }
 

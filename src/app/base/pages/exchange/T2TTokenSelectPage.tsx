@@ -27,7 +27,7 @@ export class T2TTokenSelectPage extends NavBarPage<Props> {
   }))
 
   private async refreshBalances(): Promise<void> {
-    const balances = Promise.all(this.rows.map(({ instance }) => instance?.getBalance()))
+    const balances = Promise.all(this.rows.map(({ instance }) => instance?.getListedBalance()))
     await this.waitFor(balances, { limit: LIMIT, late: () => this.refreshPage() }).catch((error: unknown) =>
       console.log(`update balance fail: ${reasonOf(error)}`),
     )

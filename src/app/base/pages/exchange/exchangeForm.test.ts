@@ -75,6 +75,14 @@ test('the two amounts belong together, whichever is typed', async () => {
   expect(form.inputPaymentValue).toBe('1000.01')
 })
 
+test('an amount is not called too high before the outputs have come', async () => {
+  await form._updateSupportExchangeList()
+  await form.PaymentToken!.getListedBalance()
+  form.type('payment', '100')
+  expect(form.paymentHint).toEqual({ text: expect.stringMatching(/^[^(]+ 500 ZUL-OKU$/), isWrong: false })
+  expect(form._isExchangeButtonEnable()).toBe(false)
+})
+
 test('only a fresh rate that fits its prices makes an order', async () => {
   await refresh() // OKU to its wrapped token
   form.type('payment', '500')

@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, iOS, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDExchanger } from '@function_module/exchange'
@@ -93,6 +93,14 @@ export class ExchangeForm {
   async _refreshTxParams(): Promise<void> {
     await this.PaymentTxComponent?.refreshTxParams()
   }
+  /** Of both sides, and never from memory. A failure leaves the old figure. */
+  async refreshBalances(): Promise<void> {
+    const refresh = (token: BlockChainCoin | null) => {
+      token?.expectNewBalance()
+      return token?.getBalance().catch((error: unknown) => console.log(`update balance fail: ${reasonOf(error)}`))
+    }
+    await Promise.all([refresh(this.PaymentToken), refresh(this.ProvideToken)])
+  }
 
   get ExchangeUpdateTime(): number | null {
     return (this.CurrentT2TExchange && this.rateTimes.get(this.CurrentT2TExchange)) ?? null
@@ -150,7 +158,8 @@ export class ExchangeForm {
     const { least = '0' } = cell.amountRule
     if (BigNumber(payment).gt(0) && BigNumber(payment).lt(least))
       return { text: _t('paymentETHPage.atLeast').replace('{}', formatAmount(least, cell.token.Symbol)), isWrong: true }
-    return { text: cell.tokenBalanceTips(amount), isWrong: cell.isPaymentAmountBiggerThanBalance(amount) }
+    const isWrong = cell.updateTime !== null && cell.isPaymentAmountBiggerThanBalance(amount)
+    return { text: cell.tokenBalanceTips(amount), isWrong }
   }
   get provideHint(): Hint {
     const { CurrentT2TExchange: exchanger, ProvideToken: token, inputProvideValue: output } = this

@@ -395,7 +395,11 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       const sum = own.reduce((all, { Value }) => all.plus(Value.defaultUnit ?? 0), BigNumber(0))
       return (
         <div key={owner}>
-          <Address text={this._showAddressForTxType(transaction, owner)} />
+          {this._showAddressForTxType(transaction, owner)
+            .split(' ')
+            .map((form) => (
+              <Address key={form} text={form} />
+            ))}
           {owners.length > 1 && sum.gt(0) && (
             <small>
               <Amount text={sum.toFixed()} unit={transaction.TokenSymbol} />

@@ -67,6 +67,7 @@ export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string 
     return (
       <TextInputA
         label="MEMO"
+        placeholder={_t('paymentXRPPage.onlyIfAsked')}
         value={this.state.bnbMemo ?? ''}
         onChangeText={(text) => this.onInputMemoChanged(text)}
       />
@@ -188,6 +189,7 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
     return (
       <TextInputA
         label="Tag"
+        placeholder={_t('paymentXRPPage.onlyIfAsked')}
         inputMode="numeric"
         value={this.state.inputTag}
         onChangeText={(text) => this.onInputTagChanged(text)}

@@ -91,14 +91,17 @@ function HistoryList(props: ListProps) {
     requestRefreshTokenInfos?.()
   }
   const delay = useDelay()
-  const waiting = rows.slice(0, FIRST_ROWS).filter((transaction) => stateOf(transaction) === 'pending').length
+  const waiting = rows.slice(0, FIRST_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
   const shown = useRef({ waiting, refresh })
   useEffect(() => {
-    if (waiting < shown.current.waiting) onSettled()
+    if (waiting.length < shown.current.waiting.length) onSettled()
     shown.current = { waiting, refresh }
   })
   useEffect(() => {
-    const askAgain = () => shown.current.waiting > 0 && shown.current.refresh()
+    const askAgain = () => {
+      for (const transaction of shown.current.waiting) transaction.expectNewDetails()
+      if (shown.current.waiting.length > 0) shown.current.refresh()
+    }
     for (const ms of SOON) delay(askAgain, ms)
   }, [delay])
 

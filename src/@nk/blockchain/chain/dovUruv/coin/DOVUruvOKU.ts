@@ -83,6 +83,11 @@ export class DOVUruvOKU extends UtxoCoin {
     return this.clientOf(this.walletNetwork) as NorvikOKUNetwork
   }
 
+  /** The outputs take four more requests for each key type, and a payment's own would queue behind all of them. */
+  override getListedBalance(): Promise<unknown> {
+    return this.readBalance()
+  }
+
   /** The outputs as they will be once the transactions that still wait have their block. */
   override async getUnspentList(): Promise<void> {
     const [unspent] = await Promise.all([this.unspentWithPool(), this.getPublicKeyPos()])
