@@ -95,11 +95,11 @@ export class ExchangeForm {
   }
   /** Of both sides, and never from memory. A failure leaves the old figure. */
   async refreshBalances(): Promise<void> {
-    const refresh = (token: BlockChainCoin | null) => {
+    const refreshes = [this.PaymentToken, this.ProvideToken].map((token) => {
       token?.expectNewBalance()
       return token?.getBalance().catch((error: unknown) => console.log(`update balance fail: ${reasonOf(error)}`))
-    }
-    await Promise.all([refresh(this.PaymentToken), refresh(this.ProvideToken)])
+    })
+    await Promise.all(refreshes)
   }
 
   get ExchangeUpdateTime(): number | null {
