@@ -148,7 +148,11 @@ export function tour(feature: string, options: () => Options, walk: (guide: Guid
         await prepare?.(context)
       },
     })
-    if (textSize) await page.evaluate((size) => (document.documentElement.style.fontSize = `${size}%`), textSize)
+    if (textSize) {
+      const enlarge = () => page.evaluate((size) => (document.documentElement.style.fontSize = `${size}%`), textSize)
+      await enlarge()
+      page.on('load', enlarge)
+    }
 
     const faults: string[] = []
     let count = 0
