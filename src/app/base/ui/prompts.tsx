@@ -33,10 +33,9 @@ function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, bu
 }
 
 export function showAlert(title: string, message?: string, buttons: AlertButton[] = []): void {
-  ask(
-    { title, content: message, 'aria-label': title || message },
-    buttons.length > 0 ? buttons : [{ text: _t('common.ok') }],
-  )
+  // A long message scrolls, and a keyboard must be able to scroll it
+  const content = message && <div tabIndex={0}>{message}</div>
+  ask({ title, content, 'aria-label': title || message }, buttons.length > 0 ? buttons : [{ text: _t('common.ok') }])
 }
 
 interface TextPrompt {
