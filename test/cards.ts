@@ -6,16 +6,16 @@ import { DUDWallet, installCards } from '@nk/blockchain/card/DUDWallet'
 import type { CardListener, CardReport, WalletCardCore } from '@nk/blockchain/card/reader'
 import { platform } from '@platform'
 import { cardServer } from '../dev/cardServer.ts'
-import { listen, type Server } from '../dev/servers.ts'
+import { listen, type Server, type Servers } from '../dev/servers.ts'
 import { CARD_PASSWORD, cardReader, type KeyCard } from './peers/keyCard'
 import { openWorld } from './world'
 
 /** The world of a model test with key cards: their server, a phone with NFC, and a user who types the password. */
-export async function openCards(config?: AppConfig) {
+export async function openCards(config?: AppConfig, beside: Servers = {}) {
   const server = cardServer()
   /** Stands before the server, for answers that are lost or false. */
   const line = vi.fn<Server>(server.handle)
-  const { url, close } = await listen({ '/card': line })
+  const { url, close } = await listen({ '/card': line, ...beside })
   onTestFinished(close)
   globalThis.indexedDB = new IDBFactory()
   const world = await openWorld({ url, config })

@@ -1,5 +1,6 @@
 import { type Address, erc20Abi, parseAbi, parseUnits } from 'viem'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { nextStep, viewOf } from '@app/base/pages/stableToken/actions'
 import { AppConfig, install, RedEvave, StoreMgr } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import { type NSTAdminAction, NSTAdminActionTools, SETTLED, sweepHash } from '@nk/blockchain/chain/evm/adminAction'
@@ -13,6 +14,8 @@ import { stableToken as tSGD } from '../../dev/tronServer/stableToken.ts'
 import { restart } from '../restart'
 import { send } from '../send'
 import { openEthereum } from './ethereum'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 const Password = 'correct horse'
 const stranger = `0x${'c0'.repeat(20)}` as Address
@@ -152,6 +155,30 @@ test('a role changes hands; a transaction that the node refuses leaves no trace'
   )
   await Promise.all([token.checkProxyAdmin(), holder.checkProxyAdmin()])
   expect([token.isProxyAdmin, holder.isProxyAdmin, token.isStoreAdmin]).toEqual([false, true, true])
+})
+
+test('a transaction that never arrived fails no refresh, and is handed in again as it was', async () => {
+  await token.updateNonce()
+  const [before, first] = [await supply(), token.printTokenAdminBurnToken(units('1'))!]
+  const lost = first.createNewBurnTx(5, 300_000, 0)!
+  await walletOf(token).signTransaction(lost, Password)
+  lost.sendTransaction = (_, answer) => answer({ error: true, message: '', data: null, isUncertain: true })
+  await first.send(lost, 'ActionTxType_Confirm')
+
+  await restart()
+  ;[token, holder] = [again(token), again(holder)]
+  const action = token.PrintTokenAdminActions[0]!
+  expect([await settle(action), viewOf(action).look]).toEqual(['SendConfirmTx', 'lost'])
+  const probe = vi.spyOn(token, 'getBalance').mockRejectedValueOnce(new Error('server down'))
+  await expect(action.updateActionState()).rejects.toThrow('server down')
+  probe.mockRestore()
+
+  const pushPage = vi.fn()
+  nextStep({ pushPage } as never, action)!.run()
+  const { txType, Transaction } = pushPage.mock.lastCall![1]
+  expect(await action.send(Transaction, txType)).toMatchObject({ error: false, data: lost.Hash })
+  expect([await settle(action), action.lostTx]).toEqual(['ConfirmTxConfirmed', null])
+  expect(BigInt(before) - BigInt(await supply())).toBe(BigInt(units('1')))
 })
 
 test('the sweep admin cannot be changed, and unknown types make no action', () => {

@@ -53,6 +53,12 @@ export const stableToken = {
     burnToken: ['Burn tokens', '销毁代币', '銷毀代幣', 'トークンの焼却'],
     sweepAccount: ['Sweep an account', '归集账户', '歸集帳戶', 'アカウントの回収'],
     changeAdmin: ['Change the admin', '更换管理员', '更換管理員', '管理者の変更'],
+    notOnChain: [
+      'The network doesn’t list this transaction yet. Handing it in again runs nothing twice.',
+      '网络上尚未查到这笔交易。重新提交不会重复执行。',
+      '網路上尚未查到這筆交易。重新提交不會重複執行。',
+      'この取引はまだネットワークで見つかりません。もう一度送信しても、二重に実行されることはありません。',
+    ],
     stageInit: ['Not yet requested', '尚未申请', '尚未申請', '未申請'],
     stageSendApplicationTx: ['Request sent', '申请已发送', '申請已送出', '申請を送信済み'],
     stageApplicationTxConfirmed: ['Ready to confirm', '等待确认', '等待確認', '確定待ち'],

@@ -70,10 +70,12 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
   declare ApplicationTxKey: string | null
   declare ApplicationLockedID: string | null
   declare ConfirmTxKey: string | null
+  /** What it waits for, while the network doesn't know that. Never stored. */
+  declare lostTx: ActionTx | null
 
   protected override setDefaults(): void {
     Object.assign(this, { ActionID: Tools.genUUID(64), CreateTime: Date.now(), Stage: 'Initialization' })
-    this.ContractAddress = this.ApplicationTxKey = this.ApplicationLockedID = this.ConfirmTxKey = null
+    this.ContractAddress = this.ApplicationTxKey = this.ApplicationLockedID = this.ConfirmTxKey = this.lostTx = null
   }
   override initWithSourceData(source: Source): void {
     take(this as NSTAdminAction, source, 'ActionID', 'ActionType', 'CreateTime', 'ContractAddress', 'Token', 'Stage')
@@ -163,6 +165,7 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
       find,
       add: () => {
         this[keyField] = transaction.DBKey
+        this.lostTx = null
         this.Stage = isConfirmation ? 'SendConfirmTx' : 'SendApplicationTx'
         this.saveToDataBase()
         if (!find()) Token.ActionTx.unshift(transaction)
@@ -171,7 +174,7 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
         Token.GasToken?.expectNewBalance()
       },
       takeBack: () => {
-        this[keyField] = null
+        this[keyField] = this.lostTx = null
         this.Stage = this.ApplicationLockedID ? 'ApplicationTxConfirmed' : 'Initialization'
         transaction.removeFromDataBase()
         Token.ActionTx = Token.ActionTx.filter(({ DBKey }) => DBKey !== transaction.DBKey)
@@ -190,7 +193,7 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     const { Stage } = this
     const waiting =
       Stage === 'SendApplicationTx' ? this.ApplicationTx : Stage === 'SendConfirmTx' ? this.ConfirmTx : null
-    await waiting?.updateTransactionInfo()
+    this.lostTx = (await waiting?.updateUnlessLost()) ? waiting : null
     if (!waiting || this.Stage !== Stage || (waiting.ConfirmBlock < SETTLED && !waiting.isExpired)) return this
     const hasSucceeded = waiting.ContractStatus === '0x1'
     if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'

@@ -3,7 +3,7 @@ import { _t, AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SendReply, type SignedAnswer } from '../../coin/BlockchainTransaction'
-import { ask, type Source, type Store, take } from '../../model'
+import { ask, RefusedError, type Source, type Store, take } from '../../model'
 import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
 import { joinSignature, type RawTxInfo, type Signature, signingHash, signRawTx } from './codec'
@@ -310,6 +310,20 @@ export abstract class NorvikDAduriTransaction<
     } catch (error) {
       console.log('isReplaced error: ', error)
       return false
+    }
+  }
+  /**
+   * Refreshes it. True, in place of a failure, when a server that works doesn't know what was sent from here. It is not
+   * given up: its signature holds until another transaction takes the nonce.
+   */
+  async updateUnlessLost(): Promise<boolean> {
+    try {
+      await this.updateTransactionInfo()
+      return false
+    } catch (error) {
+      if (!(error instanceof RefusedError && this.isWaiting && this.RawTxData)) throw error
+      await this.probeServer()
+      return true
     }
   }
   /** What the server says of it now. Changes nothing. */

@@ -8,22 +8,25 @@ import { SendTransactionPage } from '../payment/SendTransactionPage'
 import { ActionCard, type ActionView, text } from './parts'
 
 /** The last look at a signed transaction of an admin action. It is kept with the action, and in no history. */
-export abstract class BaseSendActionPage<P> extends SendTransactionPage<P> {
+export abstract class BaseSendActionPage<P> extends SendTransactionPage<P & { isRepeat?: boolean }> {
   protected override readonly takesLaterNonce = true
 
   protected abstract get view(): ActionView
   /** Of the role that acts. */
   protected abstract get home(): RouteName
 
+  private get wasHandedIn(): boolean {
+    return this.mayBeOut || !!this.props.isRepeat
+  }
   override _checkTxDuplicate(transaction: BlockchainTransaction): BlockchainTransaction | null {
-    return this.mayBeOut ? transaction : null
+    return this.wasHandedIn ? transaction : null
   }
 
   private popToHome(): void {
     UIMgr.popTo(this.home, { forceUpdateNumber: Date.now() })
   }
   override pagePopBack(): void {
-    if (this.mayBeOut) this.popToHome()
+    if (this.wasHandedIn) this.popToHome()
     else UIMgr.pop()
   }
   override _sendTxSuccessAlert(): void {

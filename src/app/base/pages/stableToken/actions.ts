@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
 import {
   type Actions,
   type ActionType,
@@ -79,7 +80,7 @@ export const viewOf = (action: NSTAdminAction): ActionView => ({
   fields: screensOf(action.ActionType).fields(action),
   createTime: action.CreateTime,
   stage: NSTAdminActionTools.actionStageToString(action.Stage),
-  look: looks[action.Stage],
+  look: action.lostTx ? 'lost' : looks[action.Stage],
 })
 
 /** In whole coins of the chain. */
@@ -106,7 +107,12 @@ export async function startAction(page: Page, token: NorvikStableToken, actionTy
 
 /** The button of an action that waits for its admin. Null in every other stage. */
 export function nextStep(page: Page, action: NSTAdminAction): Step | null {
-  const { Token: token, ActionType, Stage } = action
+  const { Token: token, ActionType, Stage, lostTx: Transaction } = action
+  if (Transaction) {
+    const txType = Stage === 'SendConfirmTx' ? 'ActionTxType_Confirm' : 'ActionTxType_Application'
+    const params = { adminAction: action, txType, Transaction, isRepeat: true } as const
+    return { title: _t('sendTxPage.sendRemain'), run: () => page.pushPage('SendAdminActionPage', params) }
+  }
   const { confirm } = screensOf(ActionType)
   if (!confirm) return null
   if (Stage === 'Initialization')

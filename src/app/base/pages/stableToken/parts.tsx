@@ -13,7 +13,7 @@ export const text = (name: TextName): string => _t(`stableTokenInfoPage.${name}`
 
 /** Under the name of its label: an address, an amount in whole tokens, or a text. */
 export type Field = { label: TextName } & ({ address: string } | { amount: string; unit: string } | { value: string })
-export type StageLook = 'waiting' | 'accepted' | 'failed'
+export type StageLook = 'waiting' | 'lost' | 'accepted' | 'failed'
 
 export interface Step {
   readonly title: string
@@ -46,7 +46,8 @@ export function Fields({ fields }: { fields: readonly Field[] }) {
 export function ActionStage({ stage, look }: ActionView) {
   return (
     <div className="action-stage">
-      <b className={look}>{stage}</b>
+      <b className={look === 'lost' ? 'waiting' : look}>{stage}</b>
+      {look === 'lost' && <small>{text('notOnChain')}</small>}
       {look === 'waiting' && <small>{text('waitsForBlocks').replace('{}', String(SETTLED))}</small>}
     </div>
   )

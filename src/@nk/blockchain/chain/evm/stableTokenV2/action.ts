@@ -135,6 +135,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   declare ContractAddress: string | null
   declare Stage: (typeof stages)[keyof typeof stages]
   declare CreateTime: number
+  /** What it waits for, while the network doesn't know that. Never stored. */
+  declare lostTx: nstAdminActionTx | null
   // Transaction and order are built from their stored keys on first use
   declare private keys: Pick<ActionRecord, 'ActionTx' | 'ActionTxSigOrder'>
   declare private transaction: nstAdminActionTx | null
@@ -147,7 +149,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
 
   protected override setDefaults(): void {
     Object.assign(this, { ActionID: Tools.genUUID(64), CreateTime: Date.now(), Stage: stages.Initialization, keys: {} })
-    this.ContractAddress = this.transaction = this.order = null
+    this.ContractAddress = this.transaction = this.order = this.lostTx = null
     this.Role = this.ChangeToAddress = this.Delay = this.Schedule = null
     this.ToAddress = this.AimAddress = this.Amount = this.SetFrozenState = null
   }
@@ -243,6 +245,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   }
   private enter(stage: nstAdminAction['Stage']): void {
     this.Stage = stage
+    this.lostTx = null
     this.saveToDataBase()
     this.BelongToAdmin.pushAction(this)
   }
@@ -257,7 +260,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     await this.catchUpWithOrder()
     if (this.Stage !== stages.SendActionTx) return this
     if (!this.ActionTx) throw new Error('The action has no transaction')
-    const { ConfirmBlock, ContractStatus, isExpired } = await this.ActionTx.updateTransactionInfo()
+    this.lostTx = (await this.ActionTx.updateUnlessLost()) ? this.ActionTx : null
+    const { ConfirmBlock, ContractStatus, isExpired } = this.ActionTx
     if (ConfirmBlock < SETTLED && !isExpired) return this
     this.Stage = ContractStatus === '0x1' ? stages.ActionTxConfirmed : stages.ActionTxContractFail
     this.BelongToToken.expectNewBalance()

@@ -10,7 +10,7 @@ import {
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { BaseAdminHomePage } from '../BaseAdminHomePage'
 import { ActionListCell, type Step, text, type TextName } from '../parts'
-import { homeRoutes, viewOf } from './actions'
+import { homeRoutes, nextStep, viewOf } from './actions'
 import { NSTV2PageTools } from './NSTV2PageTools'
 import { showAcceptChangeAdminPrompt, showCancelChangeAdminPrompt, showPauseContractPrompt } from './prompts'
 
@@ -57,7 +57,7 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
       action.isMultisigAccountAction && !action.isMultisigActionExecuted
         ? this.pushPage('NKSTV2CollectDAduriMultisigAdminActionSignPage', { adminAction: action })
         : this.pushPage('NKSTV2ActionDetailPage', { action })
-    return <ActionListCell key={action.ActionID} view={viewOf(action)} onOpen={open} />
+    return <ActionListCell key={action.ActionID} view={viewOf(action)} step={nextStep(this, action)} onOpen={open} />
   }
 
   // The buttons

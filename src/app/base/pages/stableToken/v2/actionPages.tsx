@@ -5,8 +5,8 @@ import type { SendOptions } from '@nk/blockchain/coin/sendPayment'
 import type { RouteName } from '../../../routes'
 import { BaseActionDetailPage } from '../BaseActionDetailPage'
 import { BaseSendActionPage } from '../BaseSendActionPage'
-import { type ActionView, text } from '../parts'
-import { homeOf, viewOf } from './actions'
+import { type ActionView, StepButtons, text } from '../parts'
+import { homeOf, nextStep, viewOf } from './actions'
 
 export class ActionDetailPage extends BaseActionDetailPage<nstAdminAction> {
   protected get view(): ActionView {
@@ -15,9 +15,13 @@ export class ActionDetailPage extends BaseActionDetailPage<nstAdminAction> {
   protected renderTransactions(): ReactNode {
     return this._renderTxDetail(this.props.action.ActionTx, text('actionTx'))
   }
+  override renderFoot(): ReactNode {
+    const step = nextStep(this, this.props.action)
+    return step && <StepButtons steps={[{ ...step, color: 'primary' }]} />
+  }
 }
 
-/** For an action that an offline device or a card has signed. */
+/** For an action that an offline device or a card has signed, or that is handed in again. */
 export class SendAdminActionPage extends BaseSendActionPage<{ adminAction: nstAdminAction }> {
   protected get view(): ActionView {
     return viewOf(this.props.adminAction)

@@ -1,9 +1,11 @@
+import { _t } from '@core/globals'
 import { NSTV2AdminActionStage as stages, type nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import * as actions from '@nk/blockchain/chain/evm/stableTokenV2/actions'
 import type { ClaimedAction } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import { type nstAdmin, type RoleTag, tNKSTV2AdminRole } from '@nk/blockchain/chain/evm/stableTokenV2/roles'
 import type { RouteName } from '../../../routes'
-import type { ActionView, Field, StageLook, TextName } from '../parts'
+import type { Page } from '../../../ui/BasePage'
+import type { ActionView, Field, StageLook, Step, TextName } from '../parts'
 import { NSTV2PageTools as names } from './NSTV2PageTools'
 
 export const homeRoutes = {
@@ -63,5 +65,13 @@ export const viewOf = (action: nstAdminAction): ActionView => ({
   fields: fieldsOf(action),
   createTime: action.CreateTime,
   stage: names.actionStageToString(action.Stage),
-  look: looks[action.Stage],
+  look: action.lostTx ? 'lost' : looks[action.Stage],
 })
+
+/** The button of an action whose transaction the network doesn't know. */
+export function nextStep(page: Page, adminAction: nstAdminAction): Step | null {
+  const { lostTx: Transaction } = adminAction
+  if (!Transaction) return null
+  const run = () => page.pushPage('NKSTV2SendAdminActionPage', { adminAction, Transaction, isRepeat: true })
+  return { title: _t('sendTxPage.sendRemain'), run }
+}
