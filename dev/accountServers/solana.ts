@@ -77,6 +77,10 @@ async function startNode() {
     balance: (address: string): bigint => vm.getBalance(address as Address) ?? 0n,
     send: (base64: string, preflight?: boolean) =>
       execute(kit.getTransactionDecoder().decode(Buffer.from(base64, 'base64')), preflight),
+    status(signature: string) {
+      const entry = entries.find(({ transaction }) => transaction.signatures[0] === signature)
+      return entry ? { slot: entry.slot, err: entry.meta.err } : null
+    },
     mined: () => entries.filter((entry) => entry.slot),
   }
 }
@@ -93,6 +97,9 @@ export function solanaServer({ faucet = false, blockTime }: Options = {}) {
   const methods: Readonly<Record<string, Method>> = {
     getBlockHeight: ({ height }) => height(),
     getLatestBlockhash: ({ vm }) => ({ value: { blockhash: vm.latestBlockhash() } }),
+    isBlockhashValid: ({ vm }, blockhash) => ({ value: blockhash === vm.latestBlockhash() }),
+    getFirstAvailableBlock: () => 0,
+    getSignatureStatuses: ({ status }, signatures) => ({ value: [signatures].flat().map(status) }),
     async getBalance({ pay, balance }, address) {
       if (faucet && !welcomed.has(address)) welcomed.set(address, pay(address, 10n * SOL))
       await welcomed.get(address)

@@ -75,6 +75,34 @@ test('a payment whose answer is lost stays, and one that failed on the chain say
   expect(historyOf(again)[0]).toEqual(['SEND', '99', 2])
 })
 
+test('a payment that never arrived fails once its blockhash has run out, on the word of a node that would know it', async () => {
+  const lost = await signed(sol.createNewTransaction(to, '3'))
+  line.mockReturnValueOnce(new Response(null, { status: 502 }))
+  expect(await sendPayment(lost)).toMatchObject({ isUncertain: true })
+  const taken = await pay(sol.createNewTransaction(to, '4'))
+  node.mine()
+  /** Whether it still waits after a refresh, at a node that gives these results. */
+  async function waits(payment: typeof lost, results: Record<string, unknown> = {}) {
+    line.mockImplementation((path, fields, headers) =>
+      fields.method! in results ? { result: results[fields.method!] } : solana.handle(path, fields, headers),
+    )
+    payment.expectNewDetails()
+    await payment.updateTransactionInfo().catch(() => null)
+    return payment.isWaiting
+  }
+
+  expect(await waits(lost, { isBlockhashValid: { value: false } })).toBe(true)
+  lost.Time = taken.Time -= 3_600_000
+  expect(await waits(lost)).toBe(true)
+  node.vm.expireBlockhash()
+  expect(await waits(taken, { getTransaction: null })).toBe(true)
+  const ledgerFrom = (time: number) => ({ getFirstAvailableBlock: 7, getBlockTime: Math.floor(time / 1000) })
+  expect(await waits(lost, ledgerFrom(Date.now()))).toBe(true)
+  expect(await waits(lost, ledgerFrom(Date.now() - 86_400_000))).toBe(false)
+  expect(restarted(sol).transactionInSaveList(lost)!.isExpired).toBe(true)
+  line.mockImplementation(solana.handle)
+})
+
 test('a slow page comes twice without doubling a row, and older pages follow it', async () => {
   sol.cleanAllInfo()
   for (let i = 1n; i <= 10n; i++) await node.pay(sol.Address!, i)
@@ -95,5 +123,5 @@ test('a slow page comes twice without doubling a row, and older pages follow it'
   await expect.poll(() => sol.Transactions.length, { timeout: 20_000 }).toBe(10)
 
   sol.TransListUpdateTime = null
-  expect(await sol.getMoreTransactionList()).toHaveLength(14)
+  expect(await sol.getMoreTransactionList()).toHaveLength(15)
 })

@@ -99,6 +99,23 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
     throw new Error('error')
   }
 
+  /**
+   * Whether a transaction can't get a block any more and never had one. Most nodes forget old blocks, so the word of
+   * one counts only where its ledger goes back to `since`, in milliseconds.
+   */
+  async isDropped(signature: string, blockhash: string, since: number): Promise<boolean> {
+    const told = <R>(method: string, ...params: unknown[]) =>
+      ask<{ result: R }>((callback) => this.call(method, params, callback, (result: R) => ({ result }))).then(
+        ({ result }) => result,
+      )
+    if ((await told<{ value: unknown }>('isBlockhashValid', blockhash)).value !== false) return false
+    const everywhere = { searchTransactionHistory: true }
+    const statuses = await told<{ value: unknown[] }>('getSignatureStatuses', [signature], everywhere)
+    if (statuses.value[0] !== null) return false
+    const first = await told<number>('getFirstAvailableBlock')
+    return first === 0 || ((await told<number | null>('getBlockTime', first)) ?? Infinity) * 1000 < since
+  }
+
   getBalance(address: string, callback: Callback<BalanceReply>): void {
     // Beyond nine million SOL the number is no longer exact, but still a balance
     const read = ({ value }: { value: number }) => ({ address, balance: wholeNumber(String(value)) })

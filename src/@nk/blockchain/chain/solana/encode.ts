@@ -28,6 +28,13 @@ function messageOf({ from, to, lamports, blockhash }: Transfer): Uint8Array {
   )
 }
 
+/** Of a signed transfer in Base64. The keys stand before it, after the signature and the header. */
+export function blockhashIn(rawTx: string): string {
+  const message = base64.decode(rawTx).subarray(65)
+  const start = 4 + 32 * message[3]!
+  return base58.encode(message.subarray(start, start + 32))
+}
+
 /** Its signature is its id. */
 const encode = (message: Uint8Array, signature: Uint8Array) => {
   return { hash: base58.encode(signature), rawTx: base64.encode(concatBytes(Uint8Array.of(1), signature, message)) }

@@ -5,10 +5,15 @@ import type { Source } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
-import { checkSigned, signTransfer } from '../encode'
+import { blockhashIn, checkSigned, signTransfer } from '../encode'
 import type { SolanaNetwork } from '../network'
 
 type TransferRecord = NewRecord<'TransactionSOLMgr'>
+
+/** In milliseconds. A blockhash lasts under two minutes, but a node that lags calls a new one invalid too. */
+const LONG_AFTER_BLOCKHASH = 600_000
+/** By so many milliseconds the phone's clock may be ahead. */
+const CLOCK_ERROR = 3_600_000
 
 export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
   /** The blockhash that an offline device was told. */
@@ -37,6 +42,12 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
     if (!this.requested) throw new Error('No signature was asked for.')
     const { hash, rawTx } = checkSigned(this.transferAt(this.requested), txHex)
     return { Hash: hash, RawTxData: rawTx }
+  }
+
+  protected override async hasExpired(): Promise<boolean> {
+    const { Hash, RawTxData, Time } = this
+    if (!RawTxData || Date.now() - Time < LONG_AFTER_BLOCKHASH) return false
+    return clientOf(this.RunInNetwork, 'Network === null').isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)
   }
 
   protected override get changing() {
