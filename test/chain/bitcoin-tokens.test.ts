@@ -1,12 +1,15 @@
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
+import { feeAtRate } from '@app/base/pages/webPages/panels/BtcTxPopView'
 import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { send } from '../send'
 import { friend, home, keyOf, openBitcoin } from './bitcoin'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 it('sends USDT on Omni from the outputs of the BTC coin', async () => {
   const { server, wallet, btc } = await openBitcoin()
@@ -46,6 +49,9 @@ it('sends a BRC-20 token by commit, reveal and transfer', async () => {
   await btc.getBalance()
   const ordi = new BTC20Token({ ...tokenInfos.BTC20.ordi, Address: home, WalletID: wallet.WalletID })
   const transfer = await ordi.createNewTransaction([{ address: friend, value: '1500000000000000000' }], 3)
+  const asked = { Token: ordi, ToAddress: friend, Amount: '1500000000000000000' }
+  const [inPanel, inPrompt] = [feeAtRate(asked, '3'), transfer.MaxFeeString.minimumUnit]
+  expect(feeAtRate(asked, '30')).toBe(0n) // the outputs would pay one transaction at this rate, but not three
   await send(await transfer.constructTransaction(keyOf(ordi)))
   const held = BigInt(btc.Balance.sat)
 
@@ -72,6 +78,7 @@ it('sends a BRC-20 token by commit, reveal and transfer', async () => {
   expect(btc.UnspentCrystal.map(({ Satoshis }) => Satoshis)).toContain('546')
   // The sender has paid the fees of all three, and 546 to the receiver
   expect(held - BigInt(btc.Balance.sat)).toBe(BigInt(transfer.TxFee) + 546n)
+  expect([String(inPanel), inPrompt]).toEqual([transfer.TxFee, transfer.TxFee])
 })
 
 it.each([

@@ -8,7 +8,7 @@ import { HDKey, secp256k1 } from './keyCode'
 import { registered } from './registry'
 import { encodeWif, publicKeyToAddress } from './utxo/address'
 
-interface KeyPair {
+export interface KeyPair {
   readonly privateKey: Uint8Array
   readonly publicKey: Uint8Array
 }

@@ -1,4 +1,5 @@
-import type { KeyNode } from '../keys'
+import { secp256k1 } from '@noble/curves/secp256k1.js'
+import type { KeyPair } from '../keys'
 import { addressToScript } from '../utxo/address'
 import { CrystalBTC } from '../utxo/Crystal'
 import { type Candidate, selectCoins, type Selection } from '../utxo/selectCoins'
@@ -6,7 +7,7 @@ import { signTransaction } from '../utxo/sign'
 import { mainNet } from './BitcoinUtil'
 import { createCommitTxData, createRevealTx, createTextInscription, transferText } from './inscription'
 
-interface Transfer {
+export interface Transfer {
   /** Outputs of the sender that may pay for it. */
   readonly pool: readonly CrystalBTC[]
   readonly from: string
@@ -25,7 +26,7 @@ const POSTAGE = 546
 const dust = 546
 
 /** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the sender's they spend, and their fees. */
-export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transfer, node: KeyNode) {
+export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
   const home = { script: addressToScript(from, mainNet), amount: BigInt(POSTAGE) }
   const sign = ({ inputs, outputs, fee }: Selection<Coin>) => {
     if (!inputs || !outputs) throw new Error('utxo selection fail')
@@ -68,4 +69,10 @@ export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transf
   })
   const fee = commit.fee + BigInt(committed - POSTAGE) + transfer.fee
   return { spent, fee, transactions: [commit.signed, reveal, transfer.signed] as const }
+}
+
+/** What the three will cost, in satoshi. No fee depends on the key, so a trial with a random one tells it. */
+export function feeOfTransfer(transfer: Transfer): bigint {
+  const { secretKey: privateKey, publicKey } = secp256k1.keygen()
+  return signTransfer(transfer, { privateKey, publicKey }).fee
 }

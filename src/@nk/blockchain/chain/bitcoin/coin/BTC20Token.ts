@@ -68,6 +68,13 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
   /** A transfer goes to one receiver: only the first target counts. What it spends is settled when it is signed. */
   async createNewTransaction([target]: readonly Target[], feeRate: string | number): Promise<TransactionBTC20> {
     if (!target) throw new Error('no output target')
+    const transaction = this.draft(target, feeRate)
+    const { feeOfTransfer } = await import('../inscribedTransfer')
+    transaction.TxFee = String(feeOfTransfer(transaction.transfer))
+    return transaction
+  }
+  /** Without its fee. */
+  draft(target: Target, feeRate: string | number): TransactionBTC20 {
     const btc = this.BelongBTC
     if (!btc) throw new Error('Found no belonged BTC instance.')
     const pool = btc.spendable.filter(({ Satoshis }) => BigNumber(Satoshis).gt(INSCRIBED))

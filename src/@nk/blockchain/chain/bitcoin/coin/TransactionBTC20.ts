@@ -6,6 +6,7 @@ import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
 import type { CrystalBTC } from '../../utxo/Crystal'
 import type { BTC20ApiNetwork } from '../BTC20Network'
+import type { Transfer } from '../inscribedTransfer'
 import { LayerTransaction } from './LayerTransaction'
 
 export interface RawTransaction {
@@ -49,20 +50,19 @@ export class TransactionBTC20 extends LayerTransaction {
     return RedEvave.Blockchain.BTC20Network
   }
 
+  get transfer(): Transfer {
+    return {
+      pool: (this.pool ??= this.InputCrystals),
+      from: this.FromAddress,
+      to: this.ToAddress,
+      ticker: this.TokenSymbol,
+      amount: tokenUnits.miniToDefaultToken(this.BTC20TokenAmount, this.TokenDecimal),
+      feeRate: this.FeeRate,
+    }
+  }
   override async constructTransaction(node: KeyNode): Promise<this> {
     const { signTransfer } = await import('../inscribedTransfer')
-    this.pool ??= this.InputCrystals
-    const { spent, fee, transactions } = signTransfer(
-      {
-        pool: this.pool,
-        from: this.FromAddress,
-        to: this.ToAddress,
-        ticker: this.TokenSymbol,
-        amount: tokenUnits.miniToDefaultToken(this.BTC20TokenAmount, this.TokenDecimal),
-        feeRate: this.FeeRate,
-      },
-      node,
-    )
+    const { spent, fee, transactions } = signTransfer(this.transfer, node)
     this.InputCrystals = spent
     this.TxFee = String(fee)
     this.RawTxDataList = transactions

@@ -4,7 +4,8 @@ import { _t } from '@core/globals'
 import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import type { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import type { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
-import { selectCoins } from '@nk/blockchain/chain/utxo/selectCoins'
+import { feeOfTransfer } from '@nk/blockchain/chain/bitcoin/inscribedTransfer'
+import { selectCoins, type Target } from '@nk/blockchain/chain/utxo/selectCoins'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { formatAmount } from '../../../ui/figures'
 import type { PaymentInfo } from '../requests'
@@ -16,8 +17,19 @@ export type BtcPayer = BitcoinBTC | OmniToken | BTC20Token
 /** What the receiver of a token gets beside it, in satoshi. */
 const DUST = 546
 
+/** A BRC-20 transfer takes three transactions. 0 when the wallet's outputs can't pay for them. */
+function inscribedFee(token: BTC20Token, target: Target, rate: string): bigint {
+  try {
+    return feeOfTransfer(token.draft(target, rate).transfer)
+  } catch (error) {
+    console.log('no fee for this transfer: ', error)
+    return 0n
+  }
+}
+
 /** In satoshi; 0 without an unspent output. An estimate: it also counts outputs that a waiting payment has spent. */
-function feeAtRate({ Token, ToAddress: address, Amount }: PaymentInfo<BtcPayer>, rate: string): bigint {
+export function feeAtRate({ Token, ToAddress: address, Amount }: PaymentInfo<BtcPayer>, rate: string): bigint {
+  if ('draft' in Token) return inscribedFee(Token, { address, value: Amount }, rate)
   const payer = 'UnspentCrystal' in Token ? Token : Token.BelongBTC
   if (!payer?.UnspentCrystal.length) return 0n
   const inputs = payer.UnspentCrystal.map(({ TransactionHash, OutIndex, Satoshis }) => {
