@@ -130,6 +130,12 @@ export const management = {
     import: ['Import', '导入', '匯入', 'インポート'],
     export: ['Export', '导出', '匯出', 'エクスポート'],
     exported: ['Backup code copied', '已存入剪贴板', '已存入剪貼簿', 'バックアップコードをコピーしました'],
+    notInBackup: [
+      'Shared accounts, TRON’s multisig accounts among them, are not in the backup code: keep their share codes too.',
+      '备份码不包含合约多签账户和 TRON 多签账户，请另行保存它们的分享码。',
+      '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶，請另行保存它們的分享碼。',
+      'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください。',
+    ],
     inputBackupCode: ['Enter the backup code', '输入备份码', '輸入備份碼', 'バックアップコードを入力'],
     backupCode: ['Backup code', '二维码内容字串', 'QR 碼內容字串', 'バックアップコード'],
   },

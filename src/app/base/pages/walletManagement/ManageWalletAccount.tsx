@@ -17,6 +17,12 @@ import './walletManagement.css'
 
 const NAMED_COINS = 4
 
+/** Of the kinds that the backup code leaves out. Bitcoin's M-of-N addresses are in it. */
+function hasSharedAccounts(): boolean {
+  const { MultisigAccounts, WalletAccounts } = RedEvave.WalletMgr
+  return MultisigAccounts.length > 0 || WalletAccounts.some((wallet) => wallet.HoldingChainCoinMultiKeyTrx.length > 0)
+}
+
 /** All wallets with what they are worth; where the build allows it, their backup code. */
 export class ManageWalletAccount extends BasePinCodeMgrPage {
   override renderNavigationTitle(): ReactNode {
@@ -77,6 +83,7 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
     const isEmpty = RedEvave.WalletMgr.WalletAccounts.length === 0
     return (
       <>
+        {hasSharedAccounts() && <small role="note">{_t('manageWalletPage.notInBackup')}</small>}
         <Button onClick={() => void this.onImportWalletsButtonClicked()}>{_t('manageWalletPage.import')}</Button>
         <Button disabled={isEmpty} onClick={() => this.onExportWalletsButtonClicked()}>
           {_t('manageWalletPage.export')}
