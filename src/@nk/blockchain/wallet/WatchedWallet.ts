@@ -7,8 +7,9 @@ import { isHeldAs } from './holding'
 import { WalletAccount } from './WalletAccount'
 
 /** Tokens of different contracts, and those of different chains, may have one name. */
-const isSameCoin = (a: BlockChainCoin, b: BlockChainCoin) =>
-  a.Address === b.Address && (a.Contract ? isSameToken(a, b) : !b.Contract && a.Name === b.Name)
+const isSameKind = (a: BlockChainCoin, b: BlockChainCoin) =>
+  a.Contract ? isSameToken(a, b) : !b.Contract && a.Name === b.Name
+const isSameCoin = (a: BlockChainCoin, b: BlockChainCoin) => a.Address === b.Address && isSameKind(a, b)
 
 /** A coin that came back from a backup lacks these until its device is bound again. */
 const toldByDevice = ['PrimarySourceAddress', 'PrivateViewKey']
@@ -32,17 +33,28 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     return ''
   }
 
-  /** Makes the wallet hold exactly the coins that the records tell. */
-  protected async importCoins(infos: readonly Source[] = []): Promise<BlockChainCoin[]> {
+  private async coinsOf(infos: readonly Source[]): Promise<BlockChainCoin[]> {
     const shared = infos.some(({ PublicKeys }) => PublicKeys)
       ? await import('../chain/bitcoin/MultiSigBTCHelper')
       : null
-    const told = infos.flatMap((info): BlockChainCoin | [] => {
+    return infos.flatMap((info): BlockChainCoin | [] => {
       const owned = { ...info, Address: String(info.Address ?? ''), WalletID: this.WalletID }
       const coin = info.PublicKeys ? shared?.MultiSigBTCHelper.createCoinWithInfo(owned) : createCoinWithInfo(owned)
       if (!coin) console.log('The build has no coin for ', info.Name)
       return coin ?? []
     })
+  }
+  /** The held coins that would have another address after these records were imported. Changes nothing. */
+  async coinsMovedBy(infos: readonly Source[]): Promise<BlockChainCoin[]> {
+    const { leaves, joins } = rebind(this.HoldingChainCoin, await this.coinsOf(infos))
+    return leaves.filter((coin) =>
+      joins.some((other) => isSameKind(coin, other) && !Tools.isSameAddress(coin.Address, other.Address)),
+    )
+  }
+
+  /** Makes the wallet hold exactly the coins that the records tell. */
+  protected async importCoins(infos: readonly Source[] = []): Promise<BlockChainCoin[]> {
+    const told = await this.coinsOf(infos)
     const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
     for (const coin of leaves) coin.removeFromDataBase()
     for (const coin of stays) {

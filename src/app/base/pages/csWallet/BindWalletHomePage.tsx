@@ -6,6 +6,7 @@ import { _t, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { WalletToBind } from '@coldwallet/qr/bind'
 import { NorvikQRCoder, type ParsedMessage } from '@coldwallet/qr/coder'
+import { CSWallet } from '@nk/blockchain/wallet/CSWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, IconButton, TextInputA } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
@@ -16,11 +17,25 @@ interface State {
   /** Whether the coins show, or the request to scan. */
   haveWalletData: boolean
   willBindWalletInfo: WalletToBind | null
+  warning: string | null
+}
+
+const chosenRows = ({ tokenList }: WalletToBind) =>
+  tokenList.filter(({ Selected }) => Selected).map((row) => ({ ...row }))
+
+/** Whoever has seen one of a device's codes knows its wallet's id, and can make a code with addresses of their own. */
+export async function warningOf(info: WalletToBind | null): Promise<string | null> {
+  const known = info && info.walletType !== 'OB' && RedEvave.walletWithID(info.walletID ?? null)
+  if (!(known instanceof CSWallet)) return null
+  const symbols = new Set((await known.coinsMovedBy(chosenRows(info!))).map(({ Symbol }) => Symbol))
+  if (symbols.size === 0) return null
+  const words = { '{wallet}': known.Name, '{coins}': [...symbols].join(', ') }
+  return _t('bindWalletPage.replacesAddresses').replace(/{\w+}/g, (key) => words[key as keyof typeof words])
 }
 
 /** Adds the wallet of an offline device, or one to observe, from the code that the other side shows. */
 export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMessage }, State> {
-  override state: State = { haveWalletData: !!this.props.QRCodeScanData, willBindWalletInfo: null }
+  override state: State = { haveWalletData: !!this.props.QRCodeScanData, willBindWalletInfo: null, warning: null }
   private isBinding = false
 
   override componentDidMount(): void {
@@ -35,9 +50,14 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
     this.runDelay(async () => {
       const result = await NorvikQRCoder.localizationCSWalletQRCode(code).catch(() => null)
       const info = result && 'tokenList' in result ? result : null
-      this.setState({ haveWalletData: !!info, willBindWalletInfo: info })
+      this.setState({ haveWalletData: !!info, willBindWalletInfo: info, warning: await warningOf(info) })
       this.hideActivityToast()
     }, 200)
+  }
+
+  private async onCoinSwitched(info: WalletToBind): Promise<void> {
+    this.refreshPage()
+    this.setState({ warning: await warningOf(info) })
   }
 
   isAllConditionsMeets(): boolean {
@@ -55,7 +75,7 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
   }
   private async bind(info: WalletToBind): Promise<void> {
     const { WalletMgr } = RedEvave
-    const tokenList = info.tokenList.filter(({ Selected }) => Selected).map((row) => ({ ...row }))
+    const tokenList = chosenRows(info)
     try {
       const wallet = await (info.walletType === 'OB'
         ? WalletMgr.createOBWallet({ name: info.walletName, testID: false, tokenList })
@@ -85,7 +105,7 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
     )
   }
   override renderPage(): ReactNode {
-    const { haveWalletData, willBindWalletInfo: info } = this.state
+    const { haveWalletData, willBindWalletInfo: info, warning } = this.state
     if (!haveWalletData)
       return (
         <EmptyView icon={ScanLine} title={_t('bindWalletPage.scanToBind')} text={_t('bindWalletPage.scanToBindMsg')}>
@@ -97,6 +117,11 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
       )
     return (
       <>
+        {warning && (
+          <div className="card wrong">
+            <p role="alert">{warning}</p>
+          </div>
+        )}
         <TextInputA
           label={_t('manageWalletPage.walletName')}
           placeholder={_t('bindWalletPage.namePlaceHolder')}
@@ -104,7 +129,7 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
           autoComplete="off"
           onChangeText={(walletName) => this.setState({ willBindWalletInfo: info && { ...info, walletName } })}
         />
-        {info && <BindCoinList rows={info.tokenList} onChange={() => this.refreshPage()} />}
+        {info && <BindCoinList rows={info.tokenList} onChange={() => void this.onCoinSwitched(info)} />}
       </>
     )
   }

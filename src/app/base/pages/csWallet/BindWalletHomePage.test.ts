@@ -1,0 +1,35 @@
+import { beforeAll, expect, test, vi } from 'vitest'
+import type { WalletToBind } from '@coldwallet/qr/bind'
+import { NorvikQRCoder } from '@coldwallet/qr/coder'
+import { RedEvave } from '@core/globals'
+import { coldDevice } from '@test/peers/coldDevice'
+import { scan } from '@test/scan'
+import { openWorld } from '@test/world'
+import { warningOf } from './BindWalletHomePage'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+
+const words = 'abandon '.repeat(11) + 'about'
+async function codeOf(device: ReturnType<typeof coldDevice>, chains?: string[]) {
+  const info = (await NorvikQRCoder.localizationCSWalletQRCode(scan(device.bindCode()))) as WalletToBind
+  for (const row of info.tokenList) row.Selected = !chains || chains.includes(row.BelongToChain!)
+  return info
+}
+
+beforeAll(async () => {
+  await openWorld()
+  const { walletID, tokenList } = await codeOf(coldDevice(3), ['Bitcoin', 'Ethereum'])
+  const chosen = tokenList.filter(({ Selected }) => Selected).map((row) => ({ ...row }))
+  await RedEvave.WalletMgr.importColdStorageWallet({ walletName: 'Safe', walletID: walletID!, tokenList: chosen })
+})
+
+test.each([
+  ['the same device, with more chains', {}, undefined, null],
+  ['the same device, with fewer', {}, ['Bitcoin'], null],
+  ['another wallet', { words, walletID: '0another' }, undefined, null],
+  ['other keys under the known id', { words }, undefined, '“Safe” for BTC, USDT (OMNI), ETH, USDT (ERC20).'],
+  ['other keys, of which one chain is chosen', { words }, ['Ethereum'], '“Safe” for ETH, USDT (ERC20).'],
+])('the bind code of %s', async (_, device, chains, warning) => {
+  const code = await codeOf(coldDevice(3, device), chains)
+  expect(await warningOf(code)).toEqual(warning && expect.stringContaining(warning))
+})
