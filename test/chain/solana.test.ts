@@ -75,6 +75,8 @@ test('a payment whose answer is lost stays, and one that failed on the chain say
   expect(historyOf(again)[0]).toEqual(['SEND', '99', 2])
 })
 
+const ledgerFrom = (time: number) => ({ getFirstAvailableBlock: 7, getBlockTime: Math.floor(time / 1000) })
+
 test('a payment that never arrived fails once its blockhash has run out, on the word of a node that would know it', async () => {
   const lost = await signed(sol.createNewTransaction(to, '3'))
   line.mockReturnValueOnce(new Response(null, { status: 502 }))
@@ -84,7 +86,9 @@ test('a payment that never arrived fails once its blockhash has run out, on the 
   /** Whether it still waits after a refresh, at a node that gives these results. */
   async function waits(payment: typeof lost, results: Record<string, unknown> = {}) {
     line.mockImplementation((path, fields, headers) =>
-      fields.method! in results ? { result: results[fields.method!] } : solana.handle(path, fields, headers),
+      Object.hasOwn(results, fields.method!)
+        ? { result: results[fields.method!] }
+        : solana.handle(path, fields, headers),
     )
     payment.expectNewDetails()
     await payment.updateTransactionInfo().catch(() => null)
@@ -96,7 +100,6 @@ test('a payment that never arrived fails once its blockhash has run out, on the 
   expect(await waits(lost)).toBe(true)
   node.vm.expireBlockhash()
   expect(await waits(taken, { getTransaction: null })).toBe(true)
-  const ledgerFrom = (time: number) => ({ getFirstAvailableBlock: 7, getBlockTime: Math.floor(time / 1000) })
   expect(await waits(lost, ledgerFrom(Date.now()))).toBe(true)
   expect(await waits(lost, ledgerFrom(Date.now() - 86_400_000))).toBe(false)
   expect(restarted(sol).transactionInSaveList(lost)!.isExpired).toBe(true)

@@ -168,7 +168,13 @@ test('a transaction that never arrived fails no refresh, and is handed in again 
   await restart()
   ;[token, holder] = [again(token), again(holder)]
   const action = token.PrintTokenAdminActions[0]!
-  expect([await settle(action), viewOf(action).look]).toEqual(['SendConfirmTx', 'lost'])
+  for (const [age, look] of [
+    [0, 'waiting'],
+    [600_000, 'lost'],
+  ] as const) {
+    action.ConfirmTx!.Time = Date.now() - age
+    expect([await settle(action), viewOf(action).look]).toEqual(['SendConfirmTx', look])
+  }
   const probe = vi.spyOn(token, 'getBalance').mockRejectedValueOnce(new Error('server down'))
   await expect(action.updateActionState()).rejects.toThrow('server down')
   probe.mockRestore()

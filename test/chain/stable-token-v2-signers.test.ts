@@ -89,7 +89,7 @@ test.each(Object.entries(signers))('%s signs a print, which is lost and handed i
   await token.SupplyAdmin.checkAdminRoleData()
 
   const alerts: string[] = []
-  const Alert = (title: string, _?: string, buttons: AlertButton[] = []) => {
+  const Alert = (title: string, _message?: string, buttons: AlertButton[] = []) => {
     alerts.push(title)
     buttons.at(-1)?.onPress?.()
   }
@@ -113,8 +113,9 @@ test.each(Object.entries(signers))('%s signs a print, which is lost and handed i
   await sendFrom(signed)
   line.mockImplementation(evm.handle)
 
-  const action = await token.SupplyAdmin.Actions[0]!.updateActionState()
-  expect(action.Stage).toBe(stages.SendActionTx)
+  const action = token.SupplyAdmin.Actions[0]!
+  action.ActionTx!.Time -= 600_000
+  expect((await action.updateActionState()).Stage).toBe(stages.SendActionTx)
   await sendFrom(await nextPage('NKSTV2SendAdminActionPage', nextStep(form, action)!.run))
   await evm.mine(SETTLED)
   expect((await action.updateActionState()).Stage).toBe(stages.ActionTxConfirmed)

@@ -22,6 +22,24 @@ tour('cold wallets', phone, async function* ({ page, top, foot, open, shows, bac
   await foot.click()
   await top.locator('.asset-list').getByText('10.00').waitFor()
 
+  // The same code once more, at a phone that holds another address under its id
+  const swapAddress = (given: string) =>
+    page.evaluate((Address) => {
+      const coin = core.RedEvave.CurrentWallet!.HoldingChainCoinETH!
+      const before = coin.Address!
+      coin.Address = Address
+      return before
+    }, given)
+  const own = await swapAddress(`0x${'c0'.repeat(20)}`)
+  await open('bindWalletHome')
+  await top.locator('.empty button').click()
+  await shows('qrCodeScanner')
+  await choosePicture(page, '/device/', 'Its wallet')
+  await top.getByRole('alert').waitFor()
+  yield 'bind, with other addresses'
+  await swapAddress(own)
+  await back()
+
   await top.locator('.asset-list .row b', { hasText: /^ETH/ }).click()
   await top.locator('.tx').first().waitFor()
   yield 'coin home'

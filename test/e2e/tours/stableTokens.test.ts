@@ -1,4 +1,5 @@
 import { onTestFinished } from 'vitest'
+import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { contract } from '../../../dev/contracts/index.ts'
 import { furtherWires, standIn } from '../../../dev/evmServer/furtherWires.ts'
@@ -50,9 +51,21 @@ tour('stable tokens and their admins', phoneOn('/api/eth/v2'), async function* (
   await foot.click()
   await shows('PrintTokenAdminHomePage')
   yield 'requested'
+  await page.evaluate(() => {
+    const token = core.RedEvave.CurrentWallet!.HoldingChainCoin.find(({ Symbol }) => Symbol === 'eSGD')
+    const [action] = (token as NorvikStableToken).PrintTokenAdminActions
+    action!.lostTx = action!.ApplicationTx
+  })
+  await top.locator('.admin-action button').first().click()
+  await top.locator('.card.quiet').waitFor()
+  yield 'not known to the network'
+  await foot.click()
+  await shows('SendAdminActionPage')
+  await back()
+  await back()
   await evm.mine(8)
   await pullDown(page)
-  await top.locator('.admin-action .link').waitFor()
+  await top.locator('.admin-action:not(:has(.waiting)) .link').waitFor()
   yield 'ready to confirm'
   await top.locator('.admin-action button').first().click()
   await top.locator('.card.quiet').waitFor()

@@ -34,6 +34,8 @@ export interface InvalidReason {
 
 /** With so many confirmations the transaction of an admin's action is settled. */
 export const SETTLED = 8
+/** In milliseconds. Some servers list a transaction only with its block. */
+const LISTING_TIME = 60_000
 
 export const hexNumber = (value: BigNumber.Value): string =>
   '0x' + BigNumber(value).integerValue(BigNumber.ROUND_DOWN).toString(16)
@@ -313,8 +315,8 @@ export abstract class NorvikDAduriTransaction<
     }
   }
   /**
-   * Refreshes it. True, in place of a failure, when a server that works doesn't know what was sent from here. It is not
-   * given up: its signature holds until another transaction takes the nonce.
+   * Refreshes it. That a working server doesn't know what was sent from here is no failure; true when it should by now.
+   * A lost transaction is not given up: its signature holds until another one takes the nonce.
    */
   async updateUnlessLost(): Promise<boolean> {
     try {
@@ -323,7 +325,7 @@ export abstract class NorvikDAduriTransaction<
     } catch (error) {
       if (!(error instanceof RefusedError && this.isWaiting && this.RawTxData)) throw error
       await this.probeServer()
-      return true
+      return Date.now() - this.Time > LISTING_TIME
     }
   }
   /** What the server says of it now. Changes nothing. */

@@ -8,10 +8,11 @@ import { ManageWalletAccount } from './ManageWalletAccount'
 vi.mock('antd-mobile', () => ({ Button: 'button' })) // its styles need a bundler
 vi.mock('../../ui/kitSetup', () => ({}))
 
+const warns = () => renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()).includes('not in the backup code')
+
 test('Export says what the backup code leaves out, to those who have such accounts', async () => {
   const { wallet } = await openWorld()
   Object.defineProperty(AppConfig, 'showExportWalletButton', { value: true })
-  const warns = () => renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()).includes('not in the backup code')
   expect(warns()).toBe(false)
 
   vi.spyOn(RedEvave.WalletMgr, 'MultisigAccounts', 'get').mockReturnValueOnce([{} as never])
