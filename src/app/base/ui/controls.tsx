@@ -84,7 +84,14 @@ export function TextInputA({ label, value, onChangeText, wrong, multiline, end, 
             ref={takeAsTyped}
           />
         ) : (
-          <Input {...rest} id={id} aria-invalid={!!wrong} value={value} onChange={onChangeText} />
+          <Input
+            {...rest}
+            data-placeholder={rest.placeholder}
+            id={id}
+            aria-invalid={!!wrong}
+            value={value}
+            onChange={onChangeText}
+          />
         )}
         {end}
       </div>

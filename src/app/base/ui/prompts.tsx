@@ -76,6 +76,7 @@ export function textPrompt(prompt: TextPrompt): Promise<string> {
           autoComplete={isSecret ? 'current-password' : 'off'}
           aria-label={placeholder}
           placeholder={placeholder}
+          data-placeholder={placeholder}
           defaultValue={value}
           onChange={(text) => (typed = text)}
           onEnterPress={submit}
