@@ -208,6 +208,7 @@ export const cards = {
   },
   observeCardWalletPage: {
     checkCardWallet: ['Balances of a card', '卡片余额', '卡片餘額', 'カードの残高'],
+    cardNumber: ['Card Number', '卡号', '卡號', 'カード番号'],
   },
   changeCardWalletPage: {
     changePassword: ['Change the card password', '修改卡片密码', '修改卡片密碼', 'カードのパスワードを変更'],
@@ -301,6 +302,12 @@ export const cards = {
     ],
   },
   qrURPage: {
+    to: ['To:', '收款地址：', '收款地址：', '送金先：'],
+    contractAddress: ['ContractAddress:', '合约地址：', '合約地址：', 'コントラクトのアドレス：'],
+    value: ['Value:', '金额：', '金額：', '金額：'],
+    fee: ['Fee:', '手续费：', '手續費：', '手数料：'],
+    maxFee: ['Max Fee:', '最高手续费：', '最高手續費：', '最大手数料：'],
+    contractData: ['ContractData:', '合约数据：', '合約資料：', 'コントラクトのデータ：'],
     noWallet: [
       'No wallet here has this account',
       '本机没有持有该账户的钱包',

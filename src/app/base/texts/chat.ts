@@ -6,6 +6,7 @@ export const chat = {
     aiChat: ['AI chat', 'AI 聊天', 'AI 聊天', 'AI チャット'],
     chat: ['Chats', '聊天', '聊天', 'チャット'],
     unread: ['Unread', '未读', '未讀', '未読'],
+    noChats: ["Let's chat", '来聊聊吧', '來聊聊吧', 'チャットを始めましょう'],
   },
   registerPage: {
     logonIdIsOccupied: ['This name is taken', '该账号已被注册', '此帳號已被註冊', 'この ID はすでに使われています'],

@@ -5,6 +5,9 @@ export const dapps = {
   DEFIPage: {
     dapps: ['DApps', 'DApp', 'DApp', 'DApp'],
     popular: ['Popular', '最近流行', '最近流行', '人気'],
+    blockBrowser: ['Block Browser', '区块浏览器', '區塊瀏覽器', 'ブロックエクスプローラー'],
+    gasPrice: ['Gas Price', 'Gas 价格', 'Gas 價格', 'ガス価格'],
+    gasLimit: ['Gas Limit', 'Gas 上限', 'Gas 上限', 'ガス上限'],
     comingSoon: ['Coming soon', '即将推出', '即將推出', '近日公開'],
     invalidCountry: [
       'These products are not offered in your country.',

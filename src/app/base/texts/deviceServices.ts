@@ -4,10 +4,10 @@ const scanButton: Text = ['Scan', '扫码', '掃碼', 'スキャン']
 const invalidQRCode: Text = [
   'This code is incomplete',
   '二维码内容不完整',
-  'QR Code 內容不完整',
+  'QR 碼內容不完整',
   'コードの内容が不完全です',
 ]
-const otherCode: Text = ['Not the right code', '二维码类型不对', 'QR Code 類型不對', 'コードの種類が違います']
+const otherCode: Text = ['Not the right code', '二维码类型不对', 'QR 碼類型不對', 'コードの種類が違います']
 
 /** What the phone does for an offline device: firmware, the maker's check, and Monero's two exchanges. */
 export const deviceServices = {
@@ -100,7 +100,7 @@ export const deviceServices = {
     incorrectQRCodeTypeMsg: [
       'This code holds no key images.',
       '此二维码不含密钥镜像。',
-      '此 QR Code 不含金鑰映像。',
+      '此 QR 碼不含金鑰映像。',
       'このコードにはキーイメージがありません。',
     ],
     noEnoughKeyImage: ['Key images are missing', '密钥镜像不完整', '金鑰映像不完整', 'キーイメージが足りません'],
@@ -122,7 +122,7 @@ export const deviceServices = {
       'アプリからの通知を許可してください',
     ],
     permission_Camera: ['Camera', '相机', '相機', 'カメラ'],
-    permission_CameraMsg: ['Reads QR codes', '用于扫描二维码', '用於掃描 QR Code', 'QRコードの読み取り'],
+    permission_CameraMsg: ['Reads QR codes', '用于扫描二维码', '用於掃描 QR 碼', 'QR コードの読み取り'],
     permission_Bluetooth: ['Bluetooth', '蓝牙', '藍牙', 'Bluetooth'],
     permission_BluetoothMsg: [
       'Talks to your offline device',
@@ -148,7 +148,7 @@ export const deviceServices = {
     scanQRManual: [
       'Start the update on your offline device. Its code tells which firmware it has.',
       '请在离线设备上进入固件升级，二维码中包含当前的固件版本。',
-      '請在離線裝置上進入韌體更新，QR Code 中包含目前的韌體版本。',
+      '請在離線裝置上進入韌體更新，QR 碼中包含目前的韌體版本。',
       'オフライン端末で更新を始めてください。コードから現在のファームウェアが分かります。',
     ],
     scanButton,
@@ -157,7 +157,7 @@ export const deviceServices = {
     notOtaQRCodeMsg: [
       'Let the device show its update code.',
       '请在设备上显示升级二维码。',
-      '請在裝置上顯示更新 QR Code。',
+      '請在裝置上顯示更新 QR 碼。',
       '端末に更新コードを表示してください。',
     ],
     checkingUpdate: ['Looking for an update', '正在检查更新', '正在檢查更新', '更新を確認しています'],

@@ -5,21 +5,21 @@ export const devices = {
   scanQRCodePage: {
     QRCode: ['Scan', '扫码', '掃碼', 'スキャン'],
     photoLibrary: ['Choose a picture', '从相册选择', '從相簿選擇', '写真から選ぶ'],
-    inputQRCodeToScan: ['Point at a QR code', '将镜头对准二维码', '將鏡頭對準 QR Code', 'QRコードに向けてください'],
+    inputQRCodeToScan: ['Point at a QR code', '将镜头对准二维码', '將鏡頭對準 QR 碼', 'QR コードに向けてください'],
     checkingCamera: ['Opening the camera', '正在打开相机', '正在開啟相機', 'カメラを起動しています'],
     cameraForbidden: ['The camera is not available', '无法使用相机', '無法使用相機', 'カメラを使えません'],
     cameraForbiddenMsg: [
       'Allow this app to use the camera, or choose a picture of the code.',
       '请允许本应用使用相机，或选择一张二维码图片。',
-      '請允許本應用程式使用相機，或選擇一張 QR Code 圖片。',
+      '請允許本應用程式使用相機，或選擇一張 QR 碼圖片。',
       'カメラの使用を許可するか、コードの写真を選んでください。',
     ],
     cameraPermission: ['Allow the camera', '允许使用相机', '允許使用相機', 'カメラの許可'],
     cameraPermissionMsg: [
       'The app reads QR codes with the camera. It is blocked now; you can allow it in the settings.',
       '应用需要用相机读取二维码。相机权限已被禁止，可在设置中允许。',
-      '應用程式需要用相機讀取 QR Code。相機權限已被封鎖，可在設定中允許。',
-      'QRコードの読み取りにカメラを使います。現在ブロックされています。設定で許可できます。',
+      '應用程式需要用相機讀取 QR 碼。相機權限已被封鎖，可在設定中允許。',
+      'QR コードの読み取りにカメラを使います。現在ブロックされています。設定で許可できます。',
     ],
     cancel: ['Cancel', '取消', '取消', 'キャンセル'],
     grantedLocation: ['Allow', '去允许', '前往允許', '許可する'],
@@ -40,7 +40,7 @@ export const devices = {
     errMsg_invalidFormat: [
       'This code cannot be used here',
       '此二维码无法在这里使用',
-      '此 QR Code 無法在這裡使用',
+      '此 QR 碼無法在這裡使用',
       'このコードはここでは使えません',
     ],
     errMsg_invalidID: [
@@ -94,7 +94,7 @@ export const devices = {
     bleTransFailMsg: [
       'Hold the device close to the phone, and let it go on showing its code.',
       '请将设备靠近手机，并保持二维码显示。',
-      '請將裝置靠近手機，並保持 QR Code 顯示。',
+      '請將裝置靠近手機，並保持 QR 碼顯示。',
       '端末を近づけ、コードを表示したままにしてください。',
     ],
     retryScan: ['Scan again', '重新扫描', '重新掃描', 'もう一度読み取る'],
@@ -106,11 +106,11 @@ export const devices = {
       '設定で写真の読み取りを許可してください。',
     ],
     readingQRCode: ['Reading the picture', '正在读取图片', '正在讀取圖片', '画像を読み取っています'],
-    readQRCodeFail: ['No QR code found', '未找到二维码', '找不到 QR Code', 'QRコードが見つかりません'],
+    readQRCodeFail: ['No QR code found', '未找到二维码', '找不到 QR 碼', 'QR コードが見つかりません'],
     readQRCodeFailMsg: [
       'Choose a sharp picture that shows the whole code.',
       '请选择一张清晰且包含完整二维码的图片。',
-      '請選擇一張清晰且包含完整 QR Code 的圖片。',
+      '請選擇一張清晰且包含完整 QR 碼的圖片。',
       'コード全体がはっきり写った画像を選んでください。',
     ],
   },
@@ -120,7 +120,7 @@ export const devices = {
     touchToUpdate: [
       'Tap the code to update it',
       '点击二维码即可更新',
-      '點一下 QR Code 即可更新',
+      '點一下 QR 碼即可更新',
       'コードをタップすると更新します',
     ],
     updating: ['Updating', '正在更新', '正在更新', '更新しています'],
@@ -202,13 +202,13 @@ export const devices = {
     notThisOrderResponseMsg: [
       'This code holds no signature of this order. Let the device scan this request again.',
       '此二维码不含该订单的签名。请让设备重新扫描此请求。',
-      '此 QR Code 不含該訂單的簽名。請讓裝置重新掃描此請求。',
+      '此 QR 碼不含該訂單的簽名。請讓裝置重新掃描此請求。',
       'このコードにはこの注文の署名がありません。このリクエストをもう一度読み取らせてください。',
     ],
     nothingToShow: [
       'Your device has no code for this',
-      '你的设备不支持此操作',
-      '你的裝置不支援此操作',
+      '您的设备不支持此操作',
+      '您的裝置不支援此操作',
       'お使いの端末はこの操作に対応していません',
     ],
     notPrepared: [
@@ -222,11 +222,11 @@ export const devices = {
     bindCSWallet: ['Bind a wallet', '绑定钱包', '綁定錢包', 'ウォレットを連携'],
     namePlaceHolder: ['A name for this wallet', '请输入钱包名称', '請輸入錢包名稱', 'ウォレットの名前'],
     bindButton: ['Bind', '绑定', '綁定', '連携する'],
-    scanToBind: ['Scan the wallet’s code', '扫描钱包二维码', '掃描錢包 QR Code', 'ウォレットのコードを読み取る'],
+    scanToBind: ['Scan the wallet’s code', '扫描钱包二维码', '掃描錢包 QR 碼', 'ウォレットのコードを読み取る'],
     scanToBindMsg: [
       'Let your offline device or the other phone show it. The keys stay where they are.',
       '请在离线设备或另一部手机上显示二维码。私钥不会离开原设备。',
-      '請在離線裝置或另一支手機上顯示 QR Code。私鑰不會離開原裝置。',
+      '請在離線裝置或另一支手機上顯示 QR 碼。私鑰不會離開原裝置。',
       'オフライン端末か相手の端末でコードを表示してください。鍵は移動しません。',
     ],
     scanButton: ['Scan', '扫码', '掃碼', 'スキャン'],
@@ -241,7 +241,7 @@ export const devices = {
     noCoins: [
       'This code holds no coin that this app supports.',
       '此二维码中没有本应用支持的币种。',
-      '此 QR Code 中沒有本應用程式支援的幣種。',
+      '此 QR 碼中沒有本應用程式支援的幣種。',
       'このコードには対応しているコインがありません。',
     ],
   },

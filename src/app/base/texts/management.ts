@@ -50,7 +50,7 @@ export const management = {
     deleteButton: ['Delete', '删除', '刪除', '削除'],
     walletName: ['Name', '名称', '名稱', '名前'],
     walletID: ['Number', '编号', '編號', '番号'],
-    showAccountCode: ['View-only code', '观察用二维码', '觀察用 QR Code', '閲覧用コード'],
+    showAccountCode: ['View-only code', '观察用二维码', '觀察用 QR 碼', '閲覧用コード'],
     showAccountCodeMsg: [
       'Another phone that scans this code sees the balances. It cannot pay.',
       '另一部手机扫描后可以查看余额，但无法付款。',

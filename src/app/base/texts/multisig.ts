@@ -77,8 +77,8 @@ export const multisig = {
     ],
     AccountRecovered: [
       'This account exists already and has been added',
-      '该账户已存在，已为你添加',
-      '該帳戶已存在，已為你新增',
+      '该账户已存在，已为您添加',
+      '該帳戶已存在，已為您新增',
       '既存のアカウントを追加しました',
     ],
     CreateTxHadSendAndWaitingConfirm: [
@@ -94,12 +94,12 @@ export const multisig = {
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
     noCreatedAccountMsg: [
       'The chain lists no shared account for this address. A partner can show you an account’s code to scan.',
-      '链上没有此地址的多签账户记录。可以请共管人出示账户二维码供你扫描。',
-      '鏈上沒有此地址的多簽帳戶紀錄。可以請共管人出示帳戶 QR 碼供你掃描。',
+      '链上没有此地址的多签账户记录。可以请共管人出示账户二维码供您扫描。',
+      '鏈上沒有此地址的多簽帳戶紀錄。可以請共管人出示帳戶 QR 碼供您掃描。',
       'このアドレスのアカウントはチェーンに登録されていません。共同管理者にアカウントのコードを見せてもらえば追加できます。',
     ],
     manageCreatedAccount: ['My shared accounts', '我的多签账户', '我的多簽帳戶', 'マルチシグアカウント一覧'],
-    hadCreatedAccount: ['With you as a partner', '你参与共管的账户', '你參與共管的帳戶', 'あなたが管理者のアカウント'],
+    hadCreatedAccount: ['With you as a partner', '您参与共管的账户', '您參與共管的帳戶', 'あなたが管理者のアカウント'],
     hadAddToLocal: ['Added', '已添加', '已新增', '追加済み'],
     unbindAccount: ['Not added yet', '尚未添加', '尚未新增', '未追加'],
     shareAccount: ['Share the account', '分享账户', '分享帳戶', 'アカウントを共有'],
@@ -289,15 +289,15 @@ export const multisig = {
     checked: ['Checked', '已核对', '已核對', '確認済み'],
     checkedMsg: [
       'The account’s contract confirms that your signature is for this and nothing else.',
-      '账户合约确认，你的签名仅适用于以下内容。',
-      '帳戶合約確認，你的簽名僅適用於以下內容。',
+      '账户合约确认，您的签名仅适用于以下内容。',
+      '帳戶合約確認，您的簽名僅適用於以下內容。',
       '署名が以下の内容だけに有効であることを、アカウントのコントラクトで確認しました。',
     ],
     unchecked: ['Not checked', '未能核对', '未能核對', '未確認'],
     uncheckedMsg: [
       'What stands below is only the requester’s claim. Your signature could be for something else, and give away what the account holds or your own wallet’s coins.',
-      '以下内容只是发起人的说法。你的签名可能被用于其他交易，转走账户的资产，甚至你自己钱包里的币。',
-      '以下內容只是發起人的說法。你的簽名可能被用於其他交易，轉走帳戶的資產，甚至你自己錢包裡的幣。',
+      '以下内容只是发起人的说法。您的签名可能被用于其他交易，转走账户的资产，甚至您自己钱包里的币。',
+      '以下內容只是發起人的說法。您的簽名可能被用於其他交易，轉走帳戶的資產，甚至您自己錢包裡的幣。',
       '以下は依頼者の申告にすぎません。署名が別の取引に使われ、アカウントの資産やあなた自身のウォレットのコインを失うおそれがあります。',
     ],
     signUnchecked: [
@@ -308,8 +308,8 @@ export const multisig = {
     ],
     signUncheckedMsg: [
       'This phone could not find out what you would sign. Go on only if you would trust the requester with all that the account and your wallet hold.',
-      '本机无法确认你将签署的内容。只有在你愿意把账户和自己钱包的全部资产托付给发起人时，才应继续。',
-      '本機無法確認你將簽署的內容。只有在你願意把帳戶和自己錢包的全部資產託付給發起人時，才應繼續。',
+      '本机无法确认您将签署的内容。只有在您愿意把账户和自己钱包的全部资产托付给发起人时，才应继续。',
+      '本機無法確認您將簽署的內容。只有在您願意把帳戶和自己錢包的全部資產託付給發起人時，才應繼續。',
       '何に署名するのか、この端末では確認できませんでした。アカウントと自分のウォレットの全資産を依頼者に任せられる場合にのみ続けてください。',
     ],
     signAnyway: ['Sign anyway', '仍然签名', '仍然簽名', 'それでも署名'],

@@ -14,8 +14,8 @@ export const orders = {
     hashSig: ['Sign an order', '订单签名', '訂單簽名', '注文への署名'],
     orderDescriptionTitle: [
       'You are asked to sign',
-      '请求你签名的内容',
-      '請求你簽名的內容',
+      '请求您签名的内容',
+      '請求您簽名的內容',
       '署名を求められている内容',
     ],
     signOrderDescriptionTitle: [
@@ -29,8 +29,8 @@ export const orders = {
     wordsOf: ['In the words of {}', '以上为 {} 的说法', '以上為 {} 的說法', '{} による説明'],
     cannotCheck: [
       'This phone cannot check what the order does. Your signature could move all the coins of this account. Sign only if you trust {}.',
-      '手机无法核实该订单的实际内容，你的签名可能转走此账户的全部资产。请仅在信任 {} 时签名。',
-      '手機無法核實該訂單的實際內容，你的簽名可能轉走此帳戶的全部資產。請僅在信任 {} 時簽名。',
+      '手机无法核实该订单的实际内容，您的签名可能转走此账户的全部资产。请仅在信任 {} 时签名。',
+      '手機無法核實該訂單的實際內容，您的簽名可能轉走此帳戶的全部資產。請僅在信任 {} 時簽名。',
       'この端末では注文の中身を確認できません。署名によって、このアカウントの資産がすべて動かされるおそれがあります。{} を信頼できる場合にだけ署名してください。',
     ],
     orderIDTitle: ['Order', '订单号', '訂單號', '注文番号'],
@@ -140,8 +140,8 @@ export const orders = {
     ],
     disguised: [
       'This is no plain text: its signature could spend your coins.',
-      '这不是普通文本：其签名可能被用来转走你的资产。',
-      '這不是一般文字：其簽名可能被用來轉走你的資產。',
+      '这不是普通文本：其签名可能被用来转走您的资产。',
+      '這不是一般文字：其簽名可能被用來轉走您的資產。',
       'これは通常の文章ではありません。署名すると資産を動かされるおそれがあります。',
     ],
     createSignFail: ['Nothing was signed', '未签名', '未簽名', '署名していません'],

@@ -237,6 +237,7 @@ export const payment = {
     advancedParams: ['Set the fee manually', '自定义手续费', '自訂手續費', '手数料を詳しく設定'],
     customGasPrice: ['Gas price', 'Gas 价格', 'Gas 價格', 'ガス価格'],
     customGas: ['Gas limit', 'Gas 上限', 'Gas 上限', 'ガス上限'],
+    nonceNow: ['(Nonce now: {})', '（当前 Nonce：{}）', '（目前 Nonce：{}）', '（現在の Nonce：{}）'],
     wipedDOTAccount: [
       'More than 1.0154 DOT must remain, or the network closes the account.',
       '账户须保留 1.0154 DOT 以上，否则将被网络注销。',
@@ -325,6 +326,7 @@ export const payment = {
     ],
   },
   paymentTRXPage: {
+    feeLimit: ['Fee Limit', '手续费上限', '手續費上限', '手数料の上限'],
     onFee: ['Not enough TRX', 'TRX 余额不足', 'TRX 餘額不足', 'TRX が足りません'],
     onFeeContent: [
       'You don’t have enough TRX for the fee. Receive some first.',

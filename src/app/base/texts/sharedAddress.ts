@@ -72,7 +72,7 @@ export const sharedAddress = {
     noShareCode: [
       'This address lacks something that its code needs.',
       '该地址信息不完整，无法生成二维码。',
-      '該地址資訊不完整，無法產生 QR Code。',
+      '該地址資訊不完整，無法產生 QR 碼。',
       '情報が足りないため、コードを作成できません。',
     ],
     addAddressPageTitle: ['Shared address', '多签地址', '多簽地址', 'マルチシグアドレス'],
@@ -87,7 +87,7 @@ export const sharedAddress = {
     addAddressErr: [
       'Not added: the address doesn’t fit the keys and the type in this code.',
       '未添加：地址与二维码中的密钥或类型不符。',
-      '未新增：地址與 QR Code 中的金鑰或類型不符。',
+      '未新增：地址與 QR 碼中的金鑰或類型不符。',
       '追加できません。アドレスがコード内の鍵や種類と一致しません。',
     ],
 
@@ -101,8 +101,8 @@ export const sharedAddress = {
     ],
     checkedMsg: [
       'This phone has built the payment anew: your signature is for this and nothing else.',
-      '本机已重建这笔付款：你的签名仅用于此付款。',
-      '本機已重建這筆付款：你的簽名僅用於此付款。',
+      '本机已重建这笔付款：您的签名仅用于此付款。',
+      '本機已重建這筆付款：您的簽名僅用於此付款。',
       'この端末で送金を組み立て直しました。署名はこの送金にだけ有効です。',
     ],
     cannotSign: ['This can’t be signed', '无法签名', '無法簽名', '署名できません'],
@@ -112,7 +112,7 @@ export const sharedAddress = {
       '請求缺少金額或待簽名的內容。',
       'リクエストに金額または署名する内容がありません。',
     ],
-    signedTitle: ['Your signature', '你的签名', '你的簽名', 'あなたの署名'],
+    signedTitle: ['Your signature', '您的签名', '您的簽名', 'あなたの署名'],
 
     // Collecting signatures
     requestMultiPageTitle: ['Collect signatures', '收集签名', '收集簽名', '署名を集める'],
@@ -123,8 +123,8 @@ export const sharedAddress = {
     notScanned: ['Not scanned yet', '尚未扫描', '尚未掃描', '未読み取り'],
     createAddress: [
       'Your own signature comes last, with your password.',
-      '你的签名在最后输入密码时加入。',
-      '你的簽名在最後輸入密碼時加入。',
+      '您的签名在最后输入密码时加入。',
+      '您的簽名在最後輸入密碼時加入。',
       '自分の署名は、最後にパスワードで追加します。',
     ],
     createTxButtonTitle: ['Complete the payment', '完成付款', '完成付款', '送金を完成させる'],
@@ -157,6 +157,7 @@ export const sharedAddress = {
     addressTitle: ['Address ', '地址 ', '地址 ', 'アドレス '],
     keys: ['Partners', '共管人', '共管人', '共同管理者'],
     keyNumber: ['Address {}', '地址{}', '地址{}', 'アドレス{}'],
+    keyWeight: ['Weight: {}', '权重：{}', '權重：{}', '重み：{}'],
     keysTitle: ['Partners', '共管人', '共管人', '共同管理者'],
     addressRepeat: ['This address is listed twice', '该地址重复', '該地址重複', 'このアドレスは重複しています'],
     inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],

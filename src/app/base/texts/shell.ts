@@ -182,8 +182,8 @@ export const shell = {
     expelled: ['The site was closed', '网站已被关闭', '網站已被關閉', 'サイトを閉じました'],
     expelledMsg: [
       'It took over the keyboard and could have read what you type for the wallet.',
-      '它抢占了键盘，可能读取你在钱包中输入的内容。',
-      '它搶佔了鍵盤，可能讀取你在錢包中輸入的內容。',
+      '它抢占了键盘，可能读取您在钱包中输入的内容。',
+      '它搶佔了鍵盤，可能讀取您在錢包中輸入的內容。',
       'サイトがキーボードを横取りしました。ウォレットへの入力を読み取られるおそれがあります。',
     ],
     address: ['Address', '网址', '網址', 'アドレス'],

@@ -157,5 +157,6 @@ export const stableTokenV2 = {
 
   // States of an address
   frozenStateNone: ['Not frozen', '未冻结', '未凍結', '凍結なし'],
+  frozenStateNow: [' (now)', '（当前）', '（目前）', '（現在）'],
   frozenStateFrozenAll: ['Fully blocked', '已冻结转入和转出', '已凍結轉入和轉出', '送金と受け取りが凍結されています'],
 } as const satisfies Record<string, Text>

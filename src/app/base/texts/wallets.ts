@@ -123,7 +123,7 @@ export const wallets = {
     scanResultIncorrect: [
       'This code holds no backup words',
       '此二维码不含助记词',
-      '此 QR Code 不含助記詞',
+      '此 QR 碼不含助記詞',
       'このコードに単語はありません',
     ],
     invalidMnemonic: [
@@ -198,13 +198,13 @@ export const wallets = {
     unknownCode: [
       'No address in this code',
       '此二维码不含可用地址',
-      '此 QR Code 不含可用地址',
+      '此 QR 碼不含可用地址',
       'このコードにアドレスがありません',
     ],
     unknownCodeMsg: [
       'Scan a code with an address of the chosen coin.',
       '请扫描含有所选币种地址的二维码。',
-      '請掃描含有所選幣種地址的 QR Code。',
+      '請掃描含有所選幣種地址的 QR 碼。',
       '選んだコインのアドレスのコードをスキャンしてください。',
     ],
   },
@@ -217,7 +217,7 @@ export const wallets = {
       '任何人拿到這些詞和錢包密碼，就能轉走全部資產。請在無人旁觀時查看。',
       'この単語とウォレットのパスワードがあれば、誰でもすべてのコインを持ち出せます。人目のない場所で見てください。',
     ],
-    qrCode: ['QR code', '二维码', 'QR Code', 'QR コード'],
+    qrCode: ['QR code', '二维码', 'QR 碼', 'QR コード'],
     whatIsQRCode: [
       'It holds the same words. Scan it with ',
       '其中包含同样的助记词。用另一部手机上的 ',

@@ -43,7 +43,7 @@ export class AiChatHomePage extends NavBarPage<object, { sectionListData: Sectio
 
   override renderPage() {
     const { sectionListData } = this.state
-    if (sectionListData.length === 0) return <EmptyView icon={MessageCircle} title="Let's chat" />
+    if (sectionListData.length === 0) return <EmptyView icon={MessageCircle} title={_t('aiChat.noChats')} />
     return sectionListData.map(({ key, data }) => (
       <section key={key}>
         <div className="section">

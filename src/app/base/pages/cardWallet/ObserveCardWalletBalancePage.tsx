@@ -87,7 +87,7 @@ export class ObserveCardWalletBalancePage extends CardScanPage {
       return this.renderScanPrompt(_t('bindZEVaduWalletPage.scanButton'), _t('bindZEVaduWalletPage.touchToObserver'))
     return (
       <PullRefresh onRefresh={() => this.refreshCoinList()}>
-        <CardNumberLine label="Card Number" CardID={Wallet.CardID ?? ''} />
+        <CardNumberLine label={_t('observeCardWalletPage.cardNumber')} CardID={Wallet.CardID ?? ''} />
         <div className="card">
           {Wallet.HoldingChainCoin.map((coin) => (
             <AssetListCell

@@ -304,7 +304,8 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     const { ExecTransaction: exec, hasExecFailed } = this.order
     if (!exec) return null
     const { Hash, BlockNumber, ConfirmBlock } = exec
-    const confirmations = ConfirmBlock > 0 ? ` (${ConfirmBlock} Confirmed)` : ''
+    const confirmations =
+      ConfirmBlock > 0 ? ` (${_t('txDetailPage_ETH.confirmed').replace('{}', String(ConfirmBlock))})` : ''
     return (
       <>
         {this.isOpen ? (

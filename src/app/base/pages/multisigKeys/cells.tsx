@@ -104,7 +104,7 @@ export function MultiKeyTRXTokenInfoCell({ tokenInfo, ...buttons }: { tokenInfo:
           title={_t('MultiKeyTRX.keyNumber').replace('{}', String(index + 1))}
           isOwn={MultiKeyTRXHelper.isSameAddresses(key.Address)}
           text={key.Address}
-          note={`Weight: ${key.Weight}`}
+          note={_t('MultiKeyTRX.keyWeight').replace('{}', String(key.Weight))}
         />
       ))}
       <p className="card info">{_t('MultiKeyTRX.ownerKeyTip')}</p>

@@ -308,7 +308,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
         label="Nonce"
         value={this.state.selectNonce}
         onChangeText={(text) => this.onInputCustomNonceChanged(text)}
-        end={<small className="unit">{`(Nonce now: ${this.Token.Nonce ?? 0})`}</small>}
+        end={
+          <small className="unit">{_t('paymentETHPage.nonceNow').replace('{}', String(this.Token.Nonce ?? 0))}</small>
+        }
       />
     )
   }

@@ -205,7 +205,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return (
       <div className="card fee">
         <div className="pair">
-          <span>Fee Limit</span>
+          <span>{_t('paymentTRXPage.feeLimit')}</span>
           <span>
             <Amount text={selectGasLimit} unit="TRX" />
           </span>

@@ -139,7 +139,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     const isCall = this.isUnDecodeContractData()
     return (
       <div className="card">
-        <small>{isCall ? 'ContractAddress:' : 'To:'}</small>
+        <small>{_t(isCall ? 'qrURPage.contractAddress' : 'qrURPage.to')}</small>
         <Address text={this.state.inputAddress} />
         {isCall && <small>{_t('qrURPage.contractTip')}</small>}
       </div>
@@ -148,7 +148,7 @@ export class PaymentURETHPage extends PaymentETHPage {
   override _renderInputAmountView(): ReactNode {
     return (
       <div className={this.amountProblem() ? 'card wrong' : 'card'}>
-        <small>Value:</small>
+        <small>{_t('qrURPage.value')}</small>
         <div className="pair">
           <Amount text={this.state.inputAmount} size="hero" />
           {this.renderCoinChip()}
@@ -164,7 +164,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     return (
       <div className="card cost">
         <div className="pair">
-          <span>{Type === 2 ? 'Max Fee:' : 'Fee:'}</span>
+          <span>{_t(Type === 2 ? 'qrURPage.maxFee' : 'qrURPage.fee')}</span>
           <Amount text={fee} unit={`${this.Token.GasToken?.Symbol ?? ''} *`} />
         </div>
         <small>{_t('paymentETHPage.txFeeTips')}</small>
@@ -174,7 +174,7 @@ export class PaymentURETHPage extends PaymentETHPage {
   _renderContractView(): ReactNode {
     return (
       <div className="card">
-        <small>ContractData:</small>
+        <small>{_t('qrURPage.contractData')}</small>
         {/* Keys scroll it */}
         <p className="address call-data" tabIndex={0}>
           {this.TxInfo.TxData}

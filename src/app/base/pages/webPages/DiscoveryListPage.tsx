@@ -49,7 +49,7 @@ export class DiscoveryListPage extends NavBarPage {
     const refresh = () => new Promise<void>((resolve) => this.runDelay(resolve, 2000))
     return (
       <PullRefresh onRefresh={refresh}>
-        {this.renderSection('Block Browser', this.browsers, (entry) => this.onBrowserCellPress(entry))}
+        {this.renderSection(_t('DEFIPage.blockBrowser'), this.browsers, (entry) => this.onBrowserCellPress(entry))}
         {this.renderSection(_t('DEFIPage.popular'), this.dapps, (entry) => this.onDappCellPress(entry))}
       </PullRefresh>
     )

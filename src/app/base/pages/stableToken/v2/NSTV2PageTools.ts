@@ -69,7 +69,9 @@ export const NSTV2PageTools = {
   },
 
   adminRoleNameFromTag(tag: unknown): string | null {
-    return tag === tNKSTV2AdminRole.Holder ? _t('MultisigEToken.MultisigAccount') : nameIn(roleNames, tag)
+    if (tag !== tNKSTV2AdminRole.Holder) return nameIn(roleNames, tag)
+    // Elsewhere this text follows a chain's name
+    return _t('MultisigEToken.MultisigAccount').replace(/^./, (first) => first.toUpperCase())
   },
   actionTypeToString({ ActionType, isRenounceAdminAction, SetFrozenState }: Named): string {
     if (ActionType === actions.nstFrozenAccountAction.ActionType)

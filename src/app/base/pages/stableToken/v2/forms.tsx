@@ -146,7 +146,7 @@ export class FrozenAccountPage extends BaseActionCreatePage {
     if (now === null) return
     const rows = frozenStates.map((state) => ({
       key: state,
-      text: NSTV2PageTools.frozenStateToString(state) + (state === now ? ' (now)' : ''),
+      text: NSTV2PageTools.frozenStateToString(state) + (state === now ? _t('stableTokenInfoPage.frozenStateNow') : ''),
       disabled: state === now,
       showArrow: state !== now,
     }))

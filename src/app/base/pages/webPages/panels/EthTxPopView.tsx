@@ -47,8 +47,8 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
   const gwei = `${new BigNumber(price).toFixed(2)} Gwei`
   const sliders = (
     <>
-      <RangeFact label="Gas Price" text={gwei} range={prices} value={price} onChange={setPrice} />
-      <RangeFact label="Gas Limit" text={limit} range={limits} value={limit} onChange={setLimit} />
+      <RangeFact label={_t('DEFIPage.gasPrice')} text={gwei} range={prices} value={price} onChange={setPrice} />
+      <RangeFact label={_t('DEFIPage.gasLimit')} text={limit} range={limits} value={limit} onChange={setLimit} />
     </>
   )
   return (
@@ -57,7 +57,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
       namesReceiver
       call={call}
       fee={formatAmount(Token.chain.formatValue(fee).defaultUnit, GasToken?.Symbol)}
-      feeNote={`${price} Gwei x ${limit} Gas Limit`}
+      feeNote={`${price} Gwei x ${limit} ${_t('DEFIPage.gasLimit')}`}
       feeView={{ title: _t('DEFIPage.fee'), sliders }}
       obstacle={fee.isZero() ? _t('DEFIPage.noFee') : !isCovered && _t('DEFIPage.insufficientBalance')}
       payTitle={_t('DEFIPage.pay')}
