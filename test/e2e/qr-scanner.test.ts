@@ -98,3 +98,25 @@ test('without a camera the user is told, and may choose a picture', async () => 
   await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
   expect(await (await result()).jsonValue()).toBe('a text in a picture')
 })
+
+test('without a camera the scanner tells what it makes of each picture', async () => {
+  const { page, scan } = await openPhone()
+  const scanned = scan()
+  await page.getByRole('button', { name: 'OK' }).click()
+  async function choose(text: string) {
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Choose a picture' }).click()
+    const buffer = Buffer.from(encodeQR(text, 'gif', { scale: 4 }))
+    await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
+  }
+  const rawStr = JSON.stringify({ function: 'responseSignTx', data: { rawTx: 'f86c' } })
+  const [first, second] = devicePages(rawStr, 2)
+  const told = page.locator('[role=status] .info')
+
+  await choose('no code of a wallet')
+  await told.getByText('This code cannot be used here').waitFor()
+  await choose(first!)
+  await told.getByText('Now show page 2').waitFor()
+  await choose(second!)
+  expect((await scanned).message.rawStr).toBe(rawStr)
+})

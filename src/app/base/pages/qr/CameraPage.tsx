@@ -64,7 +64,7 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
     let answer = await phone.checkCameraPermission().catch(() => RESULTS.DENIED)
     if (!phone.isAppCameraPermission) answer = await phone.requestCameraPermission().catch(() => RESULTS.DENIED)
     if (!this.didMount) return
-    this.setState({ isAuthorized: phone.isAppCameraPermission, isAuthorizationChecked: true })
+    this.setState({ isAuthorized: phone.isAppCameraPermission, isAuthorizationChecked: true, displayMessage: null })
     if (answer === RESULTS.BLOCKED) this.onCameraBlocked()
   }
   protected onCameraBlocked(): void {}
@@ -128,7 +128,8 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
 
   protected showMessage(displayMessage: string): void {
     this.setState({ displayMessage })
-    this.forgetCodeLater()
+    // Without a camera it stays while the user looks for the next picture
+    if (this.state.isAuthorized) this.forgetCodeLater()
   }
 
   /** The picture stands still, and no code is accepted. */
@@ -227,15 +228,18 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
     const { isAuthorized, isAuthorizationChecked, displayMessage, pointTipsPosition: mark } = this.state
     if (isAuthorizationChecked && !isAuthorized)
       return (
-        <EmptyView
-          icon={CameraOff}
-          title={_t('scanQRCodePage.cameraForbidden')}
-          text={_t('scanQRCodePage.cameraForbiddenMsg')}
-        >
-          <Button color="primary" onClick={() => this._checkCameraPermission()}>
-            {_t('common.tryAgain')}
-          </Button>
-        </EmptyView>
+        <>
+          <EmptyView
+            icon={CameraOff}
+            title={_t('scanQRCodePage.cameraForbidden')}
+            text={_t('scanQRCodePage.cameraForbiddenMsg')}
+          >
+            <Button color="primary" onClick={() => this._checkCameraPermission()}>
+              {_t('common.tryAgain')}
+            </Button>
+          </EmptyView>
+          <div role="status">{displayMessage && <p className="card info">{displayMessage}</p>}</div>
+        </>
       )
     const message = isAuthorized ? (displayMessage ?? this.prompt) : _t('scanQRCodePage.checkingCamera')
     return (
