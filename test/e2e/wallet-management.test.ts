@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { openApp } from '../app'
 import { fakeCamera } from '../peers/fakeCamera'
 import { answer, type App, observe, PASSWORD, recoverWallet, signPayment, typePin } from '../wallet'
+import { askAtEveryPull } from './pullDown'
 
 const ETH = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 const PIN = '482916'
@@ -181,4 +182,20 @@ test('coins are switched off and on: at the derived address, or at one that the 
   await shows('USDT (ERC20)', true)
   await app.restart()
   expect(await held(app)).toMatchObject({ 'Ethereum ETH': ETH })
+})
+
+test('the list of sent payments learns unasked that one was confirmed meanwhile', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  const app = await openApp({ full: true, servers: { '/api/eth/v2': evm.handle } })
+  await recoverWallet(app)
+  await askAtEveryPull(app.page)
+  await signPayment(app, { coin: 'ETH Ethereum', to: ETH, amount: '1.25' })
+  await button(app, 'Send now').click()
+  await app.page.locator('.tx', { hasText: 'Pending' }).waitFor()
+  await button(app, 'Back').click()
+  await app.page.getByRole('tab', { name: 'More' }).click()
+  await evm.mine(1)
+  await button(app, 'Sent payments').click()
+  await app.page.locator('.sent .state.accepted').waitFor()
 })

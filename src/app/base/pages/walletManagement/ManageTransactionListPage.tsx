@@ -3,19 +3,26 @@ import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { forgetSentRecords, refreshSentRecords, type SentRecord, sentRecords } from '@nk/blockchain/wallet/sentRecords'
 import { EmptyView } from '../../ui/controls'
 import { Amount, CoinIcon, headTail } from '../../ui/figures'
+import { NFTImageComp } from '../token/NFTImageComp'
 import { StateMark } from '../token/TokenTxListCell'
 import { stateOf, txRoute } from '../token/txRow'
 import { RecordListPage, REFRESH_LIMIT, SortWallet } from './RecordListPage'
+
+const nameOf = (coin: SentRecord['coin']) => (isNft(coin) ? (coin.Name ?? 'NFT') : coin.Symbol)
 
 /** What was sent from this phone, whichever wallet and chain it belongs to. */
 export class ManageTransactionListPage extends RecordListPage<SentRecord> {
   protected readonly sortSetting = 'TxListSortType'
 
-  protected readRecords() {
-    return sentRecords()
+  protected async readRecords() {
+    const records = await sentRecords()
+    // A payment whose coin nobody has opened since would stand as pending for ever
+    void refreshSentRecords(records).then(() => this.refreshPage())
+    return records
   }
   protected refreshRecords(records: readonly SentRecord[]) {
     return refreshSentRecords(records)
@@ -31,6 +38,7 @@ export class ManageTransactionListPage extends RecordListPage<SentRecord> {
   }
 
   protected coinOf({ coin }: SentRecord) {
+    if (isNft(coin)) return { title: nameOf(coin), icon: <NFTImageComp nftoken={coin} /> }
     const chain = coin.Contract && imageOfChain(coin.BelongToChain)
     return { title: coin.Symbol, icon: <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={chain} /> }
   }
@@ -40,11 +48,11 @@ export class ManageTransactionListPage extends RecordListPage<SentRecord> {
     const amount = isMasked || transaction.isNFTTransaction ? '' : transaction.AmountString().defaultUnit
     return (
       <>
-        <small>{this.sortType === SortWallet ? coin.Symbol : wallet.NameForTitle}</small>
+        <small>{this.sortType === SortWallet ? nameOf(coin) : wallet.NameForTitle}</small>
         <span className="pair">
           <span>
             {isMasked ? '--' : _t('manageTxListPage.actionSend')} <b>{isMasked ? '--' : <Amount text={amount} />}</b>{' '}
-            <span className="symbol">{coin.Symbol}</span>
+            <span className="symbol">{nameOf(coin)}</span>
           </span>
           <StateMark state={stateOf(transaction)} />
         </span>
