@@ -191,7 +191,7 @@ test('an offline device takes over a role and prints; with its consent its token
 })
 
 test('each request goes to the contract of its role; on TRON without a gas price', async () => {
-  const { evm, client, tron, page, top, button, field, givePassword, open } = await openAdmin()
+  const { evm, client, tron, top, button, field, givePassword, open } = await openAdmin()
   const [proxy, store] = [eSGD.contract, eSGD.contract.replace(/0$/, '1')]
   async function request(title: string) {
     await button('Sign the request').click()
@@ -222,6 +222,6 @@ test('each request goes to the contract of its role; on TRON without a gas price
   expect(await top.getByRole('switch').count()).toBe(0)
   await request('Print tokens')
   await tron.mine(8)
-  await pullDown(page)
+  // The home follows the action unasked
   await button('Confirm').waitFor()
 })

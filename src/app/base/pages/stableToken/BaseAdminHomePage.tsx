@@ -7,10 +7,12 @@ import { PullRefresh } from '../../ui/PullRefresh'
 import { type Step, StepButtons, text } from './parts'
 import { refreshFromChain } from './refresh'
 
+const FOLLOW_EVERY = 12_000
+
 /** The actions of one admin role of a stable token, over the buttons that start new ones. */
 export abstract class BaseAdminHomePage<
   Token extends BlockChainCoin,
-  Action extends { updateActionState(): Promise<unknown> },
+  Action extends { readonly Stage: unknown; updateActionState(): Promise<unknown> },
 > extends NavBarPage<{ token: Token }> {
   protected abstract get roleName(): string
   protected abstract actionListOfThisAdmin(): readonly Action[]
@@ -20,6 +22,30 @@ export abstract class BaseAdminHomePage<
   /** Why buttons are off, or what else the admin should know before pressing one. */
   protected abstract get notice(): string | null
   protected abstract refreshInfos(): Promise<unknown>
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    this.followActions()
+  }
+  /** Nothing tells when a transaction is settled. Only actions that wait for one ask the network. */
+  private followActions(): void {
+    this.runDelay(() => {
+      this.runInCurrentScene(() => void this.lookAtActions())
+      this.followActions()
+    }, FOLLOW_EVERY)
+  }
+  private async lookAtActions(): Promise<void> {
+    const stages = () => String(this.actionListOfThisAdmin().map(({ Stage }) => Stage))
+    const before = stages()
+    try {
+      await this.updateActionMessage()
+      // A settled action may have changed a role, or paused the token
+      if (stages() !== before) await this.refreshInfos()
+    } catch (error) {
+      console.log('follow admin actions error: ', error)
+    }
+    this.refreshPage()
+  }
 
   refreshAdminPageInfo(): Promise<void> {
     return refreshFromChain(this, this.refreshInfos())
