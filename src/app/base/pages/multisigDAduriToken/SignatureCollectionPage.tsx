@@ -14,6 +14,7 @@ import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
+import { SOON } from '../token/TokenTxList'
 import { toastFailure } from './failure'
 import { Fact, Section, Verdict } from './parts'
 import { Codes, passwordOf, signAsPartner, WalletSelectPrompt } from './signing'
@@ -211,7 +212,14 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     this.showActivityToast(_t('MultisigEToken.sendSuccess'))
     await this.pause(1200)
     this.hideActivityToast()
+    for (const ms of SOON) this.runDelay(() => this.lookForBlock(), ms)
     await this.refreshOrderInfo()
+  }
+  /** Quietly: the user has not asked, so a failure is no news. */
+  private lookForBlock(): void {
+    const exec = this.order.ExecTransaction
+    if (exec && exec.BlockNumber <= 0)
+      this.askChain().catch((error: unknown) => console.log('refreshing error: ', error))
   }
 
   // The screen
