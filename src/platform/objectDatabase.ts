@@ -27,6 +27,13 @@ export interface Table {
 type Tables = Readonly<Record<string, Table>>
 
 const LONG = 500 // records
+/**
+ * Names the tables that were ever written to, in the same transaction as their first record. Most tables of a phone stay
+ * empty, and asking each of them would take longer than reading the others.
+ */
+const USED = '#used'
+/** Counts into the database's version, so that no app that knows nothing of `USED` writes beside it. */
+const FORMAT = 1
 
 /** Whoever takes "not read yet" for "nothing there" loses what is there. */
 export class NotReadYet extends Error {}
@@ -35,6 +42,16 @@ function sort(rows: Rows) {
   const inOrder = [...rows].toSorted(([, one], [, other]) => one.order - other.order)
   rows.clear()
   for (const [key, row] of inOrder) rows.set(key, row)
+}
+
+/** An older file tells which of its tables hold records only by being asked. */
+function createUsedTable(upgrade: IDBTransaction) {
+  const tables = Array.from(upgrade.db.objectStoreNames)
+  const used = upgrade.db.createObjectStore(USED)
+  for (const table of tables) {
+    const count = upgrade.objectStore(table).count()
+    count.addEventListener('success', () => count.result > 0 && used.put(true, table))
+  }
 }
 
 /**
@@ -55,32 +72,36 @@ export class ObjectDatabase {
     private readonly connect: () => Promise<IDBPDatabase>,
     private disk: IDBPDatabase,
     private readonly tables: Tables,
+    private readonly used: Set<IDBValidKey>,
     readonly isNew: boolean,
   ) {}
 
   static async open(name: string, version: number, tables: Tables): Promise<ObjectDatabase> {
     let isNew = false
     const connect = () =>
-      openDB(name, version, {
-        upgrade(disk, oldVersion) {
+      openDB(name, version + FORMAT, {
+        upgrade(disk, oldVersion, _, upgrade) {
           isNew = oldVersion === 0
+          if (!disk.objectStoreNames.contains(USED)) createUsedTable(unwrap(upgrade))
           for (const [table, { key }] of Object.entries(tables))
             if (!disk.objectStoreNames.contains(table)) disk.createObjectStore(table, { keyPath: key })
         },
       })
     const disk = await connect()
-    const file = new ObjectDatabase(connect, disk, tables, isNew)
-    const stored = disk.transaction(Object.keys(tables))
+    const file = new ObjectDatabase(connect, disk, tables, new Set(await disk.getAllKeys(USED)), isNew)
+    const used = Object.keys(tables).filter((table) => file.used.has(table))
+    if (used.length === 0) return file
+
+    const stored = disk.transaction(used)
     const ask = (table: string) => file.answers.set(table, unwrap(stored).objectStore(table).getAll())
     const askIfShort = (table: string) => {
       const keys = unwrap(stored).objectStore(table).getAllKeys(undefined, LONG)
       keys.addEventListener('success', () => {
-        if (keys.result.length === 0) file.memory.set(table, new Rows())
-        else if (keys.result.length < LONG) ask(table)
+        if (keys.result.length < LONG) ask(table)
         else file.longHistories.push(table)
       })
     }
-    for (const [table, { isHistory }] of Object.entries(tables)) (isHistory ? askIfShort : ask)(table)
+    for (const table of used) (tables[table]!.isHistory ? askIfShort : ask)(table)
     await stored.done
     return file
   }
@@ -121,10 +142,10 @@ export class ObjectDatabase {
     const known = this.memory.get(name)
     if (known) return known
     const { key } = this.tables[name]!
-    const answer = this.answers.get(name)
+    const answer = this.used.has(name) ? this.answers.get(name)?.result : []
     if (!answer) throw new NotReadYet(`${name} is still being read`)
     const rows = new Rows()
-    const stored = answer.result.toSorted((one, other) => Number(one['#']) - Number(other['#']))
+    const stored = answer.toSorted((one, other) => Number(one['#']) - Number(other['#']))
     for (const record of stored) rows.set(String(record[key]), { order: Number(record['#']), record, isStored: true })
     rows.count = Number(stored.at(-1)?.['#'] ?? 0)
     this.memory.set(name, rows)
@@ -230,11 +251,11 @@ export class ObjectDatabase {
 
   private async save(batch: Map<Rows, Set<string>>) {
     const touched = [...this.memory].filter(([, rows]) => batch.has(rows))
-    const transaction = this.disk.transaction(
-      touched.map(([name]) => name),
-      'readwrite',
-      { durability: 'strict' },
-    )
+    const names = touched.map(([name]) => name)
+    const transaction = this.disk.transaction([...names, USED], 'readwrite', { durability: 'strict' })
+    const marks = names
+      .filter((name) => !this.used.has(name))
+      .map((name) => transaction.objectStore(USED).put(true, name))
     const requests = touched.flatMap(([name, rows]) => {
       const table = transaction.objectStore(name)
       return Array.from(batch.get(rows)!, (key) => {
@@ -242,6 +263,7 @@ export class ObjectDatabase {
         return row ? table.put({ ...row.record, '#': row.order }) : table.delete(key)
       })
     })
-    await Promise.all([...requests, transaction.done])
+    await Promise.all([...marks, ...requests, transaction.done])
+    for (const name of names) this.used.add(name)
   }
 }
