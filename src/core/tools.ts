@@ -2,8 +2,13 @@ import { bytesToHex, hexToBytes, randomBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from './bigNumber'
 import * as cipher from './cipher'
 
-/** The reason with which an operation fails when its time runs out. Callers compare by identity. */
-export const PROMISE_TIMEOUT = new Error('The operation took too long')
+/**
+ * The reason with which an operation fails when its time runs out. Callers compare by identity.
+ * It has no stack, which would only point here: to take one, the engine may have to read the whole script again.
+ */
+export const PROMISE_TIMEOUT: Error = Object.create(Error.prototype, {
+  message: { value: 'The operation took too long' },
+})
 
 /** What went wrong, in words: not all that is thrown is an error. */
 export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
