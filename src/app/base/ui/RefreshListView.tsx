@@ -2,7 +2,6 @@ import { useVirtualizer } from '@tanstack/react-virtual'
 import {
   memo,
   useCallback,
-  useDeferredValue,
   useEffect,
   useImperativeHandle,
   useRef,
@@ -12,6 +11,7 @@ import {
   type Ref,
 } from 'react'
 import { _t } from '@core/globals'
+import { useIsPainted } from './frames'
 import { ListRefresh, RefreshState } from './ListRefresh'
 import { PullRefresh } from './PullRefresh'
 import { Spinner } from './Spinner'
@@ -96,7 +96,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
       scroller?.scrollTo({ top: offset, behavior: animated ? 'smooth' : 'instant' }),
   }))
 
-  const overscan = useDeferredValue(5, 0) // rows out of sight follow the first frame
+  const overscan = useIsPainted() ? 5 : 0 // rows out of sight follow the first frame
   // A new function would make it go over all rows at every redraw
   const getItemKey = useCallback((index: number) => latest.current.keyOf(data[index]!, index), [data])
   // oxlint-disable-next-line react/incompatible-library -- it matters to memoized components only

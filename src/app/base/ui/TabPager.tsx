@@ -1,13 +1,5 @@
-import {
-  useDeferredValue,
-  useImperativeHandle,
-  useLayoutEffect,
-  useRef,
-  useState,
-  type ReactNode,
-  type Ref,
-  type UIEvent,
-} from 'react'
+import { useImperativeHandle, useLayoutEffect, useRef, useState, type ReactNode, type Ref, type UIEvent } from 'react'
+import { useIsPainted } from './frames'
 
 export interface TabPage {
   key: string
@@ -30,7 +22,7 @@ interface Props {
 export function TabPager({ pages, onChange, ref }: Props) {
   const [chosen, setActive] = useState(pages[0]?.key)
   const active = pages.some(({ key }) => key === chosen) ? chosen : pages[0]?.key
-  const isOpen = useDeferredValue(true, false) // the pages out of sight follow the first
+  const isOpen = useIsPainted() // the pages out of sight follow the first
   const strip = useRef<HTMLDivElement>(null)
   const choose = (key: string | undefined) => {
     if (!key || key === active) return

@@ -1,6 +1,7 @@
-import { lazy, Suspense, useDeferredValue, type ReactNode } from 'react'
+import { lazy, Suspense, type ReactNode } from 'react'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Row } from './MovableRows'
+import { painted, useIsPainted } from '../../ui/frames'
 import { PullRefresh } from '../../ui/PullRefresh'
 import './assetList.css'
 
@@ -31,7 +32,7 @@ const StillRows = ({ rows }: { rows: readonly Row[]; onMoved(id: string, toId: s
 )
 /** What moves rows comes once the amounts show. */
 const MovableRows = lazy(() =>
-  new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)))
+  painted()
     .then(() => import('./MovableRows'))
     .then(
       (module) => ({ default: module.MovableRows }),
@@ -41,7 +42,7 @@ const MovableRows = lazy(() =>
 
 /** A wallet's coins: pulled down to refresh; after a long press a row can be moved. */
 export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, header }: Props) {
-  const count = useDeferredValue(Infinity, FIRST_ROWS)
+  const count = useIsPainted() ? Infinity : FIRST_ROWS
   const rows = coins.slice(0, count).map((coin) => ({ id: idOf(coin), content: renderRow(coin) }))
   const onMoved = (id: string, toId: string) => {
     const [moved, to] = [id, toId].map((one) => coins.find((coin) => idOf(coin) === one))

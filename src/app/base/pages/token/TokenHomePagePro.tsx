@@ -23,6 +23,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
 import { IconButton } from '../../ui/controls'
 import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
+import { painted } from '../../ui/frames'
 import { UIMgr } from '../../ui/navigation'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
 import { type Pager, type TabPage, TabPager } from '../../ui/TabPager'
@@ -75,6 +76,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     if (this.props.scrollToNftList) this.runDelay(() => this.pager.current?.show('nfts'), 500)
   }
   private async openHistory(): Promise<void> {
+    await painted()
     await this.Token.readHistory()
     const deleting = this.Token.deleteExpiredTransaction()
     this.showHistory()
