@@ -37,11 +37,25 @@ const preload: Plugin = {
   },
 }
 
+/** Has Chromium compile a script beside the page, and not function by function while the user waits. */
+const compileAhead: Plugin = {
+  name: 'compile-ahead',
+  generateBundle: {
+    order: 'post', // the hint counts only in the first line
+    handler(_, bundle) {
+      for (const chunk of Object.values(bundle))
+        // Little of the core runs before the first screen
+        if (chunk.type === 'chunk' && chunk.name !== 'core') chunk.code = `//# allFunctionsCalledOnLoad\n${chunk.code}`
+    },
+  },
+}
+
 export default defineConfig({
   plugins: [
     react(),
     languagePacks(),
     preload,
+    compileAhead,
     providerAsset,
     localServers(allServers),
     contentSecurityPolicy,
