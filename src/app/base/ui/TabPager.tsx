@@ -1,4 +1,13 @@
-import { useImperativeHandle, useLayoutEffect, useRef, useState, type ReactNode, type Ref, type UIEvent } from 'react'
+import {
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ReactNode,
+  type Ref,
+  type UIEvent,
+} from 'react'
 import { useIsPainted } from './frames'
 
 export interface TabPage {
@@ -14,6 +23,7 @@ export interface Pager {
 
 interface Props {
   pages: readonly TabPage[]
+  /** Once the chosen page is drawn. */
   onChange?(key: string): void
   ref?: Ref<Pager>
 }
@@ -25,10 +35,13 @@ export function TabPager({ pages, onChange, ref }: Props) {
   const isOpen = useIsPainted() // the pages out of sight follow the first
   const strip = useRef<HTMLDivElement>(null)
   const choose = (key: string | undefined) => {
-    if (!key || key === active) return
-    setActive(key)
-    onChange?.(key)
+    if (key && key !== active) setActive(key)
   }
+  const told = useRef(chosen)
+  useEffect(() => {
+    if (chosen && chosen !== told.current) onChange?.(chosen)
+    told.current = chosen
+  })
   const turnTo = (key: string | undefined) => {
     const index = pages.findIndex((page) => page.key === key)
     if (index >= 0) strip.current?.scrollTo({ left: strip.current.clientWidth * index })

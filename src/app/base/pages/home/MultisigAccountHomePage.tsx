@@ -109,9 +109,9 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     if (shown.length < 2) return assets
     return <TabPager key={account.WalletID} pages={shown} onChange={(key) => this.onTabChanged(key)} />
   }
-  /** The list asks the server only when it is told to. A tab that was still out of sight is drawn first. */
+  /** The list asks the server only when it is told to. */
   private onTabChanged(key: string): void {
-    if (key === 'NFTList') this.setState(null, () => this.nftList.current?.patch_refreshListView())
+    if (key === 'NFTList') this.nftList.current?.patch_refreshListView()
   }
 
   /** The coins of an account that the chain doesn't know yet can't be moved. */
