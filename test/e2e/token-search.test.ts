@@ -69,6 +69,11 @@ test('a token is found, added with the decimals of its contract, and deleted aga
   await field(app).fill('coffee')
   await page.getByText('No token found').waitFor()
   await add(app, 'TTZhLCNXoCgudjmUbwsRwNUqhvFCjGjjrK', 'Coffee Token')
+  // The wallet tab, below, has asked for the balance at once
+  await page
+    .locator('.asset-list .row', { hasText: /^COFFEE.*1\s?000\.00/ })
+    .first()
+    .waitFor({ state: 'attached' })
 
   await app.restart()
   expect(await decimalsOf(app, 'COFFEE')).toEqual(['ERC20 9', 'TRC20 9'])

@@ -83,7 +83,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     super.componentDidMount()
     const redraw = () => this.refreshPage()
     this.addEvent(APP_EVENT.hadBindWallet, redraw)
-    this.addEvent(APP_EVENT.hadAddTokenToWallet, redraw)
+    this.addEvent(APP_EVENT.hadAddTokenToWallet, (coin) => this.onCoinAdded(coin))
     this.addEvent(APP_EVENT.hadRemoveTokenFromWallet, redraw)
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, redraw)
     this.addEvent(APP_EVENT.appSettingChanged, redraw)
@@ -112,6 +112,16 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
       void this.updateWalletMessage()
       if (wallet) loadCoinHomes(wallet)
     }, 500) // after the first picture
+  }
+
+  /** It would stand with a balance of zero until the next refresh of all. */
+  private onCoinAdded(coin: BlockChainCoin) {
+    this.refreshPage()
+    if (coin.BelongToWallet !== this.Account) return
+    coin.getListedBalance().then(
+      () => this.refreshPage(),
+      (error: unknown) => console.log('balance of the added coin: ', error),
+    )
   }
 
   // PIN
