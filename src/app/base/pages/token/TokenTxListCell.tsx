@@ -11,6 +11,7 @@ import { txRoute, txRow, type TxRow } from './txRow'
 import './token.css'
 
 const POLL = 60_000
+const ORDER_POLL = 15_000
 
 interface Props {
   coin: BlockChainCoin
@@ -71,6 +72,13 @@ export function TokenTxListCell({ coin, transaction, onSettled }: Props) {
   useEffect(() => void findExchangeOrder(transaction, redraw), [transaction, coin.TransListUpdateTime])
 
   const { tone, amount, symbol, state, party, notes = [] } = txRow(coin, transaction, transaction.T2TDExchangeOrder)
+  // An exchange goes on after its payment is confirmed
+  const followsOrder = !!transaction.T2TDExchangeOrder && state === 'pending'
+  useEffect(() => {
+    if (!followsOrder) return
+    const timer = setInterval(() => void findExchangeOrder(transaction, redraw), ORDER_POLL)
+    return () => clearInterval(timer)
+  }, [followsOrder, transaction])
   const open = () => {
     const route = txRoute(coin, transaction)
     if (route) UIMgr.open(route)
