@@ -35,12 +35,12 @@ import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
 import { AddressCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
-import { TokenTxList, type TxList } from './TokenTxList'
+import { SOON, TokenTxList, type TxList } from './TokenTxList'
 
 export interface TokenHomeProps {
   token: BlockChainCoin
   wallet: WalletAccount
-  /** Turns to the NFTs after opening. */
+  /** Turns to the NFTs after opening: one of them was just sent. */
   scrollToNftList?: boolean
 }
 
@@ -73,7 +73,14 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
       this.showOrders(),
     )
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, () => this.refreshPage())
-    if (this.props.scrollToNftList) this.runDelay(() => this.pager.current?.show('nfts'), 500)
+    if (this.props.scrollToNftList) this.followSentNft()
+  }
+  /** Its transfer is no row of this coin's history, so nothing else notices its block. */
+  private followSentNft(): void {
+    this.runDelay(() => this.pager.current?.show('nfts'), 500)
+    // A refresh replaces the wallet's NFTs: not while a page above works with one
+    const look = () => this.runInCurrentScene(() => this.nftList.current?.refreshQuietly())
+    for (const ms of SOON) this.runDelay(look, ms)
   }
   private async openHistory(): Promise<void> {
     await painted()

@@ -16,6 +16,8 @@ const LIMIT = 60_000
 export interface NftList {
   /** After an NFT came or went. */
   patch_refreshListView(): void
+  /** Without the spinner: the user has not asked. */
+  refreshQuietly(): void
   scrollToOffset(offset: number): void
 }
 
@@ -41,6 +43,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
     if (wallet) void run(() => work(wallet), 'update nft list fail: ')
     else endRefresh()
   }
+  const refresh = () => load(({ NftUtil }) => NftUtil.getNftTokenList(chain))
 
   useImperativeHandle(ref, () => ({
     patch_refreshListView() {
@@ -50,6 +53,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
         takeRows()
       }, 500)
     },
+    refreshQuietly: refresh,
     scrollToOffset: (offset) => list.current?.scrollToOffset({ offset, animated: false }),
   }))
 
@@ -71,7 +75,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
         </EmptyView>
       }
       footer={nfts.length > 0 && <div className="foot">{add}</div>}
-      onHeaderRefresh={() => load(({ NftUtil }) => NftUtil.getNftTokenList(chain))}
+      onHeaderRefresh={refresh}
       onFooterRefresh={() =>
         load(({ NftUtil }) => NftUtil.getMoreNftTokenList(chain, { lastNft: nfts.at(-1) ?? null }))
       }
