@@ -42,9 +42,10 @@ export const stableToken = {
     ],
 
     // Actions of version 1, and their stages
-    proxySetImplement: ['Set the implementation', '设置实现合约', '設定實作合約', '実装コントラクトの設定'],
+    // Soft hyphens: enlarged, the word is wider than the bar
+    proxySetImplement: ['Set the implemen\u00adtation', '设置实现合约', '設定實作合約', '実装コントラクトの設定'],
     storeSetImplement: [
-      'Set the store’s implementation',
+      'Set the store’s implemen\u00adtation',
       '设置存储层的实现合约',
       '設定儲存層的實作合約',
       'ストアの実装コントラクトの設定',
