@@ -180,7 +180,7 @@ export const devices = {
     utxoChange: [
       'Coins that it would spend have been spent meanwhile. Look in the history before you pay again.',
       '它要使用的币已被花费。再次付款前请先查看交易记录。',
-      '它要使用的幣已被花費。再次付款前請先查看交易紀錄。',
+      '它要使用的幣已被花費。再次付款前請先查看交易記錄。',
       '使う予定のコインはすでに使われています。もう一度支払う前に履歴を確認してください。',
     ],
     requestSign: ['Sign on the device', '请求签名', '請求簽名', '端末で署名'],

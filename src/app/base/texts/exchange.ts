@@ -42,6 +42,7 @@ export const exchange = {
     exchangeOut: ['Exchange payment', '兑换付款', '兌換付款', '交換の支払い'],
     exchangeIn: ['Exchange payout', '兑换到账', '兌換到帳', '交換の受け取り'],
     lockAddress: ['exchange', '兑换地址', '兌換地址', '交換所'],
+    pairJoiner: [' to ', ' 兑 ', ' 兌 ', ' → '],
     OrderInfo: ['Exchange', '兑换', '兌換', '交換'],
     OrderID: ['Order', '订单号', '訂單號', '注文番号'],
     OrderTime: ['Ordered', '下单时间', '下單時間', '注文日時'],

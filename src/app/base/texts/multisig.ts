@@ -95,7 +95,7 @@ export const multisig = {
     noCreatedAccountMsg: [
       'The chain lists no shared account for this address. A partner can show you an account’s code to scan.',
       '链上没有此地址的多签账户记录。可以请共管人出示账户二维码供您扫描。',
-      '鏈上沒有此地址的多簽帳戶紀錄。可以請共管人出示帳戶 QR 碼供您掃描。',
+      '鏈上沒有此地址的多簽帳戶記錄。可以請共管人出示帳戶 QR 碼供您掃描。',
       'このアドレスのアカウントはチェーンに登録されていません。共同管理者にアカウントのコードを見せてもらえば追加できます。',
     ],
     manageCreatedAccount: ['My shared accounts', '我的多签账户', '我的多簽帳戶', 'マルチシグアカウント一覧'],
@@ -132,7 +132,7 @@ export const multisig = {
     hadAddAccountButDiffWarning: [
       'This code names other partners, or another number of signatures, than your copy. Adding it replaces yours until the chain is asked again.',
       '二维码中的共管人或签名数与本机记录不同。添加后将替换本机记录，直到再次从链上同步。',
-      'QR 碼中的共管人或簽名數與本機紀錄不同。新增後將取代本機紀錄，直到再次從鏈上同步。',
+      'QR 碼中的共管人或簽名數與本機記錄不同。新增後將取代本機記錄，直到再次從鏈上同步。',
       'コードの管理者または署名数が端末の記録と異なります。追加すると、次にチェーンから読み込むまで記録が置き換わります。',
     ],
     createSuccess: ['Account added', '账户已添加', '帳戶已新增', 'アカウントを追加しました'],
@@ -245,7 +245,7 @@ export const multisig = {
     invalidNonceWarning: [
       'The account has carried out an order with this nonce meanwhile, so these signatures are void. Look in its history whether it was this very payment before you start again.',
       '账户已执行过使用此 Nonce 的交易，现有签名已失效。重新开始前，请先在历史记录中确认那是否就是这笔交易。',
-      '帳戶已執行過使用此 Nonce 的交易，現有簽名已失效。重新開始前，請先在歷史紀錄中確認那是否就是這筆交易。',
+      '帳戶已執行過使用此 Nonce 的交易，現有簽名已失效。重新開始前，請先在歷史記錄中確認那是否就是這筆交易。',
       'この Nonce の取引がすでに実行されたため、署名は無効です。やり直す前に、それがこの送金ではないか履歴で確認してください。',
     ],
     resetTxNonce: ['Start again', '重新收集签名', '重新收集簽名', 'やり直す'],

@@ -73,16 +73,16 @@ export const nft = {
     played: ['Played', '播放进度', '播放進度', '再生位置'],
 
     // Its history
-    historyTitle: ['History', '转移记录', '轉移紀錄', '履歴'],
-    wholeHistory: ['Whole history', '全部记录', '全部紀錄', 'すべての履歴'],
+    historyTitle: ['History', '转移记录', '轉移記錄', '履歴'],
+    wholeHistory: ['Whole history', '全部记录', '全部記錄', 'すべての履歴'],
     historyFrom: ['From', '转出方', '轉出方', '送り元'],
     historyTo: ['To', '接收方', '接收方', '送り先'],
     historyNum: ['Count', '数量', '數量', '数量'],
-    noHistory: ['No transfers yet', '暂无转移记录', '尚無轉移紀錄', '履歴はまだありません'],
+    noHistory: ['No transfers yet', '暂无转移记录', '尚無轉移記錄', '履歴はまだありません'],
     historyGetError: [
       'The history could not be loaded',
       '无法加载转移记录',
-      '無法載入轉移紀錄',
+      '無法載入轉移記錄',
       '履歴を読み込めませんでした',
     ],
   },

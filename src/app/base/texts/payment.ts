@@ -109,13 +109,13 @@ export const payment = {
     noAnswer: [
       'The network gave no clear answer. The payment may be on its way: look at your transactions before you pay again.',
       '网络未给出明确答复，付款可能已经发出。再次付款前，请先查看交易记录。',
-      '網路未給出明確答覆，付款可能已經發出。再次付款前，請先查看交易紀錄。',
+      '網路未給出明確答覆，付款可能已經發出。再次付款前，請先查看交易記錄。',
       'ネットワークから明確な応答がありません。送金済みの可能性があります。もう一度送金する前に、取引履歴を確認してください。',
     ],
     sendTimeout: [
       'The payment may still go out: look at your transactions before you pay again ',
       '付款仍可能发出，再次付款前请先查看交易记录 ',
-      '付款仍可能發出，再次付款前請先查看交易紀錄 ',
+      '付款仍可能發出，再次付款前請先查看交易記錄 ',
       '送金される可能性があります。もう一度送金する前に取引履歴を確認してください ',
     ],
     warning: ['Please check', '请注意', '請注意', 'ご確認ください'],

@@ -15,7 +15,7 @@ function orderLines(order: T2TDexOrderBase): Line[] {
   ]
   const unconfirmed = order.ProvideTxConfirmBlock < 0
   return [
-    [_t('T2TExchange.OrderInfo'), `${paid} to ${provided}`],
+    [_t('T2TExchange.OrderInfo'), `${paid}${_t('T2TExchange.pairJoiner')}${provided}`],
     [_t('T2TExchange.OrderTime'), Tools.formatTimeStampS(order.Time)],
     [_t('T2TExchange.OrderStatus'), order.statusToString()],
     [_t('T2TExchange.paymentValue'), formatAmount(order.paymentValueString().defaultUnit, paid)],
