@@ -234,8 +234,8 @@ export const devices = {
     importErr: ['The wallet was not bound', '绑定失败', '綁定失敗', '連携できませんでした'],
     replacesAddresses: [
       'This code replaces the addresses of “{wallet}” for {coins}. Bind it only if it comes from your own device: payments would go to the new addresses.',
-      '此二维码会替换“{wallet}”的 {coins} 地址。之后的收款将进入新地址，请确认它来自你自己的设备再绑定。',
-      '此 QR Code 會取代「{wallet}」的 {coins} 地址。之後的收款將進入新地址，請確認它來自你自己的裝置再綁定。',
+      '此二维码会替换“{wallet}”的 {coins} 地址。之后的收款将进入新地址，请确认它来自您自己的设备再绑定。',
+      '此 QR 碼會取代「{wallet}」的 {coins} 地址。之後的收款將進入新地址，請確認它來自您自己的裝置再綁定。',
       'このコードは「{wallet}」の {coins} のアドレスを置き換えます。入金は新しいアドレスに届くため、ご自身の端末のコードである場合にのみ連携してください。',
     ],
     noCoins: [
