@@ -60,8 +60,14 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
     await signOn(alice)
     await send()
     await beforeBlock?.()
-    await mine()
+    // After a plain send the page finds the block unasked
+    await (beforeBlock ? mine() : evm.mine())
     await alice.sees('(1 Confirmed)')
+    expect(
+      await top()
+        .locator('.body')
+        .evaluate((body) => body.scrollTop),
+    ).toBe(0)
     expect(await button('Send').count()).toBe(0)
     await button('Back').click()
   }

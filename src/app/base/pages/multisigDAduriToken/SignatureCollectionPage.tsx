@@ -21,6 +21,11 @@ import { Codes, passwordOf, signAsPartner, WalletSelectPrompt } from './signing'
 
 const REFRESH_LIMIT = 25_000
 
+/** The order is sent from the end of the page; what became of it stands at the top. */
+function showTop(card: HTMLElement | null): void {
+  card?.closest('.body')?.scrollTo({ top: 0 })
+}
+
 /** What the chain last said about an order that has not been carried out. */
 export interface Standing {
   readonly isInsufficientBalance: boolean
@@ -324,7 +329,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
         ) : (
           <Section title={_t('MultisigEToken.txHadSend')} />
         )}
-        <div className="card facts">
+        <div key={Hash} ref={showTop} className="card facts">
           <small>{_t('txDetailPage_ETH.txID')}</small>
           <Address text={Hash} />
           <Fact title={_t('txDetailPage_ETH.block')}>
