@@ -191,8 +191,21 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     return nativeTitle || URL.parse(nowUrl)?.host
   }
 
+  protected renderInsteadOfSite(): ReactNode {
+    const { obstacle } = this.state
+    if (!obstacle) return null
+    return (
+      <EmptyView icon={obstacleIcons[obstacle]} title={_t(`webPage.${obstacle}`)} text={_t(`webPage.${obstacle}Msg`)}>
+        <Button color="primary" onClick={() => this.showPage()}>
+          {_t('common.tryAgain')}
+        </Button>
+      </EmptyView>
+    )
+  }
+
   override renderPage() {
-    const { bar, scaling, showPopOutView, obstacle, run, nowUrl } = this.state
+    const { bar, scaling, showPopOutView, run, nowUrl } = this.state
+    const instead = this.renderInsteadOfSite()
     const bars = {
       title: () => this.renderTitleBar(),
       address: () => this.renderAddressBar(),
@@ -203,18 +216,8 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <header className="header web-bar" style={{ '--scaling': bar === 'title' ? scaling : 0 } as CSSProperties}>
           {bars[bar]()}
         </header>
-        <main ref={this.place} className="web-view" hidden={!!obstacle} />
-        {obstacle && (
-          <EmptyView
-            icon={obstacleIcons[obstacle]}
-            title={_t(`webPage.${obstacle}`)}
-            text={_t(`webPage.${obstacle}Msg`)}
-          >
-            <Button color="primary" onClick={() => this.showPage()}>
-              {_t('common.tryAgain')}
-            </Button>
-          </EmptyView>
-        )}
+        <main ref={this.place} className="web-view" hidden={!!instead} />
+        {instead && <main>{instead}</main>}
         {run === 'loading' && nowUrl && <Spinner />}
         {showPopOutView && <SystemBack to={() => this.onPopViewCancelButtonClicked()} />}
         <Popup

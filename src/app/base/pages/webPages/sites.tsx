@@ -1,7 +1,7 @@
-import { ExternalLink } from 'lucide-react'
+import { ExternalLink, Globe } from 'lucide-react'
 import { _t, AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
-import { IconButton } from '../../ui/controls'
+import { EmptyView, IconButton } from '../../ui/controls'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
 import { NKBaseWebPage } from './NKBaseWebPage'
 
@@ -10,7 +10,11 @@ abstract class SitePage extends NKBaseWebPage {
   static defaultProps = { showPopBackButton: false }
   override onShowInputUrlPadButtonClicked() {}
 
+  protected override renderInsteadOfSite() {
+    return this.WebSource ? super.renderInsteadOfSite() : <EmptyView icon={Globe} title={_t('webPage.noSite')} />
+  }
   override _renderMoreNavButton() {
+    if (!this.WebSource) return null
     return <IconButton icon={ExternalLink} label={_t('common.more')} onPress={() => this.navRightButtonClicked()} />
   }
   private navRightButtonClicked() {
