@@ -25,6 +25,7 @@ export type RefreshList = Pick<ListRefresh, 'beginHeaderRefresh' | 'beginFooterR
 }
 
 const CARD_MARGIN = 12
+const ROW_HEIGHT = 64 // until it is measured
 const PAGE = 200 // rows
 
 interface Props<T> {
@@ -42,6 +43,7 @@ interface Props<T> {
   ref?: Ref<RefreshList>
 }
 
+const scrollerOf = (part: HTMLElement | null) => part?.closest<HTMLElement>('.body') ?? null
 const isAtEnd = (scroller: HTMLElement | null) => {
   const { scrollHeight = 0, clientHeight = 0, scrollTop = 0 } = scroller ?? {}
   return scrollHeight > clientHeight && scrollHeight - clientHeight - scrollTop <= 40
@@ -50,17 +52,16 @@ const isAtEnd = (scroller: HTMLElement | null) => {
 /** A card of rows that is pulled down to refresh and loads more at its end. Only the rows in view are drawn. */
 export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const { data, renderItem, empty, header, footer, onHeaderRefresh } = props
-  const [scroller, setScroller] = useState<HTMLElement | null>(null)
-  const findScroller = useCallback((list: HTMLElement | null) => setScroller(list?.closest('.body') ?? null), [])
-  const latest = useRef({ ...props, scroller })
-  useEffect(() => void (latest.current = { ...props, scroller }))
+  const list = useRef<HTMLDivElement>(null)
+  const latest = useRef(props)
+  useEffect(() => void (latest.current = props))
   const [refresh] = useState(
     () =>
       new ListRefresh({
         onHeaderRefresh: () => latest.current.onHeaderRefresh?.(),
         onFooterRefresh: () => latest.current.onFooterRefresh?.(),
         isEmpty: () => latest.current.data.length === 0,
-        isAtEnd: () => isAtEnd(latest.current.scroller),
+        isAtEnd: () => isAtEnd(scrollerOf(list.current)),
       }),
   )
   const { header: refreshing, footer: state } = useSyncExternalStore(refresh.subscribe, refresh.snapshot)
@@ -70,6 +71,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const count = Math.min(data.length, reach)
 
   useEffect(() => {
+    const scroller = scrollerOf(list.current)
     if (!scroller) return
     const onScroll = () => {
       const { scrollHeight, clientHeight, scrollTop } = scroller
@@ -85,7 +87,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
       scroller.removeEventListener('scrollend', onScrollEnd)
       refresh.stop()
     }
-  }, [scroller, refresh])
+  }, [refresh])
 
   useImperativeHandle(ref, () => ({
     beginHeaderRefresh: () => refresh.beginHeaderRefresh(),
@@ -93,19 +95,21 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
     endRefreshing: (end) => refresh.endRefreshing(end),
     footerState: () => refresh.shown.footer,
     scrollToOffset: ({ offset, animated = true }) =>
-      scroller?.scrollTo({ top: offset, behavior: animated ? 'smooth' : 'instant' }),
+      scrollerOf(list.current)?.scrollTo({ top: offset, behavior: animated ? 'smooth' : 'instant' }),
   }))
 
-  const overscan = useIsPainted() ? 5 : 0 // rows out of sight follow the first frame
+  // The first frame holds a few rows and measures nothing: each measure would lay the new page out once more
+  const isPainted = useIsPainted()
   // A new function would make it go over all rows at every redraw
   const getItemKey = useCallback((index: number) => latest.current.keyOf(data[index]!, index), [data])
   // oxlint-disable-next-line react/incompatible-library -- it matters to memoized components only
   const rows = useVirtualizer({
     count,
-    getScrollElement: () => scroller,
-    estimateSize: () => 64,
+    getScrollElement: () => (isPainted ? scrollerOf(list.current) : null),
+    initialRect: { width: 0, height: 7 * ROW_HEIGHT },
+    estimateSize: () => ROW_HEIGHT,
     getItemKey,
-    overscan,
+    overscan: isPainted ? 5 : 0,
     scrollMargin: top,
   })
   const inView = rows.getVirtualItems()
@@ -113,6 +117,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const below = rows.getTotalSize() - ((inView.at(-1)?.end ?? top) - top)
 
   const measureTop = (card: HTMLElement | null) => {
+    const scroller = isPainted && scrollerOf(card)
     if (!card || !scroller || rows.isScrolling) return // it would cost each frame a layout
     setTop(card.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop)
   }
@@ -130,7 +135,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
 
   return (
     <PullRefresh disabled={!onHeaderRefresh} onRefresh={pull}>
-      <div ref={findScroller}>
+      <div ref={list}>
         {header}
         {data.length === 0 ? (
           refreshing ? (
@@ -141,7 +146,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
         ) : (
           <div className="card" ref={measureTop} style={{ paddingTop: above, paddingBottom: below }}>
             {inView.map(({ index, key }) => (
-              <div key={key} data-index={index} ref={rows.measureElement}>
+              <div key={key} data-index={index} ref={isPainted ? rows.measureElement : undefined}>
                 <Row item={data[index]!} index={index} renderItem={renderItem} />
               </div>
             ))}

@@ -8,6 +8,7 @@ import { platform } from '@platform'
 import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
 import type { PageComponent, RouteName } from '../routes'
 import { answerSystemBack } from './back'
+import { idle } from './frames'
 import { PageStack, UIMgr } from './navigation'
 import { DrawerHomePage } from './tabs'
 import './look.css'
@@ -29,12 +30,6 @@ function Root() {
 const loadRoutes = () => import('../routes')
 const loadPrompts = () => import('./prompts')
 
-/** Not while a page opens or a list scrolls. Safari can't tell. */
-const idle = () =>
-  new Promise<unknown>((resolve) =>
-    'requestIdleCallback' in globalThis ? requestIdleCallback(resolve, { timeout: 2000 }) : setTimeout(resolve),
-  )
-
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
   await loadPrompts().catch(() => {})
@@ -42,7 +37,7 @@ async function loadPages() {
   const { everydayPages } = await loadRoutes().catch(() => ({ everydayPages: [] }))
   for (const name of everydayPages) {
     await pause(100)
-    await idle()
+    await idle(2000)
     await UIMgr.load(name).catch(() => {}) // tried again when it is opened
   }
   await platform.offline.keepApp().catch((error: unknown) => console.error('the app is not kept offline: ', error))

@@ -15,7 +15,9 @@ import { stateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
 
 const LIMIT = 30_000
-const FIRST_ROWS = 30
+const FIRST_ROWS = 12
+/** How far down payments that wait for their block are looked for. */
+const RECENT_ROWS = 30
 /** Shorter histories are loaded anew. */
 const FULL_RELOAD = 20
 /** Below it the end of the list is also its beginning. */
@@ -91,7 +93,7 @@ function HistoryList(props: ListProps) {
     requestRefreshTokenInfos?.()
   }
   const delay = useDelay()
-  const waiting = rows.slice(0, FIRST_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
+  const waiting = rows.slice(0, RECENT_ROWS).filter((transaction) => stateOf(transaction) === 'pending')
   const shown = useRef({ waiting, refresh })
   useEffect(() => {
     if (waiting.length < shown.current.waiting.length) onSettled()
