@@ -66,10 +66,13 @@ const lastTap = () => performance.getEntriesByName('tap').at(-1)!.startTime
 async function scrolledFrame(): Promise<number> {
   const list = document.querySelector('.tx')!.closest('.body')!
   const times: number[] = []
+  let scrolledAt: number | null = null // a frame begins with its scroll event
+  addEventListener('scroll', () => (scrolledAt ??= performance.now()), { capture: true })
   for (let i = 0; i < 100; i++)
     await new Promise<void>((next) =>
       requestAnimationFrame(() => {
-        const start = performance.now()
+        const start = scrolledAt ?? performance.now()
+        scrolledAt = null
         const { port1, port2 } = new MessageChannel()
         port1.addEventListener('message', () => next(void times.push(performance.now() - start)))
         port1.start()
