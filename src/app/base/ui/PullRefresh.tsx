@@ -39,7 +39,10 @@ const isLongPress = (start: Pull, now: Pull) => now.type === 'mousemove' && now.
 
 function followPull(box: HTMLElement, head: HTMLElement, refresh: () => Promise<unknown>): () => void {
   let isRefreshing = false
-  const show = (height: number) => head.style.setProperty('height', `${height}px`)
+  const show = (height: number) => {
+    head.style.setProperty('height', `${height}px`)
+    head.classList.toggle('open', height > 0)
+  }
 
   const onStart = (start: Pull) => {
     const from = pointOf(start)

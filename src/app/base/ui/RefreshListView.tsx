@@ -109,6 +109,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
     initialRect: { width: 0, height: 7 * ROW_HEIGHT },
     estimateSize: () => ROW_HEIGHT,
     getItemKey,
+    useFlushSync: false, // the rows out of sight leave time to render between two frames
     overscan: isPainted ? 5 : 0,
     scrollMargin: top,
   })
@@ -146,7 +147,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
         ) : (
           <div className="card" ref={measureTop} style={{ paddingTop: above, paddingBottom: below }}>
             {inView.map(({ index, key }) => (
-              <div key={key} data-index={index} ref={isPainted ? rows.measureElement : undefined}>
+              <div key={key} className="list-row" data-index={index} ref={isPainted ? rows.measureElement : undefined}>
                 <Row item={data[index]!} index={index} renderItem={renderItem} />
               </div>
             ))}
