@@ -29,6 +29,9 @@ interface Wait<T> {
   late?(value: T): void
 }
 
+/** When a new payment is asked for: most chains have it in a block by then, and its row asks only each minute. */
+export const SOON = [6_000, 15_000, 30_000, 45_000]
+
 /** What a page offers to the components inside it. */
 export type Page = Omit<BasePage, keyof Component>
 const PageContext = createContext<Page | null>(null)
@@ -110,6 +113,13 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     this.timers.add(timer)
     return timer
   }
+
+  /** For what was just sent, since nothing tells when it has its block. Ends the looks of an earlier call. */
+  lookSoon(look: () => void, times: readonly number[] = SOON): void {
+    for (const timer of this.looks) this.cleanDelayTimer(timer)
+    this.looks = times.map((ms) => this.runDelay(look, ms))
+  }
+  private looks: number[] = []
 
   /** Never resolves once the page has closed. */
   pause(ms: number): Promise<void> {

@@ -1,6 +1,6 @@
 import { createRef, type ReactNode } from 'react'
 import { TokenHomePagePro } from '@app/base/pages/token/TokenHomePagePro'
-import { SOON } from '@app/base/pages/token/TokenTxList'
+import { SOON } from '@app/base/ui/BasePage'
 import type { TabPage } from '@app/base/ui/TabPager'
 import { APP_EVENT } from '@core/events'
 import { AppConfig } from '@core/globals'
@@ -13,7 +13,6 @@ const logged = () => {} // by the dialog
 /** The home of the APE token: its history, and beside it the staking tab. */
 export class TokenHomePage_erc20APE extends TokenHomePagePro {
   private readonly StakeViewComponent = createRef<StakeApeHomeDialog>()
-  private lookingTimers: number[] = []
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -27,8 +26,7 @@ export class TokenHomePage_erc20APE extends TokenHomePagePro {
       this.showHistory()
       this.StakeViewComponent.current?.readFigures().catch(logged)
     }
-    for (const timer of this.lookingTimers) this.cleanDelayTimer(timer)
-    this.lookingTimers = [2500, ...SOON].map((ms) => this.runDelay(look, ms))
+    this.lookSoon(look, [2500, ...SOON])
   }
 
   isShowStakeView(): boolean {

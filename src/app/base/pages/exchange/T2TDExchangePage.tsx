@@ -11,7 +11,6 @@ import { ExchangeSigningError, signExchangePayment } from '@function_module/exch
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { PullRefresh } from '../../ui/PullRefresh'
-import { SOON } from '../token/TokenTxList'
 import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
@@ -31,7 +30,6 @@ export class T2TDExchangePage extends NavBarPage {
   /** How many refreshes are running. */
   private refreshes = 0
   private isExchanging = false
-  private followingTimers: number[] = []
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -88,12 +86,10 @@ export class T2TDExchangePage extends NavBarPage {
 
   /** Nothing tells when an order moves on. The rate and the amounts stay as they are: the user may be typing the next one. */
   protected followOrder(): void {
-    const look = () => {
+    this.lookSoon(() => {
       this.refreshOrders()
       void this.form.refreshBalances().then(() => this.refreshPage())
-    }
-    for (const timer of this.followingTimers) this.cleanDelayTimer(timer)
-    this.followingTimers = SOON.map((ms) => this.runDelay(look, ms))
+    })
   }
 
   // Wallet and pair

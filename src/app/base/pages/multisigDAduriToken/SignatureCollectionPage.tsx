@@ -14,7 +14,6 @@ import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
-import { SOON } from '../token/TokenTxList'
 import { toastFailure } from './failure'
 import { Fact, Section, Verdict } from './parts'
 import { Codes, passwordOf, signAsPartner, WalletSelectPrompt } from './signing'
@@ -217,7 +216,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     this.showActivityToast(_t('MultisigEToken.sendSuccess'))
     await this.pause(1200)
     this.hideActivityToast()
-    for (const ms of SOON) this.runDelay(() => this.lookForBlock(), ms)
+    this.lookSoon(() => this.lookForBlock())
     await this.refreshOrderInfo()
   }
   /** Quietly: the user has not asked, so a failure is no news. */

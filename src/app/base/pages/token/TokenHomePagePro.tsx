@@ -35,7 +35,7 @@ import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
 import { AddressCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
-import { SOON, TokenTxList, type TxList } from './TokenTxList'
+import { TokenTxList, type TxList } from './TokenTxList'
 
 export interface TokenHomeProps {
   token: BlockChainCoin
@@ -79,8 +79,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   private followSentNft(): void {
     this.runDelay(() => this.pager.current?.show('nfts'), 500)
     // A refresh replaces the wallet's NFTs: not while a page above works with one
-    const look = () => this.runInCurrentScene(() => this.nftList.current?.refreshQuietly())
-    for (const ms of SOON) this.runDelay(look, ms)
+    this.lookSoon(() => this.runInCurrentScene(() => this.nftList.current?.refreshQuietly()))
   }
   private async openHistory(): Promise<void> {
     await painted()

@@ -5,7 +5,7 @@ import { _t, RedEvave } from '@core/globals'
 import { pause } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { useAppEvent, useDelay } from '../../ui/BasePage'
+import { SOON, useAppEvent, useDelay } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
 import { RowBoundary } from '../../ui/RowBoundary'
@@ -22,8 +22,6 @@ const RECENT_ROWS = 30
 const FULL_RELOAD = 20
 /** Below it the end of the list is also its beginning. */
 const SHORT = 7
-/** When a new payment is asked for: most chains have it in a block by then, and its row asks only each minute. */
-export const SOON = [6_000, 15_000, 30_000, 45_000]
 
 export interface TxList {
   patch_refreshListView(): void
