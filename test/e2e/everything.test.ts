@@ -12,12 +12,13 @@ import { cardReader, issuedCard } from '../peers/keyCard'
 import { answer, type App, observe, PASSWORD, signPayment, WORDS } from '../wallet'
 import { bindCard } from './cards'
 import { bindDevice } from './codes'
+import { topPage } from './locators'
 
 const friend = coldDevice(3, { words: `${'all '.repeat(11)}all` })
 const OWN = 'My OKUWallet'
 const permissions = ['camera', 'clipboard-read', 'clipboard-write']
 
-const top = ({ page }: App) => page.locator('[id^=page-]:not([inert])')
+const top = ({ page }: App) => topPage(page)
 const press = (app: App, name: string | RegExp) => top(app).getByRole('button', { name, exact: true }).click()
 
 /** Every wallet with all that it holds. */

@@ -105,9 +105,7 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
    */
   async isDropped(signature: string, blockhash: string, since: number): Promise<boolean> {
     const told = <R>(method: string, ...params: unknown[]) =>
-      ask<{ result: R }>((callback) => this.call(method, params, callback, (result: R) => ({ result }))).then(
-        ({ result }) => result,
-      )
+      ask<R>((callback) => this.call(method, params, callback, (result: R) => result))
     if ((await told<{ value: unknown }>('isBlockhashValid', blockhash)).value !== false) return false
     const everywhere = { searchTransactionHistory: true }
     const statuses = await told<{ value: unknown[] }>('getSignatureStatuses', [signature], everywhere)

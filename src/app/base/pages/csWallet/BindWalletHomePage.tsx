@@ -25,9 +25,10 @@ const chosenRows = ({ tokenList }: WalletToBind) =>
 
 /** Whoever has seen one of a device's codes knows its wallet's id, and can make a code with addresses of their own. */
 export async function warningOf(info: WalletToBind | null): Promise<string | null> {
-  const known = info && info.walletType !== 'OB' && RedEvave.walletWithID(info.walletID ?? null)
+  if (!info || info.walletType === 'OB') return null
+  const known = RedEvave.walletWithID(info.walletID ?? null)
   if (!(known instanceof CSWallet)) return null
-  const symbols = new Set((await known.coinsMovedBy(chosenRows(info!))).map(({ Symbol }) => Symbol))
+  const symbols = new Set((await known.coinsMovedBy(chosenRows(info))).map(({ Symbol }) => Symbol))
   if (symbols.size === 0) return null
   const words = { '{wallet}': known.Name, '{coins}': [...symbols].join(', ') }
   return _t('bindWalletPage.replacesAddresses').replace(/{\w+}/g, (key) => words[key as keyof typeof words])

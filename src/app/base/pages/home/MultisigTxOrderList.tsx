@@ -15,8 +15,6 @@ import { NFTImageComp } from '../token/NFTImageComp'
 
 const LIMIT = 10_000
 
-/** Long enough to see that something happened. */
-
 interface Props {
   /** An account that partners hold together, or a coin of one. */
   listHolder: {
@@ -37,7 +35,7 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
   const { run } = useListLoad(list, { limit: LIMIT, takeRows: takeOrders })
 
   const refreshTxOrderList = async () => {
-    if (orders.length === 0) return pause(1000)
+    if (orders.length === 0) return pause(1000) // long enough to see that something happened
     const waiting = orders.filter((order) => order.ExecTransaction && !order.isOrderCompleted())
     const results = await Promise.allSettled(waiting.map((order) => order.ExecTransaction!.updateTransactionInfo()))
     const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))

@@ -1,4 +1,4 @@
-import { isFields, textOf } from '@core/fields'
+import { rowsOf, textOf } from '@core/fields'
 import { _t, AppConfig, DeFiBusinessUtil } from '@core/globals'
 import { type Fields, HttpRequestBase } from '@core/httpRequest'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
@@ -22,8 +22,7 @@ const NOT_IN_COUNTRY = 10001
 
 /** A product without a web site is left out. */
 export function decodeFinancialList(items: unknown): DeFiWebsite[] {
-  const records = Array.isArray(items) ? items.filter(isFields) : []
-  return records
+  return rowsOf(items)
     .map(({ order, icon_url, product_name, product_introduce, link_url, chain_coins, related_coins }) => ({
       DEFI: order,
       Icon: textOf(icon_url) ? { uri: textOf(icon_url) } : null,
