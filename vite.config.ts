@@ -90,6 +90,7 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     reporters: ['default', './test/summary.ts'],
+    silent: 'passed-only',
     projects: [
       {
         extends: true,

@@ -65,7 +65,12 @@ export async function openApp({
       app.page = await start()
     },
   }
-  onTestFinished(async () => {
+  onTestFinished(async ({ task }) => {
+    if (task.result?.state === 'fail') {
+      const picture = join(tmpdir(), `${task.id}.png`)
+      await app.page.screenshot({ path: picture }).catch(() => {})
+      console.log(`The screen when it failed (${picture}):\n${await app.page.innerText('body').catch(String)}`)
+    }
     await app.page.context().close()
     await server.close()
     await rm(profile, { recursive: true, force: true, maxRetries: 10 }) // a killed browser may still be writing

@@ -78,8 +78,9 @@ export class ObjectDatabase {
 
   static async open(name: string, version: number, tables: Tables): Promise<ObjectDatabase> {
     let isNew = false
-    const connect = () =>
-      openDB(name, version + FORMAT, {
+    let wanted: number | undefined = version + FORMAT
+    const connect = (): Promise<IDBPDatabase> =>
+      openDB(name, wanted, {
         upgrade(disk, oldVersion, _, upgrade) {
           isNew = oldVersion === 0
           if (!disk.objectStoreNames.contains(USED)) createUsedTable(unwrap(upgrade))
@@ -87,7 +88,17 @@ export class ObjectDatabase {
             if (!disk.objectStoreNames.contains(table)) disk.createObjectStore(table, { keyPath: key })
         },
       })
-    const disk = await connect()
+    let disk = await connect().catch((error: unknown) => {
+      if (!(error instanceof DOMException) || error.name !== 'VersionError') throw error
+      wanted = undefined // it has grown by itself, see below
+      return connect()
+    })
+    // Record types that came since: one missing table would let every later write fail
+    if (Object.keys(tables).some((table) => !disk.objectStoreNames.contains(table))) {
+      wanted = disk.version + 1
+      disk.close()
+      disk = await connect()
+    }
     const file = new ObjectDatabase(connect, disk, tables, new Set(await disk.getAllKeys(USED)), isNew)
     const used = Object.keys(tables).filter((table) => file.used.has(table))
     if (used.length === 0) return file

@@ -8,7 +8,7 @@ import * as chains from './chainStores'
 import { main } from './mainStore'
 import { managers, tables, type Managers, type New, type RecordManager, type RecordTypes } from './recordManager'
 
-/** Each file with its schema version, which rises whenever its record types change. */
+/** Each file with its schema version. New tables come without a new one. */
 const files = {
   main: [1, main],
   ethereumTestDB: [23, chains.ethereumTestDB],

@@ -1,5 +1,6 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { paymentRoute } from '@app/base/pages/payment/paymentRoute'
 import { txRoute, txRow } from '@app/base/pages/token/txRow'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { AppConfig, AppSetting, StoreMgr } from '@core/globals'
@@ -112,6 +113,7 @@ describe.each(holdings)('$name, $title', ({ name, info }) => {
     const [transaction] = coin.Transactions
     expect(txRow(coin, transaction!).amount).toMatch(/^\d+(\.\d+)?$/)
     expect(txRoute(coin, transaction!)).not.toBeNull()
+    expect(paymentRoute(coin, wallet)).not.toBeNull()
     if (!coin.Contract && 'keyPrefix' in coin.chain) expect(transaction!.spendsOutputs).toBe(true)
   })
 

@@ -11,7 +11,7 @@ beforeAll(() => openWorld())
 
 test('only the chains of the build have entries, but every chain has its name', () => {
   expect(Object.keys(BlockchainIcon)).toEqual(['Bitcoin', 'Ethereum', 'Tron', 'DOVUruv'])
-  expect(Object.keys(BlockchainDef.CHAIN_NAME)).toHaveLength(28)
+  expect(Object.keys(BlockchainDef.CHAIN_NAME)).toHaveLength(Object.keys(chains).length)
   expect(Object.values(BlockchainDef.CHAIN_NAME).filter((name) => AppConfig.isSupportChain(name))).toHaveLength(4)
   expect(BlockchainDef.COIN_NAME).toMatchObject({ OKU: 'ZUL-OKUChain ZUL-OKUCoin', TRX: 'Tron TRX' })
   expect(BlockchainDef.COIN_NAME).not.toHaveProperty('RUDA')

@@ -21,12 +21,6 @@ const isOfStandard = (coin: BlockChainCoin, standard: string | undefined) => !!s
 
 /** The first row that fits wins. The second route is that of accounts which several partners hold. */
 const forms: readonly (readonly [fits: Fits, route: Form, multisig?: MultisigForm])[] = [
-  [
-    (coin) =>
-      isNamed(coin, 'BTC', 'BCH', 'BCHA', 'LTC', 'BSV', 'NMC', 'DOGE') ||
-      isOfStandard(coin, BlockchainDef.COIN_CONTRACT_VERSION.OMNI),
-    'PaymentBTCPage',
-  ],
   [(coin) => isOfStandard(coin, BlockchainDef.COIN_CONTRACT_VERSION.BTC20), 'PaymentBTC20Page'],
   [(coin) => coin.isAPTChainToken, 'PaymentAPTPage'],
   [(coin) => coin.isETHChainToken || coin.isNorvikDAduriToken, 'PaymentETHPage', 'PaymentDAduriMultisigTokenPage'],
@@ -37,6 +31,7 @@ const forms: readonly (readonly [fits: Fits, route: Form, multisig?: MultisigFor
   [(coin) => isNamed(coin, 'DOT', 'BNB'), 'PaymentDOTPage'],
   [(coin) => isNamed(coin, 'SOL'), 'PaymentSOLPage'],
   [(coin) => isNamed(coin, 'ZEC'), 'PaymentZECPage'],
+  [(coin) => 'keyPrefix' in coin.chain, 'PaymentBTCPage'], // Bitcoin, its other relatives, and Omni tokens
 ]
 
 /** The form that pays with a coin, and its parameters. Null for a coin that has none. */

@@ -53,14 +53,17 @@ test.each([
 })
 
 const route = (coin: object, transaction: object = {}) =>
-  txRoute(coin as BlockChainCoin, transaction as BlockchainTransaction)?.[0]
+  txRoute(
+    ('chain' in coin ? coin : { ...coin, chain: {} }) as BlockChainCoin,
+    transaction as BlockchainTransaction,
+  )?.[0]
 
 test('a tap leads to the page of the coin’s chain, and to its signing what is unfinished', () => {
   expect(route(eth)).toBe('transactionDetailETH')
   expect(route(eth, { isInternalTransaction: true })).toBe('InternalTransactionDetailPage')
   expect(route({ isNorvikDAduriToken: true, isAPTChainToken: true })).toBe('TransactionDetailPageAPT')
-  expect(route({ isBTCChainToken: true })).toBe('transactionDetailBTC')
-  expect(route({ isBTCChainToken: true }, { isUnFinish: true })).toBe('RequestMultiSigBTCSignPage')
+  expect(route({ chain: { keyPrefix: '' } })).toBe('transactionDetailBTC')
+  expect(route({ chain: { keyPrefix: '' } }, { isUnFinish: true })).toBe('RequestMultiSigBTCSignPage')
   expect(route({ isTronChainToken: true }, { isUnFinish: true })).toBe('RequestMultiKeyTRXSignPage')
   expect(route({ isTronChainToken: true })).toBe('TransactionDetailPageTRX')
   expect(route({ isSOLChainToken: true })).toBe('TransactionDetailPageDOT')

@@ -120,18 +120,7 @@ const routes: readonly (readonly [Fits, DetailRoute | SigningRoute])[] = [
   [(coin) => coin.isDOTChainToken || coin.isBNBChainToken || coin.isSOLChainToken, 'TransactionDetailPageDOT'],
 ]
 const isEvm = (coin: BlockChainCoin) => coin.isETHChainToken || coin.isNorvikDAduriToken
-const utxoChains = [
-  'isBTCChainToken',
-  'isBCHChainToken',
-  'isBCHAChainToken',
-  'isLTCChainToken',
-  'isBSVChainToken',
-  'isNMCChainToken',
-  'isOKUChainToken',
-  'isDOGDAduriToken',
-  'isZECChainToken',
-] as const
-const isUtxo = (coin: BlockChainCoin) => utxoChains.some((flag) => coin[flag])
+const isUtxo = (coin: BlockChainCoin) => 'keyPrefix' in coin.chain
 
 /** The page that a tap on a transaction opens, with its parameters. */
 export function txRoute(coin: BlockChainCoin, transaction: BlockchainTransaction): TxDestination | null {
