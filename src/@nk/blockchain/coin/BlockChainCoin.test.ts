@@ -22,6 +22,9 @@ class Transfer extends BlockchainTransaction {
   async constructTransaction(_node: KeyNode) {
     return this
   }
+  protected async fateOfUnlisted() {
+    return 'unclear' as const
+  }
 }
 class Coin extends BlockChainCoin<object, Transfer> {
   override get DBKey() {

@@ -48,6 +48,9 @@ export interface Crystal {
 
 export type Knowledge = 'known' | 'unknown' | 'unclear'
 
+/** What can become of a signed payment: a block has it, one can still take it, none can any more, or nobody knows now. */
+export type Fate = 'mined' | 'possible' | 'impossible' | 'unclear'
+
 /** What the registry tells a class of its chain. */
 export interface BlockchainTransaction {
   readonly chain: Chain
@@ -302,7 +305,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
           const problem = this.updateTransactionByInfo(await this.askForDetails(network))
           if (problem) throw problem
         } catch (error) {
-          if (!(error instanceof RefusedError && this.isWaiting && (await this.hasExpired()))) throw error
+          const isRefused = error instanceof RefusedError && this.isWaiting
+          if (!isRefused || (await this.fateOnChain()) !== 'impossible') throw error
           this.expire()
         }
         return this
@@ -311,12 +315,29 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   }
 
   /**
-   * On chains whose transactions expire: whether no block can take this one any more. Asked when the server doesn't
-   * know a payment that waits; a yes makes it a failed one.
+   * Can a block still take this payment? Only the answers "mined" and "impossible" end one: they rest on a proof.
+   * A refusal, a clock or a server that doesn't know the payment proves nothing.
    */
-  protected async hasExpired(): Promise<boolean> {
-    return false
+  async fate(): Promise<Fate> {
+    if (this.isUnFinish) return 'unclear'
+    try {
+      await this.lookUp()
+      return this.isExpired ? 'impossible' : this.isOpen ? 'possible' : 'mined'
+    } catch (error) {
+      return error instanceof RefusedError ? this.fateOnChain() : 'unclear'
+    }
   }
+  private fateOnChain(): Promise<Fate> {
+    return this.fateOfUnlisted().catch((error: unknown) => {
+      console.log('the fate of a payment is not known: ', error)
+      return 'unclear'
+    })
+  }
+  /**
+   * The chain's own proof, asked for a payment that the server doesn't list: "impossible" when another transaction has
+   * its nonce or one of its outputs for good, or when its time has run out by the chain's clock.
+   */
+  protected abstract fateOfUnlisted(): Promise<Fate>
   private expire(): void {
     Object.assign(this, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL, isPoolTx: false, RawTxData: null })
     this.saveToDataBase()

@@ -2,7 +2,13 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, pick, type SendReply, type SignedAnswer } from '../../coin/BlockchainTransaction'
+import {
+  BlockchainTransaction,
+  type Fate,
+  pick,
+  type SendReply,
+  type SignedAnswer,
+} from '../../coin/BlockchainTransaction'
 import { ask, RefusedError, type Source, type Store, take } from '../../model'
 import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
@@ -304,15 +310,11 @@ export abstract class NorvikDAduriTransaction<
 
   // After sending
 
-  /** Only by being replaced. */
-  protected override async hasExpired(): Promise<boolean> {
-    try {
-      const { isReplaced } = await import('./replaced')
-      return await isReplaced(this)
-    } catch (error) {
-      console.log('isReplaced error: ', error)
-      return false
-    }
+  /** Its signature holds until another transaction has taken the nonce. */
+  protected override async fateOfUnlisted(): Promise<Fate> {
+    const { isReplaced } = await import('./replaced')
+    if (await isReplaced(this)) return 'impossible'
+    return (await this.checkNonceForSending()).chainNonce <= this.Nonce ? 'possible' : 'unclear'
   }
   /**
    * Refreshes it. That a working server doesn't know what was sent from here is no failure; true when it should by now.

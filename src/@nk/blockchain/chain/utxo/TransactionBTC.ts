@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, type Fate, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, type Store, take } from '../../model'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { KeyNode } from '../keys'
@@ -181,6 +181,12 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   protected askForHeight(network = this.RunInNetwork): Promise<number> {
     const client = network?.Network as HeightSource | null | undefined
     return client ? ask((callback) => client.getCurrentBlock(callback)) : Promise.reject(new Error('null network'))
+  }
+
+  /** It holds until another transaction has spent one of its inputs. */
+  protected override async fateOfUnlisted(): Promise<Fate> {
+    await this.probeServer()
+    return 'possible'
   }
 
   protected outputsToSign(): { script: Uint8Array; amount: bigint }[] {

@@ -1,5 +1,5 @@
 import { RedEvave } from '@core/globals'
-import { pick } from '../../../coin/BlockchainTransaction'
+import { type Fate, pick } from '../../../coin/BlockchainTransaction'
 import { type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { TransactionNorvikDAduriMainToken } from '../../evm/transaction'
@@ -51,10 +51,11 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
   }
 
   /** Nodes forget old transactions: only a sequence number that is still unused proves that nothing was paid. */
-  protected override async hasExpired(): Promise<boolean> {
-    if (!this.RawTxData) return false
+  protected override async fateOfUnlisted(): Promise<Fate> {
+    if (!this.RawTxData) return 'unclear'
     const { time } = await clientOf(this.RunInNetwork, 'Network === null').getLedgerInfo()
-    return time > expiryOf(this.RawTxData) && (await this.checkNonceForSending()).chainNonce <= this.Nonce
+    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return 'unclear'
+    return time > expiryOf(this.RawTxData) ? 'impossible' : 'possible'
   }
 
   protected override changedBy(info: Source): Source {

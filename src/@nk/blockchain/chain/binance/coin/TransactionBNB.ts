@@ -1,6 +1,6 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
@@ -67,6 +67,11 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
     if (!this.requested) throw new Error('No signature was asked for.')
     const { hash, rawTx } = checkSigned(this.transferOf(this.requested), txHex)
     return { Hash: hash, RawTxData: rawTx, Nonce: this.requested.sequence }
+  }
+
+  /** It holds until another payment has taken its sequence. */
+  protected override async fateOfUnlisted(): Promise<Fate> {
+    return (await this.askForAccount()).sequence <= this.Nonce ? 'possible' : 'unclear'
   }
 
   protected override get changing() {

@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { AccountTransaction } from '../../account/accountTx'
@@ -159,6 +159,12 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   protected override lookUpAt(client: NorvikMoneroNetwork, callback: Callback<Source>): void {
     const own = this.Coin ?? this.BelongToWallet?.HoldingChainCoinXMR
     client.getTransaction(this.Hash, callback, own?.Address || this.FromAddress || this.ToAddress)
+  }
+
+  /** It holds until another payment has spent one of its inputs. */
+  protected override async fateOfUnlisted(): Promise<Fate> {
+    await this.probeServer()
+    return 'possible'
   }
 
   protected override get changing() {

@@ -1,7 +1,7 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SendReply, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { Fate, SendReply, SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import { AccountTransaction } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
@@ -69,6 +69,10 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
     return `${_t('sendTxPage.sequenceDifferent')}(${this.Sequence}vs${account.sequence})`
   }
 
+  /** It holds until another payment has taken its sequence. */
+  protected override async fateOfUnlisted(): Promise<Fate> {
+    return (await this.sequenceProblem()) === null ? 'possible' : 'unclear'
+  }
   /** The coin's own refresh keeps quiet about failures. */
   protected override probeServer(): Promise<unknown> {
     return ask((callback) => this.RunInNetwork!.Network!.checkActivity(this.FromAddress, callback))

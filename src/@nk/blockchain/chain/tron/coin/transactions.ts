@@ -2,7 +2,7 @@ import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../../model'
 import type { Signature } from '../../evm/codec'
 import {
@@ -136,12 +136,12 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     }
 
     /** By the chain's clock: the phone's may be wrong. */
-    protected override async hasExpired(): Promise<boolean> {
+    protected override async fateOfUnlisted(): Promise<Fate> {
       const { Network: client, RawTxData } = this
-      if (!client || !RawTxData) return false
+      if (!client || !RawTxData) return 'unclear'
       const { expiration } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
       const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      return TronUtil.timeOf(block) > Number(expiration) + INDEXING
+      return TronUtil.timeOf(block) > Number(expiration) + INDEXING ? 'impossible' : 'possible'
     }
 
     /** A row that doesn't know something yet takes nothing back. */

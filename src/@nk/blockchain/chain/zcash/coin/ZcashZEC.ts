@@ -1,6 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { Fate } from '../../../coin/BlockchainTransaction'
 import { ask } from '../../../model'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
@@ -28,10 +29,11 @@ export class TransactionZEC extends AltTransaction {
   override async contextForSigner() {
     return { ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight }
   }
-  protected override async hasExpired(): Promise<boolean> {
+  protected override async fateOfUnlisted(): Promise<Fate> {
     const { expiryOf } = await import('../sign')
     const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
-    return expiry > 0 && (await this.askForHeight()) > expiry + MARGIN
+    if (expiry > 0 && (await this.askForHeight()) > expiry + MARGIN) return 'impossible'
+    return super.fateOfUnlisted()
   }
 }
 
