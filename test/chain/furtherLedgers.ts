@@ -67,9 +67,14 @@ export function furtherLedgers() {
     DOT: inMemory(dot.ledger),
     SOL: {
       fund: async (address) => (await sol.node()).pay(address, 10n ** 9n),
-      mine: async () => (await sol.node()).mine(),
+      async mine() {
+        const { mine, vm } = await sol.node()
+        mine()
+        // Two equal payments differ only in their block
+        vm.expireBlockhash()
+      },
       balanceOf: async (address) => (await sol.node()).balance(address),
     } satisfies Chain,
   }
-  return { servers, ledgers, close: () => evm.close() }
+  return { servers, ledgers, commands: { '/xrp': xrp.commands }, close: () => evm.close() }
 }

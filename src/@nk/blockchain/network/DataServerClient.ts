@@ -47,12 +47,13 @@ export function wholeNumber(value: unknown): string {
 }
 /** A height, a nonce or another count, which a server may leave out when it is 0. */
 export const countOf = (value: unknown): number => Number(wholeNumber(value ?? 0))
-/** The id of a transaction; empty where a server takes one without a word. */
-export function transactionId(value: unknown): string {
-  if (!value) return ''
+/** The hash of a block or a transaction. */
+export function hashOf(value: unknown): string {
   if (/^(0x)?[\da-f]{64}$/i.test(String(value))) return String(value)
-  throw new TypeError('no transaction id where one belongs')
+  throw new TypeError('no hash where one belongs')
 }
+/** The id of a transaction; empty where a server takes one without a word. */
+export const transactionId = (value: unknown): string => (value ? hashOf(value) : '')
 
 interface Transfer {
   readonly FromAddress: string
