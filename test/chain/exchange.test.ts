@@ -9,7 +9,6 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
-import { prepareClaim } from '@function_module/exchange/claim'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
 import type { ExchangePair } from '@function_module/exchange/pairs'
@@ -82,7 +81,7 @@ async function pay(pair: ExchangePair, amount: string) {
 }
 
 async function signClaim(claim: NorvikDAduriContractCall | null) {
-  await wallet.signTransaction(await prepareClaim(claim!), PASSWORD)
+  await wallet.signTransaction(await claim!.updatePreSendInfos(), PASSWORD)
   return claim!
 }
 async function wrappedOnNode(): Promise<bigint> {

@@ -6,6 +6,7 @@ import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, http, parseAbi, type Address } from 'viem'
 import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 const { servers, wallets, network, coinsOf, configOf, create } = openPartners()
@@ -129,6 +130,35 @@ test('an account is listed whenever its transaction may be out, and only then', 
   await start()
   expect(heard.slice(-3)).toEqual([['SendingCreateTx'], ['Error', 'last action is doing'], ['Error', 'action timeout']])
   expect(listed()).toBe(before + 2)
+})
+
+test('what a wallet pays for a shared account goes behind its payments that wait', async () => {
+  const [coin] = coinsOf('Ethereum')
+  const client = await servers.Ethereum.client()
+  const shop: Address = `0x${'5'.repeat(39)}6`
+  const payment = coin!.createNewTransaction(shop, '1000', 1, 21_000)!
+  await payment.updatePreSendInfos()
+  payment.GasPrice = String(BigInt(payment.GasPrice) / 2n) // at a slow speed
+  await wallets[0]!.signTransaction(payment, PASSWORD)
+  await send(payment)
+  const [first, second] = [await create('Ethereum'), await create('Ethereum')]
+  await servers.Ethereum.mine()
+  expect(await client.getBalance({ address: shop })).toBe(1000n)
+  for (const { account } of [first, second]) expect(await account.updateConfirmedState()).toBe(true)
+
+  await servers.Ethereum.pay(first.account.Address)
+  const call = first.account.ShowToken!.createNewTransaction(shop, '20', 0, 0, null, 0, true)!
+  const order = await first.account.placeOrder(call)
+  for (const n of [0, 1])
+    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+  const another = await coin!.createNewTransaction(shop, '300', 1, 21_000)!.updatePreSendInfos()
+  await wallets[0]!.signTransaction(another, PASSWORD)
+  await send(another)
+  const exec = await order.createExecTransaction(coin!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  await order.sendExecTransaction(exec)
+  await servers.Ethereum.mine()
+  expect(await client.getBalance({ address: shop })).toBe(1320n)
 })
 
 test('long lists of accounts are read in frames of 200, and no address comes twice', async () => {

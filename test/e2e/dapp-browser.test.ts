@@ -189,12 +189,11 @@ test('a DApp that hears nothing of its payment gets no second one unasked', asyn
   await pay()
   await answer(app, 'You already made the same payment', 'Send')
   await site.heard('Pay with viem: ')
-  // That one has no block yet: the next would take its place
+  // That one has no block yet: the next goes behind it
   await site.press('Pay with ethers')
   await site.sign()
-  await answer(app, 'This one may take its place', 'Do not send')
-  await site.heard('Pay with ethers failed: ')
-  expect(await received()).toBe(1.2)
+  await site.heard('Pay with ethers: ')
+  expect(await received()).toBe(1.45)
 })
 
 test('a hostile page neither floods the server nor reads what is typed for the wallet', async () => {

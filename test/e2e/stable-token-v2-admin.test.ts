@@ -100,14 +100,10 @@ test('the three admins run their actions', async () => {
   await foot('Sign and send').click()
   await givePassword()
 
-  // While the print waits, the next action would take its place, unless it has the nonce after it
+  // While the print waits, the next action goes behind it
   await foot('Print tokens').click()
   await field('Amount to print').fill('3')
   await field('Receiver').fill(TOKEN)
-  await foot('Sign and send').click()
-  await answer(phone.app, 'may take its place', 'Do not send')
-  await top.getByRole('switch').click()
-  await field('Nonce').fill('1')
   await run()
   expect([await tokensOf(STRANGER), await tokensOf(TOKEN)]).toEqual(['12.5', '3'])
 

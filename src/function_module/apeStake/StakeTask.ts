@@ -2,6 +2,7 @@ import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { type Book, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -74,16 +75,20 @@ export class StakeTask {
     this.report(syncing)
     await transaction.updatePreSendInfos()
     transaction.Nonce = Math.max(transaction.Nonce, this._CurrentNonce)
-    // Of two transactions with one nonce the chain takes only one
-    if (earlier && earlier.Nonce !== transaction.Nonce) await this.ask('WaitingForUserAuthorizeRepeat', earlier)
-    if (!this.hasSigned) {
-      const { chainNonce, pendingNonce } = await transaction.checkNonceForSending()
-      if (pendingNonce !== chainNonce) await this.ask('WaitingForUserAuthorizeReplace')
-    }
+    if (earlier) await this.takePlaceOf(earlier, transaction)
+    if (!this.hasSigned && standingOf(await transaction.checkNonceForSending()) === 'taken')
+      await this.ask('WaitingForUserAuthorizeReplace')
     this.report(signing)
     await this.wallet.signTransaction(transaction, this.Password ?? '')
     this.hasSigned = true
     this._CurrentNonce = transaction.Nonce + 1
+  }
+
+  /** Of two transactions with one nonce the chain takes only one: so a repeat can't move the tokens again. */
+  private async takePlaceOf(earlier: UnansweredCall, transaction: PassingCall): Promise<void> {
+    const { chainNonce } = await transaction.checkNonceForSending()
+    if (earlier.Nonce >= chainNonce) transaction.Nonce = earlier.Nonce
+    else await this.ask('WaitingForUserAuthorizeRepeat', earlier)
   }
 
   /** `onSent` runs once the network has it, also when the task has timed out by then. */

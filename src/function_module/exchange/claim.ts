@@ -34,13 +34,6 @@ const permitDefaults = {
   ClaimSignRSV: null,
 } satisfies OrderRecord
 
-/** Takes nonce, gas and fee. A claim goes behind what still waits for a block: with the same nonce it would replace that. */
-export async function prepareClaim(claim: NorvikDAduriContractCall): Promise<NorvikDAduriContractCall> {
-  await claim.updatePreSendInfos()
-  claim.Nonce = (await claim.checkNonceForSending()).pendingNonce
-  return claim
-}
-
 /** An order of OKU for its wrapped token, on whichever chain. */
 export class OkuToErc20OkuOrder extends T2TDexOrderBase {
   static override orderStatusToString(status: number): string {

@@ -10,6 +10,7 @@ import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
+import type { Nonces } from './nonces'
 import { mayBeOut } from './sendPayment'
 import { isSoundRow } from './soundRows'
 
@@ -77,7 +78,7 @@ export interface BlockchainTransaction {
   readonly InputCrystals?: readonly Crystal[]
   readonly OutputCrystals?: readonly Crystal[]
   /** Only where an address counts its transactions: rejects when the network doesn't tell. */
-  checkNonceForSending?(): Promise<Readonly<Record<'txNonce' | 'chainNonce' | 'pendingNonce', number>>>
+  checkNonceForSending?(): Promise<Nonces>
   /** What the payment buys at an exchange service. */
   T2TExchangeOrder?: T2TDexOrderBase | null
   /** The payout that the user was shown for it, in display units. */

@@ -1,6 +1,8 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
+import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { NorvikDAduriMainToken } from '../chain/evm/coin'
+import { standingOf } from '../coin/nonces'
 import { sendPayment } from '../coin/sendPayment'
 import { HDWallet } from '../wallet/HDWallet'
 import type { MultisigAccount, multisigModule } from './multisigModule'
@@ -111,6 +113,8 @@ export class multisigAccountCreator {
     report('SyncingBeforeSendCreateAccountTx')
     await transaction.updatePreSendInfos()
     transaction.Nonce = Math.max(transaction.Nonce, knownNonce)
+    if (standingOf(await transaction.checkNonceForSending()) === 'taken')
+      throw new Error(_t('sendTxPage.conflictNonce'))
     report('SigningCreateAccountTx')
     await wallet.signTransaction(transaction, password)
     report('SendingCreateTx')

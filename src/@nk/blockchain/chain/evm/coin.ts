@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import { SentNonces } from '../../coin/nonces'
 import { soundHistory } from '../../coin/soundRows'
 import { ask, fresh, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
@@ -16,17 +17,21 @@ type Internal = TransactionNorvikDAduriInternalMainToken
 
 /** The coin of an EVM chain: it pays the fees of every token there and counts the address's transactions. */
 export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends NorvikDAduriToken<R> {
-  /** How many transactions the address has made: the nonce of the next one. */
+  /** That of the next transaction, as last asked. */
   declare Nonce: number
+  declare readonly sentNonces: SentNonces
   declare _InternalTransactions: Internal[] | null
   declare _InternalTransactionKeys: string
 
   protected override setDefaults(): void {
     super.setDefaults()
-    this.Nonce = 0
-    this.PrimarySourceAddress = null
-    this._InternalTransactions = null
-    this._InternalTransactionKeys = '[]'
+    Object.assign(this, {
+      Nonce: 0,
+      sentNonces: new SentNonces(),
+      PrimarySourceAddress: null,
+      _InternalTransactions: null,
+      _InternalTransactionKeys: '[]',
+    })
   }
 
   override initWithSourceData(source: Source<R>): void {
@@ -83,16 +88,21 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     )
   }
 
+  /** The nonce of the next transaction, behind what waits for a block: with the same one it would replace that. */
   async getTransactionCount(): Promise<number> {
     const { Address, client } = this
     if (!Address) throw new Error('address is null!!')
     const account = contractAccount(this.BelongToWallet)
     if (account) return this.countTo(Number(await account.updateNonce()))
     if (!client) throw new Error('Network === null')
-    const { address, nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(Address, callback))
+    const { address, nonce } = await ask<NonceReply>((callback) =>
+      client.getTransactionCountWithPending
+        ? client.getTransactionCountWithPending(Address, callback)
+        : client.getTransactionCount(Address, callback),
+    )
     if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
       throw new Error('get nonce, but is not this wallet address!')
-    return this.countTo(nonce)
+    return this.countTo(this.sentNonces.behind(nonce))
   }
   private countTo(nonce: number): number {
     this.Nonce = nonce

@@ -9,6 +9,7 @@ import {
   type SendReply,
   type SignedAnswer,
 } from '../../coin/BlockchainTransaction'
+import type { Nonces } from '../../coin/nonces'
 import { ask, RefusedError, type Source, type Store, take } from '../../model'
 import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
@@ -287,25 +288,33 @@ export abstract class NorvikDAduriTransaction<
     return { valid: Object.keys(reason).length === 0, reason }
   }
 
-  /** A nonce that the chain has already passed, or one that waits, would replace or block a payment. */
-  override async checkNonceForSending(): Promise<{ txNonce: number; chainNonce: number; pendingNonce: number }> {
+  override async checkNonceForSending(): Promise<Nonces> {
     const client = this.Network
     if (!client) throw new Error('network error.')
     const { Nonce: txNonce, FromAddress } = this
     try {
       const { nonce: chainNonce } = await ask<NonceReply>((answer) => client.getTransactionCount(FromAddress, answer))
-      if (chainNonce !== txNonce || !client.getTransactionCountWithPending)
-        return { txNonce, chainNonce, pendingNonce: chainNonce }
+      if (txNonce < chainNonce || !client.getTransactionCountWithPending)
+        return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(chainNonce) }
       const { nonce } = await ask<NonceReply>((answer) => client.getTransactionCountWithPending!(FromAddress, answer))
-      return { txNonce, chainNonce, pendingNonce: nonce }
+      return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(nonce) }
     } catch (error) {
       throw new Error(noNonce(302), { cause: error })
     }
   }
+  /** Behind what the phone has sent, too. A payment that the network has lost may still arrive. */
+  private async nonceBehind(count: number): Promise<number> {
+    const { rivalsOf } = await import('./replaced')
+    const free = this.Coin?.GasToken?.sentNonces.behind(count) ?? count
+    return rivalsOf(this).some(({ isWaiting }) => isWaiting) ? Math.max(free, this.Nonce + 1) : free
+  }
 
   override sendTransaction(params: object | null, callback: (reply: SendReply) => void): void {
-    if (this.RawTxData && !this.Network) callback({ error: true, message: noNonce(303), data: null })
-    else super.sendTransaction(params, callback)
+    if (this.RawTxData && !this.Network) return callback({ error: true, message: noNonce(303), data: null })
+    super.sendTransaction(params, (reply) => {
+      if (!reply.error && this.SendParams.checkNonce) this.Coin?.GasToken?.sentNonces.add(this.Nonce)
+      callback(reply)
+    })
   }
 
   // After sending

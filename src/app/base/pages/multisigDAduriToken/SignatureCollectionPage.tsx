@@ -12,6 +12,7 @@ import type { PayWallet } from '@nk/blockchain/multisig/partners'
 import { IconButton } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
@@ -196,9 +197,9 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     try {
       this.showActivityToast(_t('paymentETHPage.creatingTx'))
       const exec = await order.createExecTransaction(PayToken)
-      const fee = exec.MaxFeeString ?? (await exec.estimateFee!())
+      const [fee, nonces] = await Promise.all([exec.MaxFeeString ?? exec.estimateFee!(), exec.checkNonceForSending()])
       this.hideActivityToast()
-      if (!this.didMount) return
+      if (!this.didMount || !(await mayTakeNonce(this, nonces))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatAmount(fee.defaultUnit, PayToken.Symbol))
       const password = await passwordOf(this, wallet, message)
       if (password === null) return

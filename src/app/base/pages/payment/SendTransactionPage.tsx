@@ -8,6 +8,7 @@ import { Tools } from '@core/tools'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { mayBeOut, payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -164,14 +165,14 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (run !== this.run) return
     if (!nonces) return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`)
     this.sendingStepCode = 2
-    const { txNonce, chainNonce, pendingNonce } = nonces
-    if (chainNonce !== pendingNonce) {
+    const standing = standingOf(nonces)
+    if (standing === 'taken') {
       const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
       this.askToGoOn(() => this._tryToSendTransaction(transaction), question)
-    } else if (txNonce === chainNonce || (this.takesLaterNonce && txNonce > chainNonce)) {
+    } else if (standing === 'free' || (this.takesLaterNonce && standing === 'ahead')) {
       this._tryToSendTransaction(transaction)
     } else {
-      const difference = `${_t('sendTxPage.nonceDifferent')}(${txNonce}vs${chainNonce})`
+      const difference = `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
       this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${difference}`)
     }
   }

@@ -1,6 +1,7 @@
 import { _t, Alert, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { mayBeOut, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
 import { USER_CANCEL } from './requests'
@@ -53,9 +54,11 @@ async function check(page: Pick<Page, 'waitFor'>, transaction: Payment): Promise
 
   if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
   const asked = transaction.checkNonceForSending()
-  const { txNonce, chainNonce, pendingNonce } = await page.waitFor(asked, { busy: _t('sendTxPage.sendingTx') })
-  if (txNonce !== chainNonce) throw new Error(`${_t('sendTxPage.nonceDifferent')}(${txNonce}vs${chainNonce})`)
-  if (chainNonce !== pendingNonce) await insist(`${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`)
+  const nonces = await page.waitFor(asked, { busy: _t('sendTxPage.sendingTx') })
+  const standing = standingOf(nonces)
+  if (standing === 'taken') await insist(`${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`)
+  else if (standing !== 'free')
+    throw new Error(`${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`)
 }
 
 /**

@@ -3,6 +3,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { Nonces } from '../../../coin/nonces'
 import { ask, type Source } from '../../../model'
 import type { Signature } from '../../evm/codec'
 import {
@@ -59,6 +60,10 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     }
     override get SendParams() {
       return { checkNonce: false }
+    }
+    /** The chain counts no transactions. */
+    override async checkNonceForSending(): Promise<Nonces> {
+      return { txNonce: 0, chainNonce: 0, pendingNonce: 0 }
     }
     override get TxFeeString(): ValueRecord {
       return formatTRXValue(this.Cost?.Fee)
