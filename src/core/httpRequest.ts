@@ -34,6 +34,23 @@ const FORM = 'application/x-www-form-urlencoded'
 const failure = (msg: string) => ({ error: true, msg, data: null }) as const
 const success = (msg: string, data: unknown): HttpReply => ({ error: false, msg, data })
 
+/** The same answer, whose body fails where it is announced to be larger, or grows so. */
+export function limited(response: Response, largest: number, onGrow?: (written: number) => void): Response {
+  if (largest === Infinity && !onGrow) return response
+  const { body, headers } = response
+  const announced = Number(headers.get('Content-Length'))
+  let written = 0
+  const counter = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, output) {
+      written += chunk.length
+      if (Math.max(written, announced) > largest) throw new Error(`more than ${largest} bytes`)
+      output.enqueue(chunk)
+      onGrow?.(written)
+    },
+  })
+  return new Response(body?.pipeThrough(counter), { headers })
+}
+
 /** The server was not reached, or what it said was no answer. */
 class NoAnswer extends Error {}
 
@@ -115,6 +132,8 @@ export class HttpRequestBase extends HttpClient {
     pragma: 'no-cache',
     'Cache-Control': 'no-cache',
   }
+  /** Bytes of one answer, where a stranger may have named the server. */
+  protected readonly largest: number = Infinity
   private readonly queue = new Queue<HttpRequest>(this, async (request) =>
     answer(request.callback, await this.ask(request)),
   )
@@ -142,7 +161,7 @@ export class HttpRequestBase extends HttpClient {
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), this.longest)
     try {
       const response = await fetch(...this._sortRequestData(request, request.url, abort))
-      if (response.ok) return success('', await response.json())
+      if (response.ok) return success('', await limited(response, this.largest).json())
       const { status } = response
       return { ...failure('connection URL incorrect!'), isUncertain: status >= 500, status }
     } catch (error) {

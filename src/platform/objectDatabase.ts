@@ -1,4 +1,5 @@
 import { openDB, unwrap, type IDBPDatabase } from 'idb'
+import { makeRoom } from './fileStore'
 
 export type Plain = Readonly<Record<string, unknown>>
 /** `order` counts records as they are created. The disk has it as `#`, for it answers in the order of the keys. */
@@ -251,6 +252,7 @@ export class ObjectDatabase {
             this.unsaved.set(rows, new Set([...keys, ...(this.unsaved.get(rows) ?? [])]))
           if (!canRepeat) throw error
           canRepeat = false
+          await makeRoom(error)
           this.disk.close()
           this.disk = await this.connect() // iOS cuts the connection of a page in the background
         }

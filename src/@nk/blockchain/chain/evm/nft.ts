@@ -233,6 +233,10 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   protected override get kindName(): string | null {
     return kindNameOfCoin(this)
   }
+  override removeFromDataBase(): boolean {
+    void this.metadata.cleanCacheFile()
+    return super.removeFromDataBase()
+  }
   protected override record(): NftRecord | null {
     const common = this.commonRecord()
     const { DBKey: CompositeKey, ContractAddress, TokenID, TokenUrl, CollectTime, isManuallyAdd } = this
