@@ -58,6 +58,12 @@ export function isListedAs(a: BlockChainCoin, b: BlockChainCoin): boolean {
 const knownToken = (kind: TokenKind, token: TokenIdentity): TokenInfo | undefined =>
   [...Object.values(kind.infos), ...buildTokens(kind)].find((entry) => isSameToken(entry, token))
 
+/** The same for a token of any standard. Whatever others say of it counts for nothing. */
+export function tokenOfBuild(token: TokenIdentity): TokenInfo | undefined {
+  const kind = tokenKind(token.Contract)
+  return kind ? knownToken(kind, token) : undefined
+}
+
 /** The model that a record names: a token or NFT by its standard, a main coin by its name or symbol. */
 export function createCoinWithInfo(info: Source): BlockChainCoin | null {
   const { Contract, Name, Symbol: symbol } = info as { Contract?: string; Name?: string; Symbol?: string }

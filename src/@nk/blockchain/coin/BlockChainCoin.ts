@@ -65,6 +65,8 @@ export interface BlockChainCoin extends Kinds {
   updateNonce?(): Promise<number>
   /** Only on accounts that must be activated on the chain; null while that isn't known. */
   readonly isActivity?: boolean | null
+  /** Only on tokens of contracts: the one server on whose word the decimals rest. */
+  readonly DecimalsToldBy?: string | null
   // Only on stable tokens
   readonly Version?: number
   /** Contracts of version 2 can stop transfers. */
@@ -277,6 +279,9 @@ export class BlockChainCoin<
     const { GasToken } = this
     return GasToken !== null && GasToken !== this && GasToken.isEnoughGasFee()
   }
+
+  /** Makes sure of what turns a typed amount into a signed one, where only servers can tell it. */
+  async checkDecimals(): Promise<void> {}
 
   // Refreshes, which each engine fills in
 

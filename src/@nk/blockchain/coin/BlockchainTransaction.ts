@@ -207,6 +207,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return from ? 'SEND' : 'RECEIPT'
   }
 
+  /** Before anybody signs: makes sure of what the signed bytes don't say. Rejects with what the user should read. */
+  async checkBeforeSigning(): Promise<void> {}
+
   /** Signs the transaction: sets `RawTxData` and, where it is known before sending, `Hash`. */
   abstract constructTransaction(node: KeyNode): Promise<this>
   protected signedAs({ hash, rawTx }: { readonly hash: string; readonly rawTx: string }): this {

@@ -11,7 +11,7 @@ export class tokenInfoMgr {
     return kind ? userTokens(kind).map((record) => ({ ...record, Contract: contract })) : []
   }
 
-  checkoutLocalTokenInfo(tokenInfo: TokenInfo): TokenInfo | null {
+  checkoutLocalTokenInfo(tokenInfo: TokenIdentity): TokenInfo | null {
     return this.localTokenInfosOfContract(tokenInfo.Contract).find((known) => isSameToken(known, tokenInfo)) ?? null
   }
 
@@ -19,6 +19,14 @@ export class tokenInfoMgr {
     const kind = tokenKind(tokenInfo.Contract)
     const Support = kind && catalogueOf(kind, tokenInfo.Version).Support
     if (Support && !this.checkoutLocalTokenInfo(tokenInfo)) new Support(tokenInfo).saveToDataBase()
+  }
+
+  /** An entry's decimals may come from an offline device's code, or from a server that was wrong. */
+  correctDecimals(token: TokenIdentity, Decimal: number): void {
+    const known = this.checkoutLocalTokenInfo(token)
+    const kind = tokenKind(token.Contract)
+    const Support = kind && catalogueOf(kind, known?.Version).Support
+    if (Support && known && known.Decimal !== Decimal) new Support({ ...known, Decimal }).saveToDataBase()
   }
 
   deleteSupportToken(tokenInfo: TokenInfo): void {

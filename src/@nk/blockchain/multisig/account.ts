@@ -235,6 +235,7 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   /** Makes an order of a transaction of the account's own, and lists it. The same call at the same nonce is one order. */
   async placeOrder(transaction: NorvikDAduriTransaction, tag?: string): Promise<Order> {
     await StoreMgr.readHistories()
+    await transaction.checkBeforeSigning()
     const order = this.createNewTransactionOrder(transaction, tag)
     const hash = await order.getSignHashFromContract()
     const twin = this.orderList.find(({ TransactionHashToSign }) => TransactionHashToSign === hash)

@@ -268,6 +268,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     transaction: BlockchainTransaction,
     node: KeyNode,
   ): Promise<SignedTransaction> {
+    await transaction.checkBeforeSigning()
     const { Hash, RawTxData } = await transaction.constructTransaction(node)
     if (!RawTxData) throw new Error('sign tx error: no signed data')
     return { hash: Hash, rawTx: RawTxData }

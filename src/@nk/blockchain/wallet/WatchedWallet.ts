@@ -1,6 +1,6 @@
-import { StoreMgr } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import { createCoinWithInfo, isSameToken } from '../chain/supportedCoins'
+import { createCoinWithInfo, isSameToken, tokenOfBuild } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import { isHeldAs } from './holding'
@@ -70,6 +70,10 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     })
     this.HoldingChainCoin = [...stays, ...saved]
     this.saveHoldingKeys()
+    // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
+    for (const info of infos)
+      if (info.Contract && !tokenOfBuild(info))
+        RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: -1 })
     return this.HoldingChainCoin
   }
 }

@@ -19,19 +19,28 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
   return addTokens(wallet, infos as Source[], address)
 }
 
-function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: string): BlockChainCoin[] {
+async function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: string): Promise<BlockChainCoin[]> {
   const { TokenInfoMgr } = RedEvave.Blockchain
   const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.checkoutLocalTokenInfo(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
-  return once.flatMap((info) => {
+  const added: BlockChainCoin[] = []
+  for (const info of once) {
     const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address })
     // Servers list a stable token of version 2 as a plain one
     if (coin && wallet.HoldingChainCoin.some((held) => held.Contract !== coin.Contract && isListedAs(coin, held)))
-      return []
-    TokenInfoMgr.checkAndAddSupportToken(info)
-    return coin && !('error' in wallet.insertCoinToWallet(coin)) ? [coin] : []
-  })
+      continue
+    if (coin && info.Decimal === undefined && !(await learnsDecimals(coin))) continue
+    TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: coin?.Decimal })
+    if (coin && !('error' in wallet.insertCoinToWallet(coin))) added.push(coin)
+  }
+  return added
 }
+/** Without them the balance would be any number. The next search tries again. */
+const learnsDecimals = (coin: BlockChainCoin): Promise<boolean> =>
+  coin.checkDecimals().then(
+    () => true,
+    (error: unknown) => (console.log('a found token is left out: ', error), false),
+  )
 
 /** Looks on all chains at once; calls back for each that has new tokens. False: the user doesn't want it. */
 export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): boolean {

@@ -84,6 +84,33 @@ export const payment = {
     fee: ['Fee', '手续费', '手續費', '手数料'],
     maxFee: ['Fee, at most', '手续费上限', '手續費上限', '手数料（上限）'],
     total: ['Total', '合计', '合計', '合計'],
+    /** With the token's number of decimals, and the server's name. */
+    decimalsToldBy: [
+      '{decimals} decimals, as told by {host} alone',
+      '小数位数为 {decimals}，仅由 {host} 提供',
+      '小數位數為 {decimals}，僅由 {host} 提供',
+      '小数点以下 {decimals} 桁（{host} のみの情報）',
+    ],
+    smallestUnits: ['In smallest units', '最小单位数量', '最小單位數量', '最小単位での数量'],
+    noDecimals: [
+      'No server tells how many decimals this token has. Without that, amounts could be wrong. Please try again later.',
+      '没有服务器提供该代币的小数位数，金额可能有误。请稍后再试。',
+      '沒有伺服器提供該代幣的小數位數，金額可能有誤。請稍後再試。',
+      'このトークンの小数点以下の桁数を、どのサーバーからも取得できません。金額を誤るおそれがあるため、後でもう一度お試しください。',
+    ],
+    /** With the token's symbol. */
+    decimalsDiffer: [
+      'The servers contradict each other about the decimals of {}. Until they agree, no amount of it is certain, and none can be sent.',
+      '各服务器提供的 {} 小数位数不一致。在其一致之前，金额无法确定，因此不能发送。',
+      '各伺服器提供的 {} 小數位數不一致。在其一致之前，金額無法確定，因此不能發送。',
+      '{} の小数点以下の桁数がサーバーによって異なります。一致するまで金額が確定しないため、送金できません。',
+    ],
+    decimalsCorrected: [
+      'This phone had wrong decimals for {}. They are right now: please enter the amount again.',
+      '本手机中 {} 的小数位数有误，现已更正。请重新输入金额。',
+      '本手機中 {} 的小數位數有誤，現已更正。請重新輸入金額。',
+      'この端末の {} の小数点以下の桁数が誤っていたため、修正しました。金額をもう一度入力してください。',
+    ],
     sendingTx: ['Sending', '正在发送', '正在發送', '送信しています'],
     sendSuccess: ['Sent', '已发送', '已發送', '送信しました'],
     notSent: ['Not sent', '未能发送', '未能發送', '送信できませんでした'],

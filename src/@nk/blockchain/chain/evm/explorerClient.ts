@@ -157,7 +157,7 @@ export abstract class ExplorerClient extends JsonClient {
     const infos = readRows(rows, (row) => ({
       Name: needed(row, 'name'),
       Symbol: needed(row, 'symbol'),
-      Decimal: whole(row.decimals),
+      Decimal: text(row.decimals) ? whole(row.decimals) : undefined,
       ContractAddress: Tools.addHexHeader(needed(row, 'contractaddress')),
       Version: whole(row.stablecoin),
       IconUrl: text(row.icon),

@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
@@ -16,6 +17,9 @@ import { NorvikDAduriToken } from './token'
 
 export type TokenRecord = NewRecord<'CoinERC20Mgr'>
 
+/** Milliseconds for which the last answer holds. */
+const DECIMALS_HOLD = 60_000
+
 /** A token of a contract, held by one address. */
 export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends NorvikDAduriToken<
   R,
@@ -23,9 +27,13 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
 > {
   declare ContractAddress: string | null
   declare OfficeUrl: string | null
+  /** The host that alone tells the decimals. Null: the build or two hosts do. Known after `checkDecimals`, never stored. */
+  declare DecimalsToldBy: string | null
+  declare DecimalsCheckTime: number | null
 
   protected override setDefaults(): void {
     super.setDefaults()
+    this.DecimalsToldBy = this.DecimalsCheckTime = null
     this.Name = this.Symbol = 'NRC20Token'
     this.Decimal = 18
     this.Icon = Object.values(this.chain.icons)[0]!
@@ -79,6 +87,30 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
           throw new Error('get balance, but is not this wallet address!')
         this._dealQueryBalanceReturn(reply)
         return this.Balance
+      },
+    )
+  }
+
+  /**
+   * Has several hosts say how many decimals the token has, and corrects what this phone thought. Rejects where they
+   * contradict each other, or none answers. Before it, an amount may mean another one.
+   */
+  override checkDecimals(): Promise<void> {
+    return fresh(
+      this,
+      'DecimalsCheckTime',
+      DECIMALS_HOLD,
+      0,
+      () => {},
+      async () => {
+        const { askDecimals } = await import('./decimals')
+        const { Decimal, toldBy } = await askDecimals(this as NorvikDAduriRC20Token<object>)
+        RedEvave.Blockchain.TokenInfoMgr.correctDecimals(this, Decimal)
+        this.DecimalsToldBy = toldBy
+        if (Decimal === this.Decimal) return
+        this.Decimal = Decimal
+        const changed: object = { Decimal }
+        if (this.BelongToWallet?.HoldingChainCoin.includes(this as BlockChainCoin)) this.updatePureProperty(changed)
       },
     )
   }

@@ -100,8 +100,8 @@ export function tokenInfo(row: Row, chain: EvmChain, standards: readonly string[
     Version,
     ContractAddress,
     ...(ours ? { Name: ours.Name, Symbol: ours.Symbol, Icon: ours.Icon } : named),
-    // A search may leave them out: then the contract is asked
-    Decimal: isHeld || text(row.decimals) ? whole(row.decimals) : ours?.Decimal,
+    // A server may leave them out: then the contract is asked
+    Decimal: text(row.decimals) ? whole(row.decimals) : ours?.Decimal,
     IconUrl: text(row.icon) ?? null,
     ...(row.balance === undefined ? {} : { Balance: String(row.balance) }),
     ...(Version === 1 && standards[1] && ProxyContractAddress && StoreContractAddress

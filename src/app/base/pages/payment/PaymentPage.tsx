@@ -23,6 +23,7 @@ import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
+import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
 /** A payment that somebody asks for. The amount is in the coin's smallest unit. */
@@ -118,6 +119,17 @@ export abstract class PaymentPage<
     if (txInfo?.Amount) this.change({ inputAmount: this.toWholeCoins(txInfo.Amount) })
     if (txInfo) this.setInputAddress(txInfo.ToAddress)
     void this.checkPasteButton()
+    void this.checkDecimals()
+  }
+  /** What it corrects before the amount is typed needs no explanation afterwards. */
+  private async checkDecimals(): Promise<void> {
+    const { Token } = this
+    const { Decimal } = Token
+    await Token.checkDecimals().catch((error: unknown) => console.log('checkDecimals error: ', error))
+    if (!this.didMount) return
+    const asked = this.props.txInfo?.Amount
+    if (asked && Token.Decimal !== Decimal) this.change({ inputAmount: this.toWholeCoins(asked) })
+    else this.refreshPage()
   }
   override componentDidUpdate(before: PaymentProps<T>): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -332,6 +344,7 @@ export abstract class PaymentPage<
         {this._renderAddressInputView()}
         {this.renderOwnFields()}
         {this.renderFeeView()}
+        <ToldDecimals coin={this.Token} />
       </>
     )
   }

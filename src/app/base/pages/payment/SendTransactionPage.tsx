@@ -19,6 +19,7 @@ import { SystemBack, UIMgr } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
+import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
 interface Props extends CommonScanResult {
@@ -298,6 +299,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
           <Amount text={amount} size="hero" />
           <small>{[TokenSymbol, coin && keyTypeOf(coin)].filter(Boolean).join(' · ')}</small>
         </div>
+        <ToldDecimals coin={coin} units={transaction.Amount} />
         {this.renderParties(transaction)}
         {this.renderReference(transaction)}
         <CostCard transaction={transaction} coin={coin} amount={amount} />
