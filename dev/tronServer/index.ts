@@ -70,7 +70,7 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
     },
     '/fee': () => success({ safeLow: 50, standard: 100 }),
     '/rpc': async (chain, { method = '', params }) =>
-      success(await chain.node.call(method, ...(toEvmCall(params) as unknown[]))),
+      success(await chain.rpc(method, toEvmCall(params) as unknown[])),
   }
 
   let last: Promise<unknown> = Promise.resolve()

@@ -37,6 +37,12 @@ export interface MultisigConfig {
   readonly AccountMgrContractAddress?: string
   readonly AccountMgrContractABI?: Abi
   readonly FallbackHandlerAddress?: string
+  // What no server may tell. Without it the phone makes no accounts, or has theirs sign nothing
+  readonly ChainID?: number
+  /** How an account hashes what its partners sign: a key of `hashes` in `multisig/computed.ts`. */
+  readonly HashKind?: string
+  /** Keccak-256 of the accounts' creation code, by which their addresses are known. */
+  readonly AccountCodeHash?: string
 }
 
 export type ApeStakeConfig = Readonly<Partial<typeof settings.apeStake>>

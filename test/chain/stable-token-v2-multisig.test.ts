@@ -10,14 +10,14 @@ import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { contract } from '../../dev/contracts/index.ts'
-import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { restart } from '../restart'
 import { BuildWithTokens, createWallet, openFurtherChains, Password } from './furtherEvm'
 
 const chain = 'Ethereum Test Chain'
 const stranger: Address = `0x${'c0'.repeat(20)}`
 class Build extends BuildWithTokens {
-  override MultisigTestnetEthConfig = [multisigEntry]
+  override MultisigTestnetEthConfig = [multisigEntries.ETH_Test]
 }
 const evm = openFurtherChains(['Ethereum_Test'], {}, Build)('Ethereum_Test')
 

@@ -89,6 +89,19 @@ export const multisig = {
     ],
     actionFail: ['That did not work', '操作失败', '操作失敗', '失敗しました'],
 
+    noCodeHash: [
+      'This build does not say where new accounts stand, so it makes none on this chain',
+      '此版本缺少新账户地址的计算依据，无法在该链创建账户',
+      '此版本缺少新帳戶地址的計算依據，無法在該鏈建立帳戶',
+      'このビルドには新しいアカウントの場所を計算する情報がないため、このチェーンでは作成できません',
+    ],
+    otherAddress: [
+      'The network names another address for the new account than this phone. Nothing was created.',
+      '网络给出的新账户地址与本机计算的不同，未创建账户。',
+      '網路給出的新帳戶地址與本機計算的不同，未建立帳戶。',
+      'ネットワークが示したアドレスが、この端末の計算と異なります。アカウントは作成していません。',
+    ],
+
     // Finding, sharing, binding
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
@@ -146,6 +159,18 @@ export const multisig = {
     ],
 
     // Orders
+    noHashKind: [
+      'This build does not say what this account’s partners sign, so the account cannot pay from here',
+      '此版本不了解该账户的签名方式，无法从这里付款',
+      '此版本不了解該帳戶的簽名方式，無法從這裡付款',
+      'このビルドにはこのアカウントの署名方法の情報がないため、ここからは支払えません',
+    ],
+    otherHash: [
+      'The network asks for a signature of something else than this payment. Nothing was signed.',
+      '网络要求签名的内容与此付款不符，未进行签名。',
+      '網路要求簽名的內容與此付款不符，未進行簽名。',
+      'ネットワークがこの支払いとは別の内容への署名を求めています。署名していません。',
+    ],
     txTag: ['Label of the payment', '交易备注', '交易備註', '取引のラベル'],
     feePaidLater: [
       'Nothing is sent yet. Once enough partners have signed, a wallet on this phone sends the payment and pays the fee of that moment.',
