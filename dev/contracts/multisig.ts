@@ -1,4 +1,11 @@
-import { type Address, decodeFunctionData, type Hex, type PublicActions, type TestClient, toFunctionSelector } from 'viem'
+import {
+  type Address,
+  decodeFunctionData,
+  type Hex,
+  type PublicActions,
+  type TestClient,
+  toFunctionSelector,
+} from 'viem'
 import { contracts } from '../multisigEntries.ts'
 import { contract } from './index.ts'
 

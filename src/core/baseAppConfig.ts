@@ -46,6 +46,8 @@ export interface MultisigConfig {
 }
 
 export type ApeStakeConfig = Readonly<Partial<typeof settings.apeStake>>
+const { StakeFactoryContractAddress, StakeFactoryContractAddress_TestNet } = settings.apeStake
+const hasStakeFactory = !!(StakeFactoryContractAddress || StakeFactoryContractAddress_TestNet)
 
 /** The entries that exist: those of a chain that the build doesn't support are absent. */
 export const present = <T>(entries: readonly (T | undefined)[]): T[] => entries.filter((entry) => entry !== undefined)
@@ -130,7 +132,7 @@ export class baseAppConfig {
   MultisigTestnetEthConfig = settings.multisig.ETH_Test
   MultisigBscConfig = settings.multisig.BSC
   MultisigTrxConfig = settings.multisig.TRX
-  ApeStakeConfig: ApeStakeConfig | null = Object.values(settings.apeStake).some(Boolean) ? settings.apeStake : null
+  ApeStakeConfig: ApeStakeConfig | null = hasStakeFactory ? settings.apeStake : null
   get isSupportMultisigETH(): boolean {
     return this.MultisigEthConfig.length > 0
   }
