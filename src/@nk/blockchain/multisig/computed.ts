@@ -15,11 +15,11 @@ type OrderHash = (chainId: number, account: string, call: AccountCall, nonce: nu
 
 /** By `HashKind`. Each binds chain and account, so a signature is worth nothing anywhere else. */
 const hashes: Readonly<Record<string, OrderHash>> = {
-  call: (chainId, account, { to, value, data }, nonce) =>
-    hashOf('uint256, address, address, uint256, bytes32, uint256', [
-      ...[chainId, account, to, value],
-      ...[`0x${Tools.toHash(Tools.hexToBytes(data))}`, nonce],
-    ]),
+  call(chainId, account, { to, value, data }, nonce) {
+    const dataHash = `0x${Tools.toHash(Tools.hexToBytes(data))}`
+    const types = 'uint256, address, address, uint256, bytes32, uint256'
+    return hashOf(types, [chainId, account, to, value, dataHash, nonce])
+  },
 }
 
 /** What the partners of an account sign to have it make a call. Addresses are in the contracts' form. */
