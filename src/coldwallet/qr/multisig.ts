@@ -109,7 +109,6 @@ const messages = {
         TokenSymbol: text(fields.symbol),
         ...(text(fields.amount) && { AmountDefaultUnit: text(fields.amount) }),
         ...(text(fields.image) && { ImageUrl: text(fields.image) }),
-        ...(text(fields.data) && { ContractData: text(fields.data) }),
       },
     }),
   },
@@ -158,9 +157,8 @@ export const multisigWalletQRCoder = {
       TokenSymbol: symbol,
       AmountDefaultUnit: amount,
       ImageUrl: image,
-      ContractData: data,
     } = payment
-    return write(version, 'request', { ...request, from, to, symbol, amount, image, data })
+    return write(version, 'request', { ...request, from, to, symbol, amount, image })
   },
 
   encodeMultisigTxSignResultCode(version: number, result: SignResult): string[] {

@@ -22,8 +22,11 @@ class Transfer extends BlockchainTransaction {
   async constructTransaction(_node: KeyNode) {
     return this
   }
-  protected async fateOfUnlisted() {
+  protected async standingOfUnlisted() {
     return 'unclear' as const
+  }
+  get claims() {
+    return []
   }
 }
 class Coin extends BlockChainCoin<object, Transfer> {

@@ -1,5 +1,5 @@
 import type { BigNumber } from '@core/bigNumber'
-import { AppConfig, RedEvave } from '@core/globals'
+import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
@@ -112,6 +112,8 @@ export class BlockChainCoin<
   /** Null until the history is first read. */
   declare _Transactions: T[] | null
   declare _TransactionKeys: string
+  /** The keys are those of an earlier version of the app. */
+  declare private isHistoryOutdated: boolean
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
@@ -135,6 +137,7 @@ export class BlockChainCoin<
       _ShowIcon: info?.Icon ?? null,
       _Transactions: null,
       _TransactionKeys: '[]',
+      isHistoryOutdated: false,
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
     })
@@ -347,13 +350,26 @@ export class BlockChainCoin<
   }
   /** Without taking the whole text of a long history apart. */
   private newestKeys(count: number): string[] {
+    if (this.isHistoryOutdated) return this.historyKeys.slice(0, count)
     const text = this._TransactionKeys
     let end = 0
     for (let i = 0; i < count && end >= 0; i++) end = text.indexOf('","', end + 1)
     return end > 0 ? (Tools.JSONParse<string[]>(`${text.slice(0, end)}"]`) ?? []) : this.historyKeys
   }
   private get historyKeys(): string[] {
-    return Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
+    const keys = Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
+    if (!this.isHistoryOutdated) return keys
+    const kept = keys.filter((key) => this.isKnownHereAlone(this.initTransactionWithKey(key)))
+    this._TransactionKeys = JSON.stringify(kept)
+    this.isHistoryOutdated = false
+    return kept
+  }
+  /** For chains whose histories come from the network again after an update of the app. What that can't tell stays. */
+  protected renewHistoryAfterUpdate(): void {
+    this.isHistoryOutdated = AppSetting.setting.LastRunAppVersion !== AppConfig.AppVersion
+  }
+  private isKnownHereAlone(transaction: T | null): boolean {
+    return !!transaction && (transaction.isWaiting || transaction.isExpired)
   }
 
   /** Of an account of several keys: what still waits for signatures. */
@@ -424,16 +440,23 @@ export class BlockChainCoin<
     for (const transaction of stale) this.takeBackTransaction(transaction)
     return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0
   }
-  /** A payment is given up only on the server's word that it doesn't know it. */
+  /**
+   * Frees what payments hold that the network has dropped. One may still be mined, so it isn't forgotten: the next payment
+   * takes its place. Of what others have sent, nothing is kept.
+   */
   async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
     const isOverdue = (one: BlockchainTransaction) =>
-      now - one.Time > POOL_TIME && one.isOpen && (one.isPoolTx || !!one.InputCrystals?.length)
+      now - one.Time > POOL_TIME && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
     let hasDropped = false
     for (const overdue of transactions.filter(isOverdue)) {
       const transaction = this.transactionInSaveList(overdue)
+      if (!transaction) continue
+      const standing = await transaction.standing()
+      const isGone = standing === 'lost' || (standing === 'impossible' && !transaction.isLocalSendTx)
       // It may have been handed in again while the server was asked
-      if (!transaction || (await transaction.askIfKnown()) !== 'unknown' || !isOverdue(transaction)) continue
+      if (!isGone || !isOverdue(transaction)) continue
       this.takeBackTransaction(transaction)
+      if (transaction.isLocalSendTx) transaction.keepAsRefused(this)
       hasDropped = true
     }
     return hasDropped
@@ -458,10 +481,18 @@ export class BlockChainCoin<
     this.storeTransactionKeys()
     return this.Transactions
   }
-  /** What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was spent. */
-  private sentFromPhone({ DBKey }: T): T | null {
+  /**
+   * What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was
+   * spent. So does one that the network had refused.
+   */
+  private sentFromPhone({ DBKey, Hash }: T): T | null {
     const stored = DBKey && this.initTransactionWithKey(DBKey)
-    return stored && stored.isLocalSendTx ? stored : null
+    if (stored && stored.isLocalSendTx) return stored
+    const refused = this.refusedPayments.find((payment) => payment.Hash === Hash)
+    if (!refused) return null
+    refused.saveToDataBase()
+    this.forgetRefused(refused)
+    return refused
   }
   protected storeTransactionKeys(): void {
     this._TransactionKeys = this.transactionKeyListString()
@@ -489,6 +520,8 @@ export class BlockChainCoin<
 
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {
+    // Back on that network, its next payment must not pay again what still waits there
+    for (const payment of this.Transactions) if (payment.isWaiting) payment.keepAsRefused(this)
     this.removeTransactions()
     this._BalanceCache = '0'
     this.BalanceUpdateTime = null
@@ -496,6 +529,7 @@ export class BlockChainCoin<
     this.saveToDataBase()
   }
   override removeFromDataBase(): boolean {
+    for (const payment of this.refusedPayments) this.forgetRefused(payment)
     this.removeTransactions()
     return super.removeFromDataBase()
   }
@@ -524,6 +558,27 @@ export class BlockChainCoin<
     if (!Address || !WalletID) return null
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
+  }
+
+  // What the network has refused or dropped. A block may take it all the same
+
+  get keyOfRefused(): string {
+    return `${this.TxType} ${this.DBKey}`
+  }
+  get refusedPayments(): T[] {
+    const refused = StoreMgr.RefusedPaymentMgr.list({ CoinKey: this.keyOfRefused })
+    return refused.flatMap(({ Payment }) => this.newTransaction(Tools.JSONParse<Source>(Payment) ?? {}) ?? [])
+  }
+  forgetRefused({ Hash }: BlockchainTransaction): void {
+    StoreMgr.RefusedPaymentMgr.delete(Hash)
+  }
+  /** The network has taken it after all. */
+  restoreRefused(payment: BlockchainTransaction): void {
+    payment.saveToDataBase()
+    this.forgetRefused(payment)
+    this.unshiftIntoTransactions(payment as T)
+    this.Transactions.sort(BlockchainTransaction.sortCompare)
+    this.storeTransactionKeys()
   }
 
   // Orders of contract multisig accounts that spend this coin

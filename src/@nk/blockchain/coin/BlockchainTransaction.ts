@@ -1,4 +1,4 @@
-import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { Chain } from '../chain/Chain'
@@ -16,6 +16,8 @@ import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
+/** In milliseconds. Some servers list a transaction only with its block. */
+export const LISTING_TIME = 60_000
 
 export interface SendFeedback {
   readonly OrderID: string
@@ -51,6 +53,11 @@ export type Knowledge = 'known' | 'unknown' | 'unclear'
 
 /** What can become of a signed payment: a block has it, one can still take it, none can any more, or nobody knows now. */
 export type Fate = 'mined' | 'possible' | 'impossible' | 'unclear'
+/**
+ * The same, in more detail. `waiting`: the server lists it without a block. `lost`: it doesn't, and what the payment
+ * claims is unused, so that the coin's next payment takes its place. Both are `possible`.
+ */
+export type Standing = Fate | 'waiting' | 'lost'
 
 /** What the registry tells a class of its chain. */
 export interface BlockchainTransaction {
@@ -114,6 +121,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   declare SendFeedback: SendFeedback | null
   /** The exchange order that it pays or pays out, once looked up. Never stored. */
   declare T2TDExchangeOrder: T2TDexOrderBase | null
+  /** As the last look-up found it. */
+  declare private lastStanding: Standing
 
   protected override setDefaults(): void {
     Object.assign(this, {
@@ -137,6 +146,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       DetailUpdateTime: null,
       SendFeedback: null,
       T2TDExchangeOrder: null,
+      lastStanding: 'unclear',
     })
   }
 
@@ -308,9 +318,11 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         try {
           const problem = this.updateTransactionByInfo(await this.askForDetails(network))
           if (problem) throw problem
+          this.lastStanding = this.isOpen ? 'waiting' : 'mined'
         } catch (error) {
-          const isRefused = error instanceof RefusedError && this.isWaiting
-          if (!isRefused || (await this.fateOnChain()) !== 'impossible') throw error
+          if (!(error instanceof RefusedError && this.isOpen)) throw error
+          this.lastStanding = await this.standingOnChain()
+          if (this.lastStanding !== 'impossible' || !this.isWaiting) throw error
           this.expire()
         }
         return this
@@ -323,25 +335,37 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
    * A refusal, a clock or a server that doesn't know the payment proves nothing.
    */
   async fate(): Promise<Fate> {
-    if (this.isUnFinish) return 'unclear'
-    try {
-      await this.lookUp()
-      return this.isExpired ? 'impossible' : this.isOpen ? 'possible' : 'mined'
-    } catch (error) {
-      return error instanceof RefusedError ? this.fateOnChain() : 'unclear'
-    }
+    const standing = await this.standing()
+    return standing === 'waiting' || standing === 'lost' ? 'possible' : standing
   }
-  private fateOnChain(): Promise<Fate> {
-    return this.fateOfUnlisted().catch((error: unknown) => {
-      console.log('the fate of a payment is not known: ', error)
+  async standing(): Promise<Standing> {
+    // An order has no hash yet by which the server could be asked
+    if (this.isUnFinish) return 'unclear'
+    if (this.isExpired) return 'impossible'
+    this.lastStanding = 'unclear'
+    this.expectNewDetails()
+    await this.updateTransactionInfo().catch((error: unknown) => console.log('not found: ', error))
+    return this.lastStanding
+  }
+  private standingOnChain(): Promise<Standing> {
+    return this.standingOfUnlisted().catch((error: unknown) => {
+      console.log('nobody knows what became of a payment: ', error)
       return 'unclear'
     })
   }
   /**
-   * The chain's own proof, asked for a payment that the server doesn't list: "impossible" when another transaction has
-   * its nonce or one of its outputs for good, or when its time has run out by the chain's clock.
+   * The chain's own answer for a payment that the server doesn't list: "impossible" when another transaction has its
+   * nonce or one of its outputs for good, or when its time has run out by the chain's clock.
    */
-  protected abstract fateOfUnlisted(): Promise<Fate>
+  protected abstract standingOfUnlisted(): Promise<Standing>
+  /**
+   * What the chain takes only once, such as a nonce of the sender or an output: of two payments that claim the same, one
+   * can arrive. Empty where there is no such thing.
+   */
+  abstract get claims(): readonly string[]
+  excludes({ claims }: Pick<BlockchainTransaction, 'claims'>): boolean {
+    return this.claims.some((claim) => claims.includes(claim))
+  }
   private expire(): void {
     Object.assign(this, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL, isPoolTx: false, RawTxData: null })
     this.saveToDataBase()
@@ -353,28 +377,35 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return hasFailed && this.isLocalSendTx && !this.RawTxData && !this.BlockNumber
   }
 
-  /** Asks anew whether the server knows the transaction. A server that refuses every question knows nothing for sure. */
+  /** Asks anew whether the network has the transaction. "Unknown" is one that it has lost, or can't take any more. */
   async askIfKnown(): Promise<Knowledge> {
-    try {
-      await this.lookUp()
-      return this.isExpired ? 'unknown' : 'known'
-    } catch (error) {
-      if (!(error instanceof RefusedError)) return 'unclear'
-      return this.probeServer().then(
-        () => 'unknown',
-        () => 'unclear',
-      )
-    }
+    const standing = await this.standing()
+    if (standing === 'lost' || standing === 'impossible') return 'unknown'
+    return standing === 'mined' || standing === 'waiting' ? 'known' : 'unclear'
   }
-  protected lookUp(): Promise<unknown> {
-    this.expectNewDetails()
-    return this.updateTransactionInfo()
+  /** Whether it may help to hand it in again, as far as the last look-up can tell. */
+  get isLost(): boolean {
+    if (!this.isWaiting || !this.RawTxData) return false
+    return this.lastStanding === 'lost' || (this.lastStanding === 'possible' && Date.now() - this.Time > LISTING_TIME)
   }
-  /** A question that a working server always answers. */
+  /** The server lists a transaction as soon as the network has it, and not only with its block. */
+  get isListedAtOnce(): boolean {
+    return false
+  }
+  /** A question that a working server always answers. One that refuses every question knows nothing for sure. */
   protected async probeServer(): Promise<unknown> {
     if (!this.Coin) throw new Error('no coin')
     this.Coin.expectNewBalance()
     return this.Coin.getBalance()
+  }
+
+  /** A server may refuse a payment and pass it on all the same: the phone knows it until that is settled. */
+  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin): void {
+    const { Hash, WalletID } = this
+    const record = this.record()
+    if (!record || !WalletID) return
+    const Payment = JSON.stringify(record)
+    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Time: Date.now(), Payment })
   }
 
   protected askForDetails(network: ChainDataSource): Promise<Source<R>> {

@@ -7,6 +7,7 @@ import type { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '../chain/evm/contractTx'
 import type { InvalidReason, NorvikDAduriTransaction } from '../chain/evm/transaction'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { pick } from '../coin/BlockchainTransaction'
 import { sendPayment } from '../coin/sendPayment'
 import { type Source, take } from '../model'
 import { HDWallet } from '../wallet/HDWallet'
@@ -21,6 +22,8 @@ type OrderRecord = NewRecord<'EthereumMultisigTxOrderMgr'>
 
 /** For so long a server may not know a transaction that its node has taken. */
 const SERVER_LAG = 120_000
+/** What finds an execution again, and tells whether another transaction has its nonce. */
+const EXEC_FIELDS = ['WalletID', 'Hash', 'BlockNumber', 'Time', 'FromAddress', 'Nonce']
 
 export interface SignResult {
   readonly BelongToChain: string | null
@@ -217,13 +220,11 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     const { UID, WalletID, CreateTime, Tag, Threshold, TransactionHashToSign, TransCoin, MultisigAccount } = this
     const TxKey = this.Transaction?.DBKey
     if (!UID || !WalletID || !TxKey || !TransCoin || !MultisigAccount) return null
-    const exec = this.ExecTransaction
+    const exec = this.ExecTransaction && pick({ ...this.ExecTransaction }, EXEC_FIELDS)
     const texts = {
       Partners: JSON.stringify(this.Partners),
       hadSigned: JSON.stringify(this.hadSigned),
-      ExecTransaction:
-        exec &&
-        JSON.stringify({ WalletID: exec.WalletID, Hash: exec.Hash, BlockNumber: exec.BlockNumber, Time: exec.Time }),
+      ExecTransaction: exec && JSON.stringify(exec),
       CoinKey: JSON.stringify(MultisigAccount.keyOfCoin(TransCoin)),
     }
     return { CompositeKey: UID, UID, WalletID, CreateTime, Tag, Threshold, TransactionHashToSign, TxKey, ...texts }

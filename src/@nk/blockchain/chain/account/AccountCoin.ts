@@ -1,6 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { AppConfig, AppSetting, BlockchainDef } from '@core/globals'
-import { Tools } from '@core/tools'
+import { BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { ask, type Callback, fresh, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
@@ -29,9 +28,7 @@ export abstract class AccountCoin<
 
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)
-    // After an update of the app the history comes from the network again
-    const isSameVersion = AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion
-    if (!isSameVersion || !Tools.isJsonString(this._TransactionKeys)) this._TransactionKeys = '[]'
+    if (typeof source.Transaction === 'string') this.renewHistoryAfterUpdate()
   }
 
   override get isGasToken() {

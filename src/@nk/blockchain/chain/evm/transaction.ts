@@ -4,10 +4,11 @@ import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import {
   BlockchainTransaction,
-  type Fate,
+  LISTING_TIME,
   pick,
   type SendReply,
   type SignedAnswer,
+  type Standing,
 } from '../../coin/BlockchainTransaction'
 import type { Nonces } from '../../coin/nonces'
 import { ask, RefusedError, type Source, type Store, take } from '../../model'
@@ -41,8 +42,6 @@ export interface InvalidReason {
 
 /** With so many confirmations the transaction of an admin's action is settled. */
 export const SETTLED = 8
-/** In milliseconds. Some servers list a transaction only with its block. */
-const LISTING_TIME = 60_000
 
 export const hexNumber = (value: BigNumber.Value): string =>
   '0x' + BigNumber(value).integerValue(BigNumber.ROUND_DOWN).toString(16)
@@ -320,10 +319,17 @@ export abstract class NorvikDAduriTransaction<
   // After sending
 
   /** Its signature holds until another transaction has taken the nonce. */
-  protected override async fateOfUnlisted(): Promise<Fate> {
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    // Earlier versions kept only the hash of what carries a shared account's order out
+    if (!this.FromAddress) return this.probeServer().then(() => 'lost')
+    const { chainNonce, pendingNonce } = await this.checkNonceForSending()
+    if (pendingNonce <= this.Nonce) return 'lost'
+    if (chainNonce <= this.Nonce) return 'possible'
     const { isReplaced } = await import('./replaced')
-    if (await isReplaced(this)) return 'impossible'
-    return (await this.checkNonceForSending()).chainNonce <= this.Nonce ? 'possible' : 'unclear'
+    return (await isReplaced(this)) ? 'impossible' : 'unclear'
+  }
+  override get claims(): readonly string[] {
+    return [`${Tools.removeHexHeader(this.FromAddress).toLowerCase()} ${this.Nonce}`]
   }
   /**
    * Refreshes it. That a working server doesn't know what was sent from here is no failure; true when it should by now.

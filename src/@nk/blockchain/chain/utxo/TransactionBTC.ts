@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, type Fate, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick, type SignedAnswer, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, type Store, take } from '../../model'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { KeyNode } from '../keys'
@@ -12,6 +12,7 @@ import { addressToScript } from './address'
 import type { CrystalBTC } from './Crystal'
 import type { SigningRule, UnsignedTransaction } from './sign'
 import type { UtxoChain } from './UtxoChain'
+import type { UtxoCoin } from './UtxoCoin'
 
 type TransactionRecord = NewRecord<'TransactionBTCMgr'>
 type Crystals = readonly Source[] | string | null | undefined
@@ -184,9 +185,23 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   }
 
   /** It holds until another transaction has spent one of its inputs. */
-  protected override async fateOfUnlisted(): Promise<Fate> {
+  protected override async standingOfUnlisted(): Promise<Standing> {
     await this.probeServer()
-    return 'possible'
+    return this.spentCoin?.standingOf(this) ?? 'unclear'
+  }
+  override get isListedAtOnce(): boolean {
+    return true
+  }
+  /** Whose outputs it spends. */
+  protected get spentCoin(): UtxoCoin | null {
+    return this.Coin as UtxoCoin | null
+  }
+  /** The outputs that must be there before it. */
+  get fundingInputs(): CrystalBTC[] {
+    return this.InputCrystals
+  }
+  override get claims(): readonly string[] {
+    return this.InputCrystals.map(({ claim }) => claim)
   }
 
   protected outputsToSign(): { script: Uint8Array; amount: bigint }[] {

@@ -1,8 +1,10 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, AppSetting, StoreMgr } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import type { Standing } from '../../coin/BlockchainTransaction'
+import { disputedOutputs } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { ask, fresh, type Source, type Store } from '../../model'
 import type { NetworkMember } from '../chains'
@@ -15,6 +17,10 @@ import type { TransactionBTC } from './TransactionBTC'
 import type { UtxoChain } from './UtxoChain'
 
 type CoinRecord = NewRecord<'CoinBTCMgr'>
+
+/** In milliseconds: blocks have a time of their own. */
+const CLOCK_ERROR = 86_400_000
+const MOST_RIVALS = 10
 
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
@@ -35,11 +41,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   override initWithSourceData(source: Source<CoinRecord>): void {
     super.initWithSourceData(source)
-    if (!this.keepsHistory || !Tools.isJsonString(this._TransactionKeys)) this._TransactionKeys = '[]'
+    if (typeof source.Transaction === 'string' && !this.keepsHistory) this.renewHistoryAfterUpdate()
   }
-  /** After an update of the app the history comes from the server again. */
   protected get keepsHistory(): boolean {
-    return AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion
+    return false
   }
 
   override get isGasToken(): boolean {
@@ -142,6 +147,39 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return [this, ...held.filter(({ BelongBTC, Contract }) => Contract && BelongBTC === this)]
   }
 
+  // What became of a payment that the server doesn't list
+
+  async standingOf(payment: TransactionBTC): Promise<Standing> {
+    const own = payment.fundingInputs.filter((input) => this.isSameAddress(input.OwnerAddress, this.Address))
+    if (own.length === 0) return 'lost'
+    const unspent = (await this.askForUnspent()).map((row) => new this.chain.classes.CrystalUTXO(row))
+    for (const input of own) {
+      if (unspent.some((crystal) => crystal.isSameUtxo(input))) continue
+      const parent = this.transactionInSaveList({ Hash: input.TransactionHash })
+      if (!parent?.isWaiting) return (await this.hasSpentElsewhere(payment)) ? 'impossible' : 'unclear'
+      const standing = await parent.standing()
+      if (standing === 'impossible' || standing === 'unclear') return standing
+    }
+    return 'lost'
+  }
+  /** Whether a block has another transaction that spends one of the same outputs. */
+  private async hasSpentElsewhere(payment: TransactionBTC): Promise<boolean> {
+    this.TransListUpdateTime = null
+    const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
+    const since = (await this.getTransactionList()).filter(
+      ({ Hash, Time }) => Hash !== payment.Hash && Time > payment.Time - CLOCK_ERROR,
+    )
+    for (const other of since.slice(-MOST_RIVALS)) {
+      if (isRival(other)) return true
+      if (other.isAccepted && other.InputCrystals.length > 0) continue
+      // Rows of a list may have no inputs
+      other.expectNewDetails()
+      await other.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))
+      if (isRival(other)) return true
+    }
+    return false
+  }
+
   // Spent marks: an output that a payment has spent isn't offered to the next one
 
   override hadSendTransaction(transaction: TransactionBTC): void {
@@ -149,7 +187,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   protected markSpent({ Hash, InputCrystals, isExpired }: TransactionBTC): void {
     if (isExpired) return
-    for (const crystal of InputCrystals.filter(({ OwnerAddress }) => OwnerAddress === this.Address)) {
+    for (const crystal of InputCrystals.filter(({ OwnerAddress }) => this.isSameAddress(OwnerAddress, this.Address))) {
       const mark = { txHash: Hash, time: Date.now() }
       crystal.hadSpent = mark
       if (!this.hadSpentUTXO.some((spent) => spent.isSameUtxo(crystal))) this.hadSpentUTXO.push(crystal)
@@ -268,7 +306,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const candidates = this.spendable.map((crystal) => {
       return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
     })
-    const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes }
+    // What the network has refused may still arrive, unless this one takes its place
+    const [disputed] = disputedOutputs(this, this.spendable)
+    const must = candidates.find(({ crystal }) => crystal === disputed)
+    const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
     const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, options)
     if (!inputs || !outputs) throw new Error('utxo selection fail')
     const { Crystal } = this.chain.classes

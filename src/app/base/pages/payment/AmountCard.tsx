@@ -1,6 +1,5 @@
 import { Input, type InputProps } from 'antd-mobile'
-import { useId, type CSSProperties, type ReactNode } from 'react'
-import { fieldState } from '../../ui/controls'
+import type { CSSProperties, ReactNode } from 'react'
 import './payment.css'
 
 interface Props extends InputProps {
@@ -16,19 +15,16 @@ interface Props extends InputProps {
 /** The card of a form in which its amount is typed. A long one shrinks to its line. */
 export function AmountCard({ isWrong, coin, balance, ...field }: Props) {
   const shown = (field.value || field.placeholder).replace(/\p{Script=Han}/gu, '00') // as wide as two digits
-  const id = useId()
   const width = { '--chars': Math.max(shown.length, 3) } as CSSProperties
   return (
     <div className={isWrong ? 'card sum wrong' : 'card sum'}>
       <div className="pair">
         <span className="fit hero" style={width}>
-          <Input inputMode="decimal" autoComplete="off" {...field} ref={fieldState(isWrong, id)} />
+          <Input aria-invalid={isWrong} inputMode="decimal" autoComplete="off" {...field} />
         </span>
         {coin}
       </div>
-      <div className="balance" id={id}>
-        {balance}
-      </div>
+      <div className="balance">{balance}</div>
     </div>
   )
 }

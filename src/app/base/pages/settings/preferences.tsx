@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { Bitcoin } from 'lucide-react'
 import { _t, AppSetting } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
-import { Slider } from '../../ui/choices'
 import { SwitcherListCell } from '../../ui/controls'
 import './settings.css'
 
@@ -29,18 +28,19 @@ export class SettingQRSizePage extends NavBarPage<object, { QRSize: number }> {
     const { QRSize } = this.state
     return (
       <>
-        <div className="card">
+        <div className="card qr-size">
           <div className="pair">
             <span>{_t('settingPage.sizeTitle')}</span>
             <b>{QRSize}Byte</b>
           </div>
-          <Slider
-            label={_t('settingPage.sizeTitle')}
-            text={`${QRSize}Byte`}
+          {/* The kit's slider takes no keys */}
+          <input
+            type="range"
+            aria-label={_t('settingPage.sizeTitle')}
             min={LEAST}
             max={MOST}
             value={QRSize}
-            onChange={(size) => this.onSizeSliderValueChange(size)}
+            onChange={({ target }) => this.onSizeSliderValueChange(target.valueAsNumber)}
           />
           <div className="pair">
             <small>{LEAST}</small>

@@ -1,5 +1,5 @@
 import { RedEvave } from '@core/globals'
-import { type Fate, pick } from '../../../coin/BlockchainTransaction'
+import { pick, type Standing } from '../../../coin/BlockchainTransaction'
 import { type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { TransactionNorvikDAduriMainToken } from '../../evm/transaction'
@@ -51,11 +51,11 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
   }
 
   /** Nodes forget old transactions: only a sequence number that is still unused proves that nothing was paid. */
-  protected override async fateOfUnlisted(): Promise<Fate> {
-    if (!this.RawTxData) return 'unclear'
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    const standing = await super.standingOfUnlisted()
+    if (standing !== 'lost' || !this.RawTxData) return standing
     const { time } = await clientOf(this.RunInNetwork, 'Network === null').getLedgerInfo()
-    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return 'unclear'
-    return time > expiryOf(this.RawTxData) ? 'impossible' : 'possible'
+    return time > expiryOf(this.RawTxData) ? 'impossible' : standing
   }
 
   protected override changedBy(info: Source): Source {

@@ -1,6 +1,6 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
@@ -70,8 +70,11 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   }
 
   /** It holds until another payment has taken its sequence. */
-  protected override async fateOfUnlisted(): Promise<Fate> {
-    return (await this.askForAccount()).sequence <= this.Nonce ? 'possible' : 'unclear'
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    return (await this.askForAccount()).sequence <= this.Nonce ? this.standingOfUnused : this.standingOfUsed()
+  }
+  protected override get areClaimsListed(): boolean {
+    return false
   }
 
   protected override get changing() {

@@ -3,6 +3,7 @@ import { AppConfig } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUTarget } from '../../../../../platform/okuSignature'
 import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
+import { offerDisputed } from '../../../coin/refused'
 import { soundHistory } from '../../../coin/soundRows'
 import { ask, type Source } from '../../../model'
 import type { AddressHistory } from '../../utxo/NorvikUtxoClient'
@@ -17,6 +18,9 @@ import { TransactionOKU } from './TransactionOKU'
 import { utxoHelper } from './utxoHelper'
 
 type CoinRecord = NewRecord<'CoinOKUMgr'>
+
+/** In bytes, of a payment of few outputs. */
+const HIGHEST_SIZE = 1000
 
 /** The coin of one key type. */
 export class DOVUruvOKU extends UtxoCoin {
@@ -156,7 +160,9 @@ export class DOVUruvOKU extends UtxoCoin {
       ChangeAddress: this.Address,
       KeyType: this.KeyType,
     })
-    transaction.InputCrystals = this.spendable
+    const amount = targets.reduce((sum, target) => sum + BigInt(target.value), 0n)
+    const fee = BigInt(Math.ceil(Number(feeRate) * HIGHEST_SIZE))
+    transaction.InputCrystals = offerDisputed(this, this.spendable, { amount, fee })
     transaction.OutputCrystals = targets.map(
       (target, OutIndex) =>
         new CrystalOKUUTXO({ OwnerAddress: target.address, Satoshis: String(target.value), OutIndex }),

@@ -100,12 +100,9 @@ async function rebuild(role: nstAdmin, claim: ClaimedAction): Promise<nstAdminAc
   if (role instanceof nstFrozenAdmin) {
     const state = Object.values(tFrozenState).find((one) => one === claim.SetFrozenState)
     if (is(actions.nstFrozenAccountAction)) return state ? role.setFrozenAccountAction(address, state) : null
-    // Without an amount it is a wipe of everything
+    // Its request carries no amount: only a wipe of everything can be recognised
     if (is(actions.nstWipeAccountAction))
-      return role.wipeAccountAction(
-        address,
-        claim.Amount ? amount() : String((await token.askContract('balanceOf', address))[0]),
-      )
+      return role.wipeAccountAction(address, String((await token.askContract('balanceOf', address))[0]))
   }
   return null
 }

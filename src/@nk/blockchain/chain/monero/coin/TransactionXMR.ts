@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { AccountTransaction } from '../../account/accountTx'
@@ -162,9 +162,15 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   }
 
   /** It holds until another payment has spent one of its inputs. */
-  protected override async fateOfUnlisted(): Promise<Fate> {
-    await this.probeServer()
-    return 'possible'
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    const { Coin } = this
+    if (!Coin) return 'unclear'
+    await Coin.getUnspendOut()
+    const isUnspent = (input: MoneroUTXO) => Coin.UnspentCrystal.some(({ PublicKey }) => PublicKey === input.PublicKey)
+    return this.InputCrystals.every(isUnspent) ? this.standingOfUnused : this.standingOfUsed()
+  }
+  override get claims(): readonly string[] {
+    return this.InputCrystals.map(({ claim }) => claim)
   }
 
   protected override get changing() {

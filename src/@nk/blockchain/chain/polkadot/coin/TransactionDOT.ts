@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
@@ -108,9 +108,9 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
     }
   }
   /** Its era is long over, and its nonce still unused. */
-  protected override async fateOfUnlisted(): Promise<Fate> {
-    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return 'unclear'
-    return Date.now() - this.Time > LONG_AFTER_ERA ? 'impossible' : 'possible'
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return this.standingOfUsed()
+    return Date.now() - this.Time > LONG_AFTER_ERA ? 'impossible' : this.standingOfUnused
   }
 
   // The record

@@ -1,6 +1,6 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import type { Source } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
@@ -44,12 +44,17 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
     return { Hash: hash, RawTxData: rawTx }
   }
 
-  protected override async fateOfUnlisted(): Promise<Fate> {
+  protected override async standingOfUnlisted(): Promise<Standing> {
     const { Hash, RawTxData, Time } = this
     if (!RawTxData) return 'unclear'
     if (Date.now() - Time < LONG_AFTER_BLOCKHASH) return 'possible'
     const client = clientOf(this.RunInNetwork, 'Network === null')
     return (await client.isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)) ? 'impossible' : 'unclear'
+  }
+
+  /** A payment is tied to a recent block, not to a place among the account's own. */
+  override get claims(): readonly string[] {
+    return []
   }
 
   protected override get changing() {

@@ -2,7 +2,7 @@ import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { Fate, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import type { Nonces } from '../../../coin/nonces'
 import { ask, type Source } from '../../../model'
 import type { Signature } from '../../evm/codec'
@@ -28,8 +28,10 @@ import { type ContractDescription, contractJsonToProtobuf, signTransaction } fro
 import { formatTRXValue, TronUtil } from '../util'
 import { type Bandwidth, coinTransfer, feeParams, priceOf, tokenTransfer, tokenTransferFee } from './fees'
 
-/** Milliseconds: the server hears of a block's transactions a little after the block. */
+// In milliseconds
+/** The server hears of a block's transactions a little after the block. */
 const INDEXING = 60_000
+const LIFETIME = 3_600_000
 
 /** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -140,13 +142,18 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return this
     }
 
-    /** By the chain's clock: the phone's may be wrong. */
-    protected override async fateOfUnlisted(): Promise<Fate> {
+    /** By the chain's clock, since the phone's may be wrong. But a server may lie about that, and hide the payment. */
+    protected override async standingOfUnlisted(): Promise<Standing> {
       const { Network: client, RawTxData } = this
       if (!client || !RawTxData) return 'unclear'
       const { expiration } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
       const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      return TronUtil.timeOf(block) > Number(expiration) + INDEXING ? 'impossible' : 'possible'
+      const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > LIFETIME
+      return hasExpired ? 'impossible' : 'possible'
+    }
+    /** The chain counts no transactions of an address. */
+    override get claims(): readonly string[] {
+      return []
     }
 
     /** A row that doesn't know something yet takes nothing back. */

@@ -1,7 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { Fate } from '../../../coin/BlockchainTransaction'
+import type { Standing } from '../../../coin/BlockchainTransaction'
 import { ask } from '../../../model'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
@@ -29,11 +29,11 @@ export class TransactionZEC extends AltTransaction {
   override async contextForSigner() {
     return { ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight }
   }
-  protected override async fateOfUnlisted(): Promise<Fate> {
+  protected override async standingOfUnlisted(): Promise<Standing> {
     const { expiryOf } = await import('../sign')
     const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
     if (expiry > 0 && (await this.askForHeight()) > expiry + MARGIN) return 'impossible'
-    return super.fateOfUnlisted()
+    return super.standingOfUnlisted()
   }
 }
 
