@@ -95,6 +95,21 @@ function guideOf(page: Page) {
   }
 }
 
+/** Runs in the page. axe finds the controls without a name, but not those that no key reaches. */
+function unreachableControls(): string[] {
+  const roles = ['button', 'link', 'slider', 'switch', 'checkbox', 'radio', 'menuitem', 'option', 'tab']
+  const controls = document.querySelectorAll(`label:has(input), ${roles.map((role) => `[role=${role}]`).join()}`)
+  return Array.from(controls)
+    .filter((control) => control.checkVisibility({ visibilityProperty: true }))
+    .filter((control) => !control.closest('[inert], [aria-hidden=true]'))
+    .filter((control) =>
+      control.matches('label')
+        ? !control.querySelector('input')?.checkVisibility()
+        : !control.matches('button, a[href], input, select, [tabindex="0"]'),
+    )
+    .map(({ outerHTML }) => outerHTML.slice(0, 120))
+}
+
 /** What is wrong with the screen that shows. */
 async function faultsOf(page: Page): Promise<string[]> {
   if (await page.evaluate(() => !globalThis.axe)) await page.evaluate(axe.source)
@@ -117,6 +132,7 @@ async function faultsOf(page: Page): Promise<string[]> {
     ...(failed ? ['the page has failed'] : []),
     ...(text.match(/\w+\.\w+/g) ?? []).filter((word) => word in packs.en).map((key) => `shows the key ${key}`),
     ...(text.match(/\[object Object]|\bundefined\b|\bNaN\b/g) ?? []).map((word) => `shows "${word}"`),
+    ...(await page.evaluate(unreachableControls)).map((control) => `no key reaches ${control}`),
     ...violations.flatMap(({ id, nodes }) =>
       nodes.map(({ target, failureSummary }) => `${id}: ${target.join(' ')}: ${failureSummary}`),
     ),

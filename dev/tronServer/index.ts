@@ -69,8 +69,7 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
       return success({ ownerPermission: owner, activePermissions: actives })
     },
     '/fee': () => success({ safeLow: 50, standard: 100 }),
-    '/rpc': async (chain, { method = '', params }) =>
-      success(await chain.node.call(method, ...(toEvmCall(params) as unknown[]))),
+    '/rpc': async (chain, { method = '', params }) => success(await chain.rpc(method, toEvmCall(params) as unknown[])),
   }
 
   let last: Promise<unknown> = Promise.resolve()

@@ -5,7 +5,7 @@ import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, http, parseAbi, type Address } from 'viem'
-import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
@@ -75,9 +75,9 @@ test('a shared account takes the version of the factory that knows it; a foreign
   const shared = multisigWalletQRCoder.parseData(last.data)!.data as SharedAccount
   await RedEvave.WalletMgr.deleteWalletAccount(account)
 
-  const other = { ...multisigEntry, Version: '1.2.0', AccountLogicContractAddress: `0x${'7'.repeat(40)}` }
-  AppConfig.MultisigEthConfig = [other, multisigEntry]
-  onTestFinished(() => void (AppConfig.MultisigEthConfig = [multisigEntry]))
+  const other = { ...multisigEntries.ETH, Version: '1.2.0', AccountLogicContractAddress: `0x${'7'.repeat(40)}` }
+  AppConfig.MultisigEthConfig = [other, multisigEntries.ETH]
+  onTestFinished(() => void (AppConfig.MultisigEthConfig = [multisigEntries.ETH]))
   const info = {
     ...shared,
     Name: 'Bound',
@@ -170,6 +170,6 @@ test('long lists of accounts are read in frames of 200, and no address comes twi
   await manager.getCreatedAccountAddressList()
   await manager.getMoreCreatedAccountAddressList()
   all.push('Tnew')
-  expect(await manager.getMoreCreatedAccountAddressList()).toEqual([{ config: multisigEntry, list: all }])
+  expect(await manager.getMoreCreatedAccountAddressList()).toEqual([{ config: multisigEntries.TRX, list: all }])
   expect(frames.mock.calls.map(([, start]) => start)).toEqual([1, 201, 201])
 })

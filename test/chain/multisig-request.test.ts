@@ -95,8 +95,12 @@ describe('a co-signer', () => {
       },
     ],
     [
-      'call data that it doesn’t tell',
-      async () => requestOf(await order(account, 'ETH', friend, '1', 0, '0x095ea7b3')),
+      'other call data than it tells',
+      async () => {
+        const called = requestOf(await order(account, 'ETH', friend, '1', 0, '0x095ea7b3'))
+        expect(await checkPayment(called)).toMatchObject({ transaction: { ContractData: '0x095ea7b3' } })
+        return { ...called, Transaction: { ...called.Transaction, ContractData: '0xa9059cbb' } }
+      },
     ],
     [
       'no connection',

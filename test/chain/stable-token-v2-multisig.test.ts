@@ -10,14 +10,14 @@ import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { contract } from '../../dev/contracts/index.ts'
-import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { restart } from '../restart'
 import { BuildWithTokens, createWallet, openFurtherChains, Password } from './furtherEvm'
 
 const chain = 'Ethereum Test Chain'
 const stranger: Address = `0x${'c0'.repeat(20)}`
 class Build extends BuildWithTokens {
-  override MultisigTestnetEthConfig = [multisigEntry]
+  override MultisigTestnetEthConfig = [multisigEntries.ETH_Test]
 }
 const evm = openFurtherChains(['Ethereum_Test'], {}, Build)('Ethereum_Test')
 
@@ -153,6 +153,7 @@ test.each<[string, Make, AdminSignRequest['AdminAction']]>([
     { SetFrozenState: tFrozenState.None },
   ],
   ['wipe', (of) => of.FrozenAdmin.wipeAccountAction(stranger, '523'), { AimAddress: `0x${'c1'.repeat(20)}` }],
+  ['wipe of a part', (of) => of.FrozenAdmin.wipeAccountAction(stranger, '1'), { Amount: '0.000523' }],
   ['change', (of) => of.FrozenAdmin.requestChangeAdminAction(stranger, 600), { Delay: 604_800 }],
   ['renounce', (of) => of.FrozenAdmin.requestRenounceAdminAction(), { Admin: 'NKSTV2AdminRole_SupplyAdmin' }],
 ])('a partner recognises a %s, but not what is told otherwise', async (_, make, lie) => {
@@ -164,10 +165,7 @@ test.each<[string, Make, AdminSignRequest['AdminAction']]>([
   action.discard()
 })
 
-test('a wipe of a part stays unchecked, and a cancellation shows what the contract has pending', async () => {
-  const part = await place(token().FrozenAdmin.wipeAccountAction(stranger, '1'))
-  expect(await checkAdminAction(requestOf(part))).toBeNull()
-
+test('a cancellation shows what the contract has pending', async () => {
   await run(token().FrozenAdmin.requestChangeAdminAction(stranger, 600))
   const role = await token().FrozenAdmin.checkAdminRoleData()
   const cancel = await place(role.cancelChangeAdminRequestAction())

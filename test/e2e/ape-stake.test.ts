@@ -10,12 +10,13 @@ import { topPage } from './locators'
 test('a wallet registers, stakes once in spite of a lost answer and a kill, claims and withdraws', async () => {
   const evm = evmServer({ faucet: true })
   onTestFinished(() => evm.close())
-  const network = { minesAtOnce: false, losesAnswer: false }
+  const network = { minesAtOnce: false, broadcasts: 0, lost: 0 }
   const handle: Server = async (path, fields, headers) => {
     const reply = await evm.handle(path, fields, headers)
     if (path !== '/sendRawTransactione') return reply
     if (network.minesAtOnce) await evm.mine()
-    return network.losesAnswer ? new Response('<html>Bad gateway') : reply
+    network.broadcasts += 1
+    return network.broadcasts === network.lost ? new Response('<html>Bad gateway') : reply
   }
   const app = await openApp({ full: true, servers: { '/api/eth/v2': handle } })
   await recoverWallet(app)
@@ -38,6 +39,9 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   async function stake(amount: string) {
     await top().getByRole('textbox', { name: 'Amount' }).fill(amount)
     await button('Stake').click()
+    await app.page
+      .getByText(new RegExp(`staking contract 0x[0-9a-f]{40} may then take ${amount} APE, and no more`))
+      .waitFor()
     await sign()
   }
   // Until the page has slid in: a click that has to be tried again scrolls the pager to the other tab
@@ -60,10 +64,9 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await top().getByRole('textbox', { name: 'Amount' }).fill('1000.000000000000000001')
   await top().getByText('More than there is').waitFor()
   expect(await button('Stake').isDisabled()).toBe(true)
-  network.losesAnswer = true
+  network.lost = network.broadcasts + 2 // behind the approval
   await stake('250.5')
   await answer(app, 'The transaction may be on its way')
-  network.losesAnswer = false
   await app.restart('killed')
 
   await openTab()
@@ -94,5 +97,5 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await row('^Staked0 APE$').waitFor()
   expect(await held()).toBe(withReward + parseEther('300'))
   expect(await button('Withdraw').count()).toBe(0)
-  expect(await client.getTransactionCount({ address })).toBe(6)
+  expect(await client.getTransactionCount({ address })).toBe(7)
 })

@@ -79,10 +79,7 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
   // What the sliders say is what gets signed
   await press('Pay with viem')
   await panel.getByRole('button', { name: 'x 800000 Gas Limit' }).click()
-  await panel
-    .locator('.adm-slider-track')
-    .last()
-    .click({ position: { x: 20, y: 1 } })
+  await panel.getByRole('slider', { name: 'Gas Limit' }).press('ArrowLeft')
   const [, gwei, gas] = /([\d.]+) Gwei x (\d+) Gas Limit/.exec((await panel.getByText('Gwei x').textContent())!)!
   expect(Number(gas)).toBeLessThan(800_000)
   await panel.getByRole('button', { name: 'Done' }).click()

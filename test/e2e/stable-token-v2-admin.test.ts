@@ -260,8 +260,9 @@ test('a multisig account takes over a role and prints, checked and signed on a s
   })
   await button(/^Print tokens./).click()
   expect(await showToBob(/^Not checked$/)).toContain(`amounttoprint5lusd2receiver${STRANGER}`)
-  await bob.button('Sign').click()
-  await answer(bob.app, 'Sign anyway', 'Cancel')
+  await bob.button('Check again').click()
+  await bob.sees(/^Not checked$/)
+  expect(await bob.button('Sign').count()).toBe(0)
   await bob.button('Back').click()
   await button('Back').click()
 

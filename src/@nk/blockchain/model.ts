@@ -113,6 +113,8 @@ export type Callback<T> = (reply: Reply<T>) => void
 
 /** A failure after which the request may have been carried out all the same. */
 export class UncertainError extends Error {}
+/** A server contradicts another one, or what the phone knows. The text is for the user. */
+export class ContradictionError extends Error {}
 /** A server's clear no. */
 export class RefusedError extends Error {}
 

@@ -213,8 +213,11 @@ const defaults = {
 
   /** The contracts of multisig accounts, the newest entry of a major version first. An empty list switches them off. */
   multisig: { ETH: noContracts, ETH_Test: noContracts, BSC: noContracts, TRX: noContracts },
-  /** The factories of ApeCoin staking on Ethereum and on its test chain. Without one, staking is off. */
-  apeStake: { StakeFactoryContractAddress: '', StakeFactoryContractAddress_TestNet: '' },
+  /**
+   * The factories of ApeCoin staking on Ethereum and on its test chain. Without one, staking is off.
+   * From the creation code of their proxies the phone works out which contract may take a user's tokens.
+   */
+  apeStake: { StakeFactoryContractAddress: '', StakeFactoryContractAddress_TestNet: '', StakeProxyCode: '' },
 
   tron: { energyPrice: 100, bandwidthPrice: 1000 }, // sun for each unit and byte
   litecoin: {

@@ -1,5 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
-import { reasonOf } from '@core/tools'
+import { _t } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import { AbiLib } from '@nk/blockchain/chain/evm/abi'
+import { create2Address } from '@nk/blockchain/chain/evm/create2'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ApeStakeContractABI, ApeStakeFactoryContractABI } from './abi'
@@ -17,7 +20,7 @@ export interface PoolInfos {
 }
 
 export interface UserInfos {
-  /** The user's proxy, in lower case; null when the factory has none. */
+  /** The user's proxy; null when the factory has none. */
   readonly StakeContractAddress?: string | null
   /** What the proxy may take. */
   readonly ApprovedAmount?: string
@@ -31,7 +34,11 @@ type Tuple<Name extends string> = Readonly<Record<Name, BigNumber>>
 const BASIS_POINTS = 10_000
 const REGISTER_INDEXES = 10
 
-const addressOrNull = (address: string) => (/^0x0{40}$/.test(address) ? null : address.toLowerCase())
+interface StakeContracts {
+  readonly FactoryContractAddress: string | null
+  readonly ProxyCode?: string
+  readonly Token: StakeToken
+}
 
 /** What the staking contracts say of the pool and of one address. Works for every kind of wallet. */
 export class StakeReader {
@@ -42,12 +49,13 @@ export class StakeReader {
   /** As a fraction: "0.05" is five per cent. */
   ServerFeePercentage?: string
   UserInfos: UserInfos = {}
-  // Set by a broadcast, cleared once the contracts show its result
+  /** Set by a broadcast, cleared once the factory shows the proxy. */
   Flag_isWaitingRegisterActionResult = false
-  Flag_isWaitingApprovalActionResult = false
+  private readonly ProxyCode: string | undefined
 
-  constructor({ FactoryContractAddress, Token }: { FactoryContractAddress: string | null; Token: StakeToken }) {
+  constructor({ FactoryContractAddress, ProxyCode, Token }: StakeContracts) {
     this.FactoryContractAddress = FactoryContractAddress
+    this.ProxyCode = ProxyCode
     this.StakeToken = Token
   }
 
@@ -120,9 +128,28 @@ export class StakeReader {
     return { ...(await this.updateUserStakeDashboard()), StakeContractAddress, ApprovedAmount }
   }
 
+  /**
+   * A user's proxy may take the tokens that the user stakes. Only the factory can make a contract at one of these
+   * addresses, and only one that belongs to that user; whatever else a server names is not used.
+   */
+  private ownProxy(user: string, told: string, indexes: readonly number[]): string | null {
+    if (/^0x0{40}$/.test(told)) return null
+    const { FactoryContractAddress: factory, ProxyCode, StakeToken } = this
+    if (!factory || !ProxyCode) throw new Error(_t('ApeStake.noProxyCode'))
+    const code = ProxyCode + Tools.removeHexHeader(AbiLib.encodeValues('address, address', [user, factory]))
+    const codeHash = Tools.toHash(Tools.hexToBytes(code))
+    const proxies = indexes.map((index) =>
+      create2Address(StakeToken.BelongToChain, factory, AbiLib.encodeValues('uint256', [index]), codeHash),
+    )
+    const own = proxies.find((proxy) => Tools.isSameAddress(proxy, told))
+    if (!own) throw new Error(_t('ApeStake.foreignProxy'))
+    return own
+  }
+
   async checkoutUserStakeAddressFromFactory(user: string | null): Promise<string | null> {
     if (!user) throw new Error('null user address to check')
-    const StakeContractAddress = addressOrNull(await this.read('call factory proxies', 'proxies', [user]))
+    const told = await this.read<string>('call factory proxies', 'proxies', [user])
+    const StakeContractAddress = this.ownProxy(user, told, [...Array(REGISTER_INDEXES).keys()])
     this.UserInfos = { ...this.UserInfos, StakeContractAddress }
     if (StakeContractAddress) this.Flag_isWaitingRegisterActionResult = false
     return StakeContractAddress
@@ -132,7 +159,6 @@ export class StakeReader {
     if (!proxy) throw new Error('no stake contract address to check')
     const ApprovedAmount = await this.StakeToken.checkApproved(proxy)
     this.UserInfos = { ...this.UserInfos, ApprovedAmount }
-    if (!BigNumber(ApprovedAmount).isZero()) this.Flag_isWaitingApprovalActionResult = false
     return ApprovedAmount
   }
 
@@ -159,7 +185,7 @@ export class StakeReader {
       const address = await this.read<string>(`call factory ${method}`, method, [RegisterIndex], user).catch(
         (cause: unknown) => Promise.reject(new Error(`register user address fail (${reasonOf(cause)})`, { cause })),
       )
-      const StakeContractAddress = addressOrNull(address)
+      const StakeContractAddress = this.ownProxy(user, address, [RegisterIndex])
       if (StakeContractAddress) return { RegisterIndex, StakeContractAddress }
     }
     throw new Error(`call factory ${method} fail`)

@@ -92,12 +92,23 @@ export class StakeTask {
   }
 
   /** `onSent` runs once the network has it, also when the task has timed out by then. */
-  async send(action: StakeAction, transaction: PassingCall, onSent: () => void): Promise<void> {
+  async send(action: StakeAction, transaction: PassingCall, onSent?: () => void): Promise<void> {
     const [, , sending, sent] = steps[action]
     this.report(sending)
     await this.broadcast(transaction)
-    onSent()
+    onSent?.()
     this.report(sent)
+  }
+
+  /**
+   * Signs and sends what the `next` call needs. What there is to ask about an earlier call of that kind comes first:
+   * afterwards the user has agreed to both, or the earlier one has lost its nonce to this transaction.
+   */
+  async sendBefore(next: StakeAction, action: StakeAction, transaction: PassingCall): Promise<void> {
+    const note = new UnansweredNote(this.token, next)
+    await this.sign(action, transaction, await note.read())
+    await this.send(action, transaction)
+    await note.resetTo(null)
   }
 
   /** The whole road of a call that would move tokens again if it were repeated. */

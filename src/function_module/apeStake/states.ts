@@ -14,14 +14,13 @@ export const steps = {
 
 export type StakeAction = keyof typeof steps
 
-/** An action's last report once its transactions are broadcast. They may not be mined yet. */
+/** An action's last report once its transaction is broadcast. It may not be mined yet. An approval is part of a stake. */
 export const successes = {
   register: 'RegisterActionSuccess',
-  approve: 'ApprovalActionSuccess',
   stake: 'StakeTokenSuccess',
   claim: 'ClaimTokenSuccess',
   withdraw: 'WithdrawSuccess',
-} as const satisfies Record<StakeAction, string>
+} as const satisfies Record<Exclude<StakeAction, 'approve'>, string>
 
 const questions = [
   'WaitingForUserAuthorizeCreateAccount',

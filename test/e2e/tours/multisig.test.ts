@@ -15,7 +15,7 @@ function phone() {
 }
 
 // On TRON, where the chain also lists a partner's accounts
-tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, back, makeWallet }) {
+tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, shows, back, makeWallet }) {
   const dialogButton = page.locator('.adm-dialog-button')
   const givePassword = async () => {
     await page.locator('.adm-dialog input').fill(PASSWORD)
@@ -26,10 +26,10 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, ba
   await open('CreateMultisigDAduriTokenPage', {}, 'TRX')
   yield 'create'
   await top.locator('.row.setting').click()
-  await page.locator('.adm-picker-view').waitFor()
+  await sheet.locator('.wheel').last().waitFor()
   yield 'create, picker'
-  await page.locator('.adm-picker-header-button').last().click()
-  await page.locator('.adm-picker-view').waitFor({ state: 'hidden' })
+  await sheet.getByRole('button').last().click()
+  await sheet.waitFor({ state: 'hidden' })
   await top.locator('textarea:visible').first().fill(PARTNERS[0]!)
   await top.locator('textarea:visible').last().fill(PARTNERS[0]!)
   yield 'create, wrong'

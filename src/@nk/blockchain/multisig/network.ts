@@ -1,4 +1,5 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTools } from '../chain/abiTools'
 import { chainAddressToMachineAddress, chainUtil } from '../chain/blockchainTools'
@@ -6,6 +7,7 @@ import type { Abi } from '../chain/Chain'
 import { AbiLib, method } from '../chain/evm/abi'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
+import { accountAddress, orderHash } from './computed'
 
 // An entry of the build needs ABIs of its own only where its contracts differ from these
 
@@ -67,15 +69,24 @@ export class NorvikDAduriMultisigNetwork {
 
   /** Where no contract stands yet, a node gives an empty answer. */
   async updateConfirmedState(account: string): Promise<boolean> {
-    return (await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')) !== null
+    const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
+    return answer !== null && isSoundSetting({ Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) })
   }
   async updateNonce(account: string): Promise<number> {
     const [nonce] = await this.read(account, this.accountAbi, 'nonce')
     return countOf(nonce)
   }
-  async getSignHashFromContract(account: string, { to, value, data }: AccountCall, nonce: number): Promise<string> {
-    const [hash] = await this.read(account, this.accountAbi, 'hashToSign', to, value, data, nonce)
-    return String(hash)
+  /** What partners sign to have an account make a call. Asks nobody. */
+  hashToSign(account: string, call: AccountCall, nonce: number): string {
+    return orderHash(this.entry, this.hex(account), call, nonce)
+  }
+  /** Compared with the contract's: signatures of another hash would be refused there once all partners have signed. */
+  async getSignHashFromContract(account: string, call: AccountCall, nonce: number): Promise<string> {
+    const hash = this.hashToSign(account, call, nonce)
+    const { to, value, data } = call
+    const [told] = await this.read(account, this.accountAbi, 'hashToSign', to, value, data, nonce)
+    if (!Tools.isSameAddress(String(told), hash)) throw new Error(_t('MultisigEToken.otherHash'))
+    return hash
   }
   async checkMultisigAccountPartnerAndThreshold(account: string): Promise<PartnerSetting> {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
@@ -109,10 +120,12 @@ export class NorvikDAduriMultisigNetwork {
     const values = [this.hex(AccountLogicContractAddress), initializer, `0x${Tools.randomHexAddress(26)}`]
     const data = initializer && BlockchainTools.encodeAbiMethodData(this.factoryAbi, 'createProxyWithNonce', values)
     if (!data) throw new Error('encode setup function fail')
+    const address = accountAddress(this.BelongToChain, this.hex(FactoryContractAddress), this.entry, values)
     const [predicted] =
       (await this.ask(FactoryContractAddress, this.factoryAbi, 'calculateProxyWithNonce', ...values)) ?? []
     if (!predicted || predicted === NOBODY) throw new Error('predict multisig account address get null result')
-    return { accountAddress: this.addresses([predicted])[0]!, data }
+    if (!Tools.isSameAddress(String(predicted), address)) throw new Error(_t('MultisigEToken.otherAddress'))
+    return { accountAddress: this.addresses([address])[0]!, data }
   }
 
   // The account manager

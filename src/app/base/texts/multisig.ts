@@ -89,6 +89,19 @@ export const multisig = {
     ],
     actionFail: ['That did not work', '操作失败', '操作失敗', '失敗しました'],
 
+    noCodeHash: [
+      'This build does not say where new accounts stand, so it makes none on this chain',
+      '此版本缺少新账户地址的计算依据，无法在该链创建账户',
+      '此版本缺少新帳戶地址的計算依據，無法在該鏈建立帳戶',
+      'このビルドには新しいアカウントの場所を計算する情報がないため、このチェーンでは作成できません',
+    ],
+    otherAddress: [
+      'The network names another address for the new account than this phone. Nothing was created.',
+      '网络给出的新账户地址与本机计算的不同，未创建账户。',
+      '網路給出的新帳戶地址與本機計算的不同，未建立帳戶。',
+      'ネットワークが示したアドレスが、この端末の計算と異なります。アカウントは作成していません。',
+    ],
+
     // Finding, sharing, binding
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
@@ -146,6 +159,18 @@ export const multisig = {
     ],
 
     // Orders
+    noHashKind: [
+      'This build does not say what this account’s partners sign, so the account cannot pay from here',
+      '此版本不了解该账户的签名方式，无法从这里付款',
+      '此版本不了解該帳戶的簽名方式，無法從這裡付款',
+      'このビルドにはこのアカウントの署名方法の情報がないため、ここからは支払えません',
+    ],
+    otherHash: [
+      'The network asks for a signature of something else than this payment. Nothing was signed.',
+      '网络要求签名的内容与此付款不符，未进行签名。',
+      '網路要求簽名的內容與此付款不符，未進行簽名。',
+      'ネットワークがこの支払いとは別の内容への署名を求めています。署名していません。',
+    ],
     txTag: ['Label of the payment', '交易备注', '交易備註', '取引のラベル'],
     feePaidLater: [
       'Nothing is sent yet. Once enough partners have signed, a wallet on this phone sends the payment and pays the fee of that moment.',
@@ -281,17 +306,17 @@ export const multisig = {
       'コードにチェーン、ハッシュ、または署名する管理者がありません。',
     ],
     checking: [
-      'Checking the request with the account’s contract',
-      '正在通过账户合约核对请求',
-      '正在透過帳戶合約核對請求',
-      'アカウントのコントラクトでリクエストを確認しています',
+      'Checking what the request asks for',
+      '正在核对请求的内容',
+      '正在核對請求的內容',
+      'リクエストの内容を確認しています',
     ],
     checked: ['Checked', '已核对', '已核對', '確認済み'],
     checkedMsg: [
-      'The account’s contract confirms that your signature is for this and nothing else.',
-      '账户合约确认，您的签名仅适用于以下内容。',
-      '帳戶合約確認，您的簽名僅適用於以下內容。',
-      '署名が以下の内容だけに有効であることを、アカウントのコントラクトで確認しました。',
+      'This phone has worked out that your signature is for this and nothing else.',
+      '本机已核算，您的签名仅适用于以下内容。',
+      '本機已核算，您的簽名僅適用於以下內容。',
+      '署名が以下の内容だけに有効であることを、この端末で確認しました。',
     ],
     unchecked: ['Not checked', '未能核对', '未能核對', '未確認'],
     uncheckedMsg: [
@@ -300,6 +325,13 @@ export const multisig = {
       '以下內容只是發起人的說法。您的簽名可能被用於其他交易，轉走帳戶的資產，甚至您自己錢包裡的幣。',
       '以下は依頼者の申告にすぎません。署名が別の取引に使われ、アカウントの資産やあなた自身のウォレットのコインを失うおそれがあります。',
     ],
+    notSignedUnchecked: [
+      'What stands below is only the requester’s claim. This phone could not find out what a signature would be for, so it gives none. Check the connection, or ask for a new code.',
+      '以下内容只是发起人的说法。本机无法确认签名的用途，因此不会签名。请检查网络，或向发起人索取新的二维码。',
+      '以下內容只是發起人的說法。本機無法確認簽名的用途，因此不會簽名。請檢查網路，或向發起人索取新的 QR 碼。',
+      '以下は依頼者の申告にすぎません。署名の用途を確認できないため、署名しません。接続を確認するか、新しいコードを依頼してください。',
+    ],
+    checkAgain: ['Check again', '重新核对', '重新核對', 'もう一度確認'],
     signUnchecked: [
       'Sign without a check?',
       '未经核对仍要签名吗？',

@@ -1,4 +1,3 @@
-import { Slider } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
@@ -8,6 +7,7 @@ import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { priceOf } from '@nk/blockchain/chain/tron/coin/fees'
 import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
+import { Slider } from '../../ui/choices'
 import { Amount, Figures, formatAmount } from '../../ui/figures'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
@@ -213,8 +213,10 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
         <Slider
           min={this.slider.min}
           max={this.slider.max}
+          label={_t('paymentTRXPage.feeLimit')}
+          text={`${selectGasLimit} TRX`}
           value={Number(selectGasLimit)}
-          onChange={(value) => this.onFeeLimitSliderValueChange(Array.isArray(value) ? value[0] : value)}
+          onChange={(limit) => this.onFeeLimitSliderValueChange(limit)}
         />
       </div>
     )

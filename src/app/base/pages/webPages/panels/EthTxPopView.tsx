@@ -47,8 +47,22 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
   const gwei = `${new BigNumber(price).toFixed(2)} Gwei`
   const sliders = (
     <>
-      <RangeFact label={_t('DEFIPage.gasPrice')} text={gwei} range={prices} value={price} onChange={setPrice} />
-      <RangeFact label={_t('DEFIPage.gasLimit')} text={limit} range={limits} value={limit} onChange={setLimit} />
+      <RangeFact
+        label={_t('DEFIPage.gasPrice')}
+        text={gwei}
+        range={prices}
+        step={0.01}
+        value={price}
+        onChange={setPrice}
+      />
+      <RangeFact
+        label={_t('DEFIPage.gasLimit')}
+        text={limit}
+        range={limits}
+        step={10_000}
+        value={limit}
+        onChange={setLimit}
+      />
     </>
   )
   return (

@@ -1,4 +1,4 @@
-import { Button, Slider } from 'antd-mobile'
+import { Button } from 'antd-mobile'
 import { ChevronRight } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
@@ -8,6 +8,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
+import { Slider } from '../../../ui/choices'
 import { Address, Amount, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
@@ -148,18 +149,21 @@ interface SliderProps {
   /** The chosen value with its unit. */
   text: string
   range: FeeRange
+  step?: number
   value: string
   onChange(value: string): void
 }
 
-export function RangeFact({ label, text, range: { min, max }, value, onChange }: SliderProps) {
+export function RangeFact({ label, text, range: { min, max }, step, value, onChange }: SliderProps) {
   return (
     <Fact label={label} value={text}>
       {max > min && (
         <Slider
-          aria-label={label}
+          label={label}
+          text={text}
           min={min}
           max={max}
+          step={step}
           value={Math.max(Number(value), min)}
           onChange={(position) => onChange(String(position))}
         />
