@@ -66,8 +66,12 @@ const counted =
     const count = change(BigInt(String(value)))
     return typeof value === 'number' ? Number(count) : String(count)
   }
+const lengths = {
+  longer: (value: unknown) => (typeof value === 'string' ? value + 'ab'.repeat(32) : value),
+  shorter: (value: unknown) => (typeof value === 'string' && value.length > 30 ? value.slice(0, -2) : value),
+}
 const changes = {
-  longer: (value: unknown) => (typeof value === 'string' ? value + 'ab'.repeat(100) : value),
+  ...lengths,
   nothing: counted(() => 0n),
   'a thousand times as much': counted((count) => count * 1000n),
 }
@@ -82,7 +86,7 @@ export function liesAbout(asked: readonly Asked[], thief: string, others: readon
     Object.entries({ ...changes, 'the address of the thief': toThief }).flatMap(([name, change]) => {
       const lie: Lie = (one) => (one.question === question ? changedAt(one.answer, place, change) : one.answer)
       const isLie = asked.some((one) => JSON.stringify(lie(one)) !== JSON.stringify(one.answer))
-      return isLie ? [{ title: `${title}: ${name}`, isLonger: name === 'longer', lie }] : []
+      return isLie ? [{ title: `${title}: ${name}`, changesLength: name in lengths, lie }] : []
     }),
   )
 }

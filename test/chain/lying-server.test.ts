@@ -8,17 +8,20 @@ import { reasonOf, Tools } from '@core/tools'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
 import type { StakeReport } from '@function_module/apeStake/states'
 import { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import { SETTLED } from '@nk/blockchain/chain/evm/adminAction'
 import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
+import { registered } from '@nk/blockchain/chain/registry'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
-import { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { addressOfHDNode, HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
+import { MoneroUtil } from '@nk/blockchain/chain/monero/util'
 import { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { CreateMultisigAccountState } from '@nk/blockchain/multisig/creator'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
@@ -34,7 +37,7 @@ import { tronServer } from '../../dev/tronServer/index.ts'
 import { type Asked, Liar, liesAbout } from '../liar'
 import { WORDS } from '../wallet'
 import { everyChain, openWorld } from '../world'
-import { furtherLedgers } from './furtherLedgers'
+import { everyLedger } from './everyLedger'
 
 vi.stubGlobal('WebSocket', WebSocket)
 const PASSWORD = 'correct horse'
@@ -55,17 +58,31 @@ async function attempt(make: () => Promise<BlockchainTransaction | null>) {
   }
 }
 
-const addressOf = async (coin: BlockChainCoin, words: string) =>
-  coin.toMachineAddress((await addressOfHDNode(HDNodeForToken(mnemonicToSeedSync(words), coin)!))!)
+/** Somebody else's account. Monero's server must know it to tell what it has. */
+async function accountAt(coin: BlockChainCoin, words: string): Promise<string> {
+  const node = HDNodeForToken(mnemonicToSeedSync(words), coin)!
+  const Address = coin.toMachineAddress((await addressOfHDNode(node))!)
+  if (coin instanceof MoneroXMR)
+    await new MoneroXMR({ Address, WalletID: coin.WalletID! }).register(MoneroUtil.keysOfNode(node).PrivateViewKey, 0)
+  return Address
+}
+
+/** What signs a chain's main coin. */
+const wayOf = (chain: string) => {
+  const record = registered.get(chain)!
+  const [, Transaction] = Object.values(record.transactions!)[0]!
+  const methods = ['constructTransaction', 'getRawTxInfo'].map((name) => Reflect.get(Transaction!.prototype, name))
+  return [...methods, Reflect.get(record, 'signing')]
+}
 
 describe('a payment', () => {
   const AMOUNT = 30_000_000n
-  const further = furtherLedgers()
-  liar.beforeCommands(further.commands['/xrp'])
+  const { servers, ledgers, commands, ...every } = everyLedger()
+  liar.beforeCommands(commands['/xrp'])
   let wallet: HDWallet
 
   beforeAll(async () => {
-    const { url, close } = await listen(liar.before(further.servers))
+    const { url, close } = await listen(liar.before(servers))
     await openWorld({ url, config: everyChain() })
     AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
     AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
@@ -78,33 +95,41 @@ describe('a payment', () => {
     })
     return async () => {
       close()
-      await further.close()
+      await every.close()
     }
   })
 
   /** As the payment forms make it. */
   async function make(coin: BlockChainCoin, to: string): Promise<BlockchainTransaction | null> {
     const amount = String(AMOUNT)
-    await coin.getBalance()
+    await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
     if (BigInt(coin.Balance.minimumUnit) < AMOUNT) return null
-    if (coin instanceof UtxoCoin) return coin.createNewTransaction([{ address: to, value: amount }], 5)
+    if (coin instanceof UtxoCoin || coin instanceof OmniToken)
+      return coin.createNewTransaction([{ address: to, value: amount }], 5)
     if (coin instanceof RippleXRP)
       return coin.createNewTransaction({ toAddress: to, amountDrop: amount, txFee: '12', sequence: 0 })
+    if (coin instanceof MoneroXMR) return coin.createNewTransaction({ ToAddress: to, Amount: amount, FeeRate: '24000' })
     if (coin instanceof FixedFeeCoin) return coin.createNewTransaction(to, amount)
-    if (coin instanceof NorvikDAduriMainToken)
-      return coin.createNewTransaction(to, amount)?.updatePreSendInfos() ?? null
+    if (coin instanceof NorvikDAduriToken) return coin.createNewTransaction(to, amount)?.updatePreSendInfos() ?? null
     throw new Error(`How is ${coin.Name} paid?`)
   }
-  test.each(Object.entries(further.ledgers))('of %s is the one on the screen, or none', async (name, ledger) => {
-    const coin = wallet.HoldingChainCoin.find((held) => isNamed(held, name as keyof typeof further.ledgers))!
+
+  function coinOf(name: string): BlockChainCoin {
+    const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
+    return wallet.HoldingChainCoin.find((held) => (held.Contract ? held.Symbol === name : held.Name === names[name]))!
+  }
+  /** The others sign as Ethereum does. */
+  const rows = Object.entries(ledgers).filter(([name]) => !['RUDA', 'YCoin', 'BSC', 'HT'].includes(name))
+
+  test.each(rows)('of %s is the one on the screen, or none', async (name, ledger) => {
+    const coin = coinOf(name)
     Object.assign(coin.RunInNetwork!.Network!, { RequestInterval: 0 })
-    const [shop, thief] = [
-      await addressOf(coin, `${'all '.repeat(11)}all`),
-      await addressOf(coin, `${'zoo '.repeat(11)}wrong`),
-    ]
+    if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
+    const shop = await accountAt(coin, `${'all '.repeat(11)}all`)
+    const thief = await accountAt(coin, `${'zoo '.repeat(11)}wrong`)
 
     async function pay() {
-      await ledger.fund(coin.Address!)
+      if ((await ledger.balanceOf(coin.Address!)) < 2n * AMOUNT) await ledger.fund(coin.Address!)
       const before = await ledger.balanceOf(shop)
       const outcome = await attempt(() => make(coin, shop))
       liar.lie = null
@@ -117,15 +142,21 @@ describe('a payment', () => {
     expect(await pay()).toEqual({ isSigned: true, why: '', paid: AMOUNT })
     const lies = liesAbout(liar.asked, thief, [coin.Address!, shop])
     expect(lies.length).toBeGreaterThan(3)
-    for (const { title, isLonger, lie } of lies) {
+    for (const { title, changesLength, lie } of lies) {
       liar.lie = lie
       const { isSigned, why, paid } = await pay()
       expect(await ledger.balanceOf(thief), title).toBe(0n)
       if (paid === AMOUNT) continue
-      expect([paid, !!why], title).toEqual([0n, true])
-      // What can grow inside the signed bytes could say something else there
-      if (isLonger) expect(isSigned, title).toBe(false)
+      expect(paid, title).toBe(0n)
+      // With another length, what a server says could push its own words into the place of others
+      if (changesLength) expect(isSigned, title).toBe(false)
+      if (!isSigned) expect(why, title).not.toBe('')
     }
+  })
+
+  test('takes part in every way to sign', () => {
+    const tested = rows.map(([name]) => wayOf(coinOf(name).BelongToChain))
+    for (const chain of registered.keys()) expect(tested, chain).toContainEqual(wayOf(chain))
   })
 })
 

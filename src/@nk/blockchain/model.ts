@@ -1,3 +1,4 @@
+import { _t } from '@core/globals'
 import { pause } from '@core/tools'
 
 /** What a model needs of the manager that keeps its records. */
@@ -118,12 +119,15 @@ export class ContradictionError extends Error {}
 /** A server's clear no. */
 export class RefusedError extends Error {}
 
+/** A `TypeError` is about the form of a reply, and no text for users. */
+const textOf = (error: Error): string => (error instanceof TypeError ? _t('common.unclearAnswer') : error.message)
+
 /** The other way round: gives a callback what a promise comes to. Only a `RefusedError` is a clear no. */
 export function answer<T>(callback: Callback<T>, result: Promise<T>): void {
   result.then(
     (data) => callback({ error: false, msg: '', data }),
     (error: Error) =>
-      callback({ error: true, msg: error.message, data: null, isUncertain: !(error instanceof RefusedError) }),
+      callback({ error: true, msg: textOf(error), data: null, isUncertain: !(error instanceof RefusedError) }),
   )
 }
 

@@ -1,7 +1,7 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
-import { failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { countOf, failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import { NOT_OFFERED, notOffered } from '../account/JsonClient'
 import type { BalanceReply, EvmDataSource, ListQuery, ListReply, NonceReply } from '../evm/source'
 import { AptosChainUtil } from './util'
@@ -120,9 +120,9 @@ export class NorvikAPTNetwork implements EvmDataSource {
   }
 
   /** `time` is the chain's own, in seconds. */
-  async getLedgerInfo(): Promise<{ chainId: number; time: number }> {
-    const { chain_id, ledger_timestamp } = await this.query<Record<string, unknown>>('')
-    return { chainId: Number(wholeNumber(chain_id)), time: Math.floor(Number(wholeNumber(ledger_timestamp)) / 1e6) }
+  async getLedgerInfo(): Promise<{ time: number }> {
+    const { ledger_timestamp } = await this.query<Record<string, unknown>>('')
+    return { time: Math.floor(countOf(ledger_timestamp) / 1e6) }
   }
   /** In octas for a unit of gas. */
   async getGasPrice(): Promise<string> {

@@ -134,7 +134,11 @@ export function overNode(Server: typeof EvmServerClient) {
     /** A node of another chain than the line's name promises is reported, not refused. */
     async learnChainID(): Promise<NodeReport> {
       try {
-        this.ChainID = await this.idOfNode()
+        const id = await this.idOfNode()
+        // Unless the user has agreed to it, which keeps the id in the line
+        if (!this.isNetworkValid && (this.line.constructor as typeof EvmNetwork).networkNameForChainID(id))
+          throw new Error(`A node of a network without a name says that it serves chain ${id}`)
+        this.ChainID = id
         const isChainIDSame = this.ChainID === this.line.BrowserAPIChainID
         return { error: !isChainIDSame, message: `The node serves chain ${this.ChainID}`, isChainIDSame }
       } catch (error) {

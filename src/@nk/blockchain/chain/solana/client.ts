@@ -5,6 +5,7 @@ import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { JsonClient, NOT_OFFERED, notOffered } from '../account/JsonClient'
 import { SYSTEM_PROGRAM, TRANSFER } from './encode'
+import { SolanaUtil } from './util'
 
 interface RpcReply<R> {
   readonly result?: R
@@ -34,8 +35,13 @@ function resultOf<R>({ result, error }: RpcReply<R>): R {
   return result
 }
 
-const blockhashOf = (reply: RpcReply<{ value: { blockhash: string } }>): string | null =>
-  reply.error?.code === METHOD_NOT_FOUND ? null : resultOf(reply).value.blockhash
+/** It gets signed. */
+function blockhashOf(reply: RpcReply<{ value: { blockhash: string } }>): string | null {
+  if (reply.error?.code === METHOD_NOT_FOUND) return null
+  const { blockhash } = resultOf(reply).value
+  if (!SolanaUtil.isValidatdAduriAddress(blockhash)) throw new TypeError('a blockhash has the form of an address')
+  return blockhash
+}
 
 /** Null for anything but a transfer of the system program. */
 export function decodeTxData(details: Details | null): Source | null {

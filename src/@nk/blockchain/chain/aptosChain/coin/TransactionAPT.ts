@@ -41,7 +41,9 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
   /** The gas that the form gave is Ethereum's: the node's price takes its place. */
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
     const client = clientOf(this.RunInNetwork, 'Network === null')
-    const [{ chainId, time }, gasPrice] = await Promise.all([client.getLedgerInfo(), client.getGasPrice()])
+    // A node that could name the chain would get signatures for another one
+    const { ChainID: chainId } = this.RunInNetwork!
+    const [{ time }, gasPrice] = await Promise.all([client.getLedgerInfo(), client.getGasPrice()])
     const { FromAddress: from, ToAddress: to, Amount: amount, Nonce: sequence } = this
     const transfer = { from, to, amount, sequence, maxGas: MAX_GAS, gasPrice, expiry: time + LIFETIME, chainId }
     this.signedAs(signTransfer(transfer, privateKey))
