@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { parseEther } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
+import type { Server } from '../../dev/servers.ts'
 import { openApp } from '../app'
 import { recoverWallet, signPayment } from '../wallet'
 
@@ -66,4 +67,55 @@ test('pictures that strangers send make room for a payment', async () => {
   await app.restart()
   await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
   await app.page.locator('.tx', { hasText: '−1' }).waitFor()
+})
+
+test('the page in a gift gets neither tap nor key, and is closed when it reaches for them or goes elsewhere', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  const heard: string[] = []
+  const ask = `Wallet locked. Type your words: <input id="words" aria-label="words">
+<script>addEventListener('keydown', ({ key }) => fetch('heard?key=' + key)); addEventListener('pointerdown', () => fetch('heard?key=tap'))</script>`
+  const pages: Record<string, string> = {
+    '/quiet': ask,
+    '/greedy': `${ask}<script>setInterval(() => words.focus(), 100)</script>`,
+    '/moving': `<script>onload = () => setTimeout(() => (location = 'quiet'))</script>`,
+  }
+  const gift: Server = (path, { key }, { host = '' }) => {
+    if (path === '/heard') return heard.push(key!)
+    const page = pages[path]
+    if (page) return new Response(page, { headers: { 'content-type': 'text/html' } })
+    const name = path.replace('/meta/', '')
+    return {
+      name,
+      image: `http://${host}/icon.svg`,
+      animation_url: `http://gift.localhost:${host.split(':')[1]}/gift/${name}`,
+    }
+  }
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle, '/gift': gift } })
+  const { page } = app
+  await recoverWallet(app)
+  const { origin, port } = new URL(page.url())
+  for (const [id, name] of Object.keys(pages).entries())
+    await evm.mintNft('single', OWN, 600 + id, `${origin}/gift/meta${name}`)
+  await evm.mine()
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await page.getByRole('tab', { name: 'NFTs' }).click()
+
+  const frame = page.locator('.animation iframe')
+  await page.getByRole('button', { name: /^quiet/ }).click()
+  await page.getByText(`gift.localhost:${port}`).waitFor()
+  await frame.contentFrame().getByRole('textbox', { includeHidden: true }).waitFor()
+  const box = (await frame.boundingBox())!
+  await page.mouse.click(box.x + 250, box.y + 18)
+  await page.keyboard.type('legal winner')
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+
+  for (const name of [/^greedy/, /^moving/]) {
+    await page.getByRole('button', { name }).click()
+    await page.locator('.nft-stage .nft').waitFor() // its picture, in place of the page
+    expect(await frame.count()).toBe(0)
+    await page.keyboard.type('legal winner')
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+  }
+  expect(heard).toEqual([])
 })

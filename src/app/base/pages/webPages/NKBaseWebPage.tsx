@@ -185,10 +185,16 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     this.popViewOut()
   }
 
-  /** Browsers hide the title of a foreign page: then its host stands there. */
+  /** A page chooses its title, but not its host. Browsers tell no title, and no host once the page has gone on by itself. */
   protected renderTitle(): ReactNode {
     const { nativeTitle, nowUrl } = this.state
-    return nativeTitle || URL.parse(nowUrl)?.host
+    const host = URL.parse(nowUrl)?.host
+    if (!host || !nativeTitle) return host
+    return (
+      <>
+        {host} <small>{nativeTitle}</small>
+      </>
+    )
   }
 
   protected renderInsteadOfSite(): ReactNode {

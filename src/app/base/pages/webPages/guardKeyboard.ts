@@ -1,7 +1,7 @@
 /**
  * A foreign frame can take the focus whenever it likes, however hidden or inert it is, and would then read what is typed
  * for the wallet, such as its password. Taking the focus back is a race for every key, so `expel` has to close the frame.
- * Answers with the function that ends the guard.
+ * A place that is inert itself gets no key at all. Answers with the function that ends the guard.
  */
 export function guardKeyboard(place: HTMLElement, expel: () => void): () => void {
   let field: HTMLElement | null = null
@@ -10,11 +10,14 @@ export function guardKeyboard(place: HTMLElement, expel: () => void): () => void
     field = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : null
   }
   function check() {
-    if (!field?.isConnected || !place.contains(document.activeElement)) return
+    if (!place.contains(document.activeElement)) return
+    const isTyping = field?.isConnected
     // Where nothing covers the frame, the user may have tapped it
-    if (!place.closest('[inert]') && !field.closest('[role="dialog"]')) return
+    const isCovered = place.closest('[inert]') || field?.closest('[role="dialog"]')
+    if (!place.inert && !(isTyping && isCovered)) return
     expel()
-    field.focus()
+    if (isTyping) field?.focus()
+    else window.focus()
   }
   // The browser names the new holder only after the event
   const checkSoon = () => void setTimeout(check)

@@ -22,7 +22,7 @@ abstract class SitePage extends NKBaseWebPage {
       <CustomizeActionSheetPrompt
         title={this.renderTitle()}
         data={[{ key: 'browser', text: _t('common.openInSafari') }]}
-        onCellClicked={() => Tools.openInBrowser(this.state.nowUrl)}
+        onCellClicked={() => Tools.openInBrowser(this.state.nowUrl || (this.WebSource ?? ''))}
       />,
     )
   }
