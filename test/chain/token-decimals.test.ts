@@ -1,7 +1,7 @@
 import { type Address, erc20Abi, pad } from 'viem'
 import { beforeAll, expect, test } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
-import { _t, RedEvave } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import { findTokens } from '@nk/blockchain/wallet/discovery'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -46,7 +46,7 @@ const silent: Lie = () => new Response(null, { status: 502 })
 /** Found anew, while the servers say that of it. */
 async function found(lie: Lie): Promise<NorvikDAduriRC20Token> {
   for (const held of wallet.HoldingChainCoin.filter(({ Symbol }) => Symbol === 'PBL')) wallet.removeCoinFromWallet(held)
-  RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken({ Contract: 'ERC20', ContractAddress: pebble.address })
+  StoreMgr.SupportERC20TokenMgr.delete(pebble.address)
   for (const liar of liars) liar.lie = lie
   const [token] = await findTokens(wallet, 'Ethereum')
   for (const liar of liars) liar.lie = null

@@ -25,4 +25,11 @@ test('a token that somebody sent appears by itself, once, when the user wants it
   wallet.addUnbindRC20Token((found) => again.push(found))
   await new Promise((done) => client.getAllAttentionTokenList(address, done)) // queued behind the search
   expect([again, wallet.HoldingChainCoin.length]).toEqual([[], 2])
+
+  // One that the user has deleted stays away
+  wallet.removeCoinFromWallet(token!)
+  RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken(token!)
+  wallet.addUnbindRC20Token((found) => again.push(found))
+  await new Promise((done) => client.getAllAttentionTokenList(address, done))
+  expect([again, wallet.HoldingChainCoin.length]).toEqual([[], 1])
 })

@@ -64,6 +64,29 @@ export function tokenOfBuild(token: TokenIdentity): TokenInfo | undefined {
   return kind ? knownToken(kind, token) : undefined
 }
 
+/** Without what a token of several chains has in brackets. */
+const soundOf = (symbol: string) =>
+  symbol
+    .replace(/ ?\(.*$/, '')
+    .trim()
+    .toUpperCase()
+
+/**
+ * Whether a coin is what its symbol says. Anybody can make a token and call it "USDT": so the build names the contract, or
+ * the user has chosen it and no coin that the build knows sounds the same.
+ */
+export function isWhatItSays(coin: BlockChainCoin): boolean {
+  const kind = tokenKind(coin.Contract)
+  if (!kind || knownToken(kind, coin)) return true
+  const { user } = catalogueOf(kind, coin.Version)
+  const entry = user && StoreMgr[user].get(String(idOf(kind, coin)))
+  if (!entry || entry.Origin) return false
+  const tables = Array.from(registered.values(), ({ tokens = {} }) => Object.values(tokens)).flat()
+  const tokens = tables.flatMap((table) => [...Object.values(table.infos), ...buildTokens(table)])
+  const known = [...mainSymbols.split(' '), ...tokens.map(({ Symbol: symbol }) => symbol)]
+  return !known.some((symbol) => soundOf(symbol) === soundOf(coin.Symbol))
+}
+
 /** The model that a record names: a token or NFT by its standard, a main coin by its name or symbol. */
 export function createCoinWithInfo(info: Source): BlockChainCoin | null {
   const { Contract, Name, Symbol: symbol } = info as { Contract?: string; Name?: string; Symbol?: string }
@@ -144,8 +167,11 @@ export function supportTokenInfo(
 
 const buildTokens = ({ build }: TokenKind): readonly TokenInfo[] => (build ? AppConfig[build] : [])
 type UserToken = ReturnType<(typeof StoreMgr)[NonNullable<TokenKind['user']>]['list']>[number]
-export const userTokens = ({ user, version2 }: TokenKind): UserToken[] =>
+/** Also those that the user has removed. */
+export const catalogued = ({ user, version2 }: TokenKind): UserToken[] =>
   [version2?.user, user].flatMap<UserToken>((name) => (name ? StoreMgr[name].list() : []))
+export const userTokens = (kind: TokenKind): UserToken[] =>
+  catalogued(kind).filter(({ Origin }) => Origin !== 'removed')
 /** Where the user's tokens of a version of the contract are kept. */
 export const catalogueOf = (kind: TokenKind, version: unknown) => (Number(version) === 2 && kind.version2) || kind
 

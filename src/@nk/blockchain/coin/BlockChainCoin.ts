@@ -3,6 +3,7 @@ import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
+import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
 import { type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
@@ -67,6 +68,8 @@ export interface BlockChainCoin extends Kinds {
   readonly isActivity?: boolean | null
   /** Only on tokens of contracts: the one server on whose word the decimals rest. */
   readonly DecimalsToldBy?: string | null
+  /** Only on tokens of such chains, in the form that users read. */
+  readonly ShowContractAddress?: string | null
   // Only on stable tokens
   readonly Version?: number
   /** Contracts of version 2 can stop transfers. */
@@ -258,8 +261,10 @@ export class BlockChainCoin<
   protected get priceKey(): string {
     return this.Symbol
   }
-  /** Of one whole coin, as last heard. */
+  /** Of one whole coin, as last heard. The coins of test networks are worth nothing, whatever the real ones cost. */
   get MarketPrice() {
+    const line = this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)
+    if (line?.isMainNetwork === false || !isWhatItSays(this)) return undefined
     return RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
   }
   async updateMarketPrice(): Promise<void> {

@@ -98,6 +98,11 @@ export abstract class ChainNetworkDescriptor {
     return this.spec.names?.[this.NetworkName] ?? NO_CHAIN_ID
   }
 
+  /** Neither a test network nor, behind a user's own node, another chain. */
+  get isMainNetwork(): boolean {
+    return !this.spec.names || this.NetworkName === 'Mainnet'
+  }
+
   get isParametersCorrect(): boolean {
     const { source } = this
     const { names } = this.spec

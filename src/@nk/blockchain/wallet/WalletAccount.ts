@@ -307,6 +307,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (held) return held
     if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
     if (!coin.saveToDataBase()) return { error: true, message: 'The coin could not be saved' }
+    if (byUser) RedEvave.Blockchain.TokenInfoMgr.chooseSupportToken(coin)
     this.pushHoldingChainCoin(coin, byUser)
     sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
     return coin

@@ -73,7 +73,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
     for (const info of infos)
       if (info.Contract && !tokenOfBuild(info))
-        RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: -1 })
+        RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: -1, Origin: 'found' })
     return this.HoldingChainCoin
   }
 }

@@ -21,7 +21,7 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
 
 async function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: string): Promise<BlockChainCoin[]> {
   const { TokenInfoMgr } = RedEvave.Blockchain
-  const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.checkoutLocalTokenInfo(info))
+  const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.hasKnown(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
   const added: BlockChainCoin[] = []
   for (const info of once) {
@@ -30,7 +30,7 @@ async function addTokens(wallet: WalletAccount, infos: readonly Source[], Addres
     if (coin && wallet.HoldingChainCoin.some((held) => held.Contract !== coin.Contract && isListedAs(coin, held)))
       continue
     if (coin && info.Decimal === undefined && !(await learnsDecimals(coin))) continue
-    TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: coin?.Decimal })
+    TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: coin?.Decimal, Origin: 'found' })
     if (coin && !('error' in wallet.insertCoinToWallet(coin))) added.push(coin)
   }
   return added

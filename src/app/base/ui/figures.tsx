@@ -1,5 +1,6 @@
 import { useState, type CSSProperties } from 'react'
 import { Tools } from '@core/tools'
+import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 const GAP = '\u202f' // a narrow blank at which no line breaks
@@ -95,6 +96,17 @@ export const cardNumber = (id: string): string =>
 
 /** For lists alone: whoever pays must see the whole address. */
 export const shortAddress = (address: string): string => Tools.ellipsizeStrMiddle(address, 6, 4, '…')
+
+/** Anybody can make a token and name it after another: one that the build doesn't know shows its contract, too. */
+export function contractOfUnknown(coin: BlockChainCoin): string | undefined {
+  if (!coin.Contract || tokenOfBuild(coin)) return undefined
+  const { ShowContractAddress, InscriptionId, PropertyID } = coin
+  return shortAddress(ShowContractAddress ?? InscriptionId ?? `#${PropertyID}`)
+}
+export function listedName(coin: BlockChainCoin, name = coin.ShowName): string {
+  const contract = contractOfUnknown(coin)
+  return contract ? `${name} (${contract})` : name
+}
 
 /** Cuts short texts too, unlike `Tools.ellipsizeStrMiddle`. */
 export const headTail = (text: string, head: number, tail: number): string =>

@@ -53,7 +53,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   get ContractABI(): Abi {
     return ERC20
   }
-  get ShowContractAddress(): string | null {
+  override get ShowContractAddress(): string | null {
     return this.ContractAddress && this.toHumanAddress(this.ContractAddress)
   }
   override get QRCodeDescribeObj(): object {
