@@ -49,6 +49,12 @@ export function alertFailedRefresh(page: Page, error: unknown, button?: AlertBut
   page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
 }
 
+/** The same as `refreshForPayment`, however recent the last answers are: another phone may have paid since. */
+export function renewForPayment(coin: BlockChainCoin): Promise<void> {
+  for (const one of [coin, coin.GasToken]) one?.expectNewBalance()
+  return refreshForPayment(coin)
+}
+
 /** All that a payment from the coin is built on. */
 export async function refreshForPayment(coin: BlockChainCoin, full = false): Promise<void> {
   await coin.getBalance()

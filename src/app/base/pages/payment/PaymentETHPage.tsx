@@ -24,7 +24,7 @@ interface GasState {
   /** In gwei, as typed; it counts while the advanced fields show. */
   selectGasPrice: string
   selectGasLimit: string
-  /** As typed; no number means the coin's own count. */
+  /** That of the next transaction, unless the user has typed another. */
   selectNonce: string
   customContractData: string
   moreOptionSwitchOn: boolean
@@ -69,12 +69,14 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   protected readonly paysTarget: boolean = true
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
+  /** What the form itself has put into the nonce's field. */
+  private filledNonce = ''
   /** The newest question for prices and gas, until it is answered. */
   private estimating: Promise<void> | null = null
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.setState({ selectNonce: String(this.Token.Nonce ?? 0) })
+    this.fillNonce()
     if (!this.isValidateAddress(this.props.txInfo?.ToAddress ?? '')) this.estimate()
   }
 
@@ -231,9 +233,23 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const { moreOptionSwitchOn, customContractData } = this.state
     return (this.Token.isGasToken && moreOptionSwitchOn && customContractData) || null
   }
-  protected nonce(): number {
+  protected fillNonce(): void {
+    if (this.state.selectNonce !== this.filledNonce) return
+    this.filledNonce = String(this.Token.Nonce ?? 0)
+    this.setState({ selectNonce: this.filledNonce })
+  }
+  protected override async renew(): Promise<void> {
+    await super.renew()
+    this.fillNonce()
+  }
+  /** Null while the user sees none, or only the one that the form has filled in. */
+  protected typedNonce(): number | null {
     const { moreOptionSwitchOn, selectNonce } = this.state
-    return moreOptionSwitchOn && /^\d+$/.test(selectNonce) ? Number(selectNonce) : (this.Token.Nonce ?? 0)
+    const isTyped = moreOptionSwitchOn && selectNonce !== this.filledNonce && /^\d+$/.test(selectNonce)
+    return isTyped ? Number(selectNonce) : null
+  }
+  protected nonce(): number {
+    return this.typedNonce() ?? this.Token.Nonce ?? 0
   }
 
   protected newTransaction(): EvmTransaction | null {
@@ -322,6 +338,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.setState({ selectGasLimit: text })
   }
   onInputCustomNonceChanged(text: string): void {
+    this.filledNonce = ''
     this.setState({ selectNonce: text })
   }
   _renderInputDataView(): ReactNode {

@@ -113,13 +113,15 @@ test.each([
   ['ETH', '2', other, 'Leave something for the fee (Balance 2 ETH)'],
   ['BTC', '0.000005', other, 'Send at least 0.00000546 BTC'],
   ['BTC', '0.000', other, 'Enter an amount'],
+  ['BTC', '1.6', other, expect.stringMatching(/^Part of your balance still waits .*available 1.5 BTC/)],
+  ['BTC', '9.1', other, expect.stringContaining('More than you have')],
   ['ETH', '', '', 'Enter an amount'],
   ['ETH', '1', '', 'Enter the receiver’s address'],
   ['ETH', '1', other, null],
 ] as const)('the form of %s with %j to %j says: %s', (symbol, inputAmount, inputAddress, reason) => {
   const form = filled(forms[symbol](), { inputAmount, inputAddress })
   form.isValidateAddress = (address) => address === other
-  expect(form.amountProblem() ?? form.whatIsMissing()).toBe(reason)
+  expect(form.amountProblem() ?? form.whatIsMissing()).toEqual(reason)
 })
 
 test.each([

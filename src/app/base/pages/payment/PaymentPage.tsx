@@ -16,6 +16,7 @@ import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, CoinIcon, Figures, formatAmount, keyTypeOf } from '../../ui/figures'
 import { ToastPosition } from '../../ui/overlay'
+import { renewForPayment } from '../home/refreshCoin'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
 import { AmountCard } from './AmountCard'
@@ -67,6 +68,7 @@ export const emptyForm: FormState = {
 }
 
 const RATES_LIMIT = 15_000
+const RENEWAL_LIMIT = 5000
 
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({
@@ -97,6 +99,28 @@ export abstract class PaymentPage<
   protected abstract amountRule(): AmountRule
   /** Builds the payment and has it signed. */
   abstract onNextButtonClicked(): void
+
+  /** The form may have stood open while other payments went out. Without an answer it goes on with what it has. */
+  protected async goOn(): Promise<void> {
+    if (this.isRenewing) return
+    this.isRenewing = true
+    await this.waitFor(this.renew(), { busy: _t('paymentBTCPage.creatingTx'), limit: RENEWAL_LIMIT }).catch(
+      (error: unknown) => console.log('renew error: ', error),
+    )
+    this.isRenewing = false
+    await this.settled()
+    if (this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing
+  }
+  private isRenewing = false
+  /** Asks anew for all that the payment rests on. */
+  protected async renew(): Promise<void> {
+    const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
+    await Promise.all([renewForPayment(this.Token), rates])
+  }
+  protected async renewRates(): Promise<void> {
+    await this.Token.updateRecommendedGasPrices()
+    if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  }
 
   get Token(): T {
     return this.props.token
@@ -199,9 +223,8 @@ export abstract class PaymentPage<
     this.feeSliderToFeeRate(position)
   }
   /** Asks the network for its prices. */
-  async autoInitTxParams(): Promise<void> {
-    await this.Token.updateRecommendedGasPrices()
-    if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  autoInitTxParams(): Promise<void> {
+    return this.renewRates()
   }
   /** A failure leaves the rates as they are. */
   protected refreshFeeRates(): void {
@@ -372,7 +395,7 @@ export abstract class PaymentPage<
     return (
       <>
         {missing && <small role="status">{missing}</small>}
-        <Button block color="primary" disabled={!isEnabled} onClick={() => this.onNextButtonClicked()}>
+        <Button block color="primary" disabled={!isEnabled} onClick={() => void this.goOn()}>
           {_t('common.nextButton')}
         </Button>
       </>
@@ -438,11 +461,14 @@ export abstract class PaymentPage<
     const { balance, least = '0' } = this.amountRule()
     const amount = Number(this.state.inputAmount) > 0 ? BigNumber(this.state.inputAmount) : BigNumber(0)
     if (this.isAmountBiggerThanBalance()) {
-      const reason = amount.gt(balance) || amount.isZero() ? 'notEnoughBalance' : 'leaveFee'
-      return `${_t(`paymentETHPage.${reason}`)} (${this.balanceText()})`
+      const reason = amount.gt(balance) || amount.isZero() ? this.whyTooMuch(amount) : _t('paymentETHPage.leaveFee')
+      return `${reason} (${this.balanceText()})`
     }
     if (amount.isZero() || amount.gte(least)) return null
     return _t('paymentETHPage.atLeast').replace('{}', () => formatAmount(least, this.Token.Symbol))
+  }
+  protected whyTooMuch(_amount: BigNumber): string {
+    return _t('paymentETHPage.notEnoughBalance')
   }
   _renderBalanceTips(): ReactNode {
     const problem = this.amountProblem()

@@ -52,6 +52,8 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     this.slider = { min: min!, max: max! }
     this.setState({ selectGasLimit: String(limit) })
   }
+  /** The limit stays as the user has set it. */
+  protected override async renewRates(): Promise<void> {}
   onFeeLimitSliderValueChange(limit: number): void {
     this.setState({ selectGasLimit: String(limit) })
   }

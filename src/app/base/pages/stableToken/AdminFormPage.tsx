@@ -178,7 +178,7 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.isNextEnabled()} onClick={() => this.onNextButtonClicked()}>
+      <Button block color="primary" disabled={!this.isNextEnabled()} onClick={() => void this.goOn()}>
         {this.nextButtonText}
       </Button>
     )

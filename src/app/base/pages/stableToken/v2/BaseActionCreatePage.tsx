@@ -43,9 +43,8 @@ export abstract class BaseActionCreatePage<P = object> extends AdminFormPage<Nor
     const { Token } = this
     for (const coin of [Token, Token.GasToken]) coin?.expectNewBalance()
     this.redrawAfter(Token.getBalance())
-    const shown = String(Token.Nonce ?? 0)
-    const [nonce] = await Promise.all([Token.updateNonce(), super.autoInitTxParams()])
-    this.setState(({ selectNonce }) => ({ selectNonce: selectNonce === shown ? String(nonce) : selectNonce }))
+    await Promise.all([Token.updateNonce(), super.autoInitTxParams()])
+    this.fillNonce()
   }
   protected override async estimateLimit(): Promise<void> {
     const selectGasLimit = await this.sampleAction()?.createActionTx()?.estimateGasLimit()
