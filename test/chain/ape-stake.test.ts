@@ -1,6 +1,6 @@
 import { type Address, decodeFunctionData, erc20Abi, getAddress, type Hex, parseEther, parseTransaction } from 'viem'
 import { english, generateMnemonic } from 'viem/accounts'
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { apeStaker } from '@function_module/apeStake/apeStaker'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
@@ -313,6 +313,31 @@ test('the test chain’s token stakes at the second factory', async () => {
     '0.05',
     { TotalStakeAmount: ape('1000007'), PossibleRewardPerHour: ape('100'), StartTime: 17e11, StopTime: 4e12 },
   ])
+})
+
+async function isRegistering(staker: apeStaker) {
+  await staker.updateUserStakeInfos()
+  return staker.Flag_isWaitingRegisterActionResult
+}
+test('a registration that the chain has dropped is awaited for a minute, also by a restarted app, and can be done anew', async () => {
+  const { wallet, staker, client, proxy } = await newUser()
+  await run(staker, register)
+  const { pending } = await client.getTxpoolContent()
+  for (const { hash } of Object.values(pending).flatMap((ofSender) => Object.values(ofSender)))
+    await client.dropTransaction({ hash })
+  expect(await isRegistering(staker)).toBe(true)
+
+  await restart()
+  await RedEvave.Blockchain.initDelay()
+  await wakeUp()
+  const again = stakerOf(RedEvave.walletWithID(wallet.WalletID)!)
+  expect(await isRegistering(again)).toBe(true)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 120_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await isRegistering(again)).toBe(false)
+  expect((await run(again, register)).last).toEqual(['RegisterActionSuccess'])
+  await evm.mine()
+  expect([await isRegistering(again), again.UserInfos.StakeContractAddress]).toEqual([false, await proxy()])
 })
 
 test('a refused approval leaves the tokens where they are, and a nonce that the wallet knows wins over a lower one', async () => {

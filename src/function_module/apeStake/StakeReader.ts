@@ -1,11 +1,14 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { AbiLib } from '@nk/blockchain/chain/evm/abi'
 import { create2Address } from '@nk/blockchain/chain/evm/create2'
+import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ApeStakeContractABI, ApeStakeFactoryContractABI } from './abi'
+import type { UnansweredCall } from './states'
+import { UnansweredNote } from './unanswered'
 
 export type StakeToken = NorvikDAduriRC20Token
 
@@ -49,7 +52,7 @@ export class StakeReader {
   /** As a fraction: "0.05" is five per cent. */
   ServerFeePercentage?: string
   UserInfos: UserInfos = {}
-  /** Set by a broadcast, cleared once the factory shows the proxy. */
+  /** Set by a broadcast, cleared once the factory shows the proxy, or the chain has given the call up. */
   Flag_isWaitingRegisterActionResult = false
   private readonly ProxyCode: string | undefined
 
@@ -123,6 +126,7 @@ export class StakeReader {
   /** Resolves with what this very refresh has read, whatever another one has stored in the meantime. */
   async updateUserStakeInfos(): Promise<UserInfos> {
     const StakeContractAddress = await this.checkoutUserStakeAddressFromFactory(this.UserAddress)
+    this.Flag_isWaitingRegisterActionResult = await this.isRegistering(!!StakeContractAddress)
     if (!StakeContractAddress) return (this.UserInfos = { StakeContractAddress, ApprovedAmount: '0x0' })
     const ApprovedAmount = await this.checkUserStakeAddressApprovalValid(StakeContractAddress)
     return { ...(await this.updateUserStakeDashboard()), StakeContractAddress, ApprovedAmount }
@@ -146,12 +150,33 @@ export class StakeReader {
     return own
   }
 
+  /** A registration that failed, or that the chain has dropped or replaced, can be done anew. */
+  private async isRegistering(hasProxy: boolean): Promise<boolean> {
+    const note = new UnansweredNote(this.StakeToken, 'register')
+    const call = await note.read()
+    if (!call) return false
+    if (!hasProxy && (await this.mayRun(call))) return true
+    await note.resetTo(null)
+    return false
+  }
+  private async mayRun(call: UnansweredCall): Promise<boolean> {
+    const { StakeToken: Coin } = this
+    const sender = { Coin, WalletID: Coin.WalletID!, FromAddress: Coin.Address! }
+    const transaction = new NorvikDAduriContractCall({ ...call, Amount: '0', ...sender, isLocalSendTx: true })
+    try {
+      const isLost = await transaction.updateUnlessLost()
+      return !isLost && transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL
+    } catch (error) {
+      console.log('the fate of a registration is not known: ', error)
+      return true
+    }
+  }
+
   async checkoutUserStakeAddressFromFactory(user: string | null): Promise<string | null> {
     if (!user) throw new Error('null user address to check')
     const told = await this.read<string>('call factory proxies', 'proxies', [user])
     const StakeContractAddress = this.ownProxy(user, told, [...Array(REGISTER_INDEXES).keys()])
     this.UserInfos = { ...this.UserInfos, StakeContractAddress }
-    if (StakeContractAddress) this.Flag_isWaitingRegisterActionResult = false
     return StakeContractAddress
   }
 

@@ -30,6 +30,10 @@ export async function during<T>(prefix: string, step: () => Promise<T>): Promise
   }
 }
 
+const noted = ({ Hash, Nonce, RawTxData }: PassingCall, Amount: string | null = null): UnansweredCall => {
+  return { Hash, Nonce, RawTxData, Time: Date.now(), Amount }
+}
+
 /** One running action: its password, its listener, and the road of its transactions. Once ended, it does no more. */
 export class StakeTask {
   /** Carried from one transaction to the next: the chain doesn't count those that it hasn't mined. */
@@ -91,12 +95,23 @@ export class StakeTask {
     else await this.ask('WaitingForUserAuthorizeRepeat', earlier)
   }
 
-  /** `onSent` runs once the network has it, also when the task has timed out by then. */
-  async send(action: StakeAction, transaction: PassingCall, onSent?: () => void): Promise<void> {
+  /**
+   * Sends a call whose result the contracts will show: a note of it stays until then. `onSent` runs once the network has
+   * it, or may have, also when the task has timed out by then.
+   */
+  async sendAwaited(action: StakeAction, transaction: PassingCall, onSent: () => void): Promise<void> {
     const [, , sending, sent] = steps[action]
+    const note = new UnansweredNote(this.token, action)
     this.report(sending)
-    await this.broadcast(transaction)
-    onSent?.()
+    await note.write(noted(transaction))
+    try {
+      await this.broadcast(transaction)
+    } catch (error) {
+      if (error instanceof UncertainError) onSent()
+      else await note.resetTo(null)
+      throw error
+    }
+    onSent()
     this.report(sent)
   }
 
@@ -107,7 +122,10 @@ export class StakeTask {
   async sendBefore(next: StakeAction, action: StakeAction, transaction: PassingCall): Promise<void> {
     const note = new UnansweredNote(this.token, next)
     await this.sign(action, transaction, await note.read())
-    await this.send(action, transaction)
+    const [, , sending, sent] = steps[action]
+    this.report(sending)
+    await this.broadcast(transaction)
+    this.report(sent)
     await note.resetTo(null)
   }
 
@@ -117,11 +135,10 @@ export class StakeTask {
     const note = new UnansweredNote(this.token, action)
     const earlier = await note.read()
     await this.sign(action, transaction, earlier)
-    const { Hash, Nonce } = transaction
     this.report(sending)
-    await note.write({ Hash, Nonce, Amount })
+    await note.write(noted(transaction, Amount))
     try {
-      await this.broadcast(transaction, Hash === earlier?.Hash)
+      await this.broadcast(transaction, transaction.Hash === earlier?.Hash)
     } catch (error) {
       // After a time-out the note may be that of the next action
       if (!(error instanceof UncertainError) && this.isRunning) await note.resetTo(earlier)

@@ -145,7 +145,7 @@ export class apeStaker extends StakeReader {
     task.report('SyncingBalance')
     await this.prepare(task)
     const register = await this.createFactoryRegisterTransaction(task)
-    await task.send('register', register, () => (this.Flag_isWaitingRegisterActionResult = true))
+    await task.sendAwaited('register', register, () => (this.Flag_isWaitingRegisterActionResult = true))
   }
   private createFactoryRegisterTransaction(task: StakeTask): Promise<PassingCall> {
     return during('register stake account error: ', async () => {

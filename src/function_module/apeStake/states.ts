@@ -45,10 +45,13 @@ export const UserStakeApeState = Object.fromEntries(
   [...notices, ...questions, 'Error'].map((state) => [state, state]),
 ) as { readonly [Name in State]: Name }
 
-/** A call whose outcome the user hasn't heard. */
+/** A call whose outcome isn't known yet. */
 export interface UnansweredCall {
   readonly Hash: string
   readonly Nonce: number
+  readonly RawTxData: string | null
+  /** Of its broadcast. */
+  readonly Time: number
   /** In the token's smallest unit; a claim has none. */
   readonly Amount: string | null
 }

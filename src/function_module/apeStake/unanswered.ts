@@ -5,7 +5,8 @@ import type { StakeAction, UnansweredCall } from './states'
 
 /**
  * Staking transactions join no history, so nothing else would stop a second stake after a lost answer or a crash.
- * This note of one is on disk from before its broadcast until the user hears the outcome.
+ * This note of one is on disk from before its broadcast until its outcome is known: that of a registration by the
+ * contracts, that of the others once the user has heard it.
  */
 export class UnansweredNote {
   private readonly key: string

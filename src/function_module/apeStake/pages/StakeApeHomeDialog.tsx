@@ -99,14 +99,14 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
     this.setState({ pool, ServerFeePercentage, user })
   }
 
-  /** Until the register transaction is mined. */
+  /** While a registration is on its way. */
   startAutoLoopRefreshTimer(): void {
     const look = async () => {
       console.log('auto loop refresh user stake infos')
       const user = await this.Staker.updateUserStakeInfos().catch(() => null) // the next turn asks again
       if (!user) return
       this._updateDialogInfo()
-      if (user.StakeContractAddress) this.stopAutoLoopRefreshTimer()
+      if (!this.Staker.Flag_isWaitingRegisterActionResult) this.stopAutoLoopRefreshTimer()
     }
     if (this.didMount) this._AutoRefreshTimer ??= Tools.runInterval(() => void look(), AUTO_REFRESH)
   }

@@ -202,7 +202,9 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     this.lostTx = (await waiting?.updateUnlessLost()) ? waiting : null
     if (!waiting || this.Stage !== Stage || (waiting.ConfirmBlock < SETTLED && !waiting.isExpired)) return this
     const hasSucceeded = waiting.ContractStatus === '0x1'
-    if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'
+    // It never ran, so the lock of the request is still open
+    if (waiting.isExpired && this.ApplicationLockedID) this.Stage = 'ApplicationTxConfirmed'
+    else if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'
     else if (hasSucceeded) {
       await this.compareLockIds(waiting)
       this.onApplicationTxConfirmed()
