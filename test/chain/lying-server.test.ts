@@ -182,7 +182,7 @@ describe('contracts', () => {
   const tron = tronServer({ faucet: true })
   const thief: Address = `0x${'7e'.repeat(20)}`
   const shop = { Ethereum: `0x${'5a'.repeat(20)}`, Tron: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' }
-  let url: string
+  let hosts: string[]
 
   class WithContracts extends Build {
     override MultisigEthConfig = [multisigEntries.ETH]
@@ -196,9 +196,9 @@ describe('contracts', () => {
   }
   beforeAll(async () => {
     const servers = liar.before({ '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle })
-    const listening = await listen({ ...servers, '/honest/api/eth/v2': evm.handle })
-    url = listening.url
-    await openWorld({ url, config: new WithContracts() })
+    const [listening, honest] = [await listen(servers), await listen({ '/api/eth/v2': evm.handle })]
+    hosts = [listening.url, honest.url]
+    await openWorld({ url: listening.url, config: new WithContracts() })
     for (const str of [WORDS, 'zoo '.repeat(11) + 'wrong'])
       await RedEvave.WalletMgr.createHDWallet({
         Name: 'Savings',
@@ -209,6 +209,7 @@ describe('contracts', () => {
       })
     return async () => {
       listening.close()
+      honest.close()
       await Promise.all([evm.close(), tron.close()])
     }
   })
@@ -320,7 +321,7 @@ describe('contracts', () => {
     exchange(ofAdmin.data, ofThief.data)
     await expect(action.updateActionState()).rejects.toThrow(/which request is yours/)
     // The lie that fits the request takes another server to be seen
-    const apiUrl = [`${url}/api/eth/v2`, `${url}/honest/api/eth/v2`]
+    const apiUrl = hosts.map((host) => `${host}/api/eth/v2`)
     RedEvave.Blockchain.Network = new chainNetworkSet({
       EthNetwork: { ...AppConfig.NetworkConfig.ETH![0]!, apiUrl },
     })

@@ -6,7 +6,7 @@ import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { checkPayment, type ClaimedPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import { findTokens } from '@nk/blockchain/wallet/discovery'
-import { type Address, createPublicClient, erc20Abi, http, parseEther } from 'viem'
+import { type Address, createPublicClient, erc20Abi, http, parseAbi, parseEther } from 'viem'
 import { afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { place } from '../../dev/contracts/place.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
@@ -195,4 +195,31 @@ test('an order takes only true signatures, outlives a restart and a lost answer,
   await kept.ExecTransaction!.askIfKnown()
   expect(await again.cleanFinishedTxOrder()).toEqual([rival])
   expect((await rival.checkTransactionValid()).reason).toEqual({ DifferentNonce: true, InsufficientBalance: true })
+})
+
+test('the same payment once more follows the first, and an order goes on with the partners that the account has then', async () => {
+  const account = await fundedAccount('Ethereum')
+  const shop: Address = `0x${'5a'.repeat(20)}`
+  const first = await order(account, 'ETH', shop, '1000')
+  for (const n of [0, 1]) first.recordPartnerSign(await signed(first, n))
+  await send(first)
+  const second = await order(account, 'ETH', shop, '1000')
+  expect([second === first, second.Transaction!.Nonce]).toEqual([false, 1])
+  await servers.Ethereum.mine()
+
+  for (const n of [0, 2]) second.recordPartnerSign(await signed(second, n))
+  const client = await servers.Ethereum.client()
+  const [a, b] = coinsOf('Ethereum').map(({ Address }) => Address as Address)
+  await client.impersonateAccount({ address: account.Address as Address })
+  const abi = parseAbi(['function changeOwners(address[], uint256)'])
+  const call = { abi, address: account.Address as Address, functionName: 'changeOwners' } as const
+  await client.writeContract({ ...call, account: account.Address as Address, chain: null, args: [[b!, a!], 2n] })
+  await servers.Ethereum.mine()
+
+  expect(await second.checkTransactionValid()).toEqual({ valid: true, reason: {} })
+  expect([second.NeedSigner, second.StillNeedSignNumber]).toEqual([[b], 1])
+  second.recordPartnerSign(await signed(second, 1))
+  await send(second)
+  await servers.Ethereum.mine()
+  expect(await client.getBalance({ address: shop })).toBe(2000n)
 })

@@ -147,15 +147,12 @@ tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, 
     }, amount)
     await top.locator(amount === '1.25' ? '.verdict.is-good' : '.verdict.is-bad').waitFor()
     yield `co-signer, ${amount}`
-    await foot.last().click()
-    if (amount === '0.01') {
-      await dialogButton.last().waitFor()
-      yield 'co-signer, asked again'
-      await dialogButton.last().click()
+    if (amount === '1.25') {
+      await foot.last().click()
+      await signWithWallet()
+      await top.locator('.qr-pager').waitFor()
+      yield 'co-signer, signed'
     }
-    await signWithWallet()
-    await top.locator('.qr-pager').waitFor()
-    yield `co-signer, ${amount}, signed`
     await back()
   }
 

@@ -74,6 +74,10 @@ export abstract class multisigTxOrder<R extends object = object> extends StoredM
   get hasExecFailed(): boolean {
     return this.ExecTransaction?.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
   }
+  /** Sent, and not refused by the contract. */
+  get isOnItsWay(): boolean {
+    return !!this.ExecTransaction && !this.hasExecFailed
+  }
   isOrderCompleted(): boolean {
     return (this.ExecTransaction?.ConfirmBlock ?? 0) > FINAL && !this.hasExecFailed
   }

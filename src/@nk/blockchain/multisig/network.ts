@@ -53,8 +53,17 @@ export function contractAddress(chain: string, address: string): string {
   return Tools.addHexHeader(chainUtil(chain)?.addressToContractHex?.(address) ?? address).toLowerCase()
 }
 
-export const isSoundSetting = ({ Partners, Threshold }: { Partners: readonly unknown[]; Threshold: number }): boolean =>
-  Number.isInteger(Threshold) && Threshold > 0 && Threshold <= Partners.length
+/** An owner who is listed twice could sign for two. */
+export const isSoundSetting = ({ Partners, Threshold }: PartnerSetting): boolean =>
+  Number.isInteger(Threshold) &&
+  Threshold > 0 &&
+  Threshold <= Partners.length &&
+  new Set(Partners.map((address) => address.toLowerCase())).size === Partners.length
+/** The same partners in any order, and the same threshold. */
+export const isSameSetting = (one: PartnerSetting, other: PartnerSetting): boolean =>
+  one.Threshold === other.Threshold &&
+  one.Partners.length === other.Partners.length &&
+  one.Partners.every((address) => other.Partners.some((same) => Tools.isSameAddress(address, same)))
 
 /** Factory, accounts and account manager of one entry of the build. Addresses go in and come out in the chain's form. */
 export class NorvikDAduriMultisigNetwork {

@@ -102,7 +102,51 @@ export const multisig = {
       'ネットワークが示したアドレスが、この端末の計算と異なります。アカウントは作成していません。',
     ],
 
+    creationLost: [
+      'The creation of this account has not arrived. You can send it again: the account will get the same address.',
+      '账户的创建交易未到达网络。您可以再次发送，账户地址不变。',
+      '帳戶的建立交易未到達網路。您可以再次發送，帳戶地址不變。',
+      'アカウントの作成がネットワークに届いていません。もう一度送信できます。アドレスは変わりません。',
+    ],
+    createAgain: ['Create it again', '重新创建', '重新建立', 'もう一度作成'],
+    partnerKeys: [
+      'Partners sign with this app, so each address needs its keys on a phone. A device or a card can’t sign here.',
+      '共管人通过本应用签名，因此每个地址的密钥都必须在手机上。硬件设备或卡片无法在此签名。',
+      '共管人透過本應用程式簽名，因此每個地址的金鑰都必須在手機上。硬體裝置或卡片無法在此簽名。',
+      '管理者はこのアプリで署名するため、各アドレスの鍵はスマートフォン内にある必要があります。デバイスやカードでは署名できません。',
+    ],
+    cannotSign: [
+      'The keys of this address are on a device or a card, which can’t sign here',
+      '该地址的密钥在硬件设备或卡片上，无法在此签名',
+      '該地址的金鑰在硬體裝置或卡片上，無法在此簽名',
+      'このアドレスの鍵はデバイスまたはカードにあり、ここでは署名できません',
+    ],
+
     // Finding, sharing, binding
+    notOnChain: [
+      'The network does not know this account yet. Add it once its creation is confirmed.',
+      '网络上还没有此账户，请在其创建得到确认后再添加。',
+      '網路上還沒有此帳戶，請在其建立得到確認後再新增。',
+      'ネットワークにこのアカウントはまだありません。作成が承認されてから追加してください。',
+    ],
+    falseCode: [
+      'On the chain this account has other partners, or takes another number of signatures, than the code says. Do not pay into it.',
+      '链上该账户的共管人或所需签名数与二维码所述不符。请勿向其付款。',
+      '鏈上該帳戶的共管人或所需簽名數與 QR 碼所述不符。請勿向其付款。',
+      'チェーン上のこのアカウントは、管理者または必要な署名数がコードの内容と異なります。入金しないでください。',
+    ],
+    notUsableYet: [
+      'The chain has not confirmed this account. Nothing is signed for it until then.',
+      '链上尚未确认此账户，在此之前不会为其签名。',
+      '鏈上尚未確認此帳戶，在此之前不會為其簽名。',
+      'このアカウントはチェーン上で未承認です。承認されるまで署名しません。',
+    ],
+    noPartnerHere: [
+      'No wallet on this phone can sign for this account. You can only watch it.',
+      '本机没有可以为该账户签名的钱包，您只能查看。',
+      '本機沒有可以為該帳戶簽名的錢包，您只能查看。',
+      'この端末にはこのアカウントに署名できるウォレットがありません。閲覧のみ可能です。',
+    ],
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
     noCreatedAccountMsg: [
@@ -141,12 +185,6 @@ export const multisig = {
       '已添加过该账户',
       '已新增過該帳戶',
       'このアカウントは追加済みです',
-    ],
-    hadAddAccountButDiffWarning: [
-      'This code names other partners, or another number of signatures, than your copy. Adding it replaces yours until the chain is asked again.',
-      '二维码中的共管人或签名数与本机记录不同。添加后将替换本机记录，直到再次从链上同步。',
-      'QR 碼中的共管人或簽名數與本機記錄不同。新增後將取代本機記錄，直到再次從鏈上同步。',
-      'コードの管理者または署名数が端末の記録と異なります。追加すると、次にチェーンから読み込むまで記録が置き換わります。',
     ],
     createSuccess: ['Account added', '账户已添加', '帳戶已新增', 'アカウントを追加しました'],
     createFail: ['The account could not be added', '无法添加账户', '無法新增帳戶', 'アカウントを追加できません'],

@@ -9,6 +9,7 @@ import { ask, ContradictionError, type Source, StoredModel, take } from '../../m
 import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import type { Signature } from './codec'
+import { clientsByHost, hear } from './hosts'
 import { type Layer, NorvikStableToken, type TransactionStableTokenAdminAction as ActionTx } from './stableToken'
 import { SETTLED } from './transaction'
 
@@ -238,20 +239,16 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
       throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
     return id
   }
-  /** With one server in the line there is nothing to compare. */
-  private async compareLockIds({ Hash, RunInNetwork }: ActionTx): Promise<void> {
-    const lines = RunInNetwork?.eachServer ?? []
-    if (lines.length < 2) return
-    const asked = lines.map(async ({ Network }) => {
-      const told: Source = { ...(await ask<object>((callback) => Network!.getTransaction(Hash, callback))) }
-      const { ContractRunLogs: logs } = told
-      return Array.isArray(logs) ? this.lockIdIn(logs) : null
+  /** A lie that fits the request shows only when another host is asked. */
+  private async compareLockIds({ Hash, RunInNetwork: line }: ActionTx): Promise<void> {
+    const clients = line ? [...clientsByHost(line).values()] : []
+    if (clients.length < 2) return
+    const asked = clients.map(async (client) => {
+      const told: Source = { ...(await ask<object>((callback) => client.getTransaction(Hash, callback))) }
+      return Array.isArray(told.ContractRunLogs) ? this.lockIdIn(told.ContractRunLogs) : null
     })
-    const answers = (await Promise.allSettled(asked)).flatMap((one) =>
-      one.status === 'fulfilled' ? (one.value ?? []) : [],
-    )
-    if (answers.length < 2 || new Set(answers).size > 1)
-      throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
+    const ids = (await hear(asked)).filter((id) => id !== null)
+    if (new Set(ids).size > 1) throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
   }
 
   // The record

@@ -4,6 +4,7 @@ import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
+import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import type { AdminSignRequest } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import type { PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
@@ -40,6 +41,7 @@ const tellTooLittle = () => tell(_t('QRPaymentPage.notEnoughBalance'), _t('QRPay
 export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promise<void> {
   const wallet = signingWallet()
   if (!wallet) return
+  if (contractAccount(wallet)?.isConfirmed === false) return tell(_t('MultisigEToken.notUsableYet'))
   if (!tx.BelongToChain || !AppConfig.isSupportChain(tx.BelongToChain))
     return tell(_t('qrPaymentReceiptPage.walletNotSupportToken'), _t('qrPaymentReceiptPage.walletNotSupportTokenMsg'))
   const coin = QRScanMgr.PaymentQRManager.paymentTokenForReceiptCode(wallet, tx)
@@ -61,6 +63,7 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
 export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Promise<void> {
   const wallet = signingWallet()
   if (!wallet || !code.OrderID) return
+  if (contractAccount(wallet)) return tell(_t('MultisigEToken.notSupportWalletType'))
   const { PaymentQRManager } = QRScanMgr
   const coin = PaymentQRManager.signTokenForSignalCode(wallet, code)
   if (!coin) return tellNoCoin()

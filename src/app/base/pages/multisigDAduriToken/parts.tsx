@@ -56,12 +56,21 @@ export function AddressFact({ title, chain, address }: { title: string; chain: s
   )
 }
 
-export function AccountFacts({ account }: { account: Typed & { BelongToChain: string | null; Address: string } }) {
+interface Placed extends Typed {
+  readonly BelongToChain: string | null
+  readonly Address: string
+  readonly isConfirmed?: boolean
+}
+
+/** An address is shown once money that arrives there can be moved. */
+export function AccountFacts({ account }: { account: Placed }) {
   return (
     <div className="card facts">
       <Fact title={_t('common.blockChain')}>{account.BelongToChain}</Fact>
       <Fact title={_t('MultisigEToken.type')}>{typeOf(account)}</Fact>
-      <AddressFact title={_t('MultisigEToken.address')} chain={account.BelongToChain} address={account.Address} />
+      {account.isConfirmed !== false && (
+        <AddressFact title={_t('MultisigEToken.address')} chain={account.BelongToChain} address={account.Address} />
+      )}
     </div>
   )
 }
