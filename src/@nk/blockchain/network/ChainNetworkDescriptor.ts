@@ -72,6 +72,13 @@ export abstract class ChainNetworkDescriptor {
   get ApiUrl(): string | readonly string[] | undefined {
     return this.config.url ?? this.config.apiUrl ?? this.config.apiUrls
   }
+  /** The same network through each server alone. Reads race the servers of a line, so one that lies can speak for all. */
+  get eachServer(): readonly this[] {
+    const { ApiUrl, config } = this
+    if (typeof ApiUrl !== 'object' || ApiUrl.length < 2) return [this]
+    const Descriptor = this.constructor as new (config: NetworkConfig) => this
+    return ApiUrl.map((apiUrl) => new Descriptor({ ...config, url: undefined, apiUrl: [apiUrl] }))
+  }
   get SourceConfig(): unknown {
     return this.config.sourceConfig
   }

@@ -11,19 +11,15 @@ const PATIENCE = 4000
 /** Each host that serves the network, with a client that asks nobody else. */
 export function clientsByHost(line: EvmLine): Map<string, EvmDataSource> {
   const Line = line.constructor as typeof EvmNetwork
-  const { NetworkName: network } = line
-  const explorer: NetworkConfig = { network, type: Line.DATA_TYPE.BrowserAPI ?? '' }
-  const clients = [line.config, ...Line.networkConfigList(), explorer]
-    .filter((config) => config.network === network)
-    .flatMap(({ type, rpcUrl, chainId, url, apiUrl = url, apiUrls = apiUrl }): NetworkConfig[] => {
-      // Under the name of a known network a node's line would ask the network's server
-      if (rpcUrl) return [{ type, network: 'Custom', rpcUrl, chainId }]
-      return apiUrls ? [apiUrls].flat().map((base) => ({ type, network, apiUrl: base })) : [{ type, network }]
-    })
-    .map((config) => ({ config, client: new Line(config).Network as EvmDataSource | null }))
+  const explorer: NetworkConfig = { network: line.NetworkName, type: Line.DATA_TYPE.BrowserAPI ?? '' }
   const hosts = new Map<string, EvmDataSource>()
-  for (const { config, client } of clients) {
-    const url = String(config.rpcUrl ?? config.apiUrl ?? (client && Reflect.get(client, 'API_URL')) ?? '')
+  const lines = [line.config, ...Line.networkConfigList(), explorer]
+    .filter(({ network }) => network === line.NetworkName)
+    // Under the name of a known network a node's line would ask the network's server
+    .map((config) => new Line(config.rpcUrl ? { ...config, network: 'Custom', apiUrl: undefined } : config))
+  for (const { Network, RpcUrl, ApiUrl } of lines.flatMap(({ eachServer }) => eachServer)) {
+    const client = Network as EvmDataSource | null
+    const url = String(RpcUrl ?? [ApiUrl].flat()[0] ?? (client && Reflect.get(client, 'API_URL')))
     const host = URL.canParse(url) && new URL(url).host
     if (client && host && !hosts.has(host)) hosts.set(host, client)
   }
