@@ -79,6 +79,7 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, sh
   yield 'found'
   await top.getByRole('switch').click()
   await shows('BindDAduriMultisigAccountPage')
+  await top.locator('.partner').first().waitFor()
   yield 'bind'
   await foot.click()
   await shows('ManageCreatedMultisigDAduriAccountPage')
