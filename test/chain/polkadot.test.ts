@@ -1,11 +1,13 @@
 import { base64Decode, cryptoWaitReady, encodeAddress, sr25519PairFromSeed } from '@polkadot/util-crypto'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDOT'
 import { checkSigned, ERA_PERIOD, GENESIS_HASH } from '@nk/blockchain/chain/polkadot/encode'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import type { Server } from '../../dev/servers.ts'
+import { send } from '../send'
 import { onPolkadot } from '../peers/further/accounts'
 import type { FurtherRequest } from '../peers/further/request'
 import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
@@ -140,4 +142,21 @@ test('a transfer to many accounts is listed with the own share', async () => {
   dot.TransListUpdateTime = null
   await dot.getTransactionList()
   expect(historyOf(restarted(dot))[0]).toEqual(['RECEIPT', '1', 1])
+})
+
+test('a second payment goes behind one that the server doesn’t count before its block', async () => {
+  const client = dot.RunInNetwork!.Network!
+  const counting = vi.spyOn(client, 'getTransactionCount').mockImplementation((address, answer) => {
+    answer({ error: false, data: { address, nonce: ledger.sequence(address) } })
+  })
+  onTestFinished(() => counting.mockRestore())
+  const before = ledger.balance(to)
+  for (const amount of ['10000000000', '20000000000']) {
+    await dot.getBalance()
+    const payment = await signed(dot.createNewTransaction(to, amount))
+    expect(standingOf(await payment.checkNonceForSending())).toBe('free')
+    await send(payment)
+  }
+  ledger.mine()
+  expect(ledger.balance(to) - before).toBe(30_000_000_000n)
 })

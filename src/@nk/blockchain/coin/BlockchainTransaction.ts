@@ -273,7 +273,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     ask<string | { transactionHash?: string }>((answer) => this.broadcast(network, RawTxData, answer))
       .then((data) => this.acceptedAs(typeof data === 'string' ? data : data?.transactionHash))
       .then(
-        (data) => callback({ error: false, message: '', data }),
+        (data) => {
+          this.onTaken()
+          callback({ error: false, message: '', data })
+        },
         (error: Error) => {
           const isUncertain = error instanceof UncertainError
           const message = isUncertain ? _t('sendTxPage.noAnswer') : _t('sendTxPage.sendFail')
@@ -281,6 +284,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         },
       )
   }
+  /** The network has it. */
+  protected onTaken(): void {}
   protected broadcast(network: ChainDataSource, ...request: Parameters<ChainDataSource['sendRawTx']>): void {
     network.sendRawTx(...request)
   }

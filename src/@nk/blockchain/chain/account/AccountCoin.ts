@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import { SentNonces } from '../../coin/nonces'
 import { ask, type Callback, fresh, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
 import {
@@ -144,15 +145,16 @@ export abstract class FixedFeeCoin<
   T extends FixedFeeTransfer<object> = FixedFeeTransfer<object>,
   Balance extends BalanceReply = BalanceReply,
 > extends AccountCoin<R, T, Balance> {
-  /** Stays 0 where a refresh doesn't tell it. */
+  /** That of the next payment. Stays 0 where a refresh doesn't tell it. */
   declare Nonce: number
+  declare readonly sentNonces: SentNonces
 
   /** In whole coins. */
   abstract get EstimateFee(): string
 
   protected override setDefaults(): void {
     super.setDefaults()
-    this.Nonce = 0
+    Object.assign(this, { Nonce: 0, sentNonces: new SentNonces() })
   }
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)

@@ -122,6 +122,9 @@ export abstract class FixedFeeTransfer<R extends object> extends AccountTransact
   override get claims(): readonly string[] {
     return [`${this.FromAddress} ${this.Nonce}`]
   }
+  protected override onTaken(): void {
+    this.Coin?.sentNonces.add(this.Nonce)
+  }
   override async estimateFee(): Promise<ValueRecord> {
     const { Coin } = this
     if (!Coin) throw new Error('no coin')

@@ -309,11 +309,11 @@ export abstract class NorvikDAduriTransaction<
   }
 
   override sendTransaction(params: object | null, callback: (reply: SendReply) => void): void {
-    if (this.RawTxData && !this.Network) return callback({ error: true, message: noNonce(303), data: null })
-    super.sendTransaction(params, (reply) => {
-      if (!reply.error && this.SendParams.checkNonce) this.Coin?.GasToken?.sentNonces.add(this.Nonce)
-      callback(reply)
-    })
+    if (this.RawTxData && !this.Network) callback({ error: true, message: noNonce(303), data: null })
+    else super.sendTransaction(params, callback)
+  }
+  protected override onTaken(): void {
+    if (this.SendParams.checkNonce) this.Coin?.GasToken?.sentNonces.add(this.Nonce)
   }
 
   // After sending

@@ -45,6 +45,11 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
     this.Coin?.takeAccountNumber(account.accountNumber)
     return account
   }
+  /** The server doesn't count what waits for a block. */
+  private async accountToSign(): Promise<AccountReply> {
+    const account = await this.askForAccount()
+    return { ...account, sequence: this.Coin?.sentNonces.behind(account.sequence) ?? account.sequence }
+  }
   private transferOf({ accountNumber, sequence }: AccountReply) {
     const numbers = { accountNumber: BigInt(accountNumber), sequence: BigInt(sequence) }
     const { FromAddress: from, ToAddress: to } = this
@@ -52,14 +57,14 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   }
 
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
-    const account = await this.askForAccount()
+    const account = await this.accountToSign()
     this.signedAs(signTransfer(this.transferOf(account), privateKey))
     this.Nonce = account.sequence
     return this
   }
 
   override async contextForSigner() {
-    this.requested = await this.askForAccount()
+    this.requested = await this.accountToSign()
     const { accountNumber, sequence: nonce } = this.requested
     return { chainId: CHAIN_ID, accountNumber, nonce, memo: this.Remarks ?? '' }
   }

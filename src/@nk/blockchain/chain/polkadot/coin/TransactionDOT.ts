@@ -97,12 +97,11 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
   override get SendParams() {
     return { checkNonce: true }
   }
-  /** The server doesn't count what waits for a block. */
   override async checkNonceForSending() {
     const client = clientOf(this.RunInNetwork, 'network error.')
     try {
       const { nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(this.FromAddress, callback))
-      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: nonce }
+      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: this.Coin?.sentNonces.behind(nonce) ?? nonce }
     } catch (cause) {
       throw new Error(noNonce(302), { cause })
     }
