@@ -22,6 +22,23 @@ interface ListReply {
   readonly Bitcoin?: readonly NetworkConfig[]
   readonly Ethereum?: readonly NetworkConfig[]
 }
+interface Offer {
+  readonly servers: readonly string[]
+  accept(): void
+}
+
+const builtLists = (): Lines =>
+  Object.fromEntries(networkMembers.map((member) => [member, descriptorClass(member)?.networkConfigList() ?? []]))
+
+/** The servers that records name anywhere. Paths and names lead to the app's own host, which is none. */
+function serversIn(records: unknown): string[] {
+  if (typeof records === 'string') {
+    const { location } = globalThis
+    const origin = URL.canParse(records, location?.href) ? new URL(records, location?.href).origin : 'null'
+    return origin === 'null' || origin === location?.origin ? [] : [origin]
+  }
+  return records && typeof records === 'object' ? Object.values(records).flatMap(serversIn) : []
+}
 
 /** The server lines that the app may use, and the chosen one of each chain. */
 export class networkConfigMgr extends HttpRequestBase {
@@ -30,6 +47,8 @@ export class networkConfigMgr extends HttpRequestBase {
   /** The chosen lines. */
   NetworkConfig: Selection = {}
   updateTime: number | string | null = null
+  /** Lists of the service that bring servers unknown so far: nothing of them holds before the user has agreed. */
+  offer: Offer | null = null
 
   constructor() {
     super()
@@ -37,9 +56,7 @@ export class networkConfigMgr extends HttpRequestBase {
   }
 
   initLocalNetworkConfigList(): void {
-    this.configs = Object.fromEntries(
-      networkMembers.map((member) => [member, descriptorClass(member)?.networkConfigList() ?? []]),
-    )
+    this.configs = builtLists()
     this.NetworkConfig = Object.fromEntries(networkMembers.map((member) => [member, this.configs[member]?.[0]]))
   }
 
@@ -84,8 +101,9 @@ export class networkConfigMgr extends HttpRequestBase {
     await StoreMgr.AppAsyncStore.remove({ key: STORE_KEY })
   }
 
-  /** Asks the service for newer Bitcoin and Ethereum lines. Compare `updateTime` to see whether any came. */
+  /** Asks the service for newer Bitcoin and Ethereum lines. `updateTime` and `offer` tell whether any came. */
   async updateNetworkList(): Promise<this> {
+    this.offer = null
     const url = AppConfig.updateNetworkListUrl
     if (!url) throw new Error('No network update url')
     const reply = await new Promise<ListReply>((resolve, reject) =>
@@ -104,8 +122,15 @@ export class networkConfigMgr extends HttpRequestBase {
       throw new Error('Receive data but not correct format')
     } else if (reply.UpdateTime !== this.updateTime) {
       const { UpdateTime: updateTime, Bitcoin: BtcNetwork, Ethereum: EthNetwork } = reply
-      this.updateLocalNetworkList({ updateTime, ...(BtcNetwork && { BtcNetwork }), ...(EthNetwork && { EthNetwork }) })
-      this._saveConfigToDB()
+      const lists = { ...(BtcNetwork && { BtcNetwork }), ...(EthNetwork && { EthNetwork }) }
+      const accept = () => {
+        this.updateLocalNetworkList({ updateTime, ...lists })
+        this._saveConfigToDB()
+      }
+      const known = new Set(serversIn([this.configs, builtLists()]))
+      const servers = [...new Set(serversIn(lists))].filter((server) => !known.has(server))
+      if (servers.length === 0) accept()
+      else this.offer = { servers, accept }
     }
     return this
   }

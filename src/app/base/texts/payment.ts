@@ -84,6 +84,7 @@ export const payment = {
     fee: ['Fee', '手续费', '手續費', '手数料'],
     maxFee: ['Fee, at most', '手续费上限', '手續費上限', '手数料（上限）'],
     total: ['Total', '合计', '合計', '合計'],
+    reportedTo: ['Reported to', '付款通知', '付款通知', '通知先'],
     /** With the token's number of decimals, and the server's name. */
     decimalsToldBy: [
       '{decimals} decimals, as told by {host} alone',

@@ -1,3 +1,4 @@
+import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
@@ -8,6 +9,7 @@ import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import type { AdminSignRequest } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import type { PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
+import { orderServerOf } from '@coldwallet/qr/QRPaymentNetwork'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
 import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWallet'
@@ -59,6 +61,15 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
   setTimeout(() => whenUnlocked(open), 300)
 }
 
+/** A server that a code brings hears nothing before the user knows its name. */
+const mayAsk = ({ host }: URL) =>
+  agrees(
+    _t('QRPaymentPage.askServer'),
+    _t('QRPaymentPage.askServerMsg').replace('{}', () => host),
+    _t('QRPaymentPage.readOrder'),
+    _t('common.cancel'),
+  )
+
 /** A server asks for the signature of a hash. */
 export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Promise<void> {
   const wallet = signingWallet()
@@ -74,6 +85,8 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
   }
   const balance = BigNumber(coin.Balance.minimumUnit)
   if (balance.isZero()) return tellTooLittle()
+  const server = code.OrderServer && orderServerOf(code)
+  if (server && !(await mayAsk(server))) return
   try {
     const { BelongToChain, ShowAddress: Address, Nonce } = coin
     const asked = PaymentQRManager.checkoutOrderInfoWithID(
@@ -164,13 +177,14 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
   const code = site.decodeQRCodeString(text)
   if (!code) return
   try {
-    const order = await site.getREZoQRCodeData(code)
+    const order = await site.getREZoQRCodeData(code, mayAsk)
+    if (!order) return
     if (order.Action === 'bindWallet')
       return whenUnlocked(() =>
         UIMgr.push('BindWalletToKepREZoPage', { SupportChains: order.Chains, Feedback: order.Callback }),
       )
     const wallet = await checkAndChangeCurrentWallet(order)
-    if (!wallet) return
+    if (!wallet) return console.log('Not select valid wallet for the order')
     RedEvave.CurrentWallet = wallet
     if (order.Action === 'tx')
       pushLater(300, 'PaymentOrderPage', { paymentWallet: wallet, paymentData: order, paymentType: 'isDCE' })
@@ -181,23 +195,13 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
 }
 
 /** The wallet that an order names, if the user agrees to switch to it. */
-function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<WalletAccount | null> {
+async function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<WalletAccount | null> {
   const wallet = RedEvave.WalletMgr.WalletAccounts.find(({ UID }) => UID === WalletID)
-  return new Promise((resolve) => {
-    const refuse = () => {
-      console.log('Not select valid wallet for the order')
-      resolve(null)
-    }
-    if (!wallet) {
-      Alert(_t('PaymentOrder.noAvailableWalletForPayment'))
-      return refuse()
-    }
-    if (wallet.WalletID === RedEvave.CurrentWallet?.WalletID) return resolve(wallet)
-    Alert(_t('PaymentOrder.switchWalletForPay'), `${_t('PaymentOrder.switchWalletForPayMsg')}(to: ${wallet.Name})`, [
-      { text: _t('PaymentOrder.cancelPayment'), style: 'cancel', onPress: refuse },
-      { text: _t('PaymentOrder.switchWallet'), onPress: () => resolve(wallet) },
-    ])
-  })
+  if (!wallet) Alert(_t('PaymentOrder.noAvailableWalletForPayment'))
+  if (!wallet || wallet.WalletID === RedEvave.CurrentWallet?.WalletID) return wallet ?? null
+  const question = `${_t('PaymentOrder.switchWalletForPayMsg')}(to: ${wallet.Name})`
+  const [yes, no] = [_t('PaymentOrder.switchWallet'), _t('PaymentOrder.cancelPayment')]
+  return (await agrees(_t('PaymentOrder.switchWalletForPay'), question, yes, no)) ? wallet : null
 }
 
 /** Another wallet, which has no keys, wants a signature. */

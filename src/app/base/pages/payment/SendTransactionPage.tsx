@@ -302,6 +302,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
         <ToldDecimals coin={coin} units={transaction.Amount} />
         {this.renderParties(transaction)}
         {this.renderReference(transaction)}
+        {this.renderListener(transaction)}
         <CostCard transaction={transaction} coin={coin} amount={amount} />
         {coin?.isGasToken && this.renderCall(transaction)}
       </>
@@ -317,6 +318,19 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
         <div className="pair">
           <span>{memo ? 'MEMO' : 'Destination Tag'}</span>
           <b>{memo || DestinationTag}</b>
+        </div>
+      </div>
+    )
+  }
+  /** The server that hears of the payment, since the receiver's code names it. */
+  private renderListener({ SendFeedback }: BlockchainTransaction): ReactNode {
+    const { Url = '' } = SendFeedback ?? {}
+    if (!URL.canParse(Url)) return null
+    return (
+      <div className="card">
+        <div className="pair">
+          <span>{_t('sendTxPage.reportedTo')}</span>
+          <b>{new URL(Url).host}</b>
         </div>
       </div>
     )

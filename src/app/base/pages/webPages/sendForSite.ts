@@ -1,4 +1,5 @@
-import { _t, Alert, BlockchainDef } from '@core/globals'
+import { agrees } from '@core/agrees'
+import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
@@ -10,15 +11,9 @@ type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
 
 const DAY = 86_400_000
 
-const agrees = (title: string, question: string, yes: string, no = _t('sendTxPage.cancelSend')) =>
-  new Promise<boolean>((resolve) =>
-    Alert(title, question, [
-      { text: no, style: 'cancel', onPress: () => resolve(false) },
-      { text: yes, onPress: () => resolve(true) },
-    ]),
-  )
 async function insist(question: string, yes = _t('sendTxPage.sendContinue')): Promise<void> {
-  if (!(await agrees(_t('sendTxPage.warning'), question, yes))) throw new Error(USER_CANCEL)
+  if (!(await agrees(_t('sendTxPage.warning'), question, yes, _t('sendTxPage.cancelSend'))))
+    throw new Error(USER_CANCEL)
 }
 
 /** In a token's payment the call is the transfer itself. */
