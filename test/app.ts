@@ -57,6 +57,7 @@ export async function openApp({
   const app = {
     /** The folder in which the browser keeps everything. */
     profile,
+    url,
     server,
     page: await start(),
     /** Closes the browser, or kills it as a crash would, and starts the app again on the same phone. */

@@ -1,6 +1,6 @@
 import { AppFileSys } from './files'
 import { HDownloader } from './globals'
-import { Tools } from './tools'
+import { isRecent, Tools } from './tools'
 import { UNASKED } from './transfer'
 
 interface FileReply {
@@ -49,8 +49,8 @@ export class metaFileSystem {
     force = false,
     callback?: ((reply: FileReply) => void) | null,
   ): void {
-    if (Date.now() - (this.underWay.get(fromUrl) ?? 0) < DUPLICATE_WINDOW) return
-    if (!force && Date.now() - (this.failed.get(fromUrl) ?? 0) < REST) return
+    if (isRecent(this.underWay.get(fromUrl) ?? 0, DUPLICATE_WINDOW)) return
+    if (!force && isRecent(this.failed.get(fromUrl) ?? 0, REST)) return
     this.underWay.set(fromUrl, Date.now())
     const fail = (message: string) => {
       this.failed.set(fromUrl, Date.now())

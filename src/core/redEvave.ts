@@ -7,6 +7,7 @@ import type { T2TDExchangeMgr } from '@function_module/exchange'
 import type { aiChat } from '@function_module/aiChat/aiChat'
 import type { apeStakeMgr } from '@function_module/apeStake/apeStakeMgr'
 import { PushNotifyMgr } from '@function_module/push/PushNotifyMgr'
+import { keepStorage } from '../platform/storage'
 import { ADManager } from './ads'
 import { authenticator } from './authenticator'
 import { biometricsManager } from './biometricsManager'
@@ -115,6 +116,8 @@ export class redEvave {
       1500,
     )
     setTimeout(() => this.RecommendedGasPricesHelper.updateAllRecommendGasPrices(), 2000)
+    setTimeout(() => void keepStorage(), 2000)
+    setTimeout(() => void this.WalletMgr.sweepAfterStart(), 5000)
     if (AppConfig.isSupportAiChat)
       setTimeout(() => this.loadAiChat().catch((error: unknown) => console.error('AiChat error: ', error)), 3000)
     setTimeout(() => void this.AdManager.syncRemoteSplashAdData(), 5000)

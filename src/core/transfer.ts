@@ -1,6 +1,6 @@
 import { AppFileSys } from './files'
 import { limited } from './httpRequest'
-import { reasonOf, Tools } from './tools'
+import { isRecent, reasonOf, Tools } from './tools'
 
 export interface DownloadTask {
   readonly fromUrl: string
@@ -167,7 +167,7 @@ async function upload({ toUrl, headers = {}, files, data = [], uploadProgress }:
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     let told = 0
     request.upload.addEventListener('progress', ({ loaded, total }) => {
-      if (Date.now() - told < PROGRESS_INTERVAL) return
+      if (isRecent(told, PROGRESS_INTERVAL)) return
       told = Date.now()
       uploadProgress?.(loaded, total)
     })

@@ -176,6 +176,7 @@ test('a cancellation shows what the contract has pending', async () => {
 test('with the account go the orders of its actions', async () => {
   await startAgain()
   await RedEvave.WalletMgr.deleteWalletAccount(account())
+  await RedEvave.WalletMgr.sweep()
   const { EthTestSTV2AdminActionMgr, EthTestSTV2AdminActionTxMgr, EthereumTestnetMultisigTxOrderMgr } = StoreMgr
   for (const store of [EthTestSTV2AdminActionMgr, EthTestSTV2AdminActionTxMgr, EthereumTestnetMultisigTxOrderMgr])
     expect(store.list()).toEqual([])

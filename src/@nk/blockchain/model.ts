@@ -1,5 +1,5 @@
 import { _t } from '@core/globals'
-import { pause } from '@core/tools'
+import { isRecent, pause } from '@core/tools'
 
 /** What a model needs of the manager that keeps its records. */
 export interface Store<R extends object = object> {
@@ -92,7 +92,7 @@ export async function fresh<K extends string, T>(
   load: () => Promise<T>,
 ): Promise<T> {
   const time = owner[stamp]
-  if (time !== null && Date.now() - time < interval) {
+  if (time !== null && isRecent(time, interval)) {
     await pause(delay)
     return remembered()
   }

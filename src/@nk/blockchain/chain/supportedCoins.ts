@@ -2,7 +2,7 @@ import { AppConfig, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
-import type { WalletAccount } from '../wallet/WalletAccount'
+import type { CoinKey, WalletAccount } from '../wallet/WalletAccount'
 import { chainOfMainTokenName, chainOfMainTokenSymbol } from './blockchainTools'
 import type { CoinClass, TokenInfo, TokenKind } from './Chain'
 import { chains } from './chains'
@@ -139,6 +139,14 @@ export function coinFromStore(kindName: string, key: string): BlockChainCoin | n
     if (Nft) return stored(Nft)
   }
   return null
+}
+
+/** A main coin of which nothing is left but its entry in a wallet's key list. Null where that doesn't tell all. */
+export function mainCoinOfKey({ coin: kindName, key, KeyType }: CoinKey, WalletID: string): BlockChainCoin | null {
+  const Coin = registered.get(chainOfMainTokenName(kindName ?? '') || '')?.Coin
+  const Address = key?.split('@', 1)[0]!.split('-').at(-1)
+  const coin = Coin && new Coin({ Address, WalletID, KeyType })
+  return coin && coin.DBKey === key && Reflect.get(coin, 'KeyType') === KeyType ? coin : null
 }
 
 /** The name under which a wallet's key list holds a coin. */

@@ -553,8 +553,27 @@ export class BlockChainCoin<
     const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
     const held: BlockChainCoin[] = [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) => wallet.HoldingChainCoin)
     const others = held.filter((coin) => coin.DBKey !== this.DBKey && coin.constructor === this.constructor)
-    const keys = (coin: BlockChainCoin) => coin._Transactions?.map(({ DBKey }) => DBKey) ?? coin.historyKeys
-    return new Map(others.flatMap((coin) => keys(coin).map((key) => [key, coin] as const)))
+    return new Map(others.flatMap((coin) => coin.listedKeys.map((key) => [key, coin] as const)))
+  }
+
+  /** Takes over what a deleted wallet leaves in this coin's history. */
+  async inherit(WalletID: string): Promise<void> {
+    const any = this.newTransaction()
+    const keys = this.listedKeys
+    for (let start = 0; start < keys.length; start += READ_AT_ONCE) {
+      if (start > 0) await pause()
+      for (const key of keys.slice(start, start + READ_AT_ONCE)) {
+        if (!key || any?.ownerOf(key) !== WalletID) continue
+        const transaction = this._Transactions?.find(({ DBKey }) => DBKey === key) ?? this.initTransactionWithKey(key)
+        if (!transaction) continue
+        transaction.WalletID = WalletID // it may have been built when another one had it
+        transaction.removeFromDataBase()
+        transaction.handOver(this)
+      }
+    }
+  }
+  private get listedKeys(): readonly (string | null)[] {
+    return this._Transactions?.map(({ DBKey }) => DBKey) ?? this.historyKeys
   }
 
   /** The common fields of every coin's record; null while it has no owner. */

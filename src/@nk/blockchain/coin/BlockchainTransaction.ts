@@ -417,6 +417,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return ask((callback) => network.getTransaction(this.Hash, callback as never))
   }
 
+  /** The wallet that the record of the key belongs to, without building its transaction. */
+  ownerOf(key: string): unknown {
+    return Reflect.get(this.store?.get(key) ?? {}, 'WalletID')
+  }
   /** Its coin leaves the phone: the record goes to another coin whose history has it. */
   handOver({ WalletID, Address }: BlockChainCoin): void {
     const isSender = Tools.isSameAddress(this.FromAddress, Address)

@@ -313,12 +313,6 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   protected override get store() {
     return StoreMgr[`${this.row.stores}AccountMgr`]
   }
-  /** By the wallet's id: the orders of a token's admin actions are in no list of the account. */
-  override removeFromDataBase(): boolean {
-    const orders = this.MultisigTxOrderDBMgr.list().filter(({ WalletID }) => WalletID === this.WalletID)
-    this.MultisigTxOrderDBMgr.delete(orders.map(({ CompositeKey }) => CompositeKey))
-    return super.removeFromDataBase()
-  }
   protected override record(): AccountRecord {
     const { WalletID, Describe, BelongToChain, Address, UniqueTag, Version, FallbackVersion, Threshold, isConfirmed } =
       this

@@ -102,7 +102,7 @@ export class multisigModule {
     const account = await this.newMultisigAccountWithInfo(info)
     if (!(await account.saveWhole())) throw new Error('The account could not be saved')
     const held = this.heldAccount(account.Address)
-    if (held) account.removeFromDataBase()
+    if (held) account.discard()
     else RedEvave.WalletMgr.recordMultisigAccount(account)
     return held ?? account
   }

@@ -2,10 +2,18 @@ import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, Images, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
 import type { WalletType } from '../chain/registry'
-import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
+import {
+  coinFromStore,
+  createCoinWithInfo,
+  kindNameOfCoin,
+  mainCoinOfKey,
+  mainCoinsOfChain,
+  tokenKind,
+} from '../chain/supportedCoins'
 import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { MultiKeyTRC20Token, MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -28,6 +36,8 @@ import { walletNftUtil } from './walletNftUtil'
 export interface CoinKey {
   readonly coin: string | null
   readonly key: string | null
+  /** Of coins that have one: without it the address alone would not tell how to sign. */
+  readonly KeyType?: unknown
 }
 const keysOf = (text: unknown) => {
   const keys = typeof text === 'string' ? Tools.JSONParse<CoinKey[]>(text) : null
@@ -68,6 +78,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   declare private coins: BlockChainCoin[] | null
   declare private nftKeys: readonly CoinKey[]
   declare private nfts: NFT[] | null
+  /** Of coins that can't be read now, or that this build doesn't know. They stay listed for a later start. */
+  declare private unbuiltKeys: CoinKey[]
 
   abstract get WalletType(): WalletType
   abstract isPasswordCorrect(password: string): boolean
@@ -88,6 +100,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       _LastPaymentOkuFlag: null,
       coinKeys: [],
       nftKeys: [],
+      unbuiltKeys: [],
       _HashSigOrderKeys: '[]',
       orders: null,
       coins: null,
@@ -141,18 +154,23 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     console.log('save wallet error: not enough message')
     return false
   }
-  /** After its coins, of which some have files of their own: a crash leaves a new wallet whole or not at all. */
+  /** After its coins, of which some have files of their own: a crash or a full disk leaves a new wallet whole or not at all. */
   async saveWhole(): Promise<boolean> {
-    await StoreMgr.flushed()
-    const isSaved = this.saveToDataBase()
-    await StoreMgr.flushed()
-    return isSaved
+    try {
+      await StoreMgr.flushed()
+      const isSaved = this.saveToDataBase()
+      await StoreMgr.flushed()
+      void keepStorage()
+      return isSaved
+    } catch (error) {
+      if (RedEvave.walletWithID(this.WalletID) !== this) this.discard()
+      throw error
+    }
   }
-  /** With everything that it holds. */
-  override removeFromDataBase(): boolean {
-    for (const owned of [...this.HoldingChainCoin, ...this.HoldingNFToken, ...this.HashSigOrder])
-      owned.removeFromDataBase()
-    return super.removeFromDataBase()
+  /** Takes back what there is of a wallet that could not be made. */
+  discard(): void {
+    this.removeFromDataBase()
+    void RedEvave.WalletMgr.sweep(this.WalletID)
   }
 
   // Identity
@@ -181,16 +199,29 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return new walletIntro({ WalletType, WalletID, Name, Describe, UniqueTag, isCreateByMySelf, Avatar })
   }
 
-  setPinCode(pin: string): void {
-    this.PinCode = EncryptPasswordHash(pin)
-    this.change({ PinCode: this.PinCode })
+  /** Rejects when the disk refuses it, and then the former one holds. */
+  setPinCode(pin: string): Promise<void> {
+    return this.keepPinCode(EncryptPasswordHash(pin))
   }
   verifyPinCode(pin: string): boolean {
     return !!this.PinCode && isPasswordOfHash(this.PinCode, pin)
   }
-  removePinCode(): void {
-    this.PinCode = null
-    this.change({ PinCode: null })
+  removePinCode(): Promise<void> {
+    return this.keepPinCode(null)
+  }
+  private async keepPinCode(PinCode: string | null): Promise<void> {
+    const before = this.PinCode
+    const change = (code: string | null) => {
+      this.PinCode = code
+      this.change({ PinCode: code })
+    }
+    change(PinCode)
+    try {
+      await StoreMgr.flushed()
+    } catch (error) {
+      change(before) // else it would be saved later, when nobody expects it
+      throw error
+    }
   }
   setBiometricsPay(on: boolean): void {
     this.BiometricsPay = on
@@ -223,7 +254,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   get HoldingChainCoin(): BlockChainCoin[] {
     if (!this.coins) {
-      this.coins = this.initHoldingChainCoinWithKeyList(this.coinKeys)
+      this.unbuiltKeys = []
+      this.coins = this.initHoldingChainCoinWithKeyList(this.coinKeys, this.unbuiltKeys)
       this._patch_rebuildGasToken()
     }
     return this.coins
@@ -245,7 +277,9 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     this.saveHoldingKeys()
   }
   get _HoldingChainCoinKeys(): readonly CoinKey[] {
-    return this.coins?.map((coin) => this.keyOfCoin(coin)) ?? this.coinKeys
+    if (!this.coins) return this.coinKeys
+    const held = this.coins.map((coin) => ({ ...this.keyOfCoin(coin), KeyType: keyType(coin) }))
+    return [...held, ...this.unbuiltKeys.filter(({ key }) => !held.some((other) => other.key === key))]
   }
   get _HoldingNFTokenKeys(): readonly CoinKey[] {
     return this.nfts?.map((nft) => this.keyOfCoin(nft)) ?? this.nftKeys
@@ -262,21 +296,24 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return { coin: kindNameOfCoin(coin), key: coin.DBKey }
   }
 
-  /** Leaves out what can't be built, and says so. */
-  initHoldingChainCoinWithKeyList(keys: readonly CoinKey[]): BlockChainCoin[] {
+  /** Leaves out what can't be built, and says so. A main coin needs no more than its key: the network has the rest. */
+  initHoldingChainCoinWithKeyList(keys: readonly CoinKey[], unbuilt: CoinKey[] = []): BlockChainCoin[] {
     const { excludedContract } = AppConfig.Settings
     const load = (entry: CoinKey): BlockChainCoin[] => {
       try {
         if (!entry.coin || !entry.key) throw new Error('no key')
         if (excludedContract && entry.key.includes(excludedContract)) return []
         const coin = coinFromStore(entry.coin, entry.key)
-        return coin?.DBKey ? [coin] : []
+        if (coin?.DBKey) return [coin]
       } catch (error) {
         const text = `initHoldingChainCoin ${JSON.stringify(entry)} WithKeyList error: ${error}`
         Tools.AppDebugLog += '\n' + text
         console.error(text)
-        return []
       }
+      const coin = mainCoinOfKey(entry, this.WalletID)
+      if (!coin) unbuilt.push(entry)
+      coin?.saveToDataBase()
+      return coin ? [coin] : []
     }
     return keys.flatMap(load)
   }

@@ -1,6 +1,7 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { platform } from '@platform'
+import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
 import { openDB } from 'idb'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -63,6 +64,7 @@ test('a backup brings a deleted wallet back, with the same password and addresse
   expect(await WalletMgr.importWalletAccountsInfos(backup)).toBe(wallet)
   await WalletMgr.deleteWalletAccount(wallet)
   expect([RedEvave.CurrentWallet, WalletMgr.CurrentMainToken]).toEqual([null, null])
+  await WalletMgr.sweep()
   expect(StoreMgr.CoinETHMgr.list({ WalletID: wallet.WalletID })).toEqual([])
 
   const back = (await WalletMgr.importWalletAccountsInfos(backup)) as HDWallet
@@ -86,10 +88,40 @@ test('a wallet that shares its words with a deleted one keeps its history', asyn
     coin!.saveToDataBase()
   }
   await WalletMgr.deleteWalletAccount(twin)
+  await WalletMgr.sweep()
   const [record] = StoreMgr.HDWalletMgr.list({ UID: kept.WalletID })
   expect(new HDWallet(record).HoldingChainCoinETH!.Transactions.map(({ Hash }) => Hash)).toEqual(['0xaa'])
   await WalletMgr.deleteWalletAccount(kept)
+  await WalletMgr.sweep()
   expect(StoreMgr.TransactionETHMgr.list()).toEqual([])
+})
+
+test('a deletion that is cut off comes to nothing, or is finished by the next start', async () => {
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet(info)
+  const again = () => RedEvave.walletWithID(wallet.WalletID)
+  const coins = wallet.HoldingChainCoin.length
+  const records = () => {
+    const { WalletID } = wallet
+    return StoreMgr.CoinETHMgr.list({ WalletID }).length + StoreMgr.CoinOKUMgr.list({ WalletID }).length
+  }
+  const remove = vi.spyOn(IDBObjectStore.prototype, 'delete')
+  for (const attempt of ['first', 'second'])
+    remove.mockImplementationOnce(() => {
+      throw new Error(`The ${attempt} attempt fails`)
+    })
+  await expect(WalletMgr.deleteWalletAccount(wallet)).rejects.toThrow()
+  await restart()
+  expect(again()!.HoldingChainCoin).toHaveLength(coins)
+
+  const sweeping = vi.spyOn(blockchainWalletMgr.prototype, 'sweep').mockResolvedValueOnce() // the app is killed
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  sweeping.mockRestore()
+  expect(records()).toBe(1 + wallet.HoldingChainCoinOKU.length)
+  await restart()
+  expect(again()).toBeNull()
+  await RedEvave.WalletMgr.sweepAfterStart()
+  expect(records()).toBe(0)
 })
 
 test('a wallet keeps its own line to each chain', async () => {
@@ -100,12 +132,16 @@ test('a wallet keeps its own line to each chain', async () => {
   expect(members.filter((member) => !Reflect.get(record, member))).toEqual([])
 })
 
-test('with a wallet its password leaves the biometric keychain, too', async () => {
+test('before a wallet its password leaves the biometric keychain', async () => {
   const kept = new Set<string>()
-  vi.spyOn(platform.biometrics, 'resetPassword').mockImplementation(async (id) => void kept.delete(id))
+  const forget = vi.spyOn(platform.biometrics, 'resetPassword')
+  forget.mockImplementation(async (id) => void kept.delete(id))
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   kept.add(wallet.WalletID)
   wallet.setBiometricsPay(true)
+  forget.mockRejectedValueOnce(new Error('Locked'))
+  await expect(RedEvave.WalletMgr.deleteWalletAccount(wallet)).rejects.toThrow('Locked')
+  expect(RedEvave.CurrentWallet).toBe(wallet)
   await RedEvave.WalletMgr.deleteWalletAccount(wallet)
   expect(kept.size).toBe(0)
 })

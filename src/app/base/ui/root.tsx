@@ -1,7 +1,7 @@
 import 'antd-mobile/es/global'
 import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
-import { AppLanguage, install, StoreMgr } from '@core/globals'
+import { _t, Alert, AppLanguage, AppSetting, install, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
@@ -30,9 +30,18 @@ function Root() {
 const loadRoutes = () => import('../routes')
 const loadPrompts = () => import('./prompts')
 
+/** Once for each loss: the user can do no more than know of it. */
+function tellLosses() {
+  const losses = StoreMgr.losses().join(' ')
+  if (losses === AppSetting.setting.LossesTold) return
+  AppSetting.setAppSetting({ LossesTold: losses })
+  if (losses) Alert(_t('common.partUnreadable'))
+}
+
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
   await loadPrompts().catch(() => {})
+  tellLosses()
   await AppLanguage.loadAll().catch(() => {})
   const { everydayPages } = await loadRoutes().catch(() => ({ everydayPages: [] }))
   for (const name of everydayPages) {
@@ -50,9 +59,12 @@ function blurField({ target }: Event) {
   if (!staysOpen && activeElement instanceof HTMLElement) activeElement.blur()
 }
 
+/** Without them a page still shows what doesn't need them, such as the backup words. */
+const readHistories = () =>
+  StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
+
 /** What may be needed anywhere but on the first screen. */
-const loadTheRest = () =>
-  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), StoreMgr.readHistories()])
+const loadTheRest = () => Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), readHistories()])
 
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
