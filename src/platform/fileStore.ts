@@ -1,4 +1,5 @@
 import { openDB, type DBSchema, type IDBPDatabase } from 'idb'
+import { isStorageFull } from './storage'
 
 /** Whole files under their paths. Folders are nothing but the beginning of a path. All of them can be fetched again. */
 export interface FileStore {
@@ -69,5 +70,5 @@ export const fileStore: FileStore = {
 
 /** After a write that found the disk full: what was only fetched makes way for what must be kept. */
 export async function makeRoom(failure: unknown): Promise<void> {
-  if (failure instanceof DOMException && failure.name === 'QuotaExceededError') await fileStore.trim('', 0)
+  if (isStorageFull(failure)) await fileStore.trim('', 0)
 }

@@ -25,7 +25,9 @@ export async function claimStorage(): Promise<boolean> {
 
 /** The user has switched off what pages may keep. */
 export const isStorageBlocked = (error: unknown): boolean => isNamed(error, 'SecurityError')
-export const isStorageFull = (error: unknown): boolean => isNamed(error, 'QuotaExceededError')
+/** Also where it is the cause of another error. */
+export const isStorageFull = (error: unknown): boolean =>
+  isNamed(error, 'QuotaExceededError') || (error instanceof Error && isStorageFull(error.cause))
 
 /**
  * Browsers clear the storage of sites that are seldom visited, unless they have promised not to. They say no to a site

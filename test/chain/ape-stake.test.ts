@@ -409,7 +409,7 @@ describe('tokens never move twice unasked', () => {
     const { staker } = await newUser(register, ten)
     const { save } = StoreMgr.AppAsyncStore
     vi.spyOn(StoreMgr.AppAsyncStore, 'save').mockImplementation((record) =>
-      record.key.startsWith('ApeStake') ? Promise.reject(new Error('full')) : save(record),
+      record.key.startsWith('ApeStake') ? Promise.reject(new DOMException('Full', 'QuotaExceededError')) : save(record),
     )
     expect(await run(staker, withdraw('1'))).toMatchObject({
       last: ['Error', expect.stringContaining('no room')],

@@ -1,5 +1,6 @@
-import { _t, StoreMgr } from '@core/globals'
+import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
+import { notNoted } from '@nk/blockchain/coin/sendPayment'
 import type { StakeToken } from './StakeReader'
 import type { StakeAction, UnansweredCall } from './states'
 
@@ -25,7 +26,7 @@ export class UnansweredNote {
     try {
       await StoreMgr.AppAsyncStore.save({ key: this.key, data: JSON.stringify(call) })
     } catch (cause) {
-      throw new Error(_t('sendTxPage.notRecorded'), { cause })
+      throw new Error(notNoted(cause), { cause })
     }
   }
 

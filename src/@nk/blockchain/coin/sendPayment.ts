@@ -1,5 +1,6 @@
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
+import { isStorageFull } from '../../../platform/storage'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 
@@ -78,10 +79,10 @@ export async function sendPayment(
   if (earlier?.isWaiting) waitSince(earlier, Date.now())
   if (isOrder) markTried(transaction, true)
   if (isNew && wasRefused) coin.forgetRefused(transaction)
-  const isKept = await isOnDisk()
-  if (!isKept || !isWanted()) {
+  const problem = await StoreMgr.flushed().then(() => null, notNoted)
+  if (problem || !isWanted()) {
     if (isNew && !mayBeOut(transaction)) book.takeBack(transaction)
-    return failure(isKept ? _t('sendTxPage.notSent') : _t('sendTxPage.notRecorded'))
+    return failure(problem ?? _t('sendTxPage.notSent'))
   }
 
   running.set(transaction, runningOf(transaction) + 1)
@@ -190,12 +191,8 @@ function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction):
   return coin.saveToDataBase()
 }
 
-async function isOnDisk(): Promise<boolean> {
-  try {
-    await StoreMgr.flushed()
-    return true
-  } catch (error) {
-    console.error('the payment is not on disk: ', error)
-    return false
-  }
+/** Tells the user of a payment that was not sent, since the disk has refused to note it. */
+export function notNoted(error: unknown): string {
+  console.error('the payment is not on disk: ', error)
+  return _t(isStorageFull(error) ? 'sendTxPage.notRecorded' : 'sendTxPage.notNoted')
 }

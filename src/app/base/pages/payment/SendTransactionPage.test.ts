@@ -162,7 +162,7 @@ test('the same payment a second time is a question, and cancelling it sends noth
 
 test('what can’t be noted on the phone is not sent, and may be tried again', async () => {
   const { page, transaction } = open()
-  const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new Error('QuotaExceededError'))
+  const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('no room left')]))
