@@ -35,7 +35,7 @@ export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppCo
   const language = new Language(packs, 'en')
   install({ AppLanguage: language, _t: language.translate })
   install({ RedEvave: new redEvave() })
-  await RedEvave.Blockchain.loadMultisigModules()
+  await Promise.all([RedEvave.Blockchain.loadMultisigModules(), RedEvave.loadTools()])
   const wallet = new HDWallet({ UID: '0test', Name: 'Test' })
   RedEvave.WalletMgr.WalletAccounts.push(wallet)
   return { StoreMgr, wallet }

@@ -1,7 +1,7 @@
 import 'antd-mobile/es/global'
 import { useEffect, useReducer } from 'react'
 import { createRoot } from 'react-dom/client'
-import { _t, Alert, AppLanguage, AppSetting, install, StoreMgr } from '@core/globals'
+import { _t, Alert, AppLanguage, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
@@ -64,7 +64,8 @@ const readHistories = () =>
   StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
 
 /** What may be needed anywhere but on the first screen. */
-const loadTheRest = () => Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), readHistories()])
+const loadTheRest = () =>
+  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), RedEvave.loadTools(), readHistories()])
 
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
