@@ -61,6 +61,8 @@ test('XRP reaches the receiver with its tag, and the history outlives a restart'
   ])
   expect(await refusal(await signed(payment('1')))).toContain('Destination does not exist')
 
+  // To a receiver who asks for a tag, 0 is one: the payment would arrive and belong to nobody
+  expect(decode((await signed(payment('1'))).RawTxData!)).not.toHaveProperty('DestinationTag')
   const sent = await pay(payment('25.5', { destinationTag: 4_294_967_295 }))
   expect(decode(sent.RawTxData!)).toMatchObject({ Destination: to, DestinationTag: 4_294_967_295, Sequence: 1 })
   await xrp.updateLocalSendTransactionInfo()

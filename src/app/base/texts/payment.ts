@@ -335,6 +335,12 @@ export const payment = {
       '部分餘額尚待確認，請幾分鐘後再試。',
       '残高の一部が承認待ちです。数分後にもう一度お試しください。',
     ],
+    tooManyOutputs: [
+      'Your balance came in many small payments, too many to send on at once. Send at most {}, then the rest.',
+      '您的余额由许多小额收款组成，无法一次全部转出。请先转出不超过 {}，再转出其余部分。',
+      '您的餘額由許多小額收款組成，無法一次全部轉出。請先轉出不超過 {}，再轉出其餘部分。',
+      '残高が多数の少額入金からなるため、一度には送れません。まず {} 以下を送り、残りは後で送ってください。',
+    ],
     txfeeNoEnough: ['Not enough for the fee', '手续费不足', '手續費不足', '手数料が足りません'],
     txfeeNoEnoughInfo: [
       ' pays the fee, and you have too little of it.',

@@ -210,6 +210,11 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     })
   }
 
+  /** On most of these chains no signature covers what an input is worth: told too little, the rest would join the fee. */
+  override async checkBeforeSigning(): Promise<void> {
+    if (this.chain.signing === 'legacy') await this.spentCoin?.checkValues(this.fundingInputs)
+  }
+
   /** What the inputs sign. */
   protected unsigned(): UnsignedTransaction {
     const inputs = this.InputCrystals.map(({ TransactionHash: txid, OutIndex, Satoshis }) => {

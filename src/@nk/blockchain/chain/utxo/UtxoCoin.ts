@@ -9,7 +9,7 @@ import { isSoundRow } from '../../coin/soundRows'
 import { ask, fresh, type Source, type Store } from '../../model'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
-import type { CrystalUTXO } from './Crystal'
+import type { CrystalBTC, CrystalUTXO } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
 import { selectCoins, type Target } from './selectCoins'
@@ -32,11 +32,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare UnspentCrystal: CrystalUTXO[]
   /** Outputs that this wallet has spent while the server still lists them. */
   declare hadSpentUTXO: CrystalUTXO[]
+  /** By output and value. */
+  declare private valueChecks: Record<string, Promise<void>>
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.UnspentCrystal = []
     this.hadSpentUTXO = []
+    this.valueChecks = {}
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
@@ -180,6 +183,26 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return false
   }
 
+  /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
+  async checkValues(inputs: readonly CrystalBTC[]): Promise<void> {
+    await Promise.all(
+      inputs.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.checkValue(input))),
+    )
+  }
+  private async checkValue({ claim, TransactionHash, OwnerAddress, Satoshis }: CrystalBTC): Promise<void> {
+    try {
+      const client = this.clientOf(this.walletNetwork)
+      const origin = await ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
+      const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
+      const isSame = (output: Partial<CrystalBTC>) =>
+        this.isSameAddress(output.OwnerAddress, OwnerAddress) && String(output.Satoshis) === Satoshis
+      if (!outputs.some(isSame)) throw new Error(_t('common.unclearAnswer'))
+    } catch (error) {
+      delete this.valueChecks[`${claim} ${Satoshis}`]
+      throw error
+    }
+  }
+
   // Spent marks: an output that a payment has spent isn't offered to the next one
 
   override hadSendTransaction(transaction: TransactionBTC): void {
@@ -310,7 +333,11 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const [disputed] = disputedOutputs(this, this.spendable)
     const must = candidates.find(({ crystal }) => crystal === disputed)
     const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
-    const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, options)
+    const { inputs, outputs, fee, most } = selectCoins(candidates, targets, feeRate, options)
+    if (most !== undefined) {
+      const { defaultUnit } = this.formatValue(String(most))
+      throw new Error(_t('paymentBTCPage.tooManyOutputs').replace('{}', () => `${defaultUnit} ${this.Symbol}`))
+    }
     if (!inputs || !outputs) throw new Error('utxo selection fail')
     const { Crystal } = this.chain.classes
     const InputCrystals = inputs.map(({ crystal }) => new Crystal(crystal.dbInfo))

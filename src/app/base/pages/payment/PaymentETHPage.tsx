@@ -41,6 +41,8 @@ export const emptyGasForm: FormState & GasState = {
 
 /** Below, whole gwei are too coarse. */
 const LOW_PRICE = 5
+/** Of a gwei. */
+const WEI_DECIMALS = 9
 const ESTIMATE_LIMIT = 5000
 const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
@@ -103,11 +105,15 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
 
   override initFeeRateSliderConverter(prices: FeePrices | null): void {
     const known = pricesOf(this.Token.BelongToChain, prices)
-    super.initFeeRateSliderConverter(known, Number(known?.safeLow) < LOW_PRICE ? 2 : 0)
+    const price = BigNumber(known?.safeLow ?? 0)
+    // Two digits that count, where gas costs next to nothing
+    const decimals = Math.min(Math.max(2, 1 - (price.e ?? 0)), WEI_DECIMALS)
+    super.initFeeRateSliderConverter(known, price.lt(LOW_PRICE) ? decimals : 0)
   }
   protected gasPrice(): string {
     const { moreOptionSwitchOn, selectGasPrice, selectFeeRate } = this.state
-    return BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).toFixed(2)
+    const price = BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).dp(WEI_DECIMALS)
+    return price.toFixed(Math.max(2, price.dp() ?? 0))
   }
   /** In the coin that pays it: the most that the payment may cost. */
   feeOfTx(): BigNumber {

@@ -44,6 +44,8 @@ interface OutputState<T> {
   expiryHeight: string
 }
 
+/** What a coin says whose outputs don't reach. */
+const CANNOT_PAY = 'utxo selection fail'
 const WATCH_INTERVAL = 10_000
 
 /** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
@@ -120,8 +122,8 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     if (outputs.length === 0 || !this.paysOwnFee || !Token.choose) return undefined
     try {
       return this.toWholeCoins(Token.choose(outputs, this.state.selectFeeRate).TxFee)
-    } catch {
-      return null
+    } catch (error) {
+      return reasonOf(error) === CANNOT_PAY ? null : undefined
     }
   }
   override transactionFeeStr(): string {
@@ -216,7 +218,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     }
   }
   private whyNotCreated(reason: string): string {
-    if (reason !== 'utxo selection fail') return `${_t('paymentBTCPage.signFailMsg')}: ${reason}`
+    if (reason !== CANNOT_PAY) return `${_t('paymentBTCPage.signFailMsg')}: ${reason}`
     return _t(this.waitsForBlock.gt(0) ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentBTCPage.noFeeMsg')
   }
 

@@ -40,7 +40,8 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
   /** What gets signed, by the phone's key or by an outside signer. A remark stays on the phone. */
   getRawTxInfo(): Payment {
     const { FromAddress: Account, TxFee: Fee, ToAddress: Destination, DestinationTag, Amount, Sequence } = this
-    return { TransactionType: 'Payment', Account, Fee, Destination, DestinationTag, Amount, Sequence }
+    const tag = DestinationTag ? { DestinationTag } : {}
+    return { TransactionType: 'Payment', Account, Fee, Destination, ...tag, Amount, Sequence }
   }
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
     return this.signedAs(signPayment(this.getRawTxInfo(), privateKey))
