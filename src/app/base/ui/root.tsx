@@ -1,5 +1,5 @@
 import 'antd-mobile/es/global'
-import { useEffect, useReducer } from 'react'
+import { useEffect, useReducer, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
 import { _t, Alert, AppLanguage, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
@@ -9,7 +9,9 @@ import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
 import type { PageComponent, RouteName } from '../routes'
 import { answerSystemBack } from './back'
 import { idle } from './frames'
+import { Layer } from './Layer'
 import { PageStack, UIMgr } from './navigation'
+import { Opening } from './Spinner'
 import { DrawerHomePage } from './tabs'
 import './look.css'
 import './kit.css'
@@ -23,7 +25,17 @@ function Root() {
   }, [])
   const { CurrentLanguage } = AppLanguage
   useEffect(() => void (document.documentElement.lang = CurrentLanguage), [CurrentLanguage])
-  return <PageStack bottom={<DrawerHomePage />} />
+  const isOpening = useSyncExternalStore(UIMgr.subscribe, () => UIMgr.snapshot().isOpening)
+  return (
+    <>
+      <PageStack bottom={<DrawerHomePage />} />
+      {isOpening && (
+        <Layer className="toast-layer" role="status" aria-label={_t('common.loading')}>
+          <Opening />
+        </Layer>
+      )}
+    </>
+  )
 }
 
 // The kit's dialogs and the table of all pages come after the first screen

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { TextKey } from '@app/base/texts'
 import type { Page } from '@app/base/ui/BasePage'
 import { formatAmount } from '@app/base/ui/figures'
+import { Layer } from '@app/base/ui/Layer'
 import { _t, RedEvave } from '@core/globals'
 import type { StakeToken } from '../StakeReader'
 import type { StakeNotice, StakeQuestion, StakeReport, UnansweredCall } from '../states'
@@ -138,12 +139,12 @@ export class ActionFeedback {
     if (!this.result) return null
     const { icon: Icon, text } = this.result
     return (
-      <div className="toast-layer" role="status">
+      <Layer className="toast-layer" role="status" aria-label={text}>
         <div className="toast busy stake-result">
           <Icon />
           {text}
         </div>
-      </div>
+      </Layer>
     )
   }
 }

@@ -304,7 +304,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const { caption, amount, below } = this.total()
     const CardID = this.Account?.CardID
     return (
-      <div className="total">
+      <div className="total" inert={!unlockPinCode}>
         <small>
           {caption}
           {unlockPinCode && (

@@ -8,6 +8,7 @@ import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
+import { Layer } from '../../ui/Layer'
 import { AddressFact, Fact, Section, TAG_LENGTH, typeOf, Verdict } from './parts'
 
 interface Props {
@@ -113,12 +114,12 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
           ))}
         </div>
         {outcome && (
-          <div className="toast-layer" role="status">
+          <Layer className="toast-layer" role="status" aria-label={outcome.text}>
             <div className="toast outcome">
               {outcome.isSuccess ? <CircleCheck /> : <CircleX />}
               {outcome.text}
             </div>
-          </div>
+          </Layer>
         )}
       </>
     )

@@ -158,7 +158,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     )
   }
   protected renderPinPad() {
-    return <PinCodeView ref={this.pad} full />
+    return <PinCodeView ref={this.pad} look="full" />
   }
 
   // Name

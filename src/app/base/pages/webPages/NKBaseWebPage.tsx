@@ -14,9 +14,10 @@ import { createRef, type CSSProperties, type ReactNode } from 'react'
 import { _t, AppConfig, iOS } from '@core/globals'
 import { platform } from '@platform'
 import type { WebView } from '../../../../platform/webView'
+import { passEntriesOfSite } from '../../ui/back'
 import { BasePage, type NavBarProps } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
-import { SystemBack, UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation'
 import { Popup } from '../../ui/Popup'
 import { Spinner } from '../../ui/Spinner'
 import { guardKeyboard } from './guardKeyboard'
@@ -73,6 +74,10 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   protected PopViewPage: ReactNode = null
   protected onPopViewCancel: (() => void) | null = null
 
+  /** Whether the title opens it. */
+  protected get hasAddressBar(): boolean {
+    return true
+  }
   /** Gets every text that the web page posts, with the page's origin. */
   onReceiveWebMessage?(text: string, origin: string): void
   /** The view leaves the web page that it showed. */
@@ -122,6 +127,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     this.baseWebview?.close()
     this.baseWebview = null
     super.componentWillUnmount()
+    setTimeout(passEntriesOfSite)
   }
 
   protected loadPage(url: string) {
@@ -225,10 +231,9 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <main ref={this.place} className="web-view" hidden={!!instead} />
         {instead && <main>{instead}</main>}
         {run === 'loading' && nowUrl && <Spinner />}
-        {showPopOutView && <SystemBack to={() => this.onPopViewCancelButtonClicked()} />}
         <Popup
           visible={showPopOutView}
-          onMaskClick={() => this.onPopViewCancelButtonClicked()}
+          onCancel={() => this.onPopViewCancelButtonClicked()}
           afterClose={() => !this.onPopViewCancel && (this.PopViewPage = null)}
         >
           {this.PopViewPage}
@@ -243,12 +248,21 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
 
   private renderTitleBar() {
     const { showPopBackButton = true, showNavButtons = true } = this.props
+    const title = this.renderTitle()
     return (
       <div className="bar" inert={this.state.scaling > 0}>
         {showPopBackButton && (
           <IconButton icon={X} label={_t('common.close')} onPress={() => this.onPopBackButtonClicked()} />
         )}
-        <h1 onClick={() => this.onShowInputUrlPadButtonClicked()}>{this.renderTitle()}</h1>
+        <h1>
+          {title && this.hasAddressBar ? (
+            <button type="button" onClick={() => this.onShowInputUrlPadButtonClicked()}>
+              {title}
+            </button>
+          ) : (
+            title
+          )}
+        </h1>
         {showNavButtons && this._renderMoreNavButton()}
       </div>
     )
