@@ -134,6 +134,13 @@ describe('a co-signer', () => {
     await RedEvave.WalletMgr.deleteWalletAccount(account)
     expect(tokens.Transaction).toMatchObject({ TokenSymbol: 'USDT (ERC20)', AmountDefaultUnit: '2.5' })
     expect((await checkPayment(tokens))?.transaction).toMatchObject({ ContractAddress: twin, Amount: '250' })
+
+    const lessByRow = { ...tokens, Transaction: { ...tokens.Transaction, AmountDefaultUnit: '0.0025' } }
+    network.meddle = async (_, real) =>
+      JSON.parse(JSON.stringify(await real()).replaceAll(/"decimals":"?2"?/g, '"decimals":5'))
+    await expect(checkPayment(lessByRow)).rejects.toThrow(/decimals/)
+    delete network.meddle
+
     expect(tickets.Transaction).toMatchObject({ TokenSymbol: nft!.Name, AmountDefaultUnit: '3' })
     expect((await checkPayment(tickets))?.transaction).toMatchObject({
       ContractAddress: nftContracts.counted,

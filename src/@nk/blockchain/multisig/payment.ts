@@ -47,8 +47,10 @@ export function describePayment(transaction: NorvikDAduriTransaction<object>): C
 }
 
 /** The payment that the request's hash stands for, if it is the one that the request tells of. */
-export function checkPayment(request: PaymentSignRequest): Promise<Checked<PaymentCandidate> | null> {
-  return checkRequest(request, paymentsLike(request.BelongToChain ?? '', request.Transaction))
+export async function checkPayment(request: PaymentSignRequest): Promise<Checked<PaymentCandidate> | null> {
+  const checked = await checkRequest(request, paymentsLike(request.BelongToChain ?? '', request.Transaction))
+  await checked?.transaction.checkBeforeSigning()
+  return checked
 }
 
 async function* paymentsLike(chain: string, claim: ClaimedPayment): AsyncGenerator<PaymentCandidate> {
