@@ -170,6 +170,23 @@ test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered
   expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
 })
 
+test('a registration counts although its answer is lost', async () => {
+  const { order } = await sign('USDTErc20_to_OKU', '1')
+  const registerWithout = (lost: 'request' | 'answer') =>
+    asked.withImplementation(
+      async (...request) => {
+        if (request[1].method !== 'create_encrypt_usdt_mapping') return serve(...request)
+        if (lost === 'answer') await serve(...request)
+        return new Response('Bad Gateway', { status: 502 })
+      },
+      () => register(order),
+    )
+  await expect(registerWithout('request')).rejects.toThrow('No answer from the network')
+  expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
+  await registerWithout('answer')
+  expect(order.Status).toBe(OrderStatus.WaitingForPaymentTxConfirm)
+})
+
 test('one call claims a batch, and each of its mints finds its own order', async () => {
   const orders = [(await pay('OKU_to_Erc20OKU', '1')).order, (await pay('OKU_to_Erc20OKU', '2')).order].toReversed()
   await mine()

@@ -32,7 +32,7 @@ function readCode(code: Fields) {
   }
 }
 
-/** Talks to an exchange site. The wallet signs and hands over; it broadcasts and stores nothing. */
+/** Talks to an exchange site, which broadcasts what the wallet has signed. */
 export class KepDCExchangeMgr {
   private readonly Network = new KepDCExchangeNetwork()
 

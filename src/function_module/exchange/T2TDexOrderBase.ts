@@ -218,10 +218,15 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
   /** Registers the signed order. The payment may go out only after a success. */
   sendOrder(done: Done<this>): void {
     if (!this.ExchangeNetwork) return done({ error: true, message: 'Order no network connect.', data: null })
+    const succeed = () => done({ error: false, message: 'send order success', data: this })
     this.ExchangeNetwork.sendExchangeOrder(this, (result) => {
-      if (result.error) return done(result)
-      if (this.takeReply(result.data)) return done({ error: false, message: 'send order success', data: this })
-      done({ error: true, message: `receive different order message: ${result.data?.Hash ?? ''}`, data: '' })
+      if (!result.error && this.takeReply(result.data)) return succeed()
+      const refusal = result.error
+        ? result
+        : { error: true as const, message: `receive different order message: ${result.data?.Hash ?? ''}`, data: '' }
+      if (!this.SignedMessage) return done(refusal)
+      // The answer may be lost, and the next base then refuses what the first one has taken
+      this.updateOrderInfo().then(succeed, () => done(refusal))
     })
   }
 

@@ -284,8 +284,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         },
       )
   }
-  /** The network has it. */
-  protected onTaken(): void {}
+  /** The network has it, or a service that sends it. */
+  onTaken(): void {}
   protected broadcast(network: ChainDataSource, ...request: Parameters<ChainDataSource['sendRawTx']>): void {
     network.sendRawTx(...request)
   }

@@ -1,6 +1,7 @@
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { isStorageFull } from '../../../platform/storage'
+import { UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 
@@ -113,6 +114,41 @@ export async function sendPayment(
   }
   onStep?.(SEND_STEP.finished)
   return reply.isUncertain ? { ...reply, message: _t('sendTxPage.noAnswer') } : reply
+}
+
+/**
+ * Has a service send signed payments. As with a broadcast they are in their histories and on disk before, and leave them
+ * only on its clear no to the first attempt. Without a clear answer `deliver` rejects with an `UncertainError`.
+ */
+export async function handOver<T>(payments: readonly BlockchainTransaction[], deliver: () => Promise<T>): Promise<T> {
+  const entries = payments.flatMap((payment) => {
+    const coin = payingCoin(payment)
+    const book = historyOf(coin)
+    return coin && !book.find(payment) ? { payment, coin, book } : []
+  })
+  const takeBack = () => {
+    for (const { payment, book } of entries) book.takeBack(payment)
+  }
+  const areRecorded = entries.every(({ payment, coin, book }) => record(coin, book, payment))
+  const problem = areRecorded ? await StoreMgr.flushed().then(() => null, notNoted) : _t('sendTxPage.notNoted')
+  if (problem) {
+    takeBack()
+    throw new Error(problem)
+  }
+  for (const payment of payments) notRefused.add(payment)
+  try {
+    const answer = await deliver()
+    for (const payment of payments) payment.onTaken()
+    return answer
+  } catch (error) {
+    if (error instanceof UncertainError) throw error
+    takeBack()
+    for (const { payment, coin } of entries) {
+      notRefused.delete(payment)
+      payment.keepAsRefused(coin) // the service has the signature all the same
+    }
+    throw error
+  }
 }
 
 /**

@@ -176,6 +176,12 @@ export const exchange = {
       'ネットワークの承認後にトークンが届きます。',
     ],
     claimTokenFail: ['Not claimed', '领取失败', '領取失敗', '受け取れませんでした'],
+    claimUnclear: [
+      'Your tokens may be on their way. Wait a few minutes, then look here again.',
+      '代币可能已在途中，请几分钟后再查看。',
+      '代幣可能已在途中，請幾分鐘後再查看。',
+      'トークンが届く可能性があります。数分後にもう一度確認してください。',
+    ],
   },
   USDT2ZAZAPage: {
     ...fixedRate,

@@ -122,7 +122,7 @@ export abstract class FixedFeeTransfer<R extends object> extends AccountTransact
   override get claims(): readonly string[] {
     return [`${this.FromAddress} ${this.Nonce}`]
   }
-  protected override onTaken(): void {
+  override onTaken(): void {
     this.Coin?.sentNonces.add(this.Nonce)
   }
   override async estimateFee(): Promise<ValueRecord> {

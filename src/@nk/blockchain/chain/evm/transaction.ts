@@ -312,7 +312,7 @@ export abstract class NorvikDAduriTransaction<
     if (this.RawTxData && !this.Network) callback({ error: true, message: noNonce(303), data: null })
     else super.sendTransaction(params, callback)
   }
-  protected override onTaken(): void {
+  override onTaken(): void {
     if (this.SendParams.checkNonce) this.Coin?.GasToken?.sentNonces.add(this.Nonce)
   }
 

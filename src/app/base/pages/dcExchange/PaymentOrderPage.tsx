@@ -6,7 +6,7 @@ import { reasonOf, Tools } from '@core/tools'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
-import { UncertainError } from '@nk/blockchain/model'
+import { handOver } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, CoinIcon, formatAmount } from '../../ui/figures'
@@ -76,6 +76,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   protected get order() {
     return this.props.paymentData
   }
+  protected readonly unclear = 'sendTxPage.noAnswer'
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -127,12 +128,8 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
   }
   protected feedback(url: string, orderID: string, payments: readonly SignedPayment[]) {
-    return this.site.signTransactionActionFeedback(url, orderID, payments)
-  }
-  /** Whoever reads that it has failed scans the order again, and pays with the next nonces. */
-  protected override alertUndelivered(error: unknown): void {
-    if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('sendTxPage.noAnswer'))
-    else super.alertUndelivered(error)
+    const transactions = payments.map(({ transaction }) => transaction)
+    return handOver(transactions, () => this.site.signTransactionActionFeedback(url, orderID, payments))
   }
 
   override renderNavigationTitle(): ReactNode {

@@ -2,6 +2,7 @@ import { useReducer, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
+import { UncertainError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
@@ -52,7 +53,8 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
       this.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
     } catch (error) {
       console.log(`claim token error: ${reasonOf(error)}`)
-      if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), failureText(error))
+      if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('T2TExchange.claimUnclear'))
+      else if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), failureText(error))
     }
   }
 
