@@ -79,6 +79,8 @@ export interface BlockchainTransaction {
   readonly isNFTTransaction?: boolean
   /** What it may cost at most, where that is known before the network has it. */
   readonly MaxFeeString?: ValueRecord | null
+  /** Only on TRON: what a contract may burn at most, beside the estimate. */
+  readonly FeeLimitString?: ValueRecord | null
   /** Where no such limit is signed: what the network would take now. */
   estimateFee?(): Promise<ValueRecord>
   // Only where unspent outputs are spent

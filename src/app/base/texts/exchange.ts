@@ -122,6 +122,12 @@ export const exchange = {
       '匯率已過期，請下拉重新整理。',
       'レートの期限が切れました。下に引いて更新してください。',
     ],
+    termsChanged: [
+      'The service has changed the terms of this order. Nothing was paid.',
+      '兑换服务更改了此订单的条件，未付款。',
+      '兌換服務更改了此訂單的條件，未付款。',
+      'サービスが注文の条件を変更したため、支払いは行っていません。',
+    ],
     rateValueExpiryDate: ['The rate has expired', '汇率已过期', '匯率已過期', 'レートの期限切れ'],
     rateValueExpiryDateMsg: [
       'It will be refreshed. Please check the amounts again.',

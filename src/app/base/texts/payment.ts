@@ -236,6 +236,12 @@ export const payment = {
       '另一筆交易已使用了這些餘額，請重新整理後再建立付款。',
       '別の取引がすでにこの残高を使用しています。更新してから、もう一度支払いを作成してください。',
     ],
+    feeAbovePayment: [
+      'The network fee of up to {} is higher than the payment itself.',
+      '网络手续费最高 {}，高于付款本身。',
+      '網路手續費最高 {}，高於付款本身。',
+      'ネットワーク手数料（最大 {}）が送金額を上回っています。',
+    ],
     feeUnknown: ['Not known', '未知', '未知', '不明'],
   },
   paymentETHPage: {

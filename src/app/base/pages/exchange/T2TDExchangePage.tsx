@@ -171,7 +171,9 @@ export class T2TDExchangePage extends NavBarPage {
     }
     try {
       const Transaction = await this.waitFor(sign(), { busy: _t('paymentBTCPage.creatingTx') })
-      this.pushPage('T2TDExchangeSendOrderTxPage', { Transaction })
+      // A refusal may mean that the rate has moved
+      const onRefused = () => void this._refreshCurrentInfo('quiet')
+      this.pushPage('T2TDExchangeSendOrderTxPage', { Transaction, onRefused })
     } catch (error) {
       this.alertNotSigned(error, wallet.isPasswordCorrect(password))
     }

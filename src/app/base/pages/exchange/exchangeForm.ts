@@ -185,7 +185,9 @@ export class ExchangeForm {
     if (this.isExchangeParamsExpire) return [_t('T2TExchange.pleaseUpdateOrderParams')]
     const { FromTokenInfo, ToTokenInfo, ExchangeRate, ExchangeFee } = exchanger
     const fee = Number(ExchangeFee) > 0 ? [`${_t('T2TExchange.feeRate')} ${perMille(ExchangeFee)}`] : []
-    return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee]
+    const cell = this.PaymentTxComponent
+    const unpriced = cell && !cell.updateTime ? [`${_t('sendTxPage.fee')}: ${_t('sendTxPage.feeUnknown')}`] : []
+    return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee, ...unpriced]
   }
 
   _isExchangeButtonEnable(): boolean {

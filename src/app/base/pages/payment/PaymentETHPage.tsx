@@ -201,7 +201,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const needed = Token.isGasToken ? fee.plus(this.state.inputAmount) : fee
     return !!this.PaymentWallet?.isDAduriMultisigAccount || this.isAffordable(needed)
   }
-  private async isAffordable(needed: BigNumber): Promise<boolean> {
+  protected async isAffordable(needed: BigNumber): Promise<boolean> {
     const { Token } = this
     const balanceNow = () => Token.GasToken?.Balance.defaultUnit ?? '0'
     // Sending a token refreshes its own balance only: the coin for the fee may have come since

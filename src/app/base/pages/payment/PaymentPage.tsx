@@ -8,6 +8,7 @@ import { reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -323,6 +324,17 @@ export abstract class PaymentPage<
   /** Hands the payment to whoever signs for its wallet. */
   protected dispatchByWallet(transaction: BlockchainTransaction): void {
     this.note(transaction)
+    const fee = transaction.MaxFeeString?.defaultUnit
+    if (!fee || !costsMoreThanItPays(transaction, this.Token)) return this.handToSigner(transaction)
+    const question = _t('sendTxPage.feeAbovePayment').replace('{}', () => formatAmount(fee, transaction.feeSymbol))
+    this.showAlert(
+      _t('sendTxPage.warning'),
+      question,
+      { text: _t('common.cancel'), style: 'cancel' },
+      { text: _t('sendTxPage.sendContinue'), onPress: () => this.handToSigner(transaction) },
+    )
+  }
+  private handToSigner(transaction: BlockchainTransaction): void {
     const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })
     signByWalletKind(
       this.PaymentWallet,

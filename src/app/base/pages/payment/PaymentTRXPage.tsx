@@ -18,6 +18,9 @@ type TronToken = (TronTRX | TRC20Token) & {
   getEstimatedFee?(to: string): Promise<string>
 }
 
+/** In TRX. Any other limit counts as none. */
+const [LEAST_LIMIT, MOST_LIMIT] = [10, 1000]
+
 /** Sends TRX and the tokens of TRON. `selectGasLimit` is what the payment may cost, in TRX. */
 export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   private slider = { min: 50, max: 500 }
@@ -118,13 +121,24 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
         this.showAlert(_t('paymentETHPage.notEnoughBalance'), this.balanceText())
       } else if (fee.gt(payer.Balance.defaultUnit)) {
         this.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'), { text: 'OK' })
-      } else if (fee.gt(this.state.selectGasLimit)) {
+      } else if (AppConfig.showTrc20FeeSlider && fee.gt(this.state.selectGasLimit)) {
         this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
-      } else return true
+      } else {
+        // Without a slider nobody has chosen the limit that the server recommends
+        if (!AppConfig.showTrc20FeeSlider) await this.limitTo(fee.times(2))
+        return true
+      }
     } catch (error) {
       this.showAlert(_t('paymentETHPage.createTxFail'), reasonOf(error))
     }
     return false
+  }
+
+  private limitTo(fee: BigNumber): Promise<void> {
+    this.setState({
+      selectGasLimit: BigNumber.min(BigNumber.max(fee, LEAST_LIMIT), MOST_LIMIT).toFixed(0, BigNumber.ROUND_UP),
+    })
+    return this.settled()
   }
 
   /** The order waits on this phone until enough keys have signed. */

@@ -198,6 +198,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   }
   /** The service must know the order before the payment arrives. */
   _sendT2TExchangeOrder(order: T2TDexOrderBase, callback: (reply: Pick<SendReply, 'error' | 'message'>) => void): void {
+    if (order.isOutdated) return callback({ error: true, message: _t('T2TExchange.rateValueExpiryDate') })
     order.sendOrder((reply) => {
       if (!reply.error) order.saveToDataBase()
       callback(reply)

@@ -97,6 +97,9 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     protected get feeLimit(): bigint {
       return TronUtil.feeLimitOf(this.GasLimit, limit)
     }
+    override get FeeLimitString(): ValueRecord | null {
+      return this.feeLimit > 0n ? formatTRXValue(String(this.feeLimit)) : null
+    }
     /** What the transaction does, as the chain words it. */
     protected contract(): ContractDescription {
       const { to, data } = this.call()!
