@@ -39,9 +39,13 @@ export function readAnswer<T>(read: () => T): Reply<T> {
   }
 }
 
-/** A count, a height or an amount of smallest units. Anything else would end up in balances and payments. */
+/** A count, a height or an amount of smallest units, also in hexadecimal. Anything else would end up in balances and payments. */
 export function wholeNumber(value: unknown): string {
-  if (typeof value === 'number' ? Number.isSafeInteger(value) && value >= 0 : /^\d{1,78}$/.test(String(value)))
+  if (
+    typeof value === 'number'
+      ? Number.isSafeInteger(value) && value >= 0
+      : /^(\d{1,78}|0x[\da-f]{1,64})$/i.test(String(value))
+  )
     return BigInt(value as string | number).toString()
   throw new TypeError('no whole number where one belongs')
 }
@@ -120,11 +124,13 @@ export class DataServerClient extends MultilineHttpRequest {
     read: (data: D) => T,
     options: Options<T> = {},
   ) {
+    const urls = this.requestUrl(path)
     return {
       model,
-      urls: this.requestUrl(path),
+      urls,
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
+      isGood: (reply: Envelope<D>) => urls.length === 1 || this.isGood(reply, read, options),
       callback: (reply: HttpReply<Envelope<D>>) => {
         const opened = this.open(reply, read, options)
         answer({ ...opened, isUncertain: reply.isUncertain || opened.isUncertain })
@@ -132,6 +138,10 @@ export class DataServerClient extends MultilineHttpRequest {
     }
   }
 
+  /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
+  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing }: Options<T>): boolean {
+    return !this.open({ error: false, msg: '', data: reply }, read, { nothing }).error
+  }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options
     if (reply.error) return failure(reply.isUncertain ? _t('common.noAnswer') : reply.msg)

@@ -8,7 +8,8 @@ import type { EvmChain } from './EvmChain'
 import { internalFields, internalInfo } from './internalClient'
 import type { EvmNetwork } from './network'
 import { Pager } from './pager'
-import { needed, readRows, receiptStatus, type Row, text, whole } from './rows'
+import { readRows, type Row } from '../../coin/soundRows'
+import { needed, receiptStatus, text, whole } from './rows'
 import type { ListQuery, ListReply } from './source'
 
 /** What an explorer answers. */

@@ -1,14 +1,14 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { reasonOf, Tools } from '@core/tools'
-import { isSoundRow } from '../../coin/soundRows'
+import { isSoundRow, type Row } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, UncertainError } from '../../model'
 import { transactionId } from '../../network/DataServerClient'
 import { BlockchainTools } from '../abiTools'
 import { AbiLib, ERC20 } from './abi'
 import type { EvmServerClient } from './client'
 import type { EvmNetwork, Verified } from './network'
-import { needed, type Row, text, type TransactionInfo, whole } from './rows'
+import { needed, text, type TransactionInfo, whole } from './rows'
 import type { BalanceReply, ListQuery, ListReply, NonceReply, RpcRequest, TokenBalanceReply } from './source'
 
 const LIMIT = 20_000 // ms

@@ -1,10 +1,8 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
-import { isSoundRow } from '../../coin/soundRows'
+import { readRows, type Row } from '../../coin/soundRows'
 import type { EvmChain } from './EvmChain'
 import type { EvmWire } from './wire'
-
-export type Row = Readonly<Record<string, unknown>>
 
 /** One of the token transfers that a transaction makes. */
 export interface TokenTransfer {
@@ -27,19 +25,6 @@ export function whole(value: unknown): number {
   const number = Number(value ?? 0)
   if (!Number.isSafeInteger(number)) throw new Error('a row has no whole number where one belongs')
   return number
-}
-
-/** The rows that can be read; any other is logged and left out. */
-export function readRows<T>(rows: unknown, read: (row: Row) => T): T[] {
-  if (!Array.isArray(rows)) return []
-  return rows.flatMap((row: Row) => {
-    try {
-      return [read(row)].filter(isSoundRow)
-    } catch (error) {
-      console.log('error: ', error)
-      return []
-    }
-  })
 }
 
 export function receiptStatus(status: string): number {
