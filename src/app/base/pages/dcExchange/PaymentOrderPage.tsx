@@ -10,7 +10,7 @@ import { handOver } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, CoinIcon, formatAmount } from '../../ui/figures'
-import { alertFailedRefresh, refreshForPayment, renewForPayment } from '../home/refreshCoin'
+import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
 function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
@@ -64,7 +64,6 @@ interface State {
 }
 
 const REFRESH_LIMIT = 25_000
-const RENEWAL_LIMIT = 5000
 
 /** Signs the payments of an exchange site's order. The site sends them to their chains. */
 export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State> {
@@ -103,11 +102,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   }
 
   protected async prepare(): Promise<Signing<SignedPayment> | null> {
-    // The page may have stood open while other payments went out. Without an answer it goes on with what it has
-    const renewed = Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment))
-    await this.waitFor(renewed, { busy: _t('paymentETHPage.creatingTx'), limit: RENEWAL_LIMIT }).catch(
-      (error: unknown) => console.log('renew error: ', error),
-    )
+    await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
     const payments = await createTransactions(this.state.rows ?? []).catch(reasonOf)
     if (!Array.isArray(payments)) {
       this.showAlert(_t('paymentETHPage.createTxFail'), payments ?? _t('paymentETHPage.createTxFailMsg'), {

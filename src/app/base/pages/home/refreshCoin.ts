@@ -55,6 +55,15 @@ export function renewForPayment(coin: BlockChainCoin): Promise<void> {
   return refreshForPayment(coin)
 }
 
+const RENEWAL_LIMIT = 5000
+
+/** Waits for what a payment is built on. Without an answer it goes on with what is known: the last look asks again. */
+export async function awaitRenewal(page: Pick<Page, 'waitFor'>, renewed: Promise<unknown>): Promise<void> {
+  await page
+    .waitFor(renewed, { busy: _t('paymentETHPage.creatingTx'), limit: RENEWAL_LIMIT })
+    .catch((error: unknown) => console.log('renewal error: ', error))
+}
+
 /** All that a payment from the coin is built on. */
 export async function refreshForPayment(coin: BlockChainCoin, full = false): Promise<void> {
   await coin.getBalance()

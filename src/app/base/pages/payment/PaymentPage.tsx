@@ -17,7 +17,7 @@ import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, CoinIcon, Figures, formatAmount, keyTypeOf } from '../../ui/figures'
 import { ToastPosition } from '../../ui/overlay'
-import { renewForPayment } from '../home/refreshCoin'
+import { awaitRenewal, renewForPayment } from '../home/refreshCoin'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
 import { AmountCard } from './AmountCard'
@@ -69,7 +69,6 @@ export const emptyForm: FormState = {
 }
 
 const RATES_LIMIT = 15_000
-const RENEWAL_LIMIT = 5000
 
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({
@@ -105,9 +104,7 @@ export abstract class PaymentPage<
   protected async goOn(): Promise<void> {
     if (this.isRenewing) return
     this.isRenewing = true
-    await this.waitFor(this.renew(), { busy: _t('paymentBTCPage.creatingTx'), limit: RENEWAL_LIMIT }).catch(
-      (error: unknown) => console.log('renew error: ', error),
-    )
+    await awaitRenewal(this, this.renew())
     this.isRenewing = false
     await this.settled()
     if (this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing

@@ -23,7 +23,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
 
   async function build() {
     if (!Token.isValidatdAduriAddress(ToAddress)) return null
-    const nonce = Math.max(await Token.updateNonce(), txInfo.Nonce ?? 0)
+    const nonce = Math.max(Token.Nonce ?? 0, txInfo.Nonce ?? 0)
     return Token.createNewTransaction(
       Token.toMachineAddress(ToAddress),
       Amount,

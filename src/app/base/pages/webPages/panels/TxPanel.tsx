@@ -10,6 +10,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, Amount, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
+import { awaitRenewal, renewForPayment } from '../../home/refreshCoin'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
@@ -70,6 +71,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
   }
 
   async function pay() {
+    await awaitRenewal(page, renewForPayment(Token))
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
     // Read from the transaction: only now are its inputs chosen
