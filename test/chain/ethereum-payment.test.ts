@@ -114,6 +114,7 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
   const second = await send(await sign(token.createNewTransaction(recipient, '1', 1, 21000)!))
   const third = await sign(eth.createNewTransaction(recipient, '20', 1, 21000)!)
   expect([lost, second, third].map(({ Nonce }) => Nonce)).toEqual([0, 1, 2])
+  expect(String(await token.amountLeaving())).toBe('1')
   expect(standingOf(await third.checkNonceForSending())).toBe('free')
 
   // The pool was full
@@ -126,6 +127,7 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
   for (const payment of [lost, second, third]) await send(payment)
   await evm.mine()
   expect((await client.getBalance({ address: recipient })) - before).toBe(1020n)
+  expect(String(await token.amountLeaving())).toBe('0')
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

@@ -71,6 +71,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   protected readonly paysTarget: boolean = true
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
+  private leaving = BigNumber(0)
   /** What the form itself has put into the nonce's field. */
   private filledNonce = ''
   /** The newest question for prices and gas, until it is answered. */
@@ -188,10 +189,19 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       await this.waitFor(estimating, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(() => {})
       await this.settled()
     }
+    if (this.isLeaving())
+      return this.showAlert(_t('paymentETHPage.notEnoughBalance'), _t('paymentBTCPage.ValidBalanceInsufficient'))
     if (!(await this.canPayFee())) return
     const { Token } = this
     if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
+  }
+
+  /** Behind payments that take what it needs, this one would fail. */
+  private isLeaving(): boolean {
+    const { Token, leaving } = this
+    if (!this.paysTarget || leaving.isZero() || this.PaymentWallet?.isDAduriMultisigAccount) return false
+    return leaving.plus(this.toSmallestUnit(this.state.inputAmount)).gt(Token.Balance.minimumUnit)
   }
 
   /** A node refuses what its sender can't pay at the full gas limit. */
@@ -245,6 +255,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.setState({ selectNonce: this.filledNonce })
   }
   protected override async renew(): Promise<void> {
+    this.leaving = await this.Token.amountLeaving() // first: what gets its block meanwhile must not count twice
     await super.renew()
     this.fillNonce()
   }

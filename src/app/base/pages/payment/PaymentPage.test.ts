@@ -292,6 +292,19 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have')
 })
 
+test('what a waiting payment takes is not paid once more: behind it this one would fail', async () => {
+  const token = usdt()
+  Object.assign(token, { amountLeaving: async () => BigNumber('3000000') })
+  const made = vi.spyOn(token as NorvikDAduriMainToken, 'createNewTransaction')
+  install({ Alert: vi.fn() })
+  const typed = { inputAddress: other, inputAmount: '2.000001', selectFeeRate: 3 }
+  const form = filled(new PaymentETHPage({ token } as never), typed)
+  await form['renew']().catch(() => {}) // there is no network
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/))
+  expect(made).not.toHaveBeenCalled()
+})
+
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
 test('Next waits for what the newest target costs, whatever was asked for before', async () => {
   const token = eth()
