@@ -8,7 +8,7 @@ import { openApp } from './app'
 import { topPage } from './e2e/locators'
 import { fakeCamera } from './peers/fakeCamera'
 import { readCode } from './peers/readCode'
-import { PASSWORD, recoverWallet, WORDS } from './wallet'
+import { answer, PASSWORD, recoverWallet, WORDS } from './wallet'
 
 export const OTHER_WORDS = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above'
 /** A partner whose key is on neither phone. */
@@ -89,6 +89,7 @@ export async function createAccount(
   await page.getByLabel('Name of the account').fill('Club')
   await button('Create the account').click()
   await phone.givePassword()
+  await answer(phone.app, 'Fee, at most: 0.0', 'Send')
   await sees('Not confirmed on the chain yet')
   await evm.mine()
   await page.locator('.asset-list .row:enabled').first().getByText('10').first().waitFor()

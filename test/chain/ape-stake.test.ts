@@ -82,12 +82,16 @@ const withdraw =
   (staker, listener) =>
     staker.withdrawAPE(amount, Password, listener)
 
+/** Asked each time. */
+const COST = 'WaitingForUserAuthorizeCost'
+
 /** Runs an action to its end, with the same answer to every question. An approval is mined at once. */
 async function run(staker: apeStaker, action: Action, isAgreed = false) {
   const reports: StakeReport[] = []
   const before = broadcasts.length
   await new Promise<void>((end) =>
     action(staker, (...report) => {
+      if (report[0] === COST) return report[1](true)
       if (report[0] !== reports.at(-1)?.[0] || report[0] === 'SyncingBalance') reports.push(report)
       if (report[0] === 'CheckStakeTokenApproved') void Promise.all([evm.mine(), testChain.mine()])
       if (typeof report[1] === 'function') report[1](isAgreed)
@@ -373,7 +377,7 @@ describe('tokens never move twice unasked', () => {
     await evm.mine()
     const declined = await run(staker, action)
     expect(declined).toMatchObject({ questions: repeat, last: ['UserCancel'], sent: [] })
-    expect(declined.reports.at(-2)![2]).toMatchObject({ Amount: ape('10') })
+    expect(declined.reports.at(-2)![2]).toMatchObject({ earlier: { Amount: ape('10') } })
 
     faults.push(refused)
     await run(staker, action, true)
@@ -454,7 +458,7 @@ describe('tokens never move twice unasked', () => {
     await setAllowance(parseEther('20'))
     await new Promise((arrived) => {
       faults.push((real) => real().then(() => new Promise(() => arrived(null))))
-      ten(staker, () => {})
+      ten(staker, (...report) => void (report[0] === COST && report[1](true)))
     })
     await evm.mine()
     await restart()

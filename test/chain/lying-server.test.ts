@@ -174,7 +174,12 @@ const isAnswerTo =
     JSON.stringify(params).includes(keccak256(new TextEncoder().encode(name)).slice(0, 10))
 /** What a staking action comes to. */
 const outcomeOf = (action: (listener: (...report: StakeReport) => void) => void) =>
-  new Promise<StakeReport>((resolve) => action((...report) => /Success$|^Error$/.test(report[0]) && resolve(report)))
+  new Promise<StakeReport>((resolve) =>
+    action((...report) => {
+      if (report[0] === 'WaitingForUserAuthorizeCost') report[1](true)
+      if (/Success$|^Error$/.test(report[0])) resolve(report)
+    }),
+  )
 const lockIdOf = ({ data }: { data: Hex }) => data.slice(0, 66)
 
 describe('contracts', () => {

@@ -31,7 +31,12 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
     top()
       .locator('.stake-home .pair')
       .filter({ hasText: new RegExp(text) })
-  const sign = (password = PASSWORD) => answer(app, 'Enter your password', 'OK', password)
+  const givePassword = (password = PASSWORD) => answer(app, 'Enter your password', 'OK', password)
+  const agree = () => answer(app, 'Fee, at most: 0.0', 'Send')
+  const sign = async () => {
+    await givePassword()
+    await agree()
+  }
   async function openTab() {
     await app.page.getByRole('button', { name: 'APE ApeCoin' }).first().click()
     await top().getByRole('tab', { name: 'Stake' }).click()
@@ -42,7 +47,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
     await app.page
       .getByText(new RegExp(`staking contract 0x[0-9a-f]{40} may then take ${amount} APE, and no more`))
       .waitFor()
-    await sign()
+    await givePassword()
   }
   // Until the page has slid in: a click that has to be tried again scrolls the pager to the other tab
   const isBackOnTab = () => top().getByRole('tab', { name: 'Stake' }).click({ trial: true })
@@ -51,7 +56,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await row(String.raw`^Reward \(1\$APE/24H\)0.002400$`).waitFor()
   await row('^Service fee5%$').waitFor()
   await button('Register').click()
-  await sign('not the password')
+  await givePassword('not the password')
   await answer(app, 'Incorrect password')
   await button('Register').click()
   await sign()
@@ -66,6 +71,8 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   expect(await button('Stake').isDisabled()).toBe(true)
   network.lost = network.broadcasts + 2 // behind the approval
   await stake('250.5')
+  await agree() // to the approval
+  await agree()
   await answer(app, 'The transaction may be on its way')
   await app.restart('killed')
 
@@ -76,6 +83,8 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   expect(await held()).toBe(parseEther('749.5'))
   await stake('49.5')
   await answer(app, 'Your last attempt', 'Send')
+  await agree()
+  await agree()
   await isBackOnTab()
   await row('^Staked300 APE$').waitFor()
 

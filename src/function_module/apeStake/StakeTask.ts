@@ -10,6 +10,7 @@ import type { StakeToken } from './StakeReader'
 import {
   type StakeAction,
   type StakeListener,
+  type StakeMatter,
   type StakeQuestion,
   type StakeReport,
   steps,
@@ -68,8 +69,8 @@ export class StakeTask {
     if (last[0] !== 'Error') void this.answered?.resetTo(null)
   }
 
-  private async ask(question: StakeQuestion, earlier?: UnansweredCall): Promise<void> {
-    const isAgreed = await new Promise<boolean>((answer) => this.report(question, answer, earlier))
+  private async ask(question: StakeQuestion, matter?: StakeMatter): Promise<void> {
+    const isAgreed = await new Promise<boolean>((answer) => this.report(question, answer, matter))
     if (!isAgreed) throw new CancelledError()
   }
 
@@ -82,6 +83,8 @@ export class StakeTask {
     if (earlier) await this.takePlaceOf(earlier, transaction)
     if (!this.hasSigned && standingOf(await transaction.checkNonceForSending()) === 'taken')
       await this.ask('WaitingForUserAuthorizeReplace')
+    const cost = `${transaction.MaxFeeString!.defaultUnit} ${transaction.feeSymbol}`
+    await this.ask('WaitingForUserAuthorizeCost', { cost })
     this.report(signing)
     await this.wallet.signTransaction(transaction, this.Password ?? '')
     this.hasSigned = true
@@ -92,7 +95,7 @@ export class StakeTask {
   private async takePlaceOf(earlier: UnansweredCall, transaction: PassingCall): Promise<void> {
     const { chainNonce } = await transaction.checkNonceForSending()
     if (earlier.Nonce >= chainNonce) transaction.Nonce = earlier.Nonce
-    else await this.ask('WaitingForUserAuthorizeRepeat', earlier)
+    else await this.ask('WaitingForUserAuthorizeRepeat', { earlier })
   }
 
   /**

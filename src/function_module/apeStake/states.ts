@@ -29,6 +29,8 @@ const questions = [
   'WaitingForUserAuthorizeRepeat',
   /** Another transaction of the address waits under the same nonce. */
   'WaitingForUserAuthorizeReplace',
+  /** Only now is it known what the transaction may cost. */
+  'WaitingForUserAuthorizeCost',
 ] as const
 
 const notices = [
@@ -56,9 +58,16 @@ export interface UnansweredCall {
   readonly Amount: string | null
 }
 
+/** What a question is about. */
+export interface StakeMatter {
+  readonly earlier?: UnansweredCall
+  /** With its unit. */
+  readonly cost?: string
+}
+
 export type StakeReport =
   | [state: StakeNotice, detail?: undefined, extra?: undefined]
-  | [state: StakeQuestion, answer: (isAgreed: boolean) => void, earlier?: UnansweredCall]
+  | [state: StakeQuestion, answer: (isAgreed: boolean) => void, matter?: StakeMatter]
   /** An uncertain failure is no refusal: the transaction may be on its way. */
   | [state: 'Error', message: string, extra?: { readonly isUncertain: true }]
 

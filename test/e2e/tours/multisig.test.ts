@@ -40,6 +40,9 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, sh
   yield 'confirm'
   await foot.click()
   await givePassword()
+  await page.locator('.adm-dialog', { hasText: 'TRX' }).locator('.adm-dialog-button').last().waitFor()
+  yield 'confirm, cost'
+  await dialogButton.last().click()
   await top.locator('.outcome').waitFor()
   yield 'confirm, done'
   await top.locator('.asset-list .row:enabled').first().waitFor()

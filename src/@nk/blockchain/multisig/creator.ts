@@ -32,12 +32,16 @@ export type CreateMultisigAccountState =
   | [state: 'Error', reason: string]
 type Listener = (...report: CreateMultisigAccountState) => void
 
+/** The user's word on what a transaction may cost, which is known only once it is built. */
+type Agreement = (transaction: createMultisigAccountTransaction) => Promise<boolean>
+
 interface Task {
   readonly wallet: HDWallet
   readonly password: string
   readonly report: Listener
   /** False after its time-out. */
   isRunning(): boolean
+  readonly agreesTo?: Agreement
 }
 
 const TIME_LIMIT = 300_000
@@ -60,15 +64,15 @@ export class multisigAccountCreator {
   }
 
   /** Never rejects: the listener hears every step and the end. */
-  createAccount(config: AccountConfig, password: string, listener: Listener): Promise<void> {
-    return this.run(password, listener, (task) => this.create(config, task))
+  createAccount(config: AccountConfig, password: string, listener: Listener, agreesTo?: Agreement): Promise<void> {
+    return this.run(password, listener, (task) => this.create(config, { ...task, agreesTo }))
   }
   /** Sends the creation of an account that was lost on its way once more. It will stand at the same address. */
-  createAgain(account: MultisigAccount, password: string, listener: Listener): Promise<void> {
+  createAgain(account: MultisigAccount, password: string, listener: Listener, agreesTo?: Agreement): Promise<void> {
     return this.run(password, listener, async (task) => {
       const { Creation } = account
       if (!Creation || (await account.updateConfirmedState())) return ['AccountRecovered', account]
-      const call = await this.sign(Creation, task)
+      const call = await this.sign(Creation, { ...task, agreesTo })
       account.keepCreation(call)
       await this.send(call, task)
       return ['CreateAccountSuccess', account]
@@ -139,7 +143,7 @@ export class multisigAccountCreator {
 
   private async sign(
     { ContractAddress, ContractData }: Pick<AccountCreation, 'ContractAddress' | 'ContractData'>,
-    { wallet, password, report }: Task,
+    { wallet, password, report, agreesTo }: Task,
   ): Promise<createMultisigAccountTransaction> {
     const { PayToken } = this
     report('SyncingBalance')
@@ -152,6 +156,7 @@ export class multisigAccountCreator {
     transaction.Nonce = Math.max(transaction.Nonce, knownNonce)
     if (standingOf(await transaction.checkNonceForSending()) === 'taken')
       throw new Error(_t('sendTxPage.conflictNonce'))
+    if (agreesTo && !(await agreesTo(transaction))) throw new Error(_t('sendTxPage.notSent'))
     report('SigningCreateAccountTx')
     await wallet.signTransaction(transaction, password)
     return transaction

@@ -3,11 +3,13 @@ import { CircleCheck, CircleX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { AccountConfig, CreateMultisigAccountState, CreationStep } from '@nk/blockchain/multisig/creator'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
+import { formatAmount } from '../../ui/figures'
 import { Layer } from '../../ui/Layer'
 import { AddressFact, Fact, Section, TAG_LENGTH, typeOf, Verdict } from './parts'
 
@@ -52,8 +54,29 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
     this.showActivityToast(_t('MultisigEToken.Initializing'))
     const { accountConfig, again } = this.props
     const listener = (...report: CreateMultisigAccountState) => this.onStateChanged(report)
-    if (again) await this.Creator.createAgain(again, password, listener)
-    else await this.Creator.createAccount({ ...accountConfig, Name: this.state.tag.trim() }, password, listener)
+    const agreesTo = (transaction: BlockchainTransaction) => this.agreesToCost(transaction)
+    const config = { ...accountConfig, Name: this.state.tag.trim() }
+    if (again) await this.Creator.createAgain(again, password, listener, agreesTo)
+    else await this.Creator.createAccount(config, password, listener, agreesTo)
+  }
+  private async agreesToCost({ MaxFeeString, FeeLimitString, feeSymbol }: BlockchainTransaction): Promise<boolean> {
+    const cost = (MaxFeeString ?? FeeLimitString)!.defaultUnit
+    this.hideActivityToast() // nothing runs while the user thinks
+    await this.pause(100)
+    return new Promise((answer) =>
+      this.showAlert(
+        _t('sendTxPage.title'),
+        `${_t('sendTxPage.maxFee')}: ${formatAmount(cost, feeSymbol)}`,
+        { text: _t('common.cancel'), style: 'cancel', onPress: () => answer(false) },
+        {
+          text: _t('sendTxPage.sendContinue'),
+          onPress: () => {
+            this.showActivityToast(_t('MultisigEToken.Initializing'))
+            answer(true)
+          },
+        },
+      ),
+    )
   }
   private async askForPassword(): Promise<string | null> {
     const wallet = this.PayToken.BelongToWallet
