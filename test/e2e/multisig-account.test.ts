@@ -78,7 +78,7 @@ test('an account is created, shared, bound by a partner, and follows its contrac
   // The drawer leads away from the account and back to it
   for (const name of ['My OKUWallet', 'Our club']) {
     await bob.button('Wallets').click()
-    await page.getByRole('navigation', { name: 'Wallets' }).getByRole('button', { name }).click()
+    await page.getByRole('dialog', { name: 'Wallets' }).getByRole('button', { name }).click()
     await page.getByRole('heading', { name }).waitFor()
   }
   await openInfo(bob)
