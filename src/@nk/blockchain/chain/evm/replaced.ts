@@ -12,16 +12,12 @@ const isRival = (payment: Payment, other: { readonly [Field in 'Nonce' | 'FromAd
   Tools.isSameAddress(String(other.FromAddress), payment.FromAddress) &&
   !Tools.isSameAddress(String(other.Hash), payment.Hash)
 
-/** Transactions in the wallet's histories that would take the payment's place, or lose theirs to it. */
-export function rivalsOf(payment: Payment): Payment[] {
-  const { BelongToChain, BelongToWallet: wallet, Coin } = payment
-  const gasCoin = Coin?.GasToken
-  if (!wallet || !gasCoin || contractAccount(wallet)) return []
-  const tokens = ofChain([...wallet.HoldingChainCoin, ...wallet.HoldingNFToken], BelongToChain)
-  const known: BlockchainTransaction[] = [
-    ...gasCoin.Transactions,
-    ...tokens.flatMap((token) => (token === gasCoin ? [] : token.recentTransactions)),
-  ]
+/** The wallet's newest transactions, and the given ones, that would take the payment's place or lose theirs to it. */
+export function rivalsOf(payment: Payment, further: readonly BlockchainTransaction[] = []): Payment[] {
+  const { BelongToChain, BelongToWallet: wallet } = payment
+  if (!wallet || contractAccount(wallet)) return []
+  const coins = ofChain([...wallet.HoldingChainCoin, ...wallet.HoldingNFToken], BelongToChain)
+  const known: BlockchainTransaction[] = [...new Set([...further, ...coins.flatMap((coin) => coin.recentTransactions)])]
   return known.flatMap((other) => (other instanceof NorvikDAduriTransaction && isRival(payment, other) ? other : []))
 }
 
@@ -31,8 +27,7 @@ export function rivalsOf(payment: Payment): Payment[] {
  */
 export async function isReplaced(payment: Payment): Promise<boolean> {
   // The coin's list has all that the address has sent, also from other phones. A node keeps none
-  await payment.Coin?.GasToken?.getTransactionList()
-  for (const other of rivalsOf(payment)) {
+  for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.getTransactionList())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
     if (details && isRival(payment, details) && Number(details.ConfirmBlock) > BlockchainDef.TX_CONFIRMATION_BLOCK)
