@@ -96,9 +96,14 @@ export async function fresh<K extends string, T>(
     await pause(delay)
     return remembered()
   }
-  const result = await load()
-  owner[stamp] = Date.now()
-  return result
+  try {
+    const result = await load()
+    owner[stamp] = Date.now()
+    return result
+  } catch (error) {
+    if (error instanceof LateAnswer) return remembered()
+    throw error
+  }
 }
 
 /** The one answer of a request to a server's client. Some have `message` in place of `msg`. */
@@ -116,6 +121,8 @@ export type Callback<T> = (reply: Reply<T>) => void
 export class UncertainError extends Error {}
 /** A server contradicts another one, or what the phone knows. The text is for the user. */
 export class ContradictionError extends Error {}
+/** Whoever asked has meanwhile left the network, the address or the phone that the question was about. */
+export class LateAnswer extends Error {}
 /** A server's clear no. */
 export class RefusedError extends Error {}
 

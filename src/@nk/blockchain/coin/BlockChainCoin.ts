@@ -1,11 +1,11 @@
 import type { BigNumber } from '@core/bigNumber'
-import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
-import { type Source, StoredModel, take } from '../model'
+import { ask, type Callback, LateAnswer, type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
@@ -290,6 +290,30 @@ export class BlockChainCoin<
 
   /** Makes sure of what turns a typed amount into a signed one, where only servers can tell it. */
   async checkDecimals(): Promise<void> {}
+
+  /** Asks a server. An answer changes nothing where the coin has left its network, its address or the phone meanwhile. */
+  async ask<Answer>(send: (callback: Callback<Answer>) => void): Promise<Answer> {
+    const isHere = this.notePlace()
+    const answer = await ask(send).catch((error: unknown) => {
+      throw isHere() ? error : new LateAnswer(_t('common.noAnswer'))
+    })
+    if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
+    return answer
+  }
+  /** Tells later whether the coin is still where it is now. */
+  notePlace(): () => boolean {
+    // Tokens of a layer are asked for on the wallet's line, and checked on the app's
+    const lines = () => [this.RunInNetwork, this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)]
+    const { Address, isKept } = this
+    const before = lines()
+    const isSame = (line: ChainNetworkDescriptor | null | undefined, index: number) =>
+      line === before[index] || !!line?.servesSameChain(before[index])
+    return () => this.Address === Address && (this.isKept || !isKept) && lines().every(isSame)
+  }
+  private get isKept(): boolean {
+    const { BelongToWallet, DBKey, store } = this
+    return !!BelongToWallet && !!DBKey && !!store?.get(DBKey)
+  }
 
   // Refreshes, which each engine fills in
 

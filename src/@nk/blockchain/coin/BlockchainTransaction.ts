@@ -328,7 +328,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
           this.lastStanding = this.isOpen ? 'waiting' : 'mined'
         } catch (error) {
           if (!(error instanceof RefusedError && this.isOpen)) throw error
-          this.lastStanding = await this.standingOnChain()
+          const standing = await this.standingOnChain()
+          // What another network says of nonces and outputs proves nothing here
+          this.lastStanding = this.Network === network ? standing : 'unclear'
           if (this.lastStanding !== 'impossible' || !this.isWaiting) throw error
           this.expire()
         }

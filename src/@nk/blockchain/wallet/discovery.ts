@@ -3,7 +3,7 @@ import { createCoinWithInfo, isListedAs, isSameToken } from '../chain/supportedC
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isSoundRow } from '../coin/soundRows'
-import { ask, type Source } from '../model'
+import type { Source } from '../model'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { WalletAccount } from './WalletAccount'
 
@@ -11,15 +11,22 @@ import type { WalletAccount } from './WalletAccount'
 export async function findTokens(wallet: WalletAccount, chain: string): Promise<BlockChainCoin[]> {
   const missing = registered.get(chain)?.findsTokens
   if (!missing) return []
-  const address = [wallet.mainTokenOfChain(chain)].flat()[0]?.Address
-  if (!address) throw new Error(missing.address)
+  const coin = [wallet.mainTokenOfChain(chain)].flat()[0]
+  if (!coin?.Address) throw new Error(missing.address)
+  const address = coin.Address
   const client = wallet.networks.getNetworkOfChain(chain)?.Network
   if (!client?.getAllAttentionTokenList) throw new Error(missing.network)
-  const infos = await ask<object[]>((callback) => client.getAllAttentionTokenList!(address, callback))
-  return addTokens(wallet, infos as Source[], address)
+  const isHere = coin.notePlace()
+  const infos = await coin.ask<object[]>((callback) => client.getAllAttentionTokenList!(address, callback))
+  return addTokens(wallet, infos as Source[], address, isHere)
 }
 
-async function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: string): Promise<BlockChainCoin[]> {
+async function addTokens(
+  wallet: WalletAccount,
+  infos: readonly Source[],
+  Address: string,
+  isHere: () => boolean,
+): Promise<BlockChainCoin[]> {
   const { TokenInfoMgr } = RedEvave.Blockchain
   const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.hasKnown(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
@@ -30,6 +37,7 @@ async function addTokens(wallet: WalletAccount, infos: readonly Source[], Addres
     if (coin && wallet.HoldingChainCoin.some((held) => held.Contract !== coin.Contract && isListedAs(coin, held)))
       continue
     if (coin && info.Decimal === undefined && !(await learnsDecimals(coin))) continue
+    if (!isHere()) break
     TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: coin?.Decimal, Origin: 'found' })
     if (coin && !('error' in wallet.insertCoinToWallet(coin))) added.push(coin)
   }

@@ -1,8 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
-import { BlockchainDef } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { SentNonces } from '../../coin/nonces'
-import { ask, type Callback, fresh, type Source, take } from '../../model'
+import { ask, type Callback, fresh, LateAnswer, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
 import {
   type AccountChain,
@@ -60,7 +60,7 @@ export abstract class AccountCoin<
     })
   }
   protected askForBalance(client: AccountSource<Balance>, address: string): Promise<Balance> {
-    return ask<Balance>((callback) => client.getBalance(address, callback))
+    return this.ask<Balance>((callback) => client.getBalance(address, callback))
   }
   protected expectOwn(address: string): void {
     if (!this.isOwnBalance(address)) throw new Error('get balance, but is not this wallet address!')
@@ -96,21 +96,22 @@ export abstract class AccountCoin<
       if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
       const client = clientOf<AccountSource<Balance>>(RunInNetwork, this.chain.noClient)
       if (!client[list]) return this.Transactions
+      const isHere = this.notePlace()
       return new Promise<T[]>((resolve, reject) => {
         // Each answer is merged, also one that comes after the first
         const merge: Callback<ListReply> = (reply) => {
           ask<ListReply>((answer) => answer(reply))
-            .then((page) => this.takePage(page, RunInNetwork))
+            .then((page) => this.takePage(page, isHere()))
             .then(resolve, reject)
         }
         client[list]!({ address, currentTxList: held }, merge)
       })
     })
   }
-  private takePage({ address, transactionList }: ListReply, line: object): T[] {
+  private takePage({ address, transactionList }: ListReply, isHere: boolean): T[] {
+    if (!isHere) throw new LateAnswer(_t('common.noAnswer'))
     if (address !== this.Address) throw new Error('found transaction list, but different address!')
-    // The wallet has left that network, or the phone, while the answer was on its way
-    return line === this.RunInNetwork ? this.mergeTransactionList(transactionList) : this.Transactions
+    return this.mergeTransactionList(transactionList)
   }
 
   /** One after the other; a failure of one doesn't keep the others from the news. */

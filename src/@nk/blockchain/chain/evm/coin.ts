@@ -4,7 +4,7 @@ import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../coin/nonces'
 import { soundHistory } from '../../coin/soundRows'
-import { ask, fresh, type Source, take } from '../../model'
+import { fresh, LateAnswer, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
 import { createMultisigAccountTransaction, NorvikDAduriMultisigExecTransaction } from './contractTx'
 import type { LineOwner } from './EvmChain'
@@ -79,7 +79,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
         const { Address, client } = this
         if (!Address) throw new Error('token address is null!!')
         if (!client) throw new Error('Network === null')
-        const reply = await ask<BalanceReply>((callback) => client.getBalance(Address, callback))
+        const reply = await this.ask<BalanceReply>((callback) => client.getBalance(Address, callback))
         if (!Tools.isSameAddress(reply.address, Address))
           throw new Error('get balance, but is not this wallet address!')
         this._dealQueryBalanceReturn(reply)
@@ -95,7 +95,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const account = contractAccount(this.BelongToWallet)
     if (account) return this.countTo(Number(await account.updateNonce()))
     if (!client) throw new Error('Network === null')
-    const { address, nonce } = await ask<NonceReply>((callback) =>
+    const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
         ? client.getTransactionCountWithPending(Address, callback)
         : client.getTransactionCount(Address, callback),
@@ -150,7 +150,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const { client } = this
       const Address = this.Address ?? ''
       if (!client?.[lists.main]) throw new Error('null network to check')
-      const main = await ask<ListReply>((callback) =>
+      const main = await this.ask<ListReply>((callback) =>
         client[lists.main]!({ address: Address, ...mainParams() }, callback),
       )
       if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
@@ -158,13 +158,14 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
 
       if (!client[lists.internal]) return this.Transactions
       try {
-        const internal = await ask<ListReply>((callback) =>
+        const internal = await this.ask<ListReply>((callback) =>
           client[lists.internal]!({ address: Address, ...internalParams() }, callback),
         )
         if (internal.address !== Address) return this.Transactions
         this.mergeInternalList(internal.transactionList)
         return this.AllTransactions
       } catch (error) {
+        if (error instanceof LateAnswer) throw error
         console.log('internal transactions error: ', error)
         return this.Transactions
       }

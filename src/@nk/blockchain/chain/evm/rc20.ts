@@ -3,7 +3,7 @@ import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
-import { ask, fresh, type Source, take } from '../../model'
+import { fresh, type Source, take } from '../../model'
 import type { Abi } from '../Chain'
 import type { ValueRecord } from '../units'
 import { ERC20 } from './abi'
@@ -79,7 +79,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
         const { Address, ContractAddress, client } = this
         if (!Address || !ContractAddress) throw new Error('wallet address is null!!')
         if (!client) throw new Error('Network === null')
-        const reply = await ask<TokenBalanceReply>((callback) =>
+        const reply = await this.ask<TokenBalanceReply>((callback) =>
           client.getContractTokenBalance(Address, ContractAddress, callback),
         )
         const isOwn = Tools.compareIgnoreCase(reply.address, Address)
@@ -140,7 +140,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
       if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('Network === null')
       const query = { address: Address, contractAddress: ContractAddress, ...params() }
-      const reply = await ask<ListReply>((callback) => client[list]!(query, callback))
+      const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
       if (!Tools.isSameAddress(reply.address, Address) || !Tools.isSameAddress(reply.contractAddress, ContractAddress))
         throw new Error('found transaction list, but different address!')
       return this.mergeTransactionList(reply.transactionList)

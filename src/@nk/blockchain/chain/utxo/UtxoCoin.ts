@@ -6,7 +6,7 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { Standing } from '../../coin/BlockchainTransaction'
 import { disputedOutputs } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { ask, fresh, type Source, type Store } from '../../model'
+import { fresh, type Source, type Store } from '../../model'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
 import type { CrystalBTC, CrystalUTXO } from './Crystal'
@@ -105,7 +105,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     if (!this.Address) throw new Error('wallet address is null!!')
     const address = this.Address
     const client = this.clientOf(this.walletNetwork, 'getBalance')
-    const { balance } = this.checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
+    const { balance } = this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback)))
     this.setBalance(String(balance))
     for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
     return balance
@@ -116,7 +116,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   /** Each output once: a payment that spends one twice is invalid. */
   protected async askForUnspent(): Promise<Source[]> {
     const client = this.clientOf(this.walletNetwork, 'getUnspentList')
-    const reply = await ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
+    const reply = await this.ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
     const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)
     return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
   }
@@ -192,7 +192,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   private async checkValue({ claim, TransactionHash, OwnerAddress, Satoshis }: CrystalBTC): Promise<void> {
     try {
       const client = this.clientOf(this.walletNetwork)
-      const origin = await ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
+      const origin = await this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
       const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
       const isSame = (output: Partial<CrystalBTC>) =>
         this.isSameAddress(output.OwnerAddress, OwnerAddress) && String(output.Satoshis) === Satoshis
@@ -264,7 +264,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
       const client = this.clientOf(network, operation)
       const options = this.couldGetMoreTransactionList && !reload ? { currentTxList: this.Transactions } : {}
-      const reply = await ask<AddressHistory>((callback) => client[operation](Address, options, callback))
+      const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
       if (reply.address !== Address) throw new Error('found transaction list, but different address!')
       if (operation === 'getTransactionList') this._cleanPoolTx()
       return this.mergeTransactionList(reply.transactionList)

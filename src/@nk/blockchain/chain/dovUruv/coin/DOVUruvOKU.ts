@@ -5,7 +5,7 @@ import type { OKUTarget } from '../../../../../platform/okuSignature'
 import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
 import { offerDisputed } from '../../../coin/refused'
 import { soundHistory } from '../../../coin/soundRows'
-import { ask, type Source } from '../../../model'
+import { type Source } from '../../../model'
 import type { AddressHistory } from '../../utxo/NorvikUtxoClient'
 import type { Target } from '../../utxo/selectCoins'
 import { UtxoCoin } from '../../utxo/UtxoCoin'
@@ -100,14 +100,14 @@ export class DOVUruvOKU extends UtxoCoin {
   private async unspentWithPool(): Promise<CrystalOKUUTXO[]> {
     const { client, Address } = this
     const rows = await this.askForUnspent()
-    const height = await ask<number>((callback) => client.getCurrentBlock(callback))
+    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback))
     if (!Number.isFinite(height)) throw new Error('get block number NaN')
     const confirmed = rows.map((row) => {
       const crystal = new CrystalOKUUTXO(row)
       crystal.ConfirmBlock = Math.max(0, height - crystal.BlockNumber)
       return crystal
     })
-    const pool = await ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
+    const pool = await this.ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
     const waiting = soundHistory(pool.transactionList).map((row) => this.newTransaction(row))
     const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
     // A payment may have gone out after these questions
@@ -125,7 +125,7 @@ export class DOVUruvOKU extends UtxoCoin {
   async getPublicKeyPos(): Promise<string | null> {
     const { client, Address } = this
     type Position = { address: string; publicKeyPos: string | null }
-    const { publicKeyPos } = await ask<Position>((callback) => client.getPublicKeyPos(Address!, callback))
+    const { publicKeyPos } = await this.ask<Position>((callback) => client.getPublicKeyPos(Address!, callback))
     if (publicKeyPos) {
       this.PublicKeyPos = String(publicKeyPos)
       const part: Partial<CoinRecord> = { PublicKeyPos: this.PublicKeyPos }
@@ -136,7 +136,7 @@ export class DOVUruvOKU extends UtxoCoin {
 
   /** Whether the key type may sign at the present height. */
   async checkKeyTypeValidToTx(): Promise<{ isSupport: boolean; blockNumber: number }> {
-    const blockNumber = await ask<number>((callback) => this.client.getCurrentBlock(callback))
+    const blockNumber = await this.ask<number>((callback) => this.client.getCurrentBlock(callback))
     return { isSupport: DOVUruvUtil.isBlockNumberSupportOKUKeyType(blockNumber, this.KeyType), blockNumber }
   }
 

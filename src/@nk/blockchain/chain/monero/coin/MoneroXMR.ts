@@ -130,7 +130,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   async getAccountServerState(): Promise<AccountServerState> {
     const { RunInNetwork: line } = this
     const client = clientOf(line, NO_SERVER)
-    const account = await ask<ServerAccount>((callback) => client.getAccountServerState(this.Address!, callback))
+    const account = await this.ask<ServerAccount>((callback) => client.getAccountServerState(this.Address!, callback))
     if (account.isRegistered) {
       this.setRegisteredServer(line, { LastBlock: account.lastBlock, LastTime: account.lastTime })
       this.SyncManager.setServerSyncingState(account.syncing)
@@ -223,7 +223,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   }
   private async downloadOutputs(): Promise<UnspentReply> {
     const client = clientOf(this.RunInNetwork, this.chain.noClient)
-    const reply = await ask<UnspentReply>((callback) => client.getUnspentList(this.Address!, callback))
+    const reply = await this.ask<UnspentReply>((callback) => client.getUnspentList(this.Address!, callback))
     this.expectOwn(reply.address)
     this.addUtxoListFromDataList(reply.unspentList)
     return reply

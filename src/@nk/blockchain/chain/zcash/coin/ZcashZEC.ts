@@ -2,7 +2,6 @@ import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { Standing } from '../../../coin/BlockchainTransaction'
-import { ask } from '../../../model'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
 import type { SigningRule } from '../../utxo/sign'
@@ -47,7 +46,7 @@ export class ZcashZEC extends AltCoin {
     const payment = (await super.createNewTransaction(targets, feeRate)) as TransactionZEC
     if (expiry === 0) return payment
     const client = this.clientOf(this.walletNetwork)
-    const height = await ask<number>((callback) => client.getCurrentBlock(callback)).catch((cause: unknown) => {
+    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch((cause: unknown) => {
       throw new Error('get currentBlock is error!', { cause })
     })
     payment.ExpiryHeight = height + LIFETIME
