@@ -18,10 +18,14 @@ export interface SupportRecord extends Partial<TokenInfo> {
   readonly CouldDelete?: true
 }
 
+/** Names come from servers, codes and pages: "constructor" is in no table, though every object knows it. */
+const entryOf = <T>(table: Readonly<Record<string, T>> | undefined, name: string): T | undefined =>
+  table && Object.hasOwn(table, name) ? table[name] : undefined
+
 /** The tokens of one standard, and their chain. */
 export function tokenKind(standard: string | null | undefined): (TokenKind & { readonly chain: string }) | null {
   for (const [chain, { tokens }] of registered) {
-    const kind = standard && tokens?.[standard]
+    const kind = standard && entryOf(tokens, standard)
     if (kind) return { ...kind, chain }
   }
   return null
@@ -98,7 +102,7 @@ export function createCoinWithInfo(info: Source): BlockChainCoin | null {
 
 function createToken(info: Source, standard: string): BlockChainCoin | null {
   for (const { nfts } of registered.values()) {
-    const Nft = nfts?.[standard]?.[1]
+    const Nft = entryOf(nfts, standard)?.[1]
     if (Nft) return new Nft(info)
   }
   const kind = tokenKind(standard)
@@ -115,7 +119,10 @@ function createToken(info: Source, standard: string): BlockChainCoin | null {
 /** Accounts of several keys and the like: the chain's engine lists them by the name of their coin. */
 function otherClass(name: string | undefined): CoinClass | undefined {
   if (!name) return undefined
-  for (const { classes } of registered.values()) if (classes?.[name]) return classes[name] as CoinClass
+  for (const { classes } of registered.values()) {
+    const Class = entryOf(classes, name)
+    if (Class) return Class as CoinClass
+  }
 }
 
 /** The stored coin or NFT of an entry in a wallet's key list. */

@@ -59,6 +59,10 @@ export interface BlockChainCoin extends Kinds {
   readonly TxType: string | null
   /** Only on tokens of the Bitcoin chain: the coin that carries them. */
   readonly BelongBTC?: BlockChainCoin | null
+  /** Only on M-of-N addresses: whether the address is that of the redeem script, and the script has these partners. */
+  readonly isOfItsScript?: boolean
+  /** Only there, too: whether the owner of the key is one of the partners. */
+  isSharedWith?(publicKey: string): boolean
   /** Only on accounts of several keys: the order becomes a payment of that id. */
   sendTxSucces?(transaction: BlockchainTransaction, id: string): BlockchainTransaction
   // Only on coins of EVM chains
@@ -78,6 +82,12 @@ export interface BlockChainCoin extends Kinds {
   /** Only on stable tokens of version 1: asks what became of their administrators' actions. */
   updateStableTokenAdminActionTransactionInfo?(): Promise<unknown>
 }
+
+/**
+ * An "outdated" address is no longer valid. One from a backup code is "unchecked" until the wallet's password has derived
+ * it anew, or "uncompared" where no password can.
+ */
+export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncompared' | null
 
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
@@ -180,12 +190,13 @@ export class BlockChainCoin<
   get ShowSymbol(): string {
     return this.Symbol
   }
+  /** Null for one that must not be handed to anybody. */
   get ShowAddress(): string | null {
-    return this.Address
+    return this.addressCaveat === 'unchecked' ? null : this.Address
   }
-  /** What speaks against receiving at the address. An outdated one must not be handed to anybody. */
-  get addressCaveat(): 'testChainOnly' | 'outdated' | null {
-    return null
+  /** What speaks against receiving at the address. */
+  get addressCaveat(): AddressCaveat {
+    return this.BelongToWallet?.caveatOf(this) ?? null
   }
   get QRCodeDescribeObj(): object {
     return { address: this.Address }

@@ -6,17 +6,10 @@ import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
 import type { WalletType } from '../chain/registry'
-import {
-  coinFromStore,
-  createCoinWithInfo,
-  kindNameOfCoin,
-  mainCoinOfKey,
-  mainCoinsOfChain,
-  tokenKind,
-} from '../chain/supportedCoins'
+import { coinFromStore, kindNameOfCoin, mainCoinOfKey, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
 import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { MultiKeyTRC20Token, MultiKeyTRX } from '../chain/tron/coin/multiKey'
-import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { AddressCaveat, BlockChainCoin } from '../coin/BlockChainCoin'
 import { isNamed } from '../coin/blockchainCoinTools'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
@@ -24,6 +17,7 @@ import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
+import { coinFromBackup, exportedFields } from './backup'
 import { type CoinQuery, heldCoin, isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
 import { addUnbindMultisigAccount, addUnbindRC20Token } from './discovery'
@@ -71,6 +65,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** Keys of the payment orders that the wallet has signed. */
   declare _HashSigOrderKeys: string
   declare private orders: readonly QRPaymentHashSigOrder[] | null
+  /** Addresses that a backup code told, until somebody has checked them. */
+  declare Unverified: readonly string[]
   declare networks: chainNetworkSet
   declare private lines: NetworkLines
   // The lists are built from their stored keys on first use
@@ -98,6 +94,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       MinValueToFilterCurrency: 0,
       _LastQRPaymentTokenFlag: null,
       _LastPaymentOkuFlag: null,
+      Unverified: [],
       coinKeys: [],
       nftKeys: [],
       unbuiltKeys: [],
@@ -111,6 +108,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   override initWithSourceData(source: Source<R>): void {
     const { UID, HoldingChainCoin, HoldingNFToken, HashSigOrder, LastQRPaymentToken, LastPaymentOku } = source as Source
+    const { Unverified } = source as Source
     const fields = { WalletID: UID, _LastQRPaymentTokenFlag: LastQRPaymentToken, _LastPaymentOkuFlag: LastPaymentOku }
     const given: Source = { ...fields, ...source }
     take(this as WalletAccount, given, 'WalletID', 'Name', 'Describe', 'UniqueTag', 'isCreateByMySelf', 'PinCode')
@@ -119,6 +117,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (HoldingChainCoin) this.coinKeys = keysOf(HoldingChainCoin)
     if (HoldingNFToken) this.nftKeys = keysOf(HoldingNFToken)
     if (typeof HashSigOrder === 'string') this._HashSigOrderKeys = HashSigOrder
+    if (typeof Unverified === 'string') this.Unverified = Tools.JSONParse<string[]>(Unverified) ?? []
     this.useNetworks(source as NetworkLines)
   }
 
@@ -136,6 +135,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       PinCode,
       FilterZeroCurrency,
       MinValueToFilterCurrency,
+      Unverified: JSON.stringify(this.Unverified),
     }
   }
   /** Fields that every kind has; a subclass's record type says no more of them. */
@@ -522,14 +522,29 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   migrationInfo(): object {
     return this.migrationWalletBaseInfo()
   }
+  /** Null for no record. */
+  static walletFromInfo<W extends WalletAccount>(this: new () => W, info: Source | null | undefined): W | null {
+    if (!info) return null
+    const wallet = new this()
+    wallet.updateWalletWithInfo(info)
+    return wallet
+  }
   updateWalletWithInfo(info: Source): void {
-    take(this as WalletAccount, info, 'Name', 'WalletID', 'UniqueTag', 'PinCode', 'isCreateByMySelf')
-    const { TokenInfoList } = info
-    if (!Array.isArray(TokenInfoList)) return
-    this.HoldingChainCoin = TokenInfoList.flatMap((entry: Source) => {
-      const coin = createCoinWithInfo({ ...entry, Name: entry.Key, WalletID: this.WalletID })
+    this.initWithSourceData(exportedFields(info, { Remarks: null, ...this.migrationInfo() }) as Source<R>)
+    if (!Array.isArray(info.TokenInfoList)) return
+    this.HoldingChainCoin = info.TokenInfoList.flatMap((told: unknown) => {
+      const coin = coinFromBackup(told, this.WalletID)
       return coin?.saveToDataBase() ? coin : []
     })
+    this.Unverified = this.HoldingChainCoin.flatMap(({ Address }) => Address ?? [])
+  }
+  /** Warns whoever would receive at an address that others may have exchanged. */
+  caveatOf({ Address }: BlockChainCoin): AddressCaveat {
+    return Address && this.Unverified.includes(Address) ? 'uncompared' : null
+  }
+  trustAddresses(addresses = this.Unverified): void {
+    this.Unverified = this.Unverified.filter((address) => !addresses.includes(address))
+    this.change({ Unverified: JSON.stringify(this.Unverified) })
   }
 }
 

@@ -70,6 +70,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     })
     this.HoldingChainCoin = [...stays, ...saved]
     this.saveHoldingKeys()
+    if (this.Unverified.length > 0) this.trustAddresses()
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
     for (const info of infos)
       if (info.Contract && !tokenOfBuild(info))
@@ -107,12 +108,6 @@ export class OBWallet extends WatchedWallet {
     const wallet = new OBWallet({ Name: name, UID: `${testID ? 1 : 0}${Tools.genUUID(23)}` })
     await wallet.importCoinToObserverWallet(tokenList)
     if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
-    return wallet
-  }
-  static walletFromInfo(info: Source | null | undefined): OBWallet | null {
-    if (!info) return null
-    const wallet = new OBWallet(info)
-    wallet.updateWalletWithInfo(info)
     return wallet
   }
 }

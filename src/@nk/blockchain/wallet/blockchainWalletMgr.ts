@@ -1,10 +1,12 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, AppSetting, BlockchainDef, DUDWallet, RNBiometricsManager, StoreMgr } from '@core/globals'
+import { fieldsOf, textOf } from '@core/fields'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
 import type { WalletType } from '../chain/registry'
+import { kindNameOfCoin } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import { multisigAccountMgr } from '../multisig/multisigAccountMgr'
@@ -47,7 +49,8 @@ const kinds: readonly Kind[] = [
     type: 'HD',
     records: () => StoreMgr.HDWalletMgr.getAllWallet(),
     load: (record) => new HDWallet(record),
-    import: (info) => HDWallet.walletFromInfo(info),
+    // Without either, no password would ever open it
+    import: (info) => (textOf(info.Mnemonic) && textOf(info.PasswordHash) ? HDWallet.walletFromInfo(info) : null),
   },
   {
     type: 'OB',
@@ -300,22 +303,36 @@ export class blockchainWalletMgr {
     return JSON.stringify(this.WalletAccounts.map((wallet) => wallet.migrationInfo()))
   }
 
-  /** All wallets or, after a kill, none. One that is listed already keeps its coins and their histories. */
-  async importWalletAccountsInfos(text: string): Promise<WalletAccount> {
-    const infos = Tools.JSONParse<Source[]>(text)
+  /**
+   * All wallets or, after a kill, none. One that is listed already keeps its coins and their histories.
+   * @param onLeftOut hears the names of the wallets and coins that could not be taken over
+   */
+  async importWalletAccountsInfos(
+    text: string,
+    onLeftOut?: (names: readonly string[]) => void,
+  ): Promise<WalletAccount> {
+    const infos = Tools.JSONParse<unknown[]>(text)
     if (!Array.isArray(infos)) throw new Error('error, invalid input infos')
     await this.sweeping // the ids are those of the backup
     const told = new Map<string, WalletAccount>()
-    for (const info of infos) {
-      const WalletID = info?.WalletID || info?.UID
-      if (typeof WalletID !== 'string' || told.has(WalletID)) continue
-      const wallet = this.isFreeID(WalletID) ? this._walletFromInfo({ ...info, WalletID }) : this.walletWithID(WalletID)
+    const leftOut: string[] = []
+    for (const info of infos.map(fieldsOf)) {
+      const WalletID = textOf(info.WalletID || info.UID)
+      if (told.has(WalletID)) continue
+      const isNew = this.isFreeID(WalletID)
+      const wallet = isNew ? this._walletFromInfo({ ...info, WalletID }) : this.walletWithID(WalletID)
       if (wallet) told.set(WalletID, wallet)
+      if (!wallet) leftOut.push(textOf(info.Name) || '?')
+      else if (isNew) leftOut.push(...missingCoins(wallet, info))
     }
     const added = [...told.values()].filter((wallet) => !this.all.includes(wallet))
     try {
       await StoreMgr.flushed() // the coins, of which some have files of their own
-      for (const wallet of added) if (!wallet.saveToDataBase()) told.delete(wallet.WalletID)
+      for (const wallet of added.filter((one) => !one.saveToDataBase())) {
+        told.delete(wallet.WalletID)
+        leftOut.push(wallet.Name)
+        wallet.discard()
+      }
       await StoreMgr.flushed()
     } catch (error) {
       for (const wallet of added) wallet.discard()
@@ -327,12 +344,20 @@ export class blockchainWalletMgr {
     AppSetting.saveCurrentAppSetting()
     void keepStorage()
     this.CurrentWallet = first
+    if (leftOut.length > 0) onLeftOut?.(leftOut)
     return first
   }
   private _walletFromInfo(info: Source): WalletAccount | null {
     const kind = supportedKinds().find(({ type }) => type === info.WalletType)
     return kind?.import(info) ?? null
   }
+}
+
+/** The coins of a backup that the wallet didn't get, by their names. */
+function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList }: Source): string[] {
+  const held = new Set(HoldingChainCoin.map(kindNameOfCoin))
+  const told = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
+  return told.filter((key) => !held.has(key)).map((key) => `${Name}: ${key || '?'}`)
 }
 
 /** A record that can't be read is left out; the others must not vanish with it. */

@@ -121,6 +121,24 @@ export const shell = {
       'ウォレットのパスワードを入力',
     ],
     passwordIncorrect: ['Wrong password', '密码错误', '密碼錯誤', 'パスワードが違います'],
+    wrongInBackup: [
+      'The backup code was changed',
+      '备份码被改动过',
+      '備份碼被改動過',
+      'バックアップコードが書き換えられています',
+    ],
+    wrongInBackupMsg: [
+      'It named addresses of somebody else for {}. The wallet has its own again. Coins sent to the others are not in it.',
+      '其中 {} 的地址属于他人。钱包现已恢复自己的地址。转入他人地址的资产不在此钱包中。',
+      '其中 {} 的地址屬於他人。錢包現已恢復自己的地址。轉入他人地址的資產不在此錢包中。',
+      '{} のアドレスが他人のものになっていました。このウォレット本来のアドレスに戻しました。他人のアドレスに送られたコインは含まれません。',
+    ],
+    addressesCorrected: [
+      'The wallet’s addresses have just been corrected. Please start again.',
+      '钱包地址刚刚更正，请重新操作。',
+      '錢包地址剛剛更正，請重新操作。',
+      'ウォレットのアドレスを修正しました。最初からやり直してください。',
+    ],
     walletAccountPwIncorrect: [
       'Wrong wallet password',
       '钱包密码错误',

@@ -65,7 +65,8 @@ export abstract class NorvikDAduriToken<
   }
 
   override get ShowAddress(): string | null {
-    return this.Address && this.toHumanAddress(this.Address)
+    const address = super.ShowAddress
+    return address && this.toHumanAddress(address)
   }
   protected rememberSourceAddress({ PrimarySourceAddress, Address }: Readonly<Record<string, unknown>>): void {
     const given = PrimarySourceAddress || (Address === this.Address ? null : Address)

@@ -25,7 +25,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
   }
   override renderPage(): ReactNode {
     const { ShowIcon, Symbol, addressCaveat } = this.props.token
-    if (addressCaveat === 'outdated') return <AddressCaveat caveat={addressCaveat} />
+    if (!this.address) return <AddressCaveat caveat={addressCaveat} />
     return (
       <>
         <AddressCaveat caveat={addressCaveat} />
@@ -43,13 +43,19 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
   }
   override renderFoot(): ReactNode {
     const { addressCaveat, BelongToWallet: wallet } = this.props.token
-    if (addressCaveat === 'outdated')
+    if (!this.address)
       return (
         wallet instanceof HDWallet && (
           <Button block color="primary" onClick={() => void this.renewAddress(wallet)}>
-            {_t('receiptPage.renewAddress')}
+            {_t(addressCaveat === 'outdated' ? 'receiptPage.renewAddress' : 'receiptPage.checkAddress')}
           </Button>
         )
+      )
+    if (addressCaveat === 'uncompared')
+      return (
+        <Button block color="primary" onClick={() => this.onAddressCompared()}>
+          {_t('receiptPage.isRightAddress')}
+        </Button>
       )
     return (
       <>
@@ -66,6 +72,11 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
 
   onCopyAddressButtonClicked(): void {
     void this.copy(this.address, _t('receiptPage.copyAddressSuccess'))
+  }
+  private onAddressCompared(): void {
+    const { Address: own, BelongToWallet } = this.props.token
+    BelongToWallet?.trustAddresses(own ? [own] : [])
+    this.refreshPage()
   }
   /** The coin gives way to a new one, so its home is left, too. */
   private async renewAddress(wallet: HDWallet): Promise<void> {

@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUTarget } from '../../../../../platform/okuSignature'
-import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
+import type { AddressCaveat, BlockChainCoin } from '../../../coin/BlockChainCoin'
 import { offerDisputed } from '../../../coin/refused'
 import { soundHistory } from '../../../coin/soundRows'
 import { type Source } from '../../../model'
@@ -51,14 +51,14 @@ export class DOVUruvOKU extends UtxoCoin {
     return DOVUruvOKU.getShowNameOfKeyType(this.KeyType)
   }
   /** An address is outdated when another signature library made it, such as the stand-in before the real one came. */
-  override get addressCaveat() {
+  override get addressCaveat(): AddressCaveat {
     const { Address } = this
     const isValid = [false, true].some((isTestnet) => !Address || OKUSignatureLib.validateAddress(Address, isTestnet))
     if (!isValid) return 'outdated'
-    return OKUSignatureLib.isStandIn ? 'testChainOnly' : null
+    return super.addressCaveat ?? (OKUSignatureLib.isStandIn ? 'testChainOnly' : null)
   }
   override get ShowAddress(): string | null {
-    return this.addressCaveat === 'outdated' ? null : this.Address
+    return this.addressCaveat === 'outdated' ? null : super.ShowAddress
   }
   get Description(): string | null {
     return DOVUruvOKU.getDescriptionOfKeyType(this.KeyType)
