@@ -242,7 +242,7 @@ export class MultilineHttpRequest extends HttpClient {
           (value) => {
             open -= 1
             const answered = success('success', value)
-            if (isGood(value as T)) return resolve(answered)
+            if (urls.length === 1 || isGood(value as T)) return resolve(answered)
             poor ??= answered
             if (open === 0) resolve(poor)
             else patience ??= setTimeout(giveUp, PATIENCE)
@@ -298,7 +298,7 @@ export class MultilineHttpRequest extends HttpClient {
         continue
       }
       const answered = success('success', last.data)
-      if (!isGood || isGood(last.data)) return { ...answered, isUncertain }
+      if (urls.length === 1 || !isGood || isGood(last.data)) return { ...answered, isUncertain }
       // One may only say that it has it from another one
       if (poor && JSON.stringify(poor.data) !== JSON.stringify(last.data)) isUncertain = true
       poor ??= answered

@@ -94,6 +94,8 @@ const NEWEST = 30
 const POOL_TIME = 86_400_000
 const LONG_TEXT = 20_000
 const READ_AT_ONCE = 200
+/** Of one refresh. */
+const MOST_PAGES = 20
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 
@@ -353,6 +355,16 @@ export class BlockChainCoin<
   }
   async customizedInfoRefresh(): Promise<this> {
     return this
+  }
+
+  /** Newer rows come page by page, the oldest of them first. Goes on while a page brings some. */
+  protected async readNewer(readPage: () => Promise<unknown>): Promise<void> {
+    const listed = () => this.Transactions.filter((one) => one.isUpdateFromListApi && !one.isPoolTx).length
+    for (let page = 0; page < MOST_PAGES; page++) {
+      const known = listed()
+      await readPage()
+      if (known === 0 || listed() === known) return
+    }
   }
 
   // History: built from its stored keys on first use

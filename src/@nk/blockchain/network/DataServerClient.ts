@@ -124,13 +124,12 @@ export class DataServerClient extends MultilineHttpRequest {
     read: (data: D) => T,
     options: Options<T> = {},
   ) {
-    const urls = this.requestUrl(path)
     return {
       model,
-      urls,
+      urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
-      isGood: (reply: Envelope<D>) => urls.length === 1 || this.isGood(reply, read, options),
+      isGood: (reply: Envelope<D>) => this.isGood(reply, read, options),
       callback: (reply: HttpReply<Envelope<D>>) => {
         const opened = this.open(reply, read, options)
         answer({ ...opened, isUncertain: reply.isUncertain || opened.isUncertain })

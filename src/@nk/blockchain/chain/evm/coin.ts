@@ -150,11 +150,15 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const { client } = this
       const Address = this.Address ?? ''
       if (!client?.[lists.main]) throw new Error('null network to check')
-      const main = await this.ask<ListReply>((callback) =>
-        client[lists.main]!({ address: Address, ...mainParams() }, callback),
-      )
-      if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
-      this.mergeTransactionList(main.transactionList)
+      const readPage = async () => {
+        const main = await this.ask<ListReply>((callback) =>
+          client[lists.main]!({ address: Address, ...mainParams() }, callback),
+        )
+        if (!Tools.isSameAddress(main.address, Address))
+          throw new Error('found transaction list, but different address!')
+        this.mergeTransactionList(main.transactionList)
+      }
+      await (lists.main === 'getTransactionList' ? this.readNewer(readPage) : readPage())
 
       if (!client[lists.internal]) return this.Transactions
       try {

@@ -139,11 +139,18 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
       const { Address, ContractAddress, client } = this
       if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('Network === null')
-      const query = { address: Address, contractAddress: ContractAddress, ...params() }
-      const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
-      if (!Tools.isSameAddress(reply.address, Address) || !Tools.isSameAddress(reply.contractAddress, ContractAddress))
-        throw new Error('found transaction list, but different address!')
-      return this.mergeTransactionList(reply.transactionList)
+      const readPage = async () => {
+        const query = { address: Address, contractAddress: ContractAddress, ...params() }
+        const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
+        if (
+          !Tools.isSameAddress(reply.address, Address) ||
+          !Tools.isSameAddress(reply.contractAddress, ContractAddress)
+        )
+          throw new Error('found transaction list, but different address!')
+        this.mergeTransactionList(reply.transactionList)
+      }
+      await (list === 'getContractTokenTransactionList' ? this.readNewer(readPage) : readPage())
+      return this.Transactions
     })
   }
 

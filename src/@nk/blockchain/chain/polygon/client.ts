@@ -85,6 +85,7 @@ export class PolygonScanNetwork extends DataServerClient {
       model: 'GET',
       urls: this.requestUrl(),
       data: { module, action, apikey: this.token, ...fields, timeout: LIMIT },
+      isGood: (reply: D) => !readAnswer(() => read(reply)).error,
       callback: ({ error, msg, data, isUncertain }: HttpReply<D>) => {
         const reply = error ? failure(isUncertain ? _t('common.noAnswer') : msg) : readAnswer(() => read(data))
         callback(isUncertain ? { ...reply, isUncertain } : reply)

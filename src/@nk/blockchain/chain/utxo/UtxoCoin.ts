@@ -263,11 +263,16 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       const { Address } = this
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
       const client = this.clientOf(network, operation)
-      const options = this.couldGetMoreTransactionList && !reload ? { currentTxList: this.Transactions } : {}
-      const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
-      if (reply.address !== Address) throw new Error('found transaction list, but different address!')
-      if (operation === 'getTransactionList') this._cleanPoolTx()
-      return this.mergeTransactionList(reply.transactionList)
+      const goesOn = this.couldGetMoreTransactionList && !reload
+      const readPage = async () => {
+        const options = goesOn ? { currentTxList: this.Transactions } : {}
+        const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
+        if (reply.address !== Address) throw new Error('found transaction list, but different address!')
+        if (operation === 'getTransactionList') this._cleanPoolTx()
+        this.mergeTransactionList(reply.transactionList)
+      }
+      await (goesOn && operation === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      return this.Transactions
     })
   }
 
