@@ -132,6 +132,28 @@ test('a page that is slow to come shuts off the one below, and back turns away f
   expect(await page.evaluate(() => core.UIMgr.currentScene)).toBe('tabUserHome')
 })
 
+test('a message shows above an open sheet, which is the only thing to reach', async () => {
+  const { page } = await openApp({ full: true })
+  await page.evaluate(() => {
+    class Sheets extends core.BasePage {
+      override componentDidMount() {
+        super.componentDidMount()
+        this.showPrompt('The sheet')
+        this.toastMessage('The message', 60_000)
+      }
+    }
+    core.UIMgr.pages.set('HelpPage', Sheets)
+    core.UIMgr.push('HelpPage')
+  })
+  await page.getByRole('status').getByText('The message').click() // which fails for what is covered
+  const isShutOff = (text: string) => page.getByText(text).evaluate((element) => element.closest('[inert]') !== null)
+  expect([await isShutOff('The message'), await isShutOff('The sheet'), await isShutOff('Add a wallet')]).toEqual([
+    false,
+    false,
+    true,
+  ])
+})
+
 test('two quick taps ask one question', async () => {
   const { page } = await openApp({ full: true })
   await page.evaluate(() => {

@@ -6,7 +6,6 @@ import { usePage } from './BasePage'
 import { Layer } from './Layer'
 import { focusFirst } from './layers'
 import { useBack, useIsOnTop } from './navigation'
-import { readCard } from './readCard'
 
 export const RESULT = { PINCODEVIEW_SUCCESS: 0, PINCODEVIEW_CANCEL: 1, PINCODEVIEW_FORGET: 2 } as const
 type Result = (typeof RESULT)[keyof typeof RESULT]
@@ -50,6 +49,7 @@ export function PinCodeView({ ref, look }: Props) {
     hideInputPinCodeView: () => open(null),
     async verifyWalletAccountPassword(wallet) {
       if (wallet.WalletType !== 'DUD') return void (await wallet.verifyWalletAccountPassword())
+      const { readCard } = await import('./readCard') // the first screen does without
       const busy = _t('bindZEVaduWalletPage.scanButton')
       const isOwner = await readCard(page, 'CardWalletPwCorrect', busy, (reader, listener) =>
         reader.startVerifyNFCCardPassword(wallet.WalletID, listener),

@@ -41,8 +41,9 @@ export const focusedInPage = (): Element | null => (layers[0] ? layers[0].opener
 /** Goes on in the page in front, if there is nothing over it: in what it asks for itself, such as its PIN, or at the control. */
 export function focusPage(control?: Element | null): void {
   const page = document.querySelector<HTMLElement>('[id^=page-]:not([inert])')
-  const title = Array.from(page?.querySelectorAll('h1') ?? []).find((heading) => heading.getClientRects().length > 0)
-  page?.setAttribute('aria-label', title?.innerText ?? '')
+  // Without `innerText`, which would have the browser lay out the page for it
+  const title = Array.from(page?.querySelectorAll('h1') ?? []).find((heading) => !heading.closest('[hidden]'))
+  page?.setAttribute('aria-label', Array.from(title?.childNodes ?? [], ({ textContent }) => textContent).join(' '))
   if (layers[0]) layers[0].opener = control ?? page
   else focusFirst(page?.querySelector('[role=dialog]'), control, page)
 }
