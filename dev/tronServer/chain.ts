@@ -272,6 +272,10 @@ export async function startChain(blockTime: number) {
         })) - BASE_GAS,
       ),
     async rpc(method: string, params: unknown[]) {
+      if (method === 'eth_getTransactionByHash') {
+        const [hash] = [...sent].find(([, { id }]) => `0x${id}` === params[0]) ?? []
+        return hash ? node.call(method, hash) : null
+      }
       if (method === 'eth_estimateGas') await placeTronAccount(client, params[0] as { to: Address; data: Hex })
       return node.call(method, ...params)
     },

@@ -18,7 +18,9 @@ async function page(chain: Chain, { addr, tokenAddress, type, size = '30', block
   const rows = (await chain.rows()).filter(
     (row) =>
       (row.from === addr || row.to === addr) &&
-      (type === 'trc20' ? row.type === '2' && row.contractAddress === tokenAddress : row.type === '0'),
+      (type === 'trc20'
+        ? row.type === '2' && row.contractAddress === tokenAddress
+        : row.type === '0' || (row.type === 'call' && row.to === addr)),
   )
   const isLast = ({ hash }: { hash: string }) => hash === lastTxId
   if (blockDir !== 'asc') return rows.slice(rows.findLastIndex(isLast) + 1).slice(0, Number(size))

@@ -10,7 +10,7 @@ import { type Address, createPublicClient, erc20Abi, http, parseAbi, parseEther 
 import { afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { place } from '../../dev/contracts/place.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
-import { afterRestart, inHex, openPartners, PASSWORD } from './multisig'
+import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 const { servers, wallets, network, coinsOf, create } = openPartners()
 afterEach(() => void delete network.meddle)
@@ -230,3 +230,27 @@ test('the same payment once more follows the first, and an order goes on with th
   await servers.Ethereum.mine()
   expect(await client.getBalance({ address: shop })).toBe(2000n)
 })
+
+test.each([
+  ['Ethereum', 'ETH', friend],
+  ['Tron', 'TRX', 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'],
+] as const)(
+  'what an account has paid on %s stands in its history, on every partner’s phone',
+  async (chain, symbol, to) => {
+    const account = await fundedAccount(chain)
+    const placed = await order(account, symbol, to, '5000000')
+    for (const n of [0, 1]) placed.recordPartnerSign(await signed(placed, n))
+    await send(placed)
+    await servers[chain].mine()
+
+    const { Address, Threshold, Partners } = account
+    await RedEvave.WalletMgr.deleteWalletAccount(account)
+    const bound = await moduleOf(chain).addAccount({ Name: 'Bob’s', Address, Threshold, Partners, isConfirmed: true })
+    for (const _ of ['new', 'known']) {
+      const [newest, ...others] = await bound.ShowToken!.getTransactionList()
+      expect(newest).toMatchObject({ FromAddress: Address, ToAddress: to, Amount: '5000000', ReceiptStatus: 1 })
+      expect(others).toMatchObject([{ ToAddress: Address }])
+      await newest!.updateTransactionInfo()
+    }
+  },
+)

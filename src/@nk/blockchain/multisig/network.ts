@@ -7,6 +7,7 @@ import type { Abi } from '../chain/Chain'
 import { AbiLib, method } from '../chain/evm/abi'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
+import { RefusedError } from '../model'
 import { accountAddress, orderHash } from './computed'
 
 // An entry of the build needs ABIs of its own only where its contracts differ from these
@@ -107,6 +108,21 @@ export class NorvikDAduriMultisigNetwork {
       this.config &&
       BlockchainTools.encodeAbiMethodData(this.accountAbi, 'execTransaction', [to, value, data, 0, signatures])
     )
+  }
+
+  /** What a call that carried an order out has paid in the chain's coin. Null for any other, or where nobody can say. */
+  async paidBy(hash: string): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
+    const node = this.line()?.Network
+    const found = await NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(node, 'eth_getTransactionByHash', [
+      Tools.addHexHeader(hash),
+    ]).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
+    try {
+      const data = String(found?.input)
+      const [to, value] = BlockchainTools.decodeAbiMethodData(this.accountAbi, 'execTransaction', data)!
+      return { ToAddress: this.addresses([to])[0]!, Amount: String(value) }
+    } catch {
+      return null
+    }
   }
 
   // The factory

@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
@@ -150,13 +151,14 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const { client } = this
       const Address = this.Address ?? ''
       if (!client?.[lists.main]) throw new Error('null network to check')
+      const isTold = !!client[lists.internal]
       const readPage = async () => {
         const main = await this.ask<ListReply>((callback) =>
           client[lists.main]!({ address: Address, ...mainParams() }, callback),
         )
         if (!Tools.isSameAddress(main.address, Address))
           throw new Error('found transaction list, but different address!')
-        this.mergeTransactionList(main.transactionList)
+        this.mergeTransactionList(isTold ? main.transactionList : await this.withOrders(main.transactionList))
       }
       await (lists.main === 'getTransactionList' ? this.readNewer(readPage) : readPage())
 
@@ -189,6 +191,23 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const to = String(ToAddress)
     if (Tools.isSameAddress(to, account.AccountLogicContractAddress)) return true
     return BigNumber(String(Amount)).isZero() && Tools.isSameAddress(to, this.Address) && ContractStatus === '0x1'
+  }
+
+  /** Where no internal list tells what a shared account has paid, the calls that carried its orders out do. */
+  private async withOrders(rows: readonly Source[]): Promise<readonly Source[]> {
+    const account = contractAccount(this.BelongToWallet)
+    if (!account) return rows
+    const isHere = this.notePlace()
+    const told = rows.map(async (row) => {
+      if (!this.isRedundant(row) || this.transactionInSaveList(row)) return row
+      const paid = await account.MultisigNetwork?.paidBy(String(row.Hash))
+      // Another wallet has paid the fee, and a token's list has what moved no coins
+      const fee = { GasPrice: undefined, GasLimit: undefined, GasUsed: undefined, Cost: undefined }
+      return paid && paid.Amount !== '0' ? { ...row, FromAddress: account.Address, ...paid, ...fee } : row
+    })
+    const known = await Promise.all(told)
+    if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
+    return known
   }
 
   get InternalTransactions(): Internal[] {
