@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
+import { type nstAdminAction, NSTV2AdminActionStage } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import {
   type nstAdmin,
   nstContractOwnerAdmin,
@@ -53,8 +53,9 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
   }
 
   protected renderAction(action: nstAdminAction): ReactNode {
+    // Until the action is done, its order may have to be signed or sent once more
     const open = () =>
-      action.isMultisigAccountAction && !action.isMultisigActionExecuted
+      action.isMultisigAccountAction && action.Stage !== NSTV2AdminActionStage.ActionTxConfirmed
         ? this.pushPage('NKSTV2CollectDAduriMultisigAdminActionSignPage', { adminAction: action })
         : this.pushPage('NKSTV2ActionDetailPage', { action })
     return <ActionListCell key={action.ActionID} view={viewOf(action)} step={nextStep(this, action)} onOpen={open} />
