@@ -1,5 +1,5 @@
-import type { BrowserContext, Page } from 'playwright-core'
-import { onTestFinished } from 'vitest'
+import type { BrowserContext, Locator, Page } from 'playwright-core'
+import { onTestFinished, vi } from 'vitest'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { evmServer } from '../dev/evmServer/index.ts'
 import { gallery } from '../dev/gallery.ts'
@@ -63,7 +63,10 @@ export async function codesOn(page: Page): Promise<string[]> {
   const pager = page.locator('[id^=page-]:not([inert]) .qr-pager')
   await pager.waitFor()
   const codes: string[] = []
-  for (const code of await pager.locator('.qr').all()) codes.push((await readCode(await code.screenshot()))!)
+  // A toast may lie over the code for a moment
+  const read = async (code: Locator) =>
+    (await readCode(await code.screenshot())) ?? Promise.reject(new Error('unreadable'))
+  for (const code of await pager.locator('.qr').all()) codes.push(await vi.waitFor(() => read(code), 10_000))
   return codes
 }
 

@@ -101,8 +101,7 @@ function ethereumPhone() {
 tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, shows, back, makeWallet }) {
   const dialogButton = page.locator('.adm-dialog-button')
   const sheet = page.locator('.sheet-body:visible')
-  async function signWithWallet() {
-    await sheet.locator('.row').click()
+  async function givePassword() {
     await page.locator('.adm-dialog input').fill(PASSWORD)
     await dialogButton.last().click()
   }
@@ -153,7 +152,7 @@ tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, 
     yield `co-signer, ${amount}`
     if (amount === '1.25') {
       await foot.last().click()
-      await signWithWallet()
+      await givePassword()
       await top.locator('.qr-pager').waitFor()
       yield 'co-signer, signed'
     }
@@ -161,13 +160,14 @@ tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, 
   }
 
   await foot.last().click()
-  await sheet.waitFor()
-  yield 'who signs'
-  await signWithWallet()
+  await givePassword()
   await top.locator('.qr-pager').waitFor({ state: 'detached' })
   yield 'enough'
   await foot.last().click()
-  await signWithWallet()
+  await sheet.waitFor()
+  yield 'who pays'
+  await sheet.locator('.row').click()
+  await givePassword()
   await foot.nth(1).waitFor({ state: 'detached' })
   await foot.click({ trial: true })
   yield 'sent'

@@ -43,12 +43,17 @@ export async function moveWallet(wallet: WalletAccount, member: NetworkMember, l
   await StoreMgr.flushed()
 }
 
-/** With every wallet. One that is on the line already keeps what it has. */
+/** With every wallet, and the accounts that are shared on the chain. One that is on the line already keeps what it has. */
 export async function moveApp(member: NetworkMember, line: Line): Promise<void> {
   await StoreMgr.readHistories()
-  const leaving = RedEvave.WalletMgr.WalletAccounts.filter((wallet) => !line.isSameNetwork(wallet[member]))
+  const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
+  const leaving = WalletAccounts.filter((wallet) => !line.isSameNetwork(wallet[member]))
+  const shared = line.isSameNetwork(RedEvave.Blockchain[member])
+    ? []
+    : MultisigAccounts.filter(({ BelongToChain }) => BelongToChain === chainOfNetwork(member))
   RedEvave.Blockchain.NetworkMgr.select(member, line)
   for (const wallet of leaving) startAnew(wallet, member, line)
+  for (const account of shared) account.startAnew()
   await StoreMgr.flushed()
 }
 

@@ -7,6 +7,7 @@ import type { NewRecord } from '@store/storeMgr'
 import { chainAddressToMachineAddress, imageOfChain } from '../chain/blockchainTools'
 import { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { PassingCall } from '../chain/evm/contractTx'
+import { lineOf } from '../chain/evm/source'
 import type { NorvikDAduriTransaction } from '../chain/evm/transaction'
 import { coinFromStore, createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -175,6 +176,13 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     return this.Nonce
   }
 
+  /** After a move of the app to another network: nothing that is known of the account holds there. Its orders stay. */
+  startAnew(): void {
+    for (const coin of this.HoldingChainCoin) coin.cleanAllInfo()
+    this.isConfirmed = false
+    this.updatePureProperty({ isConfirmed: false })
+  }
+
   // Partners
 
   async updateMultisigPartnerSetting(): Promise<this> {
@@ -203,9 +211,10 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   getPartnerWallets(): PartnerWallet[] {
     return partnerWallets(this.BelongToChain, this.Partners)
   }
-  /** Any of them may pay for the transaction that carries an order out. */
+  /** Any of them may pay for the transaction that carries an order out. On another network the account doesn't exist. */
   getPayWallets(): PayWallet[] {
-    return payWallets(this.BelongToChain)
+    const line = lineOf(this.BelongToChain)
+    return payWallets(this.BelongToChain).filter(({ PayToken }) => PayToken.RunInNetwork?.servesSameChain(line))
   }
 
   // Orders

@@ -3,6 +3,7 @@ import { _t, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { createMultisigAccountTransaction } from '../chain/evm/contractTx'
+import { lineOf } from '../chain/evm/source'
 import { standingOf } from '../coin/nonces'
 import { sendPayment } from '../coin/sendPayment'
 import { HDWallet } from '../wallet/HDWallet'
@@ -88,6 +89,8 @@ export class multisigAccountCreator {
     if (this.task) return listener('Error', 'last action is doing')
     if (!wallet) return listener('Error', 'null wallet to pay')
     if (!(wallet instanceof HDWallet)) return listener('Error', 'unsupported wallet type')
+    if (!this.PayToken.RunInNetwork?.servesSameChain(lineOf(this.module.BelongToChain)))
+      return listener('Error', _t('MultisigEToken.otherNetwork'))
 
     const isRunning = () => this.task === task
     const task: Task = { wallet, password, isRunning, report: (...report) => isRunning() && listener(...report) }

@@ -7,7 +7,7 @@ import type { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '../chain/evm/contractTx'
 import type { InvalidReason, NorvikDAduriTransaction } from '../chain/evm/transaction'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
-import { type BlockchainTransaction, pick } from '../coin/BlockchainTransaction'
+import { type BlockchainTransaction, pick, type SendFeedback } from '../coin/BlockchainTransaction'
 import { sendPayment } from '../coin/sendPayment'
 import { type Source, take } from '../model'
 import { HDWallet } from '../wallet/HDWallet'
@@ -64,6 +64,8 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
     take(this as NorvikDAduriMultisigTxOrder, source, 'TransactionHashToSign')
+    if (this.Transaction && typeof source.SendFeedback === 'string')
+      this.Transaction.SendFeedback = Tools.JSONParse<SendFeedback>(source.SendFeedback)
   }
 
   get isDAduriMultisigTxOrder(): true {
@@ -195,7 +197,8 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     if (!ContractAddress) throw new Error('no tx order holder to encode')
     const ContractData = this.encodeContractData()
     if (!ContractData) throw new Error('can not encode contract data')
-    const call = { ...payToken.callFromHere(ContractAddress), ContractData }
+    const { SendFeedback = null } = this.Transaction ?? {}
+    const call = { ...payToken.callFromHere(ContractAddress), ContractData, SendFeedback }
     return payToken.createNorvikDAduriMultisigExecTransaction(call)!.updatePreSendInfos()
   }
 
@@ -237,11 +240,13 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     const TxKey = this.Transaction?.DBKey
     if (!UID || !WalletID || !TxKey || !TransCoin || !MultisigAccount) return null
     const exec = this.ExecTransaction && pick({ ...this.ExecTransaction }, EXEC_FIELDS)
+    const feedback = this.Transaction?.SendFeedback
     const texts = {
       Partners: JSON.stringify(this.Partners),
       hadSigned: JSON.stringify(this.hadSigned),
       ExecTransaction: exec && JSON.stringify(exec),
       CoinKey: JSON.stringify(MultisigAccount.keyOfCoin(TransCoin)),
+      SendFeedback: feedback && JSON.stringify(feedback),
     }
     return { CompositeKey: UID, UID, WalletID, CreateTime, Tag, Threshold, TransactionHashToSign, TxKey, ...texts }
   }

@@ -89,6 +89,12 @@ export const multisig = {
     ],
     actionFail: ['That did not work', '操作失败', '操作失敗', '失敗しました'],
 
+    otherNetwork: [
+      'This wallet is on another network than the app, where the account could not be seen',
+      '此钱包与应用所在的网络不同，应用将无法看到该账户',
+      '此錢包與應用程式所在的網路不同，應用程式將無法看到該帳戶',
+      'このウォレットはアプリと別のネットワークにあるため、アカウントを表示できません',
+    ],
     noCodeHash: [
       'This build does not say where new accounts stand, so it makes none on this chain',
       '此版本缺少新账户地址的计算依据，无法在该链创建账户',
@@ -150,10 +156,10 @@ export const multisig = {
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
     noCreatedAccountMsg: [
-      'The chain lists no shared account for this address. A partner can show you an account’s code to scan.',
-      '链上没有此地址的多签账户记录。可以请共管人出示账户二维码供您扫描。',
-      '鏈上沒有此地址的多簽帳戶記錄。可以請共管人出示帳戶 QR 碼供您掃描。',
-      'このアドレスのアカウントはチェーンに登録されていません。共同管理者にアカウントのコードを見せてもらえば追加できます。',
+      'Not every chain lists shared accounts. A partner can show you an account’s code to scan.',
+      '并非每条链都列出多签账户。可以请共管人出示账户二维码供您扫描。',
+      '並非每條鏈都列出多簽帳戶。可以請共管人出示帳戶 QR 碼供您掃描。',
+      'すべてのチェーンがアカウントを一覧にしているわけではありません。共同管理者にアカウントのコードを見せてもらえば追加できます。',
     ],
     manageCreatedAccount: ['My shared accounts', '我的多签账户', '我的多簽帳戶', 'マルチシグアカウント一覧'],
     hadCreatedAccount: ['With you as a partner', '您参与共管的账户', '您參與共管的帳戶', 'あなたが管理者のアカウント'],
@@ -245,7 +251,6 @@ export const multisig = {
     signing: ['Signing', '正在签名', '正在簽名', '署名しています'],
     sendSuccess: ['Sent', '已发送', '已發送', '送信しました'],
     txHadSend: ['Sent to the network', '交易已发送', '交易已發送', 'ネットワークに送信済み'],
-    hadSigned: ['Has signed', '已签名', '已簽名', '署名済み'],
     selectSignWallet: ['Who signs?', '选择签名钱包', '選擇簽名錢包', '署名するウォレット'],
     selectPayWallet: ['Who pays the fee?', '选择支付手续费的钱包', '選擇支付手續費的錢包', '手数料を支払うウォレット'],
     signAsPartnerMsg: [
@@ -267,17 +272,11 @@ export const multisig = {
       '本機沒有可以簽名的共管人錢包',
       'この端末には署名できる管理者のウォレットがありません',
     ],
-    showQRCodeToSigMsg: [
-      'so show the code to a partner.',
-      '请向共管人出示二维码。',
-      '請向共管人出示 QR 碼。',
-      '共同管理者にコードを見せてください。',
-    ],
     noLocalWalletToSendMsg: [
-      'Sending takes a wallet with its keys on this phone and this chain’s coin for the fee.',
-      '发送需要一个密钥在本机、且持有该链主币以支付手续费的钱包。',
-      '發送需要一個金鑰在本機、且持有該鏈主幣以支付手續費的錢包。',
-      '送信には、鍵がこの端末にあり、手数料用のコインを持つウォレットが必要です。',
+      'Sending takes a wallet with its keys on this phone, this chain’s coin for the fee, and the account’s network.',
+      '发送需要一个密钥在本机、与账户处于同一网络、且持有该链主币以支付手续费的钱包。',
+      '發送需要一個金鑰在本機、與帳戶處於同一網路、且持有該鏈主幣以支付手續費的錢包。',
+      '送信には、鍵がこの端末にあり、アカウントと同じネットワークで手数料用のコインを持つウォレットが必要です。',
     ],
     invalidData: [
       'This is no valid signature of this order',

@@ -110,7 +110,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return list
   }
   dbDataFromUtxoList(list: readonly CrystalBTC[] | null | undefined): string {
-    return JSON.stringify((list ?? []).map(({ dbInfo }) => dbInfo).filter(Boolean))
+    // A payment of several keys is shown once more after a restart, before it is sent
+    return JSON.stringify((list ?? []).map(({ dbInfo, Change }) => (Change ? { ...dbInfo, Change } : dbInfo)))
   }
 
   // What the transaction means to an owner

@@ -8,7 +8,8 @@ import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '@nk/blockchain/chain/evm/contractTx'
 import type { PartnerSign } from '@nk/blockchain/multisig/multisigTxOrder'
 import type { NorvikDAduriMultisigTxOrder as Order, OrderCheck, SignResult } from '@nk/blockchain/multisig/order'
-import type { PayWallet } from '@nk/blockchain/multisig/partners'
+import type { PartnerWallet, PayWallet } from '@nk/blockchain/multisig/partners'
+import type { TextKey } from '../../texts'
 import { IconButton } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
@@ -152,11 +153,14 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     this.encodeAgain()
   }
 
+  /** The partners on this phone who have not signed. A second signature would change nothing. */
+  private get openWallets(): PartnerWallet[] {
+    const { order } = this
+    const isOpen = (address: string) => order.NeedSigner.some((other) => Tools.isSameAddress(other, address))
+    return order.getPartnerWallets().filter(({ Partner }) => isOpen(Partner.Address))
+  }
   onSignOrderButtonClicked(): void {
-    const wallets = this.order.getPartnerWallets()
-    if (wallets.length > 0) return signAsPartner(this, this.order, wallets, (result) => this.record(result))
-    const message = `${_t('MultisigEToken.noLocalWalletToSignMsg')}, ${_t('MultisigEToken.showQRCodeToSigMsg')}`
-    this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), message)
+    signAsPartner(this, this.order, this.openWallets, (result) => this.record(result))
   }
 
   _onDeleteSignButtonClicked(entry: PartnerSign): void {
@@ -245,7 +249,6 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     return (
       <PullRefresh onRefresh={() => this.refreshOrderInfo()}>
         {this._renderExecTxInfoView()}
-        {this.subject.renderInfo(this.state)}
         {this.order.StillNeedSignNumber > 0 && (
           <Codes
             title={_t('MultisigEToken.scanQrCodeToSign')}
@@ -256,6 +259,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
             {this.renderQRCodeScrollView()}
           </Codes>
         )}
+        {this.subject.renderInfo(this.state)}
         {this._renderCollectionView()}
       </PullRefresh>
     )
@@ -272,10 +276,12 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
           {missing > 0 && (
             <>
               <small role="status">{`${_t('MultisigEToken.stillNeed')} ${missing} ${_t('MultisigEToken.morePartnerToConfirm')}`}</small>
-              <Button block color="primary" fill="outline" onClick={() => this.toScanSignedResultButtonClicked()}>
-                <ScanLine />
-                {_t('MultisigEToken.scanToCollectSign')}
-              </Button>
+              {this.openWallets.length > 0 && (
+                <Button block color="primary" fill="outline" onClick={() => this.toScanSignedResultButtonClicked()}>
+                  <ScanLine />
+                  {_t('MultisigEToken.scanToCollectSign')}
+                </Button>
+              )}
             </>
           )}
           {missing === 0 && this.isOpen && (
@@ -340,9 +346,16 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     )
   }
 
+  private get nextStep(): { readonly title: TextKey; readonly run: () => void } {
+    if (this.order.StillNeedSignNumber === 0)
+      return { title: 'MultisigEToken.sendOrder', run: () => this.onSendOrderButtonClicked() }
+    if (this.openWallets.length > 0)
+      return { title: 'MultisigEToken.signOrder', run: () => this.onSignOrderButtonClicked() }
+    return { title: 'MultisigEToken.scanToCollectSign', run: () => this.toScanSignedResultButtonClicked() }
+  }
   override renderFoot(): ReactNode {
     const { refreshing } = this.state
-    const isSigned = this.order.StillNeedSignNumber === 0
+    const { title, run } = this.nextStep
     return (
       <>
         <Button
@@ -352,12 +365,8 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
           {_t('common.delete')}
         </Button>
         {this.isOpen && (
-          <Button
-            color="primary"
-            disabled={refreshing}
-            onClick={() => (isSigned ? this.onSendOrderButtonClicked() : this.onSignOrderButtonClicked())}
-          >
-            {_t(isSigned ? 'MultisigEToken.sendOrder' : 'MultisigEToken.signOrder')}
+          <Button color="primary" disabled={refreshing} onClick={run}>
+            {_t(title)}
           </Button>
         )}
       </>

@@ -1,6 +1,6 @@
 import { TriangleAlert, type LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
-import { _t } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { ClaimedPayment } from '@nk/blockchain/multisig/payment'
@@ -86,6 +86,7 @@ export interface PaymentFactsProps {
 
 export function PaymentFacts({ chain, payment, nft, isShort, children }: PaymentFactsProps) {
   const { FromAddress, ToAddress, TokenSymbol, AmountDefaultUnit: amount } = payment
+  const name = RedEvave.Blockchain.multisigModuleOfChain(chain)?.heldAccount(FromAddress)?.Name
   return (
     <div className="card facts">
       <div className="subject">
@@ -98,7 +99,11 @@ export function PaymentFacts({ chain, payment, nft, isShort, children }: Payment
         </div>
       </div>
       <AddressFact title={_t('MultisigEToken.to')} chain={chain} address={ToAddress} />
-      <AddressFact title={_t('MultisigEToken.from')} chain={chain} address={FromAddress} />
+      <AddressFact
+        title={[_t('MultisigEToken.from'), name].filter(Boolean).join(' · ')}
+        chain={chain}
+        address={FromAddress}
+      />
       {children}
     </div>
   )

@@ -83,15 +83,20 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (!this.isValidateAddress(this.props.txInfo?.ToAddress ?? '')) this.estimate()
   }
 
+  /** For a shared account another wallet pays, once the partners have signed. */
+  protected get paysFee(): boolean {
+    return !this.PaymentWallet?.isDAduriMultisigAccount
+  }
   protected override amountRule(): AmountRule {
     const { Balance, isGasToken } = this.Token
-    return { balance: Balance.defaultUnit, all: !isGasToken || !!this.PaymentWallet?.isDAduriMultisigAccount }
+    return { balance: Balance.defaultUnit, all: !isGasToken || !this.paysFee }
   }
   override isInputsValid(): boolean {
     return super.isInputsValid() && this.isFeeValid()
   }
   protected isFeeValid(): boolean {
-    return Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0 && this.isContractData()
+    const isPriced = Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0
+    return (isPriced || !this.paysFee) && this.isContractData()
   }
   private isContractData(): boolean {
     const { moreOptionSwitchOn, customContractData } = this.state
@@ -162,7 +167,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
 
   /** The network hasn't told its prices, and the user has typed none. */
   protected lacksPrices(): boolean {
-    return !this.state.moreOptionSwitchOn && this.state.selectFeeRate === 0 && !this.isFeeValid()
+    return this.paysFee && !this.state.moreOptionSwitchOn && this.state.selectFeeRate === 0 && !this.isFeeValid()
   }
   protected override isNextEnabled(): boolean {
     return this.lacksPrices() ? super.isInputsValid() : this.isInputsValid()
@@ -209,7 +214,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const { Token } = this
     const fee = this.feeOfTx()
     const needed = Token.isGasToken ? fee.plus(this.state.inputAmount) : fee
-    return !!this.PaymentWallet?.isDAduriMultisigAccount || this.isAffordable(needed)
+    return !this.paysFee || this.isAffordable(needed)
   }
   protected async isAffordable(needed: BigNumber): Promise<boolean> {
     const { Token } = this
@@ -299,11 +304,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
 
   renderGasPriceSettingView(): ReactNode {
-    return !this.state.moreOptionSwitchOn && this.renderFeeSlider(_t('paymentETHPage.txFeeTips'))
+    return this.paysFee && !this.state.moreOptionSwitchOn && this.renderFeeSlider(_t('paymentETHPage.txFeeTips'))
   }
 
-  private renderCustomFields(): ReactNode {
-    const { selectGasPrice, selectGasLimit, inputRemark } = this.state
+  private renderGasFields(): ReactNode {
+    const { selectGasPrice, selectGasLimit } = this.state
     return (
       <>
         <NumberField
@@ -322,12 +327,19 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
           wrong={!(Number(selectGasLimit) > 0) && _t('paymentETHPage.aboveZero')}
           end={<small className="unit">{`${_t('paymentETHPage.txFee')}: ${this.transactionFeeStr()}`}</small>}
         />
+      </>
+    )
+  }
+  private renderCustomFields(): ReactNode {
+    return (
+      <>
+        {this.paysFee && this.renderGasFields()}
         {this.renderNonceField()}
         {this.Token.isGasToken && this._renderInputDataView()}
-        {this.takesRemark && !this.PaymentWallet?.isDAduriMultisigAccount && (
+        {this.takesRemark && this.paysFee && (
           <TextInputA
             label={_t('paymentETHPage.remark')}
-            value={inputRemark}
+            value={this.state.inputRemark}
             onChangeText={(text) => this.change({ inputRemark: text })}
           />
         )}

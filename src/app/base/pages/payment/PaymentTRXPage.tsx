@@ -153,7 +153,8 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       const order = await this.waitFor(made, { busy: _t('paymentBTCPage.creatingTx') })
       if (!order) return this.alertNotCreated()
       this.note(order)
-      signByWalletKind(this.PaymentWallet, { HD: () => this.collectSignatures(order) })
+      const collect = () => this.collectSignatures(order)
+      signByWalletKind(this.PaymentWallet, { HD: collect, Cold: collect })
     } catch (error) {
       this.alertNotCreated(error)
     }
@@ -180,6 +181,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     )
   }
   protected override renderFeeView(): ReactNode {
+    if (!this.paysFee) return null
     return (
       <>
         {this.renderGasPriceExplainView()}
