@@ -1,13 +1,15 @@
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
 import { RedEvave } from '@core/globals'
+import { ETHNetwork } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { moveApp } from '@nk/blockchain/facade/lineChange'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { checkPayment, type ClaimedPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import { findTokens } from '@nk/blockchain/wallet/discovery'
 import { type Address, createPublicClient, erc20Abi, http, parseAbi, parseEther } from 'viem'
-import { afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { place } from '../../dev/contracts/place.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
@@ -254,3 +256,47 @@ test.each([
     }
   },
 )
+
+test('whoever asked for the payment is told of it, and its state stays known without the wallet that paid the fee', async () => {
+  const told = vi.spyOn(RedEvave.PaymentFeedback, 'sendTxFeedback').mockResolvedValue('')
+  onTestFinished(() => told.mockRestore())
+  const account = await fundedAccount('Ethereum')
+  const payment = account.ShowToken!.createNewTransaction(friend, '1000', 0, 0, null, 0, true)!
+  payment.SendFeedback = { OrderID: '7', Url: 'https://shop.example/?order' }
+  const { UID } = await account.placeOrder(payment)
+  const placed = (await afterRestart(account)).TransactionOrders.find((one) => one.UID === UID)!
+  for (const n of [0, 1]) placed.recordPartnerSign(await signed(placed, n))
+
+  const Mnemonic = { str: 'zoo '.repeat(11) + 'wrong', language: 'en' } as const
+  const payer = await RedEvave.WalletMgr.createHDWallet({
+    Name: 'Payer',
+    Mnemonic,
+    Password: PASSWORD,
+    PasswordType: 'PIN',
+  })
+  const coin = payer.HoldingChainCoinETH!
+  await servers.Ethereum.pay(coin.Address!)
+  expect(account.getPayWallets().map(({ PayWallet }) => PayWallet)).toContain(payer)
+  const exec = await placed.createExecTransaction(coin)
+  await payer.signTransaction(exec, PASSWORD)
+  await placed.sendExecTransaction(exec)
+  expect(told.mock.calls.map(([url]) => /orderID=7&.*status=(\w+)/.exec(url)?.[1])).toEqual(['prepare', 'send_success'])
+
+  // On another network the account doesn't exist
+  payer.setNetwork(
+    'EthNetwork',
+    new ETHNetwork({ type: 'RpcDataSource', network: 'Custom', rpcUrl: 'http://127.0.0.1:1' }),
+  )
+  expect(account.getPayWallets().map(({ PayWallet }) => PayWallet)).not.toContain(payer)
+  await RedEvave.WalletMgr.deleteWalletAccount(payer)
+  await servers.Ethereum.mine()
+  await placed.ExecTransaction!.updateTransactionInfo()
+  expect(placed.ExecTransaction!.ConfirmBlock).toBe(1)
+
+  await account.ShowToken!.getBalance()
+  await moveApp(
+    'EthNetwork',
+    new ETHNetwork({ type: 'RpcDataSource', network: 'Custom', rpcUrl: 'http://127.0.0.1:1' }),
+  )
+  expect([account.isConfirmed, account.ShowToken!.Balance.minimumUnit]).toEqual([false, '0'])
+})

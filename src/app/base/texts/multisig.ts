@@ -216,6 +216,7 @@ export const multisig = {
       'ネットワークがこの支払いとは別の内容への署名を求めています。署名していません。',
     ],
     txTag: ['Label of the payment', '交易备注', '交易備註', '取引のラベル'],
+    nonceAndData: ['Nonce and data', 'Nonce 和数据', 'Nonce 和資料', 'Nonce とデータ'],
     feePaidLater: [
       'Nothing is sent yet. Once enough partners have signed, a wallet on this phone sends the payment and pays the fee of that moment.',
       '现在还不会发送。足够数量的共管人签名后，由本机的一个钱包发送交易，并按当时的费率支付手续费。',

@@ -392,7 +392,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (this.isContractData() && this.isValidateAddress(inputAddress)) this.estimate(inputAddress)
   }
 
-  _renderShowMoreButtonView(title = _t('paymentETHPage.advancedParams')): ReactNode {
+  _renderShowMoreButtonView(
+    title = _t(this.paysFee ? 'paymentETHPage.advancedParams' : 'MultisigEToken.nonceAndData'),
+  ): ReactNode {
     return (
       <div className="card">
         <SwitcherListCell
