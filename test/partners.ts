@@ -58,14 +58,14 @@ export async function openPhones() {
   return { evm, alice, bob }
 }
 
-/** All pages of the message that shows, read from the screen. */
+const read = async (code: Locator) =>
+  (await readCode(await code.screenshot())) ?? Promise.reject(new Error('The code could not be read'))
+
+/** All pages of the message that shows, read from the screen. A toast may lie over a code for a moment. */
 export async function codesOn(page: Page): Promise<string[]> {
   const pager = page.locator('[id^=page-]:not([inert]) .qr-pager')
   await pager.waitFor()
   const codes: string[] = []
-  // A toast may lie over the code for a moment
-  const read = async (code: Locator) =>
-    (await readCode(await code.screenshot())) ?? Promise.reject(new Error('unreadable'))
   for (const code of await pager.locator('.qr').all()) codes.push(await vi.waitFor(() => read(code), 10_000))
   return codes
 }

@@ -25,7 +25,7 @@ const home = {
   toastMessage: vi.fn(),
   showAlert: alert,
 } as Partial<Page> as Page
-let wallets: Record<'HD' | 'Cold' | 'OB', WalletAccount>
+let wallets: Record<'HD' | 'Cold' | 'OB' | 'Shared', WalletAccount>
 
 beforeAll(async () => {
   await openWorld()
@@ -37,7 +37,10 @@ beforeAll(async () => {
   const tokenList = [{ Name: 'Ethereum ETH', Address: ETH }]
   const OB = await WalletMgr.createOBWallet({ name: 'OB', tokenList })
   const Cold = Object.defineProperty(Object.create(HD) as WalletAccount, 'WalletType', { value: 'Cold' })
-  wallets = { HD, OB, Cold }
+  const Shared = Object.create(HD) as WalletAccount
+  const shared = { WalletType: 'MultisigAccount', isDAduriMultisigAccount: true, isConfirmed: false }
+  for (const [name, value] of Object.entries(shared)) Object.defineProperty(Shared, name, { value })
+  wallets = { HD, OB, Cold, Shared }
 })
 beforeEach(() => {
   vi.useFakeTimers()
@@ -149,6 +152,9 @@ test('a payment code that this wallet can’t pay opens no form', async () => {
   vi.clearAllMocks()
   become('OB')
   expect(await pay(eth)).toBe('Observed wallet')
+  vi.clearAllMocks()
+  become('Shared')
+  expect(await pay(eth)).toContain('The chain has not confirmed this account')
   expect(push).not.toHaveBeenCalled()
 })
 
@@ -177,6 +183,8 @@ test('an order whose fee exceeds the balance is not offered for signing', async 
   expect(await sign('20')).toBe('Not enough balance')
   const asked = { ...order, WalletID: wallets.HD.WalletID }
   expect(await sign('21')).toEqual(['QRPaymentHashSigOrderSignalPage', { order: asked }])
+  become('Shared')
+  expect(await sign('21')).toBe('Only a wallet with its keys on this phone can do this')
 })
 
 test('an order is read from the server that its code names only when the user agrees', async () => {

@@ -407,3 +407,23 @@ test.each([
 ])('a scanned %s gives %j', (text, result) => {
   expect(takeScannedText(text, { Symbol: 'ETH', amountDecimals: 18 }, (address) => address === other)).toEqual(result)
 })
+
+test.each(['HD', 'Cold'])(
+  'a payment of a TRON account of several keys goes on to the signatures in a wallet of the kind %s',
+  async (WalletType) => {
+    const order = {}
+    const token = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '9000000'), {
+      createMultiKeyNewTransaction: async () => order,
+    })
+    const pushPage = vi.fn()
+    const form = Object.assign(new PaymentTRXPage({ token } as never), {
+      pushPage,
+      sendEvent: vi.fn(),
+      waitFor: <T>(promise: Promise<T>) => promise,
+    })
+    Object.assign(form.state, { inputAddress: other, inputAmount: '1' })
+    Object.defineProperty(form, 'PaymentWallet', { value: { WalletType } })
+    await form.onMultiKeyNextButtonClicked()
+    expect(pushPage).toHaveBeenCalledExactlyOnceWith('RequestMultiKeyTRXSignPage', { Trans: order })
+  },
+)
