@@ -50,7 +50,9 @@ export class TokenSearch {
     const member = networkMembers.find((one) => chainOfNetwork(one) === scope.chain)!
     const Descriptor = descriptorClass(member)
     const first = Descriptor?.networkFromDataJson(Descriptor.networkConfigList()[0]) ?? null
-    this.line = (scope.usesWalletLine && wallet?.[member]) || first
+    const own = wallet?.[member]
+    // The wallet's coin page lists the tokens of its own network alone
+    this.line = (own && (scope.usesWalletLine || !own.servesSameChain(first)) && own) || first
   }
 
   private get client(): SearchClient | null {
@@ -63,8 +65,9 @@ export class TokenSearch {
   get localTokens(): SupportRecord[] {
     return this.scope.standards.flatMap((standard) => supportTokenInfo(standard, this.wallet, this.MainTokenAddress))
   }
+  /** To the wallet; where there is none, to the catalogue. Another wallet's token isn't in this one. */
   hasAdded(token: FoundToken): boolean {
-    return this.localTokens.some((known) => isSameToken(known, token))
+    return (this.wallet?.HoldingChainCoin ?? this.localTokens).some((known) => isSameToken(known, token))
   }
 
   // Searching

@@ -44,8 +44,10 @@ function serversIn(records: unknown): string[] {
 export class networkConfigMgr extends HttpRequestBase {
   private configs: Lines = {}
   private custom: Lines = {}
-  /** The chosen lines. */
+  /** The app's lines: the chosen ones, and the build's first where nobody chose. */
   NetworkConfig: Selection = {}
+  /** All that is stored, so the others follow the build. */
+  private chosen: Selection = {}
   updateTime: number | string | null = null
   /** Lists of the service that bring servers unknown so far: nothing of them holds before the user has agreed. */
   offer: Offer | null = null
@@ -57,6 +59,7 @@ export class networkConfigMgr extends HttpRequestBase {
 
   initLocalNetworkConfigList(): void {
     this.configs = builtLists()
+    this.chosen = {}
     this.NetworkConfig = Object.fromEntries(networkMembers.map((member) => [member, this.configs[member]?.[0]]))
   }
 
@@ -75,6 +78,7 @@ export class networkConfigMgr extends HttpRequestBase {
     try {
       const text = await StoreMgr.AppAsyncStore.load({ key: STORE_KEY })
       const { SelectConfig, NetworkList } = JSON.parse(text) as Stored
+      this.chosen = { ...SelectConfig }
       Object.assign(this.NetworkConfig, SelectConfig)
       if (NetworkList) this.updateLocalNetworkList(NetworkList)
       return true
@@ -90,7 +94,7 @@ export class networkConfigMgr extends HttpRequestBase {
 
   private _saveConfigToDB(): void {
     const stored: Stored = {
-      SelectConfig: this.NetworkConfig,
+      SelectConfig: this.chosen,
       // The build's own lists may change with its next version: only the service's are kept
       ...(this.updateTime && { NetworkList: { ...this.configs, updateTime: this.updateTime } }),
     }
@@ -169,7 +173,7 @@ export class networkConfigMgr extends HttpRequestBase {
 
   /** Makes a line the app's own. */
   select(member: NetworkMember, line: ChainNetworkDescriptor): void {
-    this.NetworkConfig[member] = line.config
+    this.NetworkConfig[member] = this.chosen[member] = line.config
     this.applySelection()
     this._saveConfigToDB()
   }
