@@ -127,6 +127,7 @@ test('a wallet pays on its own node, with the id that the node had; the app take
     core.RedEvave.CurrentWallet!.HoldingChainCoin.find(({ Contract }) => Contract === 'ERC20'),
   )
   await row(app, `${url} Custom`).click()
+  await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
   await answer(app, 'Change the network?', 'Change')
   await chosen(app, `${url} Custom`)
   expect(await heldOn(app, 'Ethereum')).toEqual(coins.slice(0, 1))

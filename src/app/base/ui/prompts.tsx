@@ -3,6 +3,7 @@ import type { KeyboardEvent, ReactNode } from 'react'
 import { _t, type AlertButton, type PasswordField } from '@core/globals'
 import { openLayer } from './layers'
 import { UIMgr } from './navigation'
+import { unsavedPassword } from './unsaved'
 import './kitSetup'
 
 if (globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) reduceMotion()
@@ -113,10 +114,9 @@ export function textPrompt(prompt: TextPrompt): Promise<string> {
     }
     const field = (
       <Input
-        type={isSecret ? 'password' : 'text'}
+        {...(isSecret ? unsavedPassword : { type: 'text', autoComplete: 'off' })}
         inputMode={isNumeric ? 'numeric' : undefined}
         autoFocus
-        autoComplete={isSecret ? 'current-password' : 'off'}
         aria-label={placeholder}
         placeholder={placeholder}
         data-placeholder={placeholder}

@@ -67,7 +67,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
         type="button"
         className="row plain"
         aria-pressed={isSelected}
-        onClick={() => isSelected || this.onLineClicked(section, line)}
+        onClick={() => isSelected || void this.onLineClicked(section, line)}
       >
         <span className={title.length > 50 ? 'grow long' : 'grow'}>
           {title}
@@ -96,8 +96,13 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
 
   // Choosing
 
-  private onLineClicked(section: Section, line: Line) {
+  private async onLineClicked(section: Section, line: Line) {
     const { wallet } = this.props
+    // A node of somebody's own may tell whatever balance it likes, and keeps the payments that it gets
+    if (line.RpcUrl && wallet instanceof HDWallet) {
+      const password = await wallet.verifyWalletAccountPassword().catch(() => null)
+      if (password === null) return
+    }
     const { member } = section
     switch (hurdleOf(section, line, wallet)) {
       case 'none':

@@ -8,6 +8,7 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { QRCode } from '../../ui/qr'
+import { kindOfWallet } from '../home/walletEntries'
 import { AddressCaveat } from './AddressCaveat'
 import { receiptCode } from './receipt'
 
@@ -21,10 +22,12 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
   }
 
   override renderNavigationTitle(): ReactNode {
-    return [_t('receiptPage.my'), this.props.token.Symbol, _t('receiptPage.address')].join(' ')
+    const { Symbol, BelongToWallet: wallet } = this.props.token
+    const isOwn = wallet?.WalletType !== 'OB'
+    return [isOwn && _t('receiptPage.my'), Symbol, _t('receiptPage.address')].filter(Boolean).join(' ')
   }
   override renderPage(): ReactNode {
-    const { ShowIcon, Symbol, addressCaveat } = this.props.token
+    const { ShowIcon, Symbol, addressCaveat, BelongToWallet: wallet } = this.props.token
     if (!this.address) return <AddressCaveat caveat={addressCaveat} />
     return (
       <>
@@ -32,6 +35,11 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
         <div className="card center">
           <QRCode value={this.generateQRCodeText()} logo={ShowIcon} />
           <Address text={this.address} />
+          {wallet && (
+            <small>
+              {[wallet.Name, wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')}
+            </small>
+          )}
         </div>
         <p className="card info">
           {_t('receiptPage.manualMessagePart1')}

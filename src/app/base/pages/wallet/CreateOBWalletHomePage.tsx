@@ -144,7 +144,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
       })
     const BelongToChain = chainOfMainTokenSymbol(selectCoinType) || ''
     const coin = { Name: mainTokenNameOfChain(BelongToChain), BelongToChain, Address }
-    const name = inputName.trim() || this.defaultName
+    const name = freeWalletName(inputName.trim() || this.defaultName)
     makeWallet(this, () => RedEvave.WalletMgr.createOBWallet({ name, testID: false, tokenList: [coin] }), {
       busy: 'createOBWalletPage.creatingWallet',
       failure: 'createOBWalletPage.createError',
