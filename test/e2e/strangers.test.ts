@@ -3,10 +3,14 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { parseEther } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
+import { defiServers } from '../../dev/defi.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
+import { relayTo } from '../../dev/services.ts'
+import { SHOP } from '../../dev/sites/receivers.ts'
 import { openApp } from '../app'
 import { recoverWallet, signPayment } from '../wallet'
+import { openSite, playShell } from './sites'
 
 const OWN = '0xcacb9a669ea867a50cec3fa2fee11fe25f827ab4'
 const FRIEND = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
@@ -118,4 +122,74 @@ test('the page in a gift gets neither tap nor key, and is closed when it reaches
     await page.getByRole('button', { name: 'Back', exact: true }).click()
   }
   expect(heard).toEqual([])
+})
+
+/** The sample DApp in a wallet with 10 ETH, whose data server can be switched off. */
+async function openDApp() {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  let isDown = false
+  const handle: Server = (...request) => (isDown ? new Response(null, { status: 502 }) : evm.handle(...request))
+  const servers = { '/api/eth/v2': handle, '/dapp': defiServers().servers['/dapp'], '/node': relayTo(evm.nodeUrl) }
+  const app = await openApp({ full: true, servers, prepare: playShell })
+  await recoverWallet(app)
+  await app.page.locator('.asset-list .row', { hasText: 'Ethereum' }).getByText('10.00').first().waitFor()
+  const site = await openSite(app.page, 'DApps', 'Sample DApp')
+  const ask = (data: string, everyMs = 0) =>
+    site.inPage().evaluate(
+      ([to, call, pause]) => {
+        const params = [{ to, data: call }]
+        const send = () => void ethereum.request({ method: 'eth_sendTransaction', params }).catch(() => {})
+        if (pause) setInterval(send, pause)
+        else send()
+      },
+      [SHOP, data, everyMs] as const,
+    )
+  return { ...site, app, ask, shutDown: () => (isDown = true) }
+}
+
+test.each(['works', 'fails'])(
+  'one tap leaves a page that asks all the time, while the data server %s',
+  async (state) => {
+    const { app, panel, ask, shutDown } = await openDApp()
+    const { page } = app
+    if (state === 'fails') shutDown()
+    await ask('0x', 4)
+    await (state === 'fails' ? page.getByText('Balance not updated') : panel).waitFor()
+    const box = (await page.locator('.web-bar').getByRole('button', { name: 'Close' }).boundingBox())!
+    await page.mouse.click(box.x + box.width / 2, box.y + box.height / 2)
+    await page.locator('iframe').waitFor({ state: 'detached', timeout: 5000 })
+    await page.getByRole('button', { name: 'Sample DApp' }).waitFor()
+    expect(await page.getByRole('dialog').count()).toBe(0)
+  },
+)
+
+const approve = (spender: string, amount: string) =>
+  `0x095ea7b3${spender.slice(2).padStart(64, '0')}${amount.padStart(64, '0')}`
+
+test('a request that is swapped under the finger says so, rests, and is named by the password prompt', async () => {
+  const { app, panel, ask } = await openDApp()
+  const { page } = app
+  await ask(approve(SHOP, '64'))
+  await panel.waitFor()
+  await ask(approve(FRIEND, 'f'.repeat(64)))
+  await panel.getByText('The site has replaced its request').waitFor()
+  const box = (await panel.getByRole('button', { name: 'Pay', exact: true }).boundingBox())!
+  await page.mouse.click(box.x + box.width / 2, box.y + box.height / 2) // the finger was on its way
+  expect(await page.locator('.adm-dialog').count()).toBe(0)
+  expect((await panel.locator('.address').allTextContents()).slice(1, 4)).toEqual([
+    '0x095ea7b3',
+    FRIEND,
+    `0x${'f'.repeat(64)}`,
+  ])
+  await panel.getByRole('button', { name: 'Pay', exact: true }).click()
+  await page.locator('.adm-dialog', { hasText: FRIEND }).getByRole('textbox').waitFor()
+})
+
+test('the bar names no host once the page has gone on by itself', async () => {
+  const { app, inPage } = await openDApp()
+  const title = app.page.locator('.web-bar h1')
+  expect(await title.textContent()).toContain('dapp.localhost')
+  await inPage().goto(inPage().url().replace('//dapp.', '//phishing.'))
+  await expect.poll(() => title.textContent()).not.toContain('localhost')
 })

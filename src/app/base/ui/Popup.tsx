@@ -7,6 +7,8 @@ interface Props {
   /** A sheet at the foot, or a drawer from the left. */
   position?: 'bottom' | 'left'
   height?: number
+  /** Covers only the element that it stands in. */
+  inPlace?: boolean
   /** The user turns away: by a tap beside it, or by the phone's way back. */
   onCancel(): void
   /** Once it has slid away. */
@@ -17,7 +19,7 @@ interface Props {
 const SLIDE = 260 // ms, as in look/sheets.css
 
 /** Slides in over what is below it. The first screen needs it, so it does without the kit's animation library. */
-export function Popup({ visible, position = 'bottom', height, onCancel, afterClose, children }: Props) {
+export function Popup({ visible, position = 'bottom', height, inPlace, onCancel, afterClose, children }: Props) {
   const [present, setPresent] = useState(visible)
   if (visible && !present) setPresent(true)
   const latest = useRef(afterClose)
@@ -32,12 +34,19 @@ export function Popup({ visible, position = 'bottom', height, onCancel, afterClo
   }, [visible, present])
   useBack(visible, onCancel)
   if (!present) return null
-  return (
-    <Layer isOpen={visible} className={visible ? `popup ${position}` : `popup ${position} leaving`}>
+  const className = visible ? `popup ${position}` : `popup ${position} leaving`
+  const content = (
+    <>
       <div className="mask" onClick={onCancel} />
       <div className="popup-body" style={{ height }}>
         {children}
       </div>
+    </>
+  )
+  if (inPlace) return <div className={className}>{content}</div>
+  return (
+    <Layer isOpen={visible} className={className}>
+      {content}
     </Layer>
   )
 }

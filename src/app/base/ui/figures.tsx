@@ -87,6 +87,18 @@ export function Address({ text }: { text: string }) {
   )
 }
 
+/**
+ * A contract call: what it asks for, then each of its 32-byte words, without the zeros in front of numbers and addresses.
+ * Never cut: the receiver may stand anywhere in it.
+ */
+export function callLines(data: string): string[] {
+  const hex = data.replace(/^0x/i, '')
+  const words = hex.slice(8).match(/.{1,64}/g) ?? []
+  const bare = words.map((word) => (word.length < 64 ? word : word.replace(/^0{24}(?=0{0,7}[^0])|^0+(?=.)/, '')))
+  return [hex.slice(0, 8), ...bare].map((line) => `0x${line}`)
+}
+export const Call = ({ data }: { data: string }) => callLines(data).map((line, i) => <Address key={i} text={line} />)
+
 /** The number that is printed on a key card. */
 export const cardNumber = (id: string): string =>
   id

@@ -2,14 +2,14 @@ import { Button } from 'antd-mobile'
 import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { reasonOf } from '@core/tools'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { handOver } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
-import { Address, Amount, CoinIcon, formatAmount } from '../../ui/figures'
+import { Address, Amount, Call, CoinIcon, formatAmount } from '../../ui/figures'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
@@ -40,7 +40,7 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
       {callData && (
         <>
           <small>{_t('paymentETHPage.contractData')}</small>
-          <Address text={Tools.ellipsizeStrMiddle(`0x${callData}`, 160, 40)} />
+          <Call data={callData} />
         </>
       )}
       <div className="pair">

@@ -14,7 +14,7 @@ import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
-import { Address, Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
+import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
@@ -342,7 +342,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     return (
       <div className="card">
         <small>{_t('paymentETHPage.contractData')}</small>
-        <Address text={Tools.ellipsizeStrMiddle(data, 160, 40)} />
+        <Call data={data} />
       </div>
     )
   }

@@ -41,6 +41,8 @@ interface State {
   /** How far the bar has collapsed: 0 to 1. */
   scaling: number
   showPopOutView: boolean
+  /** What the site waits for. */
+  note?: string
   /** Why no page shows. */
   obstacle?: keyof typeof obstacleIcons
 }
@@ -178,6 +180,16 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
 
   // The panel that slides over the web page
 
+  /** Waits under a text that covers nothing: the user may leave. Rejects with `PROMISE_TIMEOUT` after the limit in ms. */
+  async waitOpenly<T>(promise: Promise<T>, note: string, limit?: number): Promise<T> {
+    this.setState({ note })
+    try {
+      return await this.waitFor(promise, { limit })
+    } finally {
+      this.setState((now) => (now.note === note ? { ...now, note: undefined } : now))
+    }
+  }
+
   popViewIn() {
     this.setState({ showPopOutView: true })
   }
@@ -216,7 +228,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   }
 
   override renderPage() {
-    const { bar, scaling, showPopOutView, run, nowUrl } = this.state
+    const { bar, scaling, showPopOutView, run, nowUrl, note } = this.state
     const instead = this.renderInsteadOfSite()
     const bars = {
       title: () => this.renderTitleBar(),
@@ -228,16 +240,28 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <header className="header web-bar" style={{ '--scaling': bar === 'title' ? scaling : 0 } as CSSProperties}>
           {bars[bar]()}
         </header>
-        <main ref={this.place} className="web-view" hidden={!!instead} />
         {instead && <main>{instead}</main>}
-        {run === 'loading' && nowUrl && <Spinner />}
-        <Popup
-          visible={showPopOutView}
-          onCancel={() => this.onPopViewCancelButtonClicked()}
-          afterClose={() => !this.onPopViewCancel && (this.PopViewPage = null)}
-        >
-          {this.PopViewPage}
-        </Popup>
+        {/* Nothing that a site asks for covers the bar: it leads out */}
+        <div className="web-body" hidden={!!instead}>
+          <main className="web-view" inert={showPopOutView}>
+            <div ref={this.place} />
+          </main>
+          {run === 'loading' && nowUrl && <Spinner />}
+          {note && (
+            <div className="toast busy" role="status">
+              <Spinner />
+              {note}
+            </div>
+          )}
+          <Popup
+            inPlace
+            visible={showPopOutView}
+            onCancel={() => this.onPopViewCancelButtonClicked()}
+            afterClose={() => !this.onPopViewCancel && (this.PopViewPage = null)}
+          >
+            {this.PopViewPage}
+          </Popup>
+        </div>
       </>
     )
   }
@@ -250,7 +274,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     const { showPopBackButton = true, showNavButtons = true } = this.props
     const title = this.renderTitle()
     return (
-      <div className="bar" inert={this.state.scaling > 0}>
+      <div className="bar">
         {showPopBackButton && (
           <IconButton icon={X} label={_t('common.close')} onPress={() => this.onPopBackButtonClicked()} />
         )}

@@ -9,7 +9,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
-import { Address, Amount, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
+import { Address, Amount, callLines, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment } from '../../home/refreshCoin'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
@@ -81,6 +81,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
       Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatAmount(cost!, transaction.feeSymbol)}` : '',
       // A page can swap its request for another just before the tap
       `${_t('DEFIPage.toAddress')}: ${txInfo.ToAddress}`,
+      txInfo.ContractData && `${_t('paymentETHPage.contractData')}:\n${callLines(txInfo.ContractData).join('\n')}`,
     ]
       .filter(Boolean)
       .join('\n')
