@@ -5,6 +5,7 @@ import type { RouteName } from '../src/app/base/routes'
 import { packs } from '../src/app/base/texts'
 import { openApp } from './app'
 import { topPage } from './e2e/locators'
+import { forgetNewerFeatures } from './olderBrowser'
 import { PASSWORD, WORDS } from './wallet'
 
 declare global {
@@ -140,7 +141,7 @@ async function faultsOf(page: Page): Promise<string[]> {
 }
 
 /**
- * Walks through the screens of one feature on a small phone with the full build. Each screen whose name the walk yields
+ * Walks through the screens of one feature on a small and old phone with the full build. Each screen whose name the walk yields
  * must be drawn, be accessible and keep to the content security policy.
  */
 export function tour(feature: string, options: () => Options, walk: (guide: Guide) => AsyncGenerator<string>): void {
@@ -159,6 +160,7 @@ export function tour(feature: string, options: () => Options, walk: (guide: Guid
       },
       async prepare(context) {
         await context.addInitScript(reportViolations)
+        await context.addInitScript(forgetNewerFeatures)
         context.on('console', (message) => message.text().startsWith('policy violated') && heard.push(message.text()))
         context.on('weberror', (error) => heard.push(`uncaught: ${error.error().message}`))
         await prepare?.(context)

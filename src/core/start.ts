@@ -1,3 +1,4 @@
+import '../platform/olderBrowsers'
 import { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import { images, theme } from '@app/okuwallet/theme'

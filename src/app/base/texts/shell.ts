@@ -69,6 +69,7 @@ export const shell = {
       '端末に保存できませんでした。もう一度お試しください。',
     ],
     searching: ['Searching', '正在搜索', '正在搜尋', '検索中'],
+    refresh: ['Refresh', '刷新', '重新整理', '更新'],
     refreshing: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     loading: ['Loading', '正在加载', '正在載入', '読み込み中'],
     timeout: [

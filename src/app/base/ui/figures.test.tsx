@@ -13,7 +13,7 @@ test.each([
 
 test('what a page draws can be copied as a number', () => {
   const drawn = renderToStaticMarkup(<Figures text={`Balance ${formatAmount('1234567.5', 'TRX')}`} />)
-  expect(drawn.match(/<span/g)).toHaveLength(2)
+  expect(drawn.match(/thousands/g)).toHaveLength(2)
   expect(drawn.replace(/<.*?>/g, '')).toBe('Balance 1234567.5 TRX')
 })
 

@@ -1,9 +1,10 @@
-import { useState, type CSSProperties } from 'react'
+import { useState, type CSSProperties, type ReactNode } from 'react'
 import { Tools } from '@core/tools'
 import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 const GAP = '\u202f' // a narrow blank at which no line breaks
+const GROUPED = new RegExp(`^(.*${GAP}\\d+)(\\.\\d+)?(.*)$`) // the whole, decimals and unit
 
 /** Writes an amount: digits in groups of three, then its unit. For sentences; on a page `Figures` draws them. */
 export function formatAmount(amount: string | number, unit?: string | null): string {
@@ -11,10 +12,18 @@ export function formatAmount(amount: string | number, unit?: string | null): str
   return unit ? `${grouped} ${unit}` : grouped
 }
 
-/** Draws a text that holds amounts. Their groups stand apart by margin: copied text stays whole. */
-export function Figures({ text }: { text: string }) {
-  const parts = text.split(new RegExp(`(\\d+)${GAP}`))
-  return parts.map((part, i) =>
+/** What is drawn in pieces, at each of which some screen readers would stop: they get the text whole. */
+function Pieces({ text, children }: { text: string; children: ReactNode }) {
+  return (
+    <span className="pieces" data-text={text}>
+      <span aria-hidden>{children}</span>
+    </span>
+  )
+}
+
+/** The groups stand apart by margin: copied text stays whole. */
+const drawGroups = (text: string) =>
+  text.split(new RegExp(`(\\d+)${GAP}`)).map((part, i) =>
     i % 2 === 0 ? (
       part
     ) : (
@@ -23,16 +32,27 @@ export function Figures({ text }: { text: string }) {
       </span>
     ),
   )
+
+/** Draws a text that holds amounts. */
+export function Figures({ text }: { text: string }) {
+  return text.includes(GAP) ? <Pieces text={text.replaceAll(GAP, '')}>{drawGroups(text)}</Pieces> : text
 }
 
 /** An amount on its own. With a size it shrinks to its line. */
 export function Amount({ text, unit, size }: { text: string; unit?: string; size?: 'title' | 'hero' }) {
-  const [whole = '', decimals] = formatAmount(text).split('.')
+  const written = formatAmount(text, unit)
+  const [, whole, decimals, rest] = GROUPED.exec(written) ?? []
   const figure = (
     <span className="amount">
-      <Figures text={whole} />
-      {decimals !== undefined && <span className="dec">.{decimals}</span>}
-      {unit && ` ${unit}`}
+      {whole ? (
+        <Pieces text={written.replaceAll(GAP, '')}>
+          {drawGroups(whole)}
+          <span className="dec">{decimals}</span>
+          {rest}
+        </Pieces>
+      ) : (
+        written
+      )}
     </span>
   )
   if (!size) return figure
@@ -78,11 +98,13 @@ export function addressGroups(text: string): string[] {
 export function Address({ text }: { text: string }) {
   return (
     <span className="address">
-      {addressGroups(text).map((group, i) => (
-        <span key={i} className="g">
-          {group}
-        </span>
-      ))}
+      <Pieces text={text}>
+        {addressGroups(text).map((group, i) => (
+          <span key={i} className="g">
+            {group}
+          </span>
+        ))}
+      </Pieces>
     </span>
   )
 }
