@@ -81,13 +81,6 @@ test('the three admins run their actions', async () => {
     await button('Back').click()
     await button(new RegExp(`^${name}`)).click()
   }
-  /** No screen leads to these forms. */
-  async function openForm(route: 'NKSTV2WipeAccountPage' | 'NKSTV2OwnerSendTokenPage') {
-    await page.evaluate((name) => {
-      const token = core.RedEvave.CurrentWallet!.HoldingChainCoin.find(({ Version }) => Version === 2)!
-      core.UIMgr.pushForCoin(name, { token })
-    }, route)
-  }
 
   await more.openInformation()
   await button(/^Supply admin/).click()
@@ -122,7 +115,7 @@ test('the three admins run their actions', async () => {
   await button('Fully blocked', sheet).click()
   await run()
   expect(await read('frozenState', STRANGER)).toBe(3)
-  await openForm('NKSTV2WipeAccountPage')
+  await foot('Wipe an account').click()
   await field('Amount').fill('2.5')
   await field('Address').fill(STRANGER)
   await run()
@@ -147,7 +140,8 @@ test('the three admins run their actions', async () => {
   expect(await more.roleData('FROZEN_ADMIN_ROLE')).toEqual([zeroAddress, zeroAddress, '0'])
 
   await toRole('Contract owner')
-  await openForm('NKSTV2OwnerSendTokenPage')
+  await phone.sees('The contract holds 3')
+  await foot('Send from the contract').click()
   await field('Amount').fill('3')
   await field('Receiver').fill(STRANGER)
   await foot('Sign and send').click()
