@@ -106,7 +106,7 @@ test('TRX and USDT reach the receiver', async () => {
   await tron.mine()
   await goHome(app)
   await signPayment(app, { coin: 'USDT (TRC20)', to, amount: '12.5' })
-  const estimate = Number.parseFloat(await app.page.locator('.cost .amount').innerText())
+  const estimate = Number.parseFloat(await app.page.locator('.cost .amount').first().innerText())
   await app.page.getByRole('button', { name: 'Send now' }).click()
   await app.page.locator('.tx').first().getByText('−12.5').waitFor()
   await tron.mine()

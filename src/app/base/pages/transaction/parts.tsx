@@ -77,6 +77,7 @@ function CopyButton({ copies, children }: { copies: Readonly<Record<string, stri
         offer()
       }}
     >
+      <span className="unseen">{_t('common.copy')}</span>
       {children}
     </button>
   )
