@@ -44,12 +44,13 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
       return coin ?? []
     })
   }
-  /** The held coins that would have another address after these records were imported. Changes nothing. */
-  async coinsMovedBy(infos: readonly Source[]): Promise<BlockChainCoin[]> {
-    const { leaves, joins } = rebind(this.HoldingChainCoin, await this.coinsOf(infos))
-    return leaves.filter((coin) =>
-      joins.some((other) => isSameKind(coin, other) && !Tools.isSameAddress(coin.Address, other.Address)),
-    )
+  /** The coins that would have another address after these records were imported, or a first one. Changes nothing. */
+  async coinsChangedBy(infos: readonly Source[]): Promise<Readonly<Record<'moved' | 'added', BlockChainCoin[]>>> {
+    const held = this.HoldingChainCoin
+    const { leaves, joins } = rebind(held, await this.coinsOf(infos))
+    const fresh = joins.filter((coin) => !held.some(({ Address }) => Tools.isSameAddress(Address, coin.Address)))
+    const moved = fresh.filter((coin) => leaves.some((old) => isSameKind(old, coin)))
+    return { moved, added: fresh.filter((coin) => !moved.includes(coin)) }
   }
 
   /** Makes the wallet hold exactly the coins that the records tell. */

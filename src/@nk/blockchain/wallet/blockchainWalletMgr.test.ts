@@ -1,5 +1,5 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { platform } from '@platform'
 import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
@@ -73,6 +73,7 @@ test('a backup brings a deleted wallet back, with the same password and addresse
   expect(back.HoldingChainCoin.map(({ Address }) => Address)).toEqual(addresses)
   for (const coin of back.HoldingChainCoin)
     expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
+  AppConfig.isSupportCSWallet = false
   const foreign = [{ WalletType: 'MultisigAccount' }, { WalletType: 'Cold', Name: 'Vault', WalletID: 'device-1' }]
   await expect(WalletMgr.importWalletAccountsInfos(JSON.stringify(foreign))).rejects.toThrow('no wallet')
   await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')

@@ -198,6 +198,7 @@ export class blockchainWalletMgr {
     return this.adopt(await OBWallet.create(info))
   }
   async importColdStorageWallet(info: ColdWalletInfo): Promise<CSWallet> {
+    if (!AppConfig.isSupportCSWallet) throw new Error(_t('scanQRCodePage.noColdWallets')) // the next start would not list it
     await this.sweeping // a device brings the id that its wallet had before
     return this.adopt(await CSWallet.bindDevice(info, this.boundBefore(info?.walletID, CSWallet)))
   }

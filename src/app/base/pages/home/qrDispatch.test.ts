@@ -1,4 +1,4 @@
-import { type AlertButton, BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
+import { type AlertButton, AppConfig, BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -111,6 +111,16 @@ test('each kind of wallet signs for partners in its own way', async () => {
   vi.clearAllMocks()
   expect(await read({ action: ACTION.BindCSWallet })).toEqual(['bindWalletHome', expect.anything()]) // needs no key
 })
+
+test.each([ACTION.BindCSWallet, ACTION.CheckCSWalletOta, ACTION.VerifyCSWalletGenuine, ACTION.ReqXmrMixinUtxo])(
+  'a build without cold wallets says so when it reads the code %s',
+  async (action) => {
+    AppConfig.isSupportCSWallet = false
+    onTestFinished(() => void (AppConfig.isSupportCSWallet = true))
+    expect(await read({ action })).toBe('This app does not work with cold wallets')
+    await expect(RedEvave.WalletMgr.importColdStorageWallet({ walletID: '0vault' })).rejects.toThrow('cold wallets')
+  },
+)
 
 test('firmware codes wait for Android', async () => {
   install({ Android: false })

@@ -107,13 +107,15 @@ interface Step {
   readonly to: (message: ParsedMessage) => Destination
   /** Other screens wait for such messages, too: only the wallet tab opens the page by itself. */
   readonly onlyHere?: true
+  /** Not every build has them. */
+  readonly ofColdWallets?: true
 }
 const steps: Readonly<Record<string, Step | undefined>> = {
-  [ACTION.BindCSWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }] },
+  [ACTION.BindCSWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }], ofColdWallets: true },
   [ACTION.BindOBWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }] },
-  [ACTION.CheckCSWalletOta]: { to: (inputQRData) => ['CSWalletOTAHomePage', { inputQRData }] },
-  [ACTION.VerifyCSWalletGenuine]: { to: (inputQRData) => ['CSWalletGVHomePage', { inputQRData }] },
-  [ACTION.ReqXmrMixinUtxo]: { to: (inputQRData) => ['SyncXMRMixinUtxoPage', { inputQRData }] },
+  [ACTION.CheckCSWalletOta]: { to: (inputQRData) => ['CSWalletOTAHomePage', { inputQRData }], ofColdWallets: true },
+  [ACTION.VerifyCSWalletGenuine]: { to: (inputQRData) => ['CSWalletGVHomePage', { inputQRData }], ofColdWallets: true },
+  [ACTION.ReqXmrMixinUtxo]: { to: (inputQRData) => ['SyncXMRMixinUtxoPage', { inputQRData }], ofColdWallets: true },
   [ACTION.BindDAduriMultisigAccount]: {
     to: ({ data }) => ['BindDAduriMultisigAccountPage', { accountInfo: data as SharedAccount | null }],
     onlyHere: true,
@@ -148,6 +150,7 @@ export function dealNorvikFormatQRCode(message: Message): void {
     const step = steps[action ?? '']
     if (action === ACTION.SendRawTx && isHere)
       tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
+    else if (step?.ofColdWallets && !AppConfig.isSupportCSWallet) tell(_t('scanQRCodePage.noColdWallets'))
     else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
     else if (step && (isHere || !step.onlyHere)) take(step, parsed, scannedFrom)
   }, 200)
