@@ -57,7 +57,7 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   }
   async function mine() {
     await evm.mine()
-    await button('Refresh').click()
+    await button('Refresh').first().click()
   }
   async function finish(answer: string[], beforeBlock?: () => Promise<void>) {
     await collect(answer)
