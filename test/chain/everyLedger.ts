@@ -1,4 +1,15 @@
+import { mnemonicToSeedSync } from '@scure/bip39'
 import { erc20Abi } from 'viem'
+import { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { addressOfHDNode, HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
+import { MoneroUtil } from '@nk/blockchain/chain/monero/util'
+import { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
+import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { aptosServer } from '../../dev/accountServers/aptos.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -18,6 +29,31 @@ const TETHER = 31
 async function balanceAt(server: Server, fields: Record<string, string>): Promise<bigint> {
   const reply = (await server('/balance', fields, { token: 'judge' })) as { data: string }
   return BigInt(reply.data)
+}
+
+/** Somebody else's account. Monero's server must know it to tell what it has. */
+export async function accountAt(coin: BlockChainCoin, words: string, passphrase?: string): Promise<string> {
+  const node = HDNodeForToken(mnemonicToSeedSync(words, passphrase), coin)!
+  const Address = coin.toMachineAddress((await addressOfHDNode(node))!)
+  if (coin instanceof MoneroXMR)
+    await new MoneroXMR({ Address, WalletID: coin.WalletID! }).register(MoneroUtil.keysOfNode(node).PrivateViewKey, 0)
+  return Address
+}
+
+/** As the payment forms make it, in smallest units. */
+export async function paymentOf(
+  coin: BlockChainCoin,
+  to: string,
+  amount: string,
+): Promise<BlockchainTransaction | null> {
+  if (coin instanceof UtxoCoin || coin instanceof OmniToken)
+    return coin.createNewTransaction([{ address: to, value: amount }], 5)
+  if (coin instanceof RippleXRP)
+    return coin.createNewTransaction({ toAddress: to, amountDrop: amount, txFee: '12', sequence: 0 })
+  if (coin instanceof MoneroXMR) return coin.createNewTransaction({ ToAddress: to, Amount: amount, FeeRate: '24000' })
+  if (coin instanceof FixedFeeCoin) return coin.createNewTransaction(to, amount)
+  if (coin instanceof NorvikDAduriToken) return coin.createNewTransaction(to, amount)?.updatePreSendInfos() ?? null
+  throw new Error(`How is ${coin.Name} paid?`)
 }
 
 /** The local servers of all chains, by the coin or token that is paid there. Each starts with its first request. */
@@ -69,7 +105,7 @@ export function everyLedger() {
         oku.pay(address, COIN)
         oku.mine()
       },
-      mine: () => oku.mine(),
+      mine: oku.mine,
       balanceOf: (okuAddress) => balanceAt(oku.handle, { okuAddress }),
     },
     ETH: onEvm(eth),
@@ -87,7 +123,8 @@ export function everyLedger() {
     MATIC: onEvm(polygon),
     TRX: {
       fund: (address) => tron.pay(address, { token: '0' }),
-      mine: () => tron.mine(),
+      mine: tron.mine,
+      wait: async (seconds) => (await tron.chain()).node.call('evm_increaseTime', seconds),
       balanceOf: async (address) => BigInt((await (await tron.chain()).account(address)).balance),
     },
     'USDT (TRC20)': {
@@ -96,7 +133,11 @@ export function everyLedger() {
       balanceOf: async (address) => (await tron.chain()).tokenBalance(address, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t'),
     },
     APT: inMemory(apt.ledger),
-    XMR: { fund: (address) => xmr.pay(address, 10n ** 11n), mine: () => xmr.mine(8), balanceOf: xmr.balance },
+    XMR: {
+      fund: (address) => xmr.pay(address, 10n ** 11n),
+      mine: (blocks = 8) => xmr.mine(blocks),
+      balanceOf: xmr.balance,
+    },
   }
   const close = async () => {
     await Promise.all([

@@ -11,20 +11,24 @@ import { type AltChainKey, altChainServer } from '../../dev/utxoServer/altChains
 export interface Chain {
   /** With enough for a payment of 30,000,000 smallest units. */
   fund(address: string): unknown
-  mine(): unknown
+  mine(blocks?: number): unknown
   balanceOf(address: string): bigint | Promise<bigint>
+  /** Where the chain's clock isn't the phone's: lets it go on by so many seconds. */
+  wait?(seconds: number): unknown
 }
 
 export const inMemory = (ledger: Pick<Ledger, 'pay' | 'mine' | 'balance'>): Chain => ({
   fund: (address) => ledger.pay(address, 10n ** 11n),
-  mine: () => ledger.mine(),
+  mine(blocks = 1) {
+    for (let n = 0; n < blocks; n++) ledger.mine()
+  },
   balanceOf: (address) => ledger.balance(address),
 })
 /** Without the prefix that a chain puts before the 20 bytes. */
 const plain = (address: string) => `0x${address.slice(-40)}` as const
 export const onEvm = (evm: Pick<ReturnType<typeof evmServer>, 'pay' | 'mine' | 'client'>): Chain => ({
   fund: (address) => evm.pay(plain(address), { token: '0' }),
-  mine: () => evm.mine(),
+  mine: (blocks) => evm.mine(blocks),
   balanceOf: async (address) => (await evm.client()).getBalance({ address: plain(address) }),
 })
 
@@ -47,7 +51,13 @@ export function furtherLedgers() {
       for (const amount of [20_000_000n, 25_000_000n]) await pay(address, amount)
       await mine()
     }
-    return { fund, mine: () => mine(), balanceOf }
+    return {
+      fund,
+      async mine(blocks = 1) {
+        for (let n = 0; n < blocks; n++) await mine()
+      },
+      balanceOf,
+    }
   }
 
   const ledgers = {
@@ -68,9 +78,9 @@ export function furtherLedgers() {
     DOT: inMemory(dot.ledger),
     SOL: {
       fund: async (address) => (await sol.node()).pay(address, 10n ** 9n),
-      async mine() {
+      async mine(blocks = 1) {
         const { mine, vm } = await sol.node()
-        mine()
+        for (let n = 0; n < blocks; n++) mine()
         // Two equal payments differ only in their block
         vm.expireBlockhash()
       },

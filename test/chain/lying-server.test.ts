@@ -1,4 +1,3 @@
-import { mnemonicToSeedSync } from '@scure/bip39'
 import { type Address, erc20Abi, type Hex, keccak256, parseAbi, parseEther, serializeTransaction } from 'viem'
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
@@ -7,19 +6,12 @@ import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
 import type { StakeReport } from '@function_module/apeStake/states'
-import { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
-import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import { SETTLED } from '@nk/blockchain/chain/evm/adminAction'
 import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
 import { registered } from '@nk/blockchain/chain/registry'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
-import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
-import { addressOfHDNode, HDNodeForToken } from '@nk/blockchain/chain/keys'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
-import { MoneroUtil } from '@nk/blockchain/chain/monero/util'
-import { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
-import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
@@ -37,7 +29,7 @@ import { tronServer } from '../../dev/tronServer/index.ts'
 import { type Asked, Liar, liesAbout } from '../liar'
 import { WORDS } from '../wallet'
 import { everyChain, openWorld } from '../world'
-import { everyLedger } from './everyLedger'
+import { accountAt, everyLedger, paymentOf } from './everyLedger'
 
 vi.stubGlobal('WebSocket', WebSocket)
 const PASSWORD = 'correct horse'
@@ -56,15 +48,6 @@ async function attempt(make: () => Promise<BlockchainTransaction | null>) {
   } catch (error) {
     return { isSigned, why: reasonOf(error) }
   }
-}
-
-/** Somebody else's account. Monero's server must know it to tell what it has. */
-async function accountAt(coin: BlockChainCoin, words: string): Promise<string> {
-  const node = HDNodeForToken(mnemonicToSeedSync(words), coin)!
-  const Address = coin.toMachineAddress((await addressOfHDNode(node))!)
-  if (coin instanceof MoneroXMR)
-    await new MoneroXMR({ Address, WalletID: coin.WalletID! }).register(MoneroUtil.keysOfNode(node).PrivateViewKey, 0)
-  return Address
 }
 
 /** What signs a chain's main coin. */
@@ -104,14 +87,7 @@ describe('a payment', () => {
     const amount = String(AMOUNT)
     await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
     if (BigInt(coin.Balance.minimumUnit) < AMOUNT) return null
-    if (coin instanceof UtxoCoin || coin instanceof OmniToken)
-      return coin.createNewTransaction([{ address: to, value: amount }], 5)
-    if (coin instanceof RippleXRP)
-      return coin.createNewTransaction({ toAddress: to, amountDrop: amount, txFee: '12', sequence: 0 })
-    if (coin instanceof MoneroXMR) return coin.createNewTransaction({ ToAddress: to, Amount: amount, FeeRate: '24000' })
-    if (coin instanceof FixedFeeCoin) return coin.createNewTransaction(to, amount)
-    if (coin instanceof NorvikDAduriToken) return coin.createNewTransaction(to, amount)?.updatePreSendInfos() ?? null
-    throw new Error(`How is ${coin.Name} paid?`)
+    return paymentOf(coin, to, amount)
   }
 
   function coinOf(name: string): BlockChainCoin {

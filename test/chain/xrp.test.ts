@@ -91,12 +91,14 @@ test('the signature of another key is refused, and a wrong sequence never goes o
 
 test('a payment stays when the connection breaks under it, and a new connection tells that it failed', async () => {
   const { submit } = commands
-  vi.spyOn(commands, 'submit').mockImplementationOnce(async (command) => {
+  const submitted = vi.spyOn(commands, 'submit').mockImplementationOnce(async (command) => {
     await submit!(command)
     for (const socket of sockets) socket.terminate()
   })
   const tooMuch = await signed(payment('500'))
   expect(await sendPayment(tooMuch)).toMatchObject({ error: true, isUncertain: true })
+  // Else a refusal would only be a first one: servers try again what may still pass
+  expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ fail_hard: true }))
   ledger.mine()
 
   const again = restarted(xrp)

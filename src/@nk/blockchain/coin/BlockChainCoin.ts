@@ -411,17 +411,17 @@ export class BlockChainCoin<
   private get historyKeys(): string[] {
     const keys = Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
     if (!this.isHistoryOutdated) return keys
-    const kept = keys.filter((key) => this.isKnownHereAlone(this.initTransactionWithKey(key)))
+    const kept = keys.filter((key) => {
+      const transaction = this.initTransactionWithKey(key)
+      return transaction?.isLocalSendTx && !transaction.isAccepted
+    })
     this._TransactionKeys = JSON.stringify(kept)
     this.isHistoryOutdated = false
     return kept
   }
-  /** For chains whose histories come from the network again after an update of the app. What that can't tell stays. */
+  /** For chains whose histories come from the network again after an update of the app. What that may not know yet stays. */
   protected renewHistoryAfterUpdate(): void {
     this.isHistoryOutdated = AppSetting.setting.LastRunAppVersion !== AppConfig.AppVersion
-  }
-  private isKnownHereAlone(transaction: T | null): boolean {
-    return !!transaction && (transaction.isWaiting || transaction.isExpired)
   }
 
   /** Of an account of several keys: what still waits for signatures. */

@@ -16,6 +16,7 @@ import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
+const MOST_RIVALS = 30
 /** In milliseconds. Some servers list a transaction only with its block. */
 export const LISTING_TIME = 60_000
 
@@ -372,6 +373,12 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
    * can arrive. Empty where there is no such thing.
    */
   abstract get claims(): readonly string[]
+  /** Those of a history that may have taken its place: the nearest in time. */
+  neighboursIn<T extends BlockchainTransaction>(history: readonly T[]): T[] {
+    const distance = ({ Time }: T) => Math.abs(Time - this.Time)
+    const others = history.filter(({ Hash }) => !Tools.isSameAddress(Hash, this.Hash))
+    return others.toSorted((a, b) => distance(a) - distance(b)).slice(0, MOST_RIVALS)
+  }
   excludes({ claims }: Pick<BlockchainTransaction, 'claims'>): boolean {
     return this.claims.some((claim) => claims.includes(claim))
   }
@@ -391,6 +398,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const standing = await this.standing()
     if (standing === 'lost' || standing === 'impossible') return 'unknown'
     return standing === 'mined' || standing === 'waiting' ? 'known' : 'unclear'
+  }
+  /** Its signature holds for a while only. */
+  get hasDeadline(): boolean {
+    return false
   }
   /** Whether it may help to hand it in again, as far as the last look-up can tell. */
   get isLost(): boolean {

@@ -122,6 +122,18 @@ export const payment = {
       '有一筆金額和地址都相同的付款正在等待確認。要再付一次嗎？',
       '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
     ],
+    refusedArrived: [
+      'The network had refused this payment, but took it all the same: {}. Pay again?',
+      '网络曾拒绝这笔付款，但实际上已接收：{}。要再付一次吗？',
+      '網路曾拒絕這筆付款，但實際上已接收：{}。要再付一次嗎？',
+      'ネットワークが拒否した送金が、実際には受け付けられていました：{}。もう一度支払いますか？',
+    ],
+    refusedMayArrive: [
+      'The network refused this payment, but may still take it: {}. Pay again?',
+      '网络曾拒绝这笔付款，但仍可能接收：{}。要再付一次吗？',
+      '網路曾拒絕這筆付款，但仍可能接收：{}。要再付一次嗎？',
+      'ネットワークが拒否した送金が、あとから受け付けられる可能性があります：{}。もう一度支払いますか？',
+    ],
     notNoted: [
       'Nothing was sent: the payment could not be noted on this phone.',
       '未发送任何款项：无法在本手机上记录这笔付款。',

@@ -8,10 +8,6 @@ import type { ValueRecord } from '../units'
 import type { AccountChain } from './AccountChain'
 import type { FixedFeeCoin } from './AccountCoin'
 
-/** In milliseconds: blocks have a time of their own. */
-const CLOCK_ERROR = 86_400_000
-const MOST_RIVALS = 30
-
 /** A transfer of a coin on `AccountCoin`. A chain states its own fields, which of them a row changes, and how it signs. */
 export abstract class AccountTransaction<R extends object> extends BlockchainTransaction<R> {
   declare readonly chain: AccountChain
@@ -79,11 +75,8 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     const { Coin } = this
     if (!Coin) return false
     Coin.TransListUpdateTime = null
-    const rivals = (await Coin.getTransactionList()).filter(
-      ({ Hash, Time, isOpen, isExpired }) =>
-        Hash !== this.Hash && Time > this.Time - CLOCK_ERROR && !isOpen && !isExpired,
-    )
-    for (const rival of rivals.slice(-MOST_RIVALS)) {
+    for (const rival of this.neighboursIn(await Coin.getTransactionList())) {
+      if (rival.isOpen || rival.isExpired) continue
       if (!this.areClaimsListed && !rival.isLocalSendTx)
         await rival.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))
       if (this.excludes(rival)) return true

@@ -4,6 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../coin/nonces'
+import { refusedAt } from '../../coin/refused'
 import { soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
@@ -103,7 +104,16 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     )
     if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
       throw new Error('get nonce, but is not this wallet address!')
-    return this.countTo(this.sentNonces.behind(nonce))
+    return this.countTo(await this.nonceOfRefused(this.sentNonces.behind(nonce)))
+  }
+  /** A server that refuses a payment may pass it on all the same. With its nonce the next one takes its place. */
+  private async nonceOfRefused(next: number): Promise<number> {
+    const refused = refusedAt(this) as NorvikDAduriTransaction[]
+    if (!refused.some(({ Nonce }) => Nonce < next)) return next
+    const { nonce: unused } = await this.ask<NonceReply>((callback) =>
+      this.client!.getTransactionCount(this.Address!, callback),
+    )
+    return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= unused))
   }
   private countTo(nonce: number): number {
     this.Nonce = nonce

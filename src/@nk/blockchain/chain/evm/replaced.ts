@@ -1,6 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import type { Source } from '../../model'
 import { ofChain } from '../../wallet/holding'
 import { contractAccount } from './source'
 import { NorvikDAduriTransaction } from './transaction'
@@ -11,6 +12,11 @@ const isRival = (payment: Payment, other: { readonly [Field in 'Nonce' | 'FromAd
   other.Nonce === payment.Nonce &&
   Tools.isSameAddress(String(other.FromAddress), payment.FromAddress) &&
   !Tools.isSameAddress(String(other.Hash), payment.Hash)
+
+/** Chains whose blocks are final count no confirmations. */
+const isSettled = ({ ReceiptStatus, ConfirmBlock = Infinity }: Source) =>
+  ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING &&
+  Number(ConfirmBlock) > BlockchainDef.TX_CONFIRMATION_BLOCK
 
 /** The wallet's newest transactions, and the given ones, that would take the payment's place or lose theirs to it. */
 export function rivalsOf(payment: Payment, further: readonly BlockchainTransaction[] = []): Payment[] {
@@ -30,8 +36,7 @@ export async function isReplaced(payment: Payment): Promise<boolean> {
   for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.getTransactionList())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
-    if (details && isRival(payment, details) && Number(details.ConfirmBlock) > BlockchainDef.TX_CONFIRMATION_BLOCK)
-      return payment.isWaiting
+    if (details && isRival(payment, details) && isSettled(details)) return payment.isWaiting
   }
   return false
 }

@@ -18,10 +18,6 @@ import type { UtxoChain } from './UtxoChain'
 
 type CoinRecord = NewRecord<'CoinBTCMgr'>
 
-/** In milliseconds: blocks have a time of their own. */
-const CLOCK_ERROR = 86_400_000
-const MOST_RIVALS = 10
-
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
 
@@ -169,12 +165,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   private async hasSpentElsewhere(payment: TransactionBTC): Promise<boolean> {
     this.TransListUpdateTime = null
     const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
-    const since = (await this.getTransactionList()).filter(
-      ({ Hash, Time }) => Hash !== payment.Hash && Time > payment.Time - CLOCK_ERROR,
-    )
-    for (const other of since.slice(-MOST_RIVALS)) {
+    for (const other of payment.neighboursIn(await this.getTransactionList())) {
       if (isRival(other)) return true
-      if (other.isAccepted && other.InputCrystals.length > 0) continue
+      if (other.TxDirection() === 'RECEIPT' || (other.isAccepted && other.InputCrystals.length > 0)) continue
       // Rows of a list may have no inputs
       other.expectNewDetails()
       await other.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))

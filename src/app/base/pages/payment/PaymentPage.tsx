@@ -23,6 +23,7 @@ import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './am
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
+import { heedRefused } from './heedRefused'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
 import { ToldDecimals } from './ToldDecimals'
@@ -321,6 +322,14 @@ export abstract class PaymentPage<
   /** Hands the payment to whoever signs for its wallet. */
   protected dispatchByWallet(transaction: BlockchainTransaction): void {
     this.note(transaction)
+    void this.checkAndSign(transaction)
+  }
+  private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
+    const answer = await heedRefused(this, transaction)
+    if (answer === 'anew') await this.goOn()
+    else if (answer) this.weighFee(transaction)
+  }
+  private weighFee(transaction: BlockchainTransaction): void {
     const fee = transaction.MaxFeeString?.defaultUnit
     if (!fee || !costsMoreThanItPays(transaction, this.Token)) return this.handToSigner(transaction)
     const question = _t('sendTxPage.feeAbovePayment').replace('{}', () => formatAmount(fee, transaction.feeSymbol))

@@ -51,6 +51,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Counts the sends: one that was given up may not go on when its answer comes at last. */
   private run = 0
   private isDone = false
+  private newsOfTwin: Promise<unknown> | null = null
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
 
@@ -61,6 +62,15 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!transaction) return void this.runDelay(() => UIMgr.pop(), 500)
     this.transactionWallet = this._ourWallet(transaction.WalletID)
     this.setState({ WillSendTransaction: transaction })
+    this.askForTwin(transaction)
+  }
+  /** An earlier payment like this one may have its block by now: then there is nothing to warn of. */
+  private askForTwin(transaction: BlockchainTransaction): void {
+    const twin = this.transactionWallet && this._txToken(transaction)?.waitingTwin(transaction)
+    if (!twin) return
+    twin.expectNewDetails()
+    const asked = twin.updateTransactionInfo().catch((error: unknown) => console.log('the earlier payment: ', error))
+    this.newsOfTwin = asked.then(() => (this.newsOfTwin = null))
   }
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -129,6 +139,11 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 0
     this.run += 1
     this.beginSending()
+    const { run } = this
+    if (this.newsOfTwin) void this.newsOfTwin.then(() => run === this.run && this.checkRepeat(transaction))
+    else this.checkRepeat(transaction)
+  }
+  private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
     const coin = this.transactionWallet && this._txToken(transaction)
     const send = () => this._tryToSendTransaction(transaction)

@@ -60,6 +60,10 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
     return time > expiryOf(this.RawTxData) ? 'impossible' : standing
   }
 
+  override get hasDeadline(): boolean {
+    return true
+  }
+
   protected override changedBy(info: Source): Source {
     return { ...super.changedBy(info), ...pick(info, ['Function']) }
   }

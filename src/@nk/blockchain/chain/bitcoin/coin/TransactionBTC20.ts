@@ -54,7 +54,7 @@ export class TransactionBTC20 extends LayerTransaction {
     const pool = (this.pool ??= this.InputCrystals)
     return {
       pool,
-      must: this.Coin ? disputedOutputs(this.Coin, pool)[0] : undefined,
+      must: this.disputed[0],
       from: this.FromAddress,
       to: this.ToAddress,
       ticker: this.TokenSymbol,
@@ -133,6 +133,13 @@ export class TransactionBTC20 extends LayerTransaction {
     if (last) return Number(last.BlockNumber) > 0 ? 'mined' : 'waiting'
     // Once the first is out, the tokens wait for the rest, and for the outputs that it needs
     return steps.some(Boolean) ? 'possible' : super.standingOfUnlisted()
+  }
+  /** Those of the pool of which it must spend one, to take the place of what the network has refused. */
+  private get disputed(): CrystalBTC[] {
+    return this.Coin ? disputedOutputs(this.Coin, this.pool ?? this.InputCrystals) : []
+  }
+  override get claims(): readonly string[] {
+    return this.Hash ? super.claims : this.disputed.map(({ claim }) => claim)
   }
   override get fundingInputs(): CrystalBTC[] {
     return this.InputCrystals.filter((input) => !this.steps.some(({ txId }) => txId === input.TransactionHash))

@@ -162,7 +162,9 @@ export class DOVUruvOKU extends UtxoCoin {
     })
     const amount = targets.reduce((sum, target) => sum + BigInt(target.value), 0n)
     const fee = BigInt(Math.ceil(Number(feeRate) * HIGHEST_SIZE))
-    transaction.InputCrystals = offerDisputed(this, this.spendable, { amount, fee })
+    const { offered, claimsOffered } = offerDisputed(this, this.spendable, { amount, fee })
+    transaction.InputCrystals = offered
+    transaction.claimsOffered = claimsOffered
     transaction.OutputCrystals = targets.map(
       (target, OutIndex) =>
         new CrystalOKUUTXO({ OwnerAddress: target.address, Satoshis: String(target.value), OutIndex }),

@@ -259,8 +259,9 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     // A form that has no prices yet gives 0
     const FeeRate = Number(info.FeeRate) > 0 ? info.FeeRate : this.FeeRate
     const needed = { amount: BigInt(Amount), fee: BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE)) }
-    const UTXO = offerDisputed(this, this.spendable, needed)
-    return this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
+    const { offered: UTXO, claimsOffered } = offerDisputed(this, this.spendable, needed)
+    const payment = this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
+    return Object.assign(payment, { claimsOffered })
   }
 
   // The record

@@ -48,6 +48,8 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   declare PaymentID: string | null
   /** The outputs that the core may choose from. */
   declare UTXO: readonly MoneroUTXO[] | null
+  /** Until it is signed: of these it will spend at least one. */
+  declare claimsOffered: readonly string[]
   /** The decoys for an offline device. */
   declare MixinUtxo: readonly MixinUtxo[] | null
 
@@ -55,6 +57,7 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     super.setDefaults()
     Object.assign(this, { isCoinBase: false, FeeRate: '10000', FeeMask: 10_000, InputCrystals: [], OutputCrystals: [] })
     this.PublicKey = this.PaymentID = this.UTXO = this.MixinUtxo = null
+    this.claimsOffered = []
   }
   override initWithSourceData(source: Source<PaymentRecord>): void {
     super.initWithSourceData(source)
@@ -170,7 +173,7 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     return this.InputCrystals.every(isUnspent) ? this.standingOfUnused : this.standingOfUsed()
   }
   override get claims(): readonly string[] {
-    return this.InputCrystals.map(({ claim }) => claim)
+    return this.InputCrystals.length > 0 ? this.InputCrystals.map(({ claim }) => claim) : this.claimsOffered
   }
 
   protected override get changing() {

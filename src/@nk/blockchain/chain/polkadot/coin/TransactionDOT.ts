@@ -112,6 +112,10 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
     return Date.now() - this.Time > LONG_AFTER_ERA ? 'impossible' : this.standingOfUnused
   }
 
+  override get hasDeadline(): boolean {
+    return true
+  }
+
   // The record
 
   protected override get changing() {

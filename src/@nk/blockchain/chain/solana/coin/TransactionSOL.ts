@@ -52,6 +52,9 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
     return (await client.isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)) ? 'impossible' : 'unclear'
   }
 
+  override get hasDeadline(): boolean {
+    return true
+  }
   /** A payment is tied to a recent block, not to a place among the account's own. */
   override get claims(): readonly string[] {
     return []

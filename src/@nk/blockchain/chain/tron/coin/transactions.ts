@@ -154,6 +154,9 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > LIFETIME
       return hasExpired ? 'impossible' : 'possible'
     }
+    override get hasDeadline(): boolean {
+      return true
+    }
     /** The chain counts no transactions of an address. */
     override get claims(): readonly string[] {
       return []

@@ -28,6 +28,9 @@ export class TransactionZEC extends AltTransaction {
   override async contextForSigner() {
     return { ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight }
   }
+  override get hasDeadline(): boolean {
+    return true
+  }
   protected override async standingOfUnlisted(): Promise<Standing> {
     const { expiryOf } = await import('../sign')
     const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
