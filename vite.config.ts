@@ -8,6 +8,13 @@ import { languagePacks } from './dev/languagePacks.ts'
 import { contentSecurityPolicy } from './dev/policy.ts'
 import { localServers } from './dev/servers.ts'
 import { serviceWorker } from './dev/serviceWorker.ts'
+import { readSettings } from './src/app/okuwallet/settings.ts'
+
+/** A wrong setting stops the build, and not each user's app. */
+const settingsCheck: Plugin = {
+  name: 'settings-check',
+  configResolved: ({ env }) => void readSettings(env.VITE_SETTINGS),
+}
 
 const firstScreen = /\/(core\/start|base\/ui\/root|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/
 
@@ -53,6 +60,7 @@ const compileAhead: Plugin = {
 export default defineConfig({
   plugins: [
     react(),
+    settingsCheck,
     languagePacks(),
     preload,
     compileAhead,

@@ -5,7 +5,7 @@ import * as core from './core'
 import { offerEvmTokens } from './evmTokens'
 import { fullServerTable } from './fullLines'
 import { stableToken as tronStableToken } from './tronServer/stableToken'
-import { multisigEntry } from './multisigEntry'
+import { multisigEntries } from './multisigEntries'
 import { stakeFactories } from './stakeFactories'
 
 declare global {
@@ -48,10 +48,10 @@ export class FullConfig extends AppConfig {
   override isShowCoinPriceInfo = true
   override showTrc20FeeSlider = true
   override showExportWalletButton = true
-  override MultisigEthConfig = [multisigEntry]
-  override MultisigTestnetEthConfig = [multisigEntry]
-  override MultisigBscConfig = [multisigEntry]
-  override MultisigTrxConfig = [multisigEntry]
+  override MultisigEthConfig = [multisigEntries.ETH]
+  override MultisigTestnetEthConfig = [multisigEntries.ETH_Test]
+  override MultisigBscConfig = [multisigEntries.BSC]
+  override MultisigTrxConfig = [multisigEntries.TRX]
   override ApeStakeConfig = stakeFactories
   override NetworkConfig = fullServerTable(this.Settings)
 

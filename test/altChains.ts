@@ -24,7 +24,7 @@ export const altChains: readonly Receiver[] = [
   },
   { key: 'BSV', title: 'Bitcoin SV', to: cash, legacy },
   { key: 'LTC', title: 'Litecoin', to: 'ltc1qw508d6qejxtdg4y5r3zarvary0c5xw7kgmn4n9' },
-  { key: 'NMC', title: 'Namecoin', to: '3CWFddi6m4ndiGyKqzYvsFYagqDLPVMTzC' },
+  { key: 'NMC', title: 'Namecoin', to: '6RD5WW6QSWVeFk623MDUkFisisGt4WVsm3' },
   { key: 'DOGE', title: 'Dogecoin DOGE', to: 'DH5yaieqoZN36fDVciNyRueRGvGLR3mr7L' },
   { key: 'ZEC', title: 'Zcash ZEC', to: 't3Vz22vK5z2LcKEdg16Yv4FFneEL1zg9ojd' },
 ]

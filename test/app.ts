@@ -57,6 +57,7 @@ export async function openApp({
   const app = {
     /** The folder in which the browser keeps everything. */
     profile,
+    url,
     server,
     page: await start(),
     /** Closes the browser, or kills it as a crash would, and starts the app again on the same phone. */
@@ -83,8 +84,9 @@ export async function openApp({
  * Steps on one page must follow one another: Playwright loses one of two that wait here at once.
  */
 function waitOutSlides(page: Page) {
-  const hasArrived = () => page.waitForFunction(() => !document.documentElement.matches(':active-view-transition'))
-  return page.addLocatorHandler(page.locator('html:active-view-transition'), hasArrived, { noWaitAfter: true })
+  const onItsWay = 'html:active-view-transition, .opening'
+  const hasArrived = () => page.waitForFunction((selector) => !document.querySelector(selector), onItsWay)
+  return page.addLocatorHandler(page.locator(onItsWay).first(), hasArrived, { noWaitAfter: true })
 }
 
 async function kill(context: BrowserContext) {

@@ -1,5 +1,5 @@
-import type { BrowserContext, Page } from 'playwright-core'
-import { onTestFinished } from 'vitest'
+import type { BrowserContext, Locator, Page } from 'playwright-core'
+import { onTestFinished, vi } from 'vitest'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { evmServer } from '../dev/evmServer/index.ts'
 import { gallery } from '../dev/gallery.ts'
@@ -8,7 +8,7 @@ import { openApp } from './app'
 import { topPage } from './e2e/locators'
 import { fakeCamera } from './peers/fakeCamera'
 import { readCode } from './peers/readCode'
-import { PASSWORD, recoverWallet, WORDS } from './wallet'
+import { answer, PASSWORD, recoverWallet, WORDS } from './wallet'
 
 export const OTHER_WORDS = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above'
 /** A partner whose key is on neither phone. */
@@ -58,12 +58,15 @@ export async function openPhones() {
   return { evm, alice, bob }
 }
 
-/** All pages of the message that shows, read from the screen. */
+const read = async (code: Locator) =>
+  (await readCode(await code.screenshot())) ?? Promise.reject(new Error('The code could not be read'))
+
+/** All pages of the message that shows, read from the screen. A toast may lie over a code for a moment. */
 export async function codesOn(page: Page): Promise<string[]> {
   const pager = page.locator('[id^=page-]:not([inert]) .qr-pager')
   await pager.waitFor()
   const codes: string[] = []
-  for (const code of await pager.locator('.qr').all()) codes.push((await readCode(await code.screenshot()))!)
+  for (const code of await pager.locator('.qr').all()) codes.push(await vi.waitFor(() => read(code), 10_000))
   return codes
 }
 
@@ -89,6 +92,7 @@ export async function createAccount(
   await page.getByLabel('Name of the account').fill('Club')
   await button('Create the account').click()
   await phone.givePassword()
+  await answer(phone.app, 'Fee, at most: 0.0', 'Send')
   await sees('Not confirmed on the chain yet')
   await evm.mine()
   await page.locator('.asset-list .row:enabled').first().getByText('10').first().waitFor()

@@ -5,6 +5,7 @@ import type { RouteName } from '../src/app/base/routes'
 import { packs } from '../src/app/base/texts'
 import { openApp } from './app'
 import { topPage } from './e2e/locators'
+import { forgetNewerFeatures } from './olderBrowser'
 import { PASSWORD, WORDS } from './wallet'
 
 declare global {
@@ -95,6 +96,21 @@ function guideOf(page: Page) {
   }
 }
 
+/** Runs in the page. axe finds the controls without a name, but not those that no key reaches. */
+function unreachableControls(): string[] {
+  const roles = ['button', 'link', 'slider', 'switch', 'checkbox', 'radio', 'menuitem', 'option', 'tab']
+  const controls = document.querySelectorAll(`label:has(input), ${roles.map((role) => `[role=${role}]`).join()}`)
+  return Array.from(controls)
+    .filter((control) => control.checkVisibility({ visibilityProperty: true }))
+    .filter((control) => !control.closest('[inert], [aria-hidden=true]'))
+    .filter((control) =>
+      control.matches('label')
+        ? !control.querySelector('input')?.checkVisibility()
+        : !control.matches('button, a[href], input, select, [tabindex="0"]'),
+    )
+    .map(({ outerHTML }) => outerHTML.slice(0, 120))
+}
+
 /** What is wrong with the screen that shows. */
 async function faultsOf(page: Page): Promise<string[]> {
   if (await page.evaluate(() => !globalThis.axe)) await page.evaluate(axe.source)
@@ -117,6 +133,7 @@ async function faultsOf(page: Page): Promise<string[]> {
     ...(failed ? ['the page has failed'] : []),
     ...(text.match(/\w+\.\w+/g) ?? []).filter((word) => word in packs.en).map((key) => `shows the key ${key}`),
     ...(text.match(/\[object Object]|\bundefined\b|\bNaN\b/g) ?? []).map((word) => `shows "${word}"`),
+    ...(await page.evaluate(unreachableControls)).map((control) => `no key reaches ${control}`),
     ...violations.flatMap(({ id, nodes }) =>
       nodes.map(({ target, failureSummary }) => `${id}: ${target.join(' ')}: ${failureSummary}`),
     ),
@@ -124,7 +141,7 @@ async function faultsOf(page: Page): Promise<string[]> {
 }
 
 /**
- * Walks through the screens of one feature on a small phone with the full build. Each screen whose name the walk yields
+ * Walks through the screens of one feature on a small and old phone with the full build. Each screen whose name the walk yields
  * must be drawn, be accessible and keep to the content security policy.
  */
 export function tour(feature: string, options: () => Options, walk: (guide: Guide) => AsyncGenerator<string>): void {
@@ -143,6 +160,7 @@ export function tour(feature: string, options: () => Options, walk: (guide: Guid
       },
       async prepare(context) {
         await context.addInitScript(reportViolations)
+        await context.addInitScript(forgetNewerFeatures)
         context.on('console', (message) => message.text().startsWith('policy violated') && heard.push(message.text()))
         context.on('weberror', (error) => heard.push(`uncaught: ${error.error().message}`))
         await prepare?.(context)

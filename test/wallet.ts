@@ -60,13 +60,20 @@ export interface Payment {
 }
 
 /** Goes the user's way from the wallet tab to the signed payment, before "Send now". */
-export async function signPayment({ page }: App, { coin, to, amount, fields = {} }: Payment): Promise<void> {
+export async function signPayment(app: App, payment: Payment): Promise<void> {
+  await openForm(app, payment)
+  await signForm(app)
+}
+/** Up to the filled form. */
+export async function openForm({ page }: App, { coin, to, amount, fields = {} }: Payment): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).waitFor()
   await page.getByRole('button', { name: coin }).first().click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await page.getByRole('textbox', { name: 'Amount' }).fill(amount)
   await page.getByRole('textbox', { name: 'To', exact: true }).fill(to)
   for (const [name, text] of Object.entries(fields)) await page.getByRole('textbox', { name }).fill(text)
+}
+export async function signForm({ page }: App): Promise<void> {
   await page.getByRole('button', { name: 'Next', exact: true }).dblclick() // thumbs do that
   await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
   await page.getByRole('button', { name: 'OK', exact: true }).click()

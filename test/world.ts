@@ -28,6 +28,7 @@ export const everyChain = (): AppConfig => Object.assign(new AppConfig(), { isSu
  */
 export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppConfig() }: Options = {}) {
   config.NetworkConfig = fullServerTable(config.Settings, url)
+  config.isSupportCSWallet = true
   install({ iOS: false, Android: true, ThemeMgr: new themeMgr(), AppConfig: config, AppSetting: new appSettingBase() })
   ThemeMgr.setLightTheme(theme, images)
   await getBlockchainDef((chain) => config.isSupportChain(chain))
@@ -35,7 +36,7 @@ export async function openWorld({ url = 'http://127.0.0.1:1', config = new AppCo
   const language = new Language(packs, 'en')
   install({ AppLanguage: language, _t: language.translate })
   install({ RedEvave: new redEvave() })
-  await RedEvave.Blockchain.loadMultisigModules()
+  await Promise.all([RedEvave.Blockchain.loadMultisigModules(), RedEvave.loadTools()])
   const wallet = new HDWallet({ UID: '0test', Name: 'Test' })
   RedEvave.WalletMgr.WalletAccounts.push(wallet)
   return { StoreMgr, wallet }

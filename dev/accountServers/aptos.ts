@@ -71,11 +71,17 @@ export function aptosServer(options: Options = {}) {
     return Response.json(describe(ledger.find(hash)!), { status: 202 })
   }
 
-  function account(address: string, part: string | undefined, { start = '0', limit = '25' }) {
+  function account(
+    address: string,
+    part: string | undefined,
+    { start, limit = '25' }: { start?: string; limit?: string },
+  ) {
     if (part === 'resources') ledger.welcome(address)
     if (!ledger.knows(address)) return refuse(404, 'account_not_found')
     const history = ledger.history(address).toReversed()
-    const page = <Row>(rows: Row[]) => rows.slice(Number(start), Number(start) + Number(limit))
+    // Without a start the newest
+    const page = <Row>(rows: Row[]) =>
+      start === undefined ? rows.slice(-Number(limit)) : rows.slice(Number(start), Number(start) + Number(limit))
     switch (part) {
       case undefined:
         return { sequence_number: String(ledger.sequence(address)) }

@@ -4,6 +4,7 @@ import { type Entry, Ledger, type Options } from './ledger.ts'
 
 const DOT = 10n ** 10n
 const FEE = 152_000_000n
+const GENESIS_HASH = '0x91b171bb158e2d3848fa23a9f1c25182fb8e20313b2c1eb49219da7a70ce90c3'
 const blockHash = (height: number) => `0x${createHash('sha256').update(`block ${height}`).digest('hex')}` as const
 
 /** The chain's own libraries, with the metadata of the real runtime. */
@@ -53,7 +54,7 @@ export function polkadotServer(options: Options = {}) {
     if (`${method.section}.${method.method}` !== 'balances.transferKeepAlive') throw new Error('Unknown call')
     const from = crypto.encodeAddress(signer.toString(), 0)
 
-    const context = { blockHash: blockHash(era.asMortalEra.birth(ledger.height)), genesisHash: blockHash(0) }
+    const context = { blockHash: blockHash(era.asMortalEra.birth(ledger.height)), genesisHash: GENESIS_HASH }
     const fields = { method: method.toHex(), era, nonce, tip, mode: 0, ...context, ...versions }
     const payload = registry.createType('ExtrinsicPayload', fields, { version: 4 }).toU8a({ method: true })
     const signed = payload.length > 256 ? crypto.blake2AsU8a(payload) : payload
@@ -84,7 +85,7 @@ export function polkadotServer(options: Options = {}) {
       '/metadata': async () => {
         const { metadataRpc, versions } = await runtime()
         const { height: blockNumber } = ledger
-        return { blockNumber, blockHash: blockHash(blockNumber), genesisiHash: blockHash(0), ...versions, metadataRpc }
+        return { blockNumber, blockHash: blockHash(blockNumber), genesisiHash: GENESIS_HASH, ...versions, metadataRpc }
       },
     },
     ledger.start,

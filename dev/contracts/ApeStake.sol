@@ -39,14 +39,14 @@ contract StakeFactory {
 
     function getRegisterProxyAddress(uint256 index) public view returns (address) {
         if (index < firstIndex[msg.sender]) return address(0);
-        bytes32 code = keccak256(abi.encodePacked(type(StakeProxy).creationCode, abi.encode(msg.sender)));
+        bytes32 code = keccak256(abi.encodePacked(type(StakeProxy).creationCode, abi.encode(msg.sender, this)));
         return address(uint160(uint256(keccak256(abi.encodePacked(bytes1(0xff), address(this), index, code)))));
     }
 
     function registerProxy(uint256 index) external {
         require(address(proxies[msg.sender]) == address(0), "already registered");
         require(getRegisterProxyAddress(index) != address(0), "index taken");
-        proxies[msg.sender] = new StakeProxy{salt: bytes32(index)}(msg.sender);
+        proxies[msg.sender] = new StakeProxy{salt: bytes32(index)}(msg.sender, this);
     }
 
     // What a user's proxy asks for
@@ -84,8 +84,8 @@ contract StakeProxy {
         _;
     }
 
-    constructor(address user) {
-        (owner, factoryAddr) = (user, StakeFactory(msg.sender));
+    constructor(address newOwner, StakeFactory factory) {
+        (owner, factoryAddr) = (newOwner, factory);
     }
 
     function depositSelfApeCoin(uint256 amount) external onlyOwner {

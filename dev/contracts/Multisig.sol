@@ -51,6 +51,9 @@ contract MultisigAccount is ERC721Holder, ERC1155Holder {
 
     function take(address[] calldata partners, uint needed) private {
         require(needed > 0 && needed <= partners.length, "threshold");
+        // One listed twice would count twice
+        for (uint i; i < partners.length; i++)
+            for (uint j; j < i; j++) require(partners[i] != partners[j], "owner listed twice");
         owners = partners;
         threshold = needed;
     }
@@ -99,25 +102,47 @@ contract MultisigAccount is ERC721Holder, ERC1155Holder {
 contract MultisigFactory {
     mapping(address => address) logic;
 
-    function saltOf(address singleton, bytes calldata initializer, uint n) private pure returns (bytes32) {
+    function calculateProxyWithNonce(address singleton, bytes calldata initializer, uint n) public view returns (address) {
+        bytes32 code = keccak256(type(MultisigAccount).creationCode);
+        bytes memory place = abi.encodePacked(firstByte(), this, saltOf(singleton, initializer, n), code);
+        return address(uint160(uint(keccak256(place))));
+    }
+
+    function saltOf(address singleton, bytes calldata initializer, uint n) internal pure returns (bytes32) {
         return keccak256(abi.encode(singleton, initializer, n));
     }
 
-    function calculateProxyWithNonce(address singleton, bytes calldata initializer, uint n) external view returns (address) {
-        bytes32 code = keccak256(type(MultisigAccount).creationCode);
-        return address(uint160(uint(keccak256(abi.encodePacked(hex"ff", this, saltOf(singleton, initializer, n), code)))));
+    /// With which CREATE2 begins.
+    function firstByte() internal pure virtual returns (bytes1) {
+        return 0xff;
     }
 
     function createProxyWithNonce(address singleton, bytes calldata initializer, uint n) external returns (address account) {
         // Any other first call would leave an account that anybody can set up
         require(bytes4(initializer) == MultisigAccount.setup.selector, "initializer");
-        account = address(new MultisigAccount{salt: saltOf(singleton, initializer, n)}());
+        account = create(singleton, initializer, n);
         logic[account] = singleton;
         (bool ok, ) = account.call(initializer);
         require(ok, "setup");
     }
 
+    function create(address singleton, bytes calldata initializer, uint n) internal virtual returns (address) {
+        return address(new MultisigAccount{salt: saltOf(singleton, initializer, n)}());
+    }
+
     function isProxy(address account, address[] calldata singletons) external view returns (bool) {
         return singletons.length > 0 && logic[account] != address(0) && logic[account] == singletons[0];
+    }
+}
+
+/// TRON's CREATE2 begins with 0x41, which an EVM node can't do: the local TRON server has put the code there.
+contract TronMultisigFactory is MultisigFactory {
+    function firstByte() internal pure override returns (bytes1) {
+        return 0x41;
+    }
+
+    function create(address singleton, bytes calldata initializer, uint n) internal view override returns (address account) {
+        account = calculateProxyWithNonce(singleton, initializer, n);
+        require(account.code.length > 0 && logic[account] == address(0), "no place");
     }
 }

@@ -25,6 +25,12 @@ interface Output {
 const require = createRequire(import.meta.url)
 const folder = dirname(fileURLToPath(import.meta.url))
 const packages = dirname(dirname(require.resolve('solc/package.json')))
+const settings = {
+  optimizer: { enabled: true },
+  // The local build's entries hold what identifies some code: a comment must not change it
+  metadata: { bytecodeHash: 'none' },
+  outputSelection: { '*': { '*': ['abi', 'evm.bytecode.object', 'evm.deployedBytecode.object'] } },
+}
 let compiled: Promise<Record<string, Contract>> | undefined
 
 /** A contract of this folder, compiled when its sources have changed. */
@@ -39,7 +45,7 @@ async function compile(): Promise<Record<string, Contract>> {
   const texts = await Promise.all(files.map((file) => readFile(join(folder, file), 'utf8')))
   const { version } = require('solc/package.json') as { version: string }
   const key = createHash('sha256')
-    .update(JSON.stringify([version, files, texts]))
+    .update(JSON.stringify([version, files, texts, settings]))
     .digest('hex')
     .slice(0, 16)
   const cache = join(packages, '.cache', `contracts-${key}.json`)
@@ -50,10 +56,7 @@ async function compile(): Promise<Record<string, Contract>> {
   const request = {
     language: 'Solidity',
     sources: Object.fromEntries(files.map((file, i) => [file, { content: texts[i] }])),
-    settings: {
-      optimizer: { enabled: true },
-      outputSelection: { '*': { '*': ['abi', 'evm.bytecode.object', 'evm.deployedBytecode.object'] } },
-    },
+    settings,
   }
   // The compiler asks for imports while it runs, so they are read at once.
   const imports = (path: string) => ({ contents: readFileSync(join(packages, path), 'utf8') })

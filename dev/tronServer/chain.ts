@@ -12,7 +12,7 @@ import {
 import type { Address, Hex } from 'viem'
 import { contract } from '../contracts/index.ts'
 import { stableTokenFaucet } from '../contracts/stableToken.ts'
-import { placeMultisigContracts } from '../contracts/multisig.ts'
+import { placeMultisigContracts, placeTronAccount } from '../contracts/multisig.ts'
 import { Ledger, type MinedTransaction, type Transfer } from '../evmServer/ledger.ts'
 import { startNode } from '../evmServer/node.ts'
 import { stableToken } from './stableToken.ts'
@@ -96,7 +96,7 @@ export async function startChain(blockTime: number) {
     })
   await client.setNextBlockBaseFeePerGas({ baseFeePerGas: 0n })
   await client.setAutoImpersonate(true)
-  await placeMultisigContracts(client)
+  await placeMultisigContracts(client, 'TronMultisigFactory')
   for (const [token, title, ticker, places] of [
     [USDT, 'Tether USD', 'USDT', 6],
     [UNLISTED, 'Coffee Token', 'COFFEE', 9],
@@ -271,6 +271,14 @@ export async function startChain(blockTime: number) {
           gasPrice: 0n,
         })) - BASE_GAS,
       ),
+    async rpc(method: string, params: unknown[]) {
+      if (method === 'eth_getTransactionByHash') {
+        const [hash] = [...sent].find(([, { id }]) => `0x${id}` === params[0]) ?? []
+        return hash ? node.call(method, hash) : null
+      }
+      if (method === 'eth_estimateGas') await placeTronAccount(client, params[0] as { to: Address; data: Hex })
+      return node.call(method, ...params)
+    },
     async latestBlock() {
       const block = await client.getBlock()
       return { timestamp: Number(block.timestamp) * 1000, blockNum: Number(block.number), hash: hashOf(block) }

@@ -18,7 +18,9 @@ async function page(chain: Chain, { addr, tokenAddress, type, size = '30', block
   const rows = (await chain.rows()).filter(
     (row) =>
       (row.from === addr || row.to === addr) &&
-      (type === 'trc20' ? row.type === '2' && row.contractAddress === tokenAddress : row.type === '0'),
+      (type === 'trc20'
+        ? row.type === '2' && row.contractAddress === tokenAddress
+        : row.type === '0' || (row.type === 'call' && row.to === addr)),
   )
   const isLast = ({ hash }: { hash: string }) => hash === lastTxId
   if (blockDir !== 'asc') return rows.slice(rows.findLastIndex(isLast) + 1).slice(0, Number(size))
@@ -69,8 +71,7 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
       return success({ ownerPermission: owner, activePermissions: actives })
     },
     '/fee': () => success({ safeLow: 50, standard: 100 }),
-    '/rpc': async (chain, { method = '', params }) =>
-      success(await chain.node.call(method, ...(toEvmCall(params) as unknown[]))),
+    '/rpc': async (chain, { method = '', params }) => success(await chain.rpc(method, toEvmCall(params) as unknown[])),
   }
 
   let last: Promise<unknown> = Promise.resolve()

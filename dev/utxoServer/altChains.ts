@@ -27,7 +27,7 @@ const dialects = {
   BCHA: { ...cash, fields: ['bchAddress', 'address'], judge: 'xec' },
   BSV: { ...cash, fields: ['addr', 'addr'], details: ['/txinfo', 'txId'], judge: 'bsv' },
   LTC: { addresses: ['30', '32', 'ltc'], fields: ['addr', 'addr'], fee: null, judge: 'legacy', gift: 10n },
-  NMC: { addresses: ['34', '05', 'nmc'], fields: ['addr', 'addr'], fee: 5, judge: 'legacy', gift: 10n },
+  NMC: { addresses: ['34', '0d', 'nc'], fields: ['addr', 'addr'], fee: 5, judge: 'legacy', gift: 10n },
   DOGE: {
     addresses: ['1e', '16'],
     fields: ['dogeAddress', 'address'],

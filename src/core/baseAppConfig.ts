@@ -37,9 +37,17 @@ export interface MultisigConfig {
   readonly AccountMgrContractAddress?: string
   readonly AccountMgrContractABI?: Abi
   readonly FallbackHandlerAddress?: string
+  // What no server may tell. Without it the phone makes no accounts, or has theirs sign nothing
+  readonly ChainID?: number
+  /** How an account hashes what its partners sign: a key of `hashes` in `multisig/computed.ts`. */
+  readonly HashKind?: string
+  /** Keccak-256 of the accounts' creation code, by which their addresses are known. */
+  readonly AccountCodeHash?: string
 }
 
 export type ApeStakeConfig = Readonly<Partial<typeof settings.apeStake>>
+const { StakeFactoryContractAddress, StakeFactoryContractAddress_TestNet } = settings.apeStake
+const hasStakeFactory = !!(StakeFactoryContractAddress || StakeFactoryContractAddress_TestNet)
 
 /** The entries that exist: those of a chain that the build doesn't support are absent. */
 export const present = <T>(entries: readonly (T | undefined)[]): T[] => entries.filter((entry) => entry !== undefined)
@@ -124,7 +132,7 @@ export class baseAppConfig {
   MultisigTestnetEthConfig = settings.multisig.ETH_Test
   MultisigBscConfig = settings.multisig.BSC
   MultisigTrxConfig = settings.multisig.TRX
-  ApeStakeConfig: ApeStakeConfig | null = Object.values(settings.apeStake).some(Boolean) ? settings.apeStake : null
+  ApeStakeConfig: ApeStakeConfig | null = hasStakeFactory ? settings.apeStake : null
   get isSupportMultisigETH(): boolean {
     return this.MultisigEthConfig.length > 0
   }

@@ -1,5 +1,5 @@
 import 'fake-indexeddb/auto'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { AppFileSys } from './files'
 
 const text = async (path: string) => (await AppFileSys.read(path)).text()
@@ -24,6 +24,21 @@ test('files are found, moved and deleted without losing one', async () => {
   await AppFileSys.deleteFile('/icons/coin.png')
   await AppFileSys.deleteFile('/icons/coin.png')
   expect(await AppFileSys.exists('/icons/coin.png')).toBe(false)
+})
+
+test('the oldest files of a folder make room, and a page no longer finds their addresses', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const name of ['c', 'a', 'b']) {
+    await AppFileSys.write(`/pictures/${name}`, new Blob(['1234']))
+    await AppFileSys.url(`/pictures/${name}`)
+    vi.advanceTimersByTime(1)
+  }
+  vi.useRealTimers()
+  await AppFileSys.write('/others/a', new Blob(['1234']))
+  await AppFileSys.trim('/pictures/', 8)
+  expect(await AppFileSys.list('/pictures/')).toEqual(['/pictures/a', '/pictures/b'])
+  expect(['c', 'a'].map((name) => typeof AppFileSys.knownUrl(`/pictures/${name}`))).toEqual(['undefined', 'string'])
+  expect(await text('/others/a')).toBe('1234')
 })
 
 test.each([

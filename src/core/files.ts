@@ -21,7 +21,7 @@ export const AppFileSys = {
   async initDir(_path: string): Promise<void> {},
 
   async exists(path: string): Promise<boolean> {
-    return (await platform.fileStore.read(path)) !== undefined
+    return (await platform.fileStore.list(path)).includes(path)
   },
 
   /** The first file of the path's folder whose name contains the given one. */
@@ -53,6 +53,10 @@ export const AppFileSys = {
     forgetUrl(path)
     await platform.fileStore.remove(path)
   },
+  /** Removes a folder's oldest files until the rest takes no more than the given bytes. */
+  async trim(folder: string, bytes: number): Promise<void> {
+    for (const path of await platform.fileStore.trim(folder, bytes)) forgetUrl(path)
+  },
   removeFile: (path: string): Promise<void> => AppFileSys.deleteFile(path),
 
   fileNameFromPath: (path: string): string | null => split(path)?.name ?? null,
@@ -72,6 +76,9 @@ export const AppFileSys = {
     forgetUrl(path)
     await platform.fileStore.write(path, content)
   },
+
+  /** That of an earlier `url`, while it still shows the file. */
+  knownUrl: (path: string): string | undefined => urls.get(path),
 
   /** An address under which a page can show the file, for as long as the file stays. */
   async url(path: string): Promise<string> {

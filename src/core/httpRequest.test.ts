@@ -1,5 +1,5 @@
 import { listen, type Server } from '../../dev/servers'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest } from './httpRequest'
 
 const asked: string[] = []
@@ -11,6 +11,8 @@ const behaviours: Record<string, Server> = {
   garbage: () => new Response('<html>'),
   broken: () => new Response(null, { status: 502 }),
   refusing: () => ({ error: true, msg: 'busy' }),
+  ill: () => ({ from: 'ill' }),
+  known: () => ({ from: 'known' }),
   polite: () => ({ error: 'NO', from: 'polite' }),
 }
 let server: Awaited<ReturnType<typeof listen>>
@@ -30,9 +32,11 @@ class Client extends MultilineHttpRequest {
   override RequestInterval = 10
 }
 type Push = 'pushRequest' | 'pushRequestSerial'
-function ask(push: Push, bases: string[], data: Fields = {}, client = new Client()): Promise<HttpReply> {
+function ask(push: Push, bases: string[], data: Fields = {}, isGood?: (reply: unknown) => boolean): Promise<HttpReply> {
+  const client = new Client()
   client.ApiUrl = bases.map((base) => `${server.url}/${base}`)
-  return new Promise((callback) => client[push]({ model: 'POST', urls: client.requestUrl('/x'), data, callback }))
+  const request = { model: 'POST', urls: client.requestUrl('/x'), data, isGood }
+  return new Promise((callback) => client[push]({ ...request, callback }))
 }
 
 test.each<[Push, string[], Fields, object]>([
@@ -51,6 +55,30 @@ test.each<[Push, string[], Fields, object]>([
   ['pushRequestSerial', [], {}, { error: true, msg: 'invalid url' }],
 ])('%s to %j with %j', async (push, bases, data, reply) => {
   expect(await ask(push, bases, data)).toMatchObject(reply)
+})
+
+const ill = { from: 'ill' }
+const isGood = (data: unknown) => !['ill', 'known'].includes(String(Reflect.get(Object(data), 'from')))
+test.each<[Push, string[], object]>([
+  ['pushRequest', ['ill', 'slow'], { data: { from: 'slow' } }],
+  ['pushRequest', ['ill', 'broken'], { data: ill }],
+  ['pushRequestSerial', ['ill', 'broken', 'fast'], { data: { from: 'fast' } }],
+  ['pushRequestSerial', ['ill', 'ill'], { data: ill, isUncertain: false }],
+  ['pushRequestSerial', ['ill', 'broken'], { data: ill, isUncertain: true }],
+  // The second may have it from the first, which is why it doesn't want it again
+  ['pushRequestSerial', ['ill', 'known'], { data: ill, isUncertain: true }],
+])('%s to %j: a reply that is no good counts only where there is no better one', async (push, bases, reply) => {
+  expect(await ask(push, bases, {}, isGood)).toMatchObject({ error: false, ...reply })
+})
+
+test('the first of two addresses leaves the second its turn', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  asked.length = 0
+  const reply = ask('pushRequestSerial', ['never', 'fast'])
+  await vi.waitFor(() => expect(asked).toEqual(['never']))
+  vi.advanceTimersByTime(15_000)
+  expect(await reply).toMatchObject({ error: false, data: { from: 'fast' } })
 })
 
 test('what changes something stops at the first answer', async () => {

@@ -28,11 +28,35 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly urls: readonly string[]
   /** The field `timeout` (ms) is the request's own and isn't sent. */
   readonly data?: Fields
+  /** A reply that isn't good counts only where no other address has a better one. */
+  readonly isGood?: (reply: T) => boolean
 }
 
 const FORM = 'application/x-www-form-urlencoded'
 const failure = (msg: string) => ({ error: true, msg, data: null }) as const
 const success = (msg: string, data: unknown): HttpReply => ({ error: false, msg, data })
+
+/** The same answer, whose body fails where it is announced to be larger, or grows so. */
+export function limited(response: Response, largest: number, onGrow?: (written: number) => void): Response {
+  if (largest === Infinity && !onGrow) return response
+  const { body, headers } = response
+  const announced = Number(headers.get('Content-Length'))
+  let written = 0
+  const counter = new TransformStream<Uint8Array, Uint8Array>({
+    transform(chunk, output) {
+      written += chunk.length
+      if (Math.max(written, announced) > largest) throw new Error(`more than ${largest} bytes`)
+      output.enqueue(chunk)
+      onGrow?.(written)
+    },
+  })
+  return new Response(body?.pipeThrough(counter), { headers })
+}
+
+/** Milliseconds in which another address may better a reply that is no good. */
+const PATIENCE = 5000
+/** Milliseconds that all addresses share which are tried in turn. The user's own step ends a little later. */
+const TURNS = 25_000
 
 /** The server was not reached, or what it said was no answer. */
 class NoAnswer extends Error {}
@@ -115,6 +139,8 @@ export class HttpRequestBase extends HttpClient {
     pragma: 'no-cache',
     'Cache-Control': 'no-cache',
   }
+  /** Bytes of one answer, where a stranger may have named the server. */
+  protected readonly largest: number = Infinity
   private readonly queue = new Queue<HttpRequest>(this, async (request) =>
     answer(request.callback, await this.ask(request)),
   )
@@ -142,7 +168,7 @@ export class HttpRequestBase extends HttpClient {
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), this.longest)
     try {
       const response = await fetch(...this._sortRequestData(request, request.url, abort))
-      if (response.ok) return success('', await response.json())
+      if (response.ok) return success('', await limited(response, this.largest).json())
       const { status } = response
       return { ...failure('connection URL incorrect!'), isUncertain: status >= 500, status }
     } catch (error) {
@@ -158,8 +184,8 @@ export class MultilineHttpRequest extends HttpClient {
   protected readonly longestInTurn: number = 50_000
   protected _ApiUrlArray: readonly string[] = []
 
-  private readonly racing = new Queue<MultilineRequest>(this, ({ model, urls, headers, callback, data }) =>
-    this.fetchRequest(model, urls, headers, callback, data),
+  private readonly racing = new Queue<MultilineRequest>(this, ({ model, urls, headers, callback, data, isGood }) =>
+    this.fetchRequest(model, urls, headers, callback, data, isGood),
   )
   private readonly inTurn = new Queue<MultilineRequest>(this, async (request) =>
     answer(request.callback, await this.tryInTurn(request)),
@@ -199,18 +225,28 @@ export class MultilineHttpRequest extends HttpClient {
     headers: MultilineRequest['headers'],
     callback: MultilineRequest<T>['callback'],
     data: Fields = {},
+    isGood: (reply: T) => boolean = () => true,
   ): Promise<void> {
     const { timeout, ...fields } = data
     const abort = new AbortController()
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longest)
+    let patience: ReturnType<typeof setTimeout> | undefined
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
+      let poor: HttpReply | undefined
       if (open === 0) resolve(failure('invalid url'))
-      const giveUp = () => resolve({ ...failure(reasonOf(abort.signal.reason)), isUncertain: true })
+      const giveUp = () => resolve(poor ?? { ...failure(reasonOf(abort.signal.reason)), isUncertain: true })
       abort.signal.addEventListener('abort', giveUp)
       for (const url of urls)
         this.raceLine({ model, headers, data: fields }, url, abort).then(
-          (value) => resolve(success('success', value)),
+          (value) => {
+            open -= 1
+            const answered = success('success', value)
+            if (urls.length === 1 || isGood(value as T)) return resolve(answered)
+            poor ??= answered
+            if (open === 0) resolve(poor)
+            else patience ??= setTimeout(giveUp, PATIENCE)
+          },
           (error: unknown) => {
             if (abort.signal.aborted) return
             open -= 1
@@ -219,11 +255,12 @@ export class MultilineHttpRequest extends HttpClient {
                 ? `${reasonOf(error)}, wait other network line`
                 : `all network line fetch error: ${reasonOf(error)}`,
             )
-            if (open === 0) resolve({ ...failure(reasonOf(error)), isUncertain: error instanceof NoAnswer })
+            if (open === 0) resolve(poor ?? { ...failure(reasonOf(error)), isUncertain: error instanceof NoAnswer })
           },
         )
     })
     clearTimeout(timer)
+    clearTimeout(patience)
     abort.abort() // ends the other lines
     answer(callback, reply)
     if (reply.error) throw new Error(reply.msg)
@@ -246,16 +283,27 @@ export class MultilineHttpRequest extends HttpClient {
     return reply
   }
 
-  private async tryInTurn({ model, urls, headers, data = {} }: MultilineRequest): Promise<HttpReply> {
+  private async tryInTurn({ model, urls, headers, data = {}, isGood }: MultilineRequest): Promise<HttpReply> {
+    const limit = Number(data.timeout) || this.longestInTurn
     let last: HttpReply = failure('invalid url')
+    let poor: HttpReply | undefined
     let isUncertain = false
-    for (const url of urls) {
+    for (const [index, url] of urls.entries()) {
       if (!url) break
-      if (url !== urls[0]) console.log('Multiline fetch new api: ' + url)
-      last = await this.fetchUrl(model, url, headers, data)
-      if (!last.error) return { ...success('success', last.data), isUncertain }
-      isUncertain = true
+      if (index > 0) console.log('Multiline fetch new api: ' + url)
+      const timeout = index < urls.length - 1 ? Math.min(limit, TURNS / urls.length) : limit
+      last = await this.fetchUrl(model, url, headers, { ...data, timeout })
+      if (last.error) {
+        isUncertain = true
+        continue
+      }
+      const answered = success('success', last.data)
+      if (urls.length === 1 || !isGood || isGood(last.data)) return { ...answered, isUncertain }
+      // One may only say that it has it from another one
+      if (poor && JSON.stringify(poor.data) !== JSON.stringify(last.data)) isUncertain = true
+      poor ??= answered
     }
+    if (poor) return { ...poor, isUncertain }
     console.log('fetchCallback result error, no url select, return')
     return { ...last, isUncertain }
   }

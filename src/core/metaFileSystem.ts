@@ -1,6 +1,7 @@
 import { AppFileSys } from './files'
 import { HDownloader } from './globals'
-import { Tools } from './tools'
+import { isRecent, Tools } from './tools'
+import { UNASKED } from './transfer'
 
 interface FileReply {
   readonly error: boolean
@@ -11,6 +12,8 @@ interface FileReply {
 
 /** After this time a download that never ended no longer stands in the way. */
 const DUPLICATE_WINDOW = 20_000
+/** Screens ask for a picture each time they are drawn: one that can't be had would be fetched again and again. */
+const REST = 600_000
 
 /** The pictures of NFTs. */
 export class metaFileSystem {
@@ -18,6 +21,8 @@ export class metaFileSystem {
   readonly DraftCacheDir = '/draftCache/'
   /** Address → when its download was asked for. */
   private readonly underWay = new Map<string, number>()
+  /** Address → when its download failed. */
+  private readonly failed = new Map<string, number>()
 
   async initFileDir(): Promise<void> {
     await Promise.all([this.initNftImageCacheDir(), this.initDraftImageCacheDir()])
@@ -37,16 +42,18 @@ export class metaFileSystem {
     return AppFileSys.existsWithoutSuffix(this.NftImageDir + (this.nftImageCacheNameCreator(url) ?? ''))
   }
 
-  /** Does nothing, and never calls back, while the same address is being loaded. */
+  /** Does nothing, and never calls back, while the same address is being loaded or has just failed. */
   downloadNftImage(
     fromUrl: string,
     md5: string | null = null,
     force = false,
     callback?: ((reply: FileReply) => void) | null,
   ): void {
-    if (Date.now() - (this.underWay.get(fromUrl) ?? 0) < DUPLICATE_WINDOW) return
+    if (isRecent(this.underWay.get(fromUrl) ?? 0, DUPLICATE_WINDOW)) return
+    if (!force && isRecent(this.failed.get(fromUrl) ?? 0, REST)) return
     this.underWay.set(fromUrl, Date.now())
     const fail = (message: string) => {
+      this.failed.set(fromUrl, Date.now())
       console.log(`download from ${fromUrl} error: ${message}`)
       callback?.({ error: true, message })
     }
@@ -72,6 +79,8 @@ export class metaFileSystem {
       await AppFileSys.deleteFile(path)
       throw new Error('download file check md5 fail.')
     }
-    return AppFileSys.moveFile(path, this.NftImageDir + Tools.fileNameOfUrl(path))
+    const kept = await AppFileSys.moveFile(path, this.NftImageDir + Tools.fileNameOfUrl(path))
+    await AppFileSys.trim(this.NftImageDir, UNASKED.room)
+    return kept
   }
 }

@@ -2,12 +2,13 @@ import { blockchain } from '@nk/blockchain/facade/blockchain'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { QRScanManager } from '@coldwallet/qr/analysis'
+import type { QRScanManager } from '@coldwallet/qr/analysis'
 import type { T2TDExchangeMgr } from '@function_module/exchange'
 import type { aiChat } from '@function_module/aiChat/aiChat'
 import type { apeStakeMgr } from '@function_module/apeStake/apeStakeMgr'
 import { PushNotifyMgr } from '@function_module/push/PushNotifyMgr'
-import { ADManager } from './ads'
+import { keepStorage } from '../platform/storage'
+import type { ADManager } from './ads'
 import { authenticator } from './authenticator'
 import { biometricsManager } from './biometricsManager'
 import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
@@ -22,14 +23,15 @@ const EXCHANGE_ATTEMPTS = 5
 export class redEvave {
   readonly Blockchain = new blockchain()
   readonly WalletMgr = new blockchainWalletMgr()
-  readonly QRScanMgr = new QRScanManager()
   readonly Authenticator = new authenticator()
   readonly RNBiometricsManager = new biometricsManager()
 
   readonly PaymentFeedback = new paymentFeedback()
   readonly MetaFileSystem = new metaFileSystem()
-  readonly AdManager = new ADManager()
   readonly PushNotifyMgr = new PushNotifyMgr()
+  // Null until `loadTools` has brought their code
+  QRScanMgr: QRScanManager | null = null
+  AdManager: ADManager | null = null
   /** Null until its code has come, after `wakeup()`. */
   AppT2TDExchangeMgr: T2TDExchangeMgr | null = null
   /** Null in a build without staking, and until `loadAPEStakeMgr` has brought its code. */
@@ -39,8 +41,7 @@ export class redEvave {
   private loadingAiChat?: Promise<aiChat>
 
   constructor() {
-    const { QRScanMgr, MetaFileSystem, AdManager } = this
-    install({ QRScanMgr, MetaFileSystem, AdManager, PushNotifyMgr: this.PushNotifyMgr })
+    install({ MetaFileSystem: this.MetaFileSystem, PushNotifyMgr: this.PushNotifyMgr })
     install({ Authenticator: this.Authenticator, RNBiometricsManager: this.RNBiometricsManager })
     install({ HDownloader: new HttpDownloader(), HUploader: new HttpUploader() })
   }
@@ -63,6 +64,15 @@ export class redEvave {
   }
   get RecommendedGasPricesHelper() {
     return this.Blockchain.RecommendedGasPricesHelper
+  }
+
+  /** What the first screen does without. Every page waits for it. */
+  async loadTools(): Promise<void> {
+    const [{ QRScanManager: Scanner }, { ADManager: Ads }] = await Promise.all([
+      import('@coldwallet/qr/analysis'),
+      import('./ads'),
+    ])
+    install({ QRScanMgr: (this.QRScanMgr ??= new Scanner()), AdManager: (this.AdManager ??= new Ads()) })
   }
 
   async loadAPEStakeMgr(): Promise<void> {
@@ -115,9 +125,17 @@ export class redEvave {
       1500,
     )
     setTimeout(() => this.RecommendedGasPricesHelper.updateAllRecommendGasPrices(), 2000)
+    setTimeout(() => void keepStorage(), 2000)
+    setTimeout(() => void this.WalletMgr.sweepAfterStart(), 5000)
     if (AppConfig.isSupportAiChat)
       setTimeout(() => this.loadAiChat().catch((error: unknown) => console.error('AiChat error: ', error)), 3000)
-    setTimeout(() => void this.AdManager.syncRemoteSplashAdData(), 5000)
+    setTimeout(
+      () =>
+        this.loadTools()
+          .then(() => this.AdManager?.syncRemoteSplashAdData())
+          .catch((error: unknown) => console.log('advertisements error: ', error)),
+      5000,
+    )
     // Until then every loader can tell the first run after an update
     setTimeout(() => {
       if (AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion) return

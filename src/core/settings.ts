@@ -29,6 +29,8 @@ const defaults = {
   FilterDustUtxoBTC: false,
   LastRunAppVersion: null as string | null,
   UseBleForQRCodeScan: true,
+  /** The record types of which the user knows that something is missing. */
+  LossesTold: '',
 }
 export type AppSettings = typeof defaults
 

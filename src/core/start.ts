@@ -1,11 +1,13 @@
+import '../platform/olderBrowsers'
 import { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
 import { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import { images, theme } from '@app/okuwallet/theme'
 import { loadPack } from '@app/base/texts/loadPack'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
-import { openStores } from '@store/storeMgr'
+import { platform } from '@platform'
+import { openStores, StoresClosed } from '@store/storeMgr'
 import { APP_EVENT, sendAppEvent } from './events'
-import { AppConfig, AppLanguage, AppSetting, install, RedEvave, StoreMgr, ThemeMgr } from './globals'
+import { _t, AppConfig, AppLanguage, AppSetting, install, RedEvave, StoreMgr, ThemeMgr } from './globals'
 import { Language } from './language'
 import { redEvave } from './redEvave'
 import { appSettingBase } from './settings'
@@ -31,8 +33,20 @@ async function attempt(name: string, step: () => Promise<void>): Promise<void> {
   }
 }
 
-/** Brings the app to life, one step after the other: each needs those before it. Rejects when there can be no app. */
-export async function start(): Promise<void> {
+/** Why there are no stores, in the user's language. */
+async function refusalOf(reason: unknown): Promise<string> {
+  console.error('the stores stay closed:', reason)
+  const text = reason instanceof StoresClosed ? reason.text : 'common.storageUnreadable'
+  // A phone that keeps an earlier version would start it again and again
+  if (text === 'common.newerData') await attempt('forgetApp', () => platform.offline.forgetApp())
+  return _t(text)
+}
+
+/**
+ * Brings the app to life, one step after the other: each needs those before it. Resolves with the reason when the phone
+ * doesn't give the stores that it needs, and rejects when a part of the app doesn't come.
+ */
+export async function start(): Promise<string | null> {
   const iOS = isApple(navigator)
   install({ iOS, Android: !iOS, ThemeMgr: new themeMgr() })
   ThemeMgr.setLightTheme(theme, images)
@@ -42,15 +56,12 @@ export async function start(): Promise<void> {
   const language = new Language({}, undefined, loadPack)
   install({ AppLanguage: language, _t: language.translate })
 
-  // The disk reads while scripts load. Whatever fails is told in the user's language
-  const [opening, ...scripts] = [
-    openStores(),
-    getBlockchainDef((chain) => AppConfig.isSupportChain(chain)),
-    language.ready,
-  ]
-  await Promise.allSettled([opening, ...scripts])
-  await Promise.all(scripts)
-  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: await opening })
+  // The disk reads while scripts load
+  const opening = openStores().catch((reason: unknown) => ({ reason }))
+  await Promise.all([getBlockchainDef((chain) => AppConfig.isSupportChain(chain)), language.ready])
+  const opened = await opening
+  if ('reason' in opened) return refusalOf(opened.reason)
+  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: opened })
   install({ RedEvave: new redEvave() })
 
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())
@@ -60,4 +71,5 @@ export async function start(): Promise<void> {
   await attempt('AppLanguage.ready', () => AppLanguage.ready)
   await attempt('RedEvave.wakeup', () => RedEvave.wakeup())
   sendAppEvent(APP_EVENT.loadAppDataDone)
+  return null
 }

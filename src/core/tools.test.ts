@@ -1,7 +1,7 @@
 import { Buffer } from 'node:buffer'
 import { createDecipheriv, scryptSync } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { Tools } from './tools'
+import { isRecent, Tools } from './tools'
 
 const latin = (hex: string) => String.fromCharCode(...Tools.hexToBytes(hex))
 const cbcKey = latin('06a9214036b8a15b512e03d534120006')
@@ -81,4 +81,9 @@ test.each<[unknown, unknown]>([
 test('a date formatted as a day comes back as the start of that day', () => {
   const day = Tools.SimpleDateFormat('yyyy-MM-dd')
   expect(day.parse(day.format(new Date(2026, 1, 28, 23, 59)))).toEqual(new Date(2026, 1, 28))
+})
+
+test('nothing is recent that was noted before the clock went back', () => {
+  const now = Date.now()
+  expect([now - 50, now - 5000, now + 3_600_000].map((time) => isRecent(time, 1000))).toEqual([true, false, false])
 })

@@ -13,6 +13,12 @@ export const PROMISE_TIMEOUT: Error = Object.create(Error.prototype, {
 /** What went wrong, in words: not all that is thrown is an error. */
 export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
+/** A time in the future was noted before the clock went back: nobody knows how long ago. */
+export function isRecent(time: number, limit: number): boolean {
+  const age = Date.now() - time
+  return age >= 0 && age < limit
+}
+
 export const pause = (milliseconds = 0) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
 
 const removeHexHeader = (text: string) => text.replace(/^0x/i, '')

@@ -18,6 +18,10 @@ beforeAll(async () => {
   server = createServer((request, response) => {
     asked += 1
     if (request.url === '/missing') return response.writeHead(404).end()
+    if (request.url?.startsWith('/endless')) {
+      const more = setInterval(() => response.write(new Uint8Array(1_000_000)), 5)
+      return response.on('close', () => clearInterval(more))
+    }
     response.writeHead(200, { 'Content-Type': 'image/png', 'Content-Length': picture.length })
     if (!cutOff) return response.end(picture)
     response.write(picture.slice(0, 5), () => request.socket.destroy())
@@ -57,4 +61,16 @@ test('a picture of an NFT stays only when it is the right one', async () => {
   await expect(files.isNftImageCacheExists(`${url}/nft.png`)).rejects.toThrow('no cache file')
   const { data } = (await fetchPicture(null)) as { data: string }
   expect(await files.isNftImageCacheExists(`${url}/nft.png`)).toBe(data)
+})
+
+test('a picture without end is given up, and asked for no more', async () => {
+  const files = new metaFileSystem()
+  const endless = `${url}/endless.png`
+  asked = 0
+  const reply = await new Promise((callback) => files.downloadNftImage(endless, null, false, callback))
+  expect(reply).toEqual({ error: true, message: 'more than 10000000 bytes' })
+  files.downloadNftImage(endless)
+  await download('/logo.png') // comes after all that waits
+  expect(asked).toBe(1)
+  await expect(files.isNftImageCacheExists(endless)).rejects.toThrow('no cache file')
 })

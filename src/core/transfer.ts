@@ -1,5 +1,6 @@
 import { AppFileSys } from './files'
-import { reasonOf, Tools } from './tools'
+import { limited } from './httpRequest'
+import { isRecent, reasonOf, Tools } from './tools'
 
 export interface DownloadTask {
   readonly fromUrl: string
@@ -40,6 +41,9 @@ const suffixes: Readonly<Record<string, string>> = {
 }
 const PROGRESS_INTERVAL = 250
 
+/** For pictures that nobody asked for: a stranger may have sent them, and they may have no end. */
+export const UNASKED = { largest: 10_000_000, longest: 60_000, room: 50_000_000 }
+
 /** What follows the last "." of the last part of an address; empty when there is none. */
 function suffixOf(path: string): string {
   const start = path.lastIndexOf('/')
@@ -70,7 +74,7 @@ abstract class TransferQueue<T> {
   }
 }
 
-/** Fetches files into a cache, under names made from their addresses. */
+/** Fetches pictures into a cache, under names made from their addresses. */
 export class HttpDownloader extends TransferQueue<DownloadTask> {
   readonly downloadCacheDir = '/dl_cache/'
 
@@ -86,7 +90,11 @@ export class HttpDownloader extends TransferQueue<DownloadTask> {
     let path: string
     try {
       path = this.downloadCacheDir + cacheName(fromUrl)
-      if (force || !(await AppFileSys.exists(path))) path = await download(fromUrl, path, { headers })
+      if (force || !(await AppFileSys.exists(path))) {
+        const signal = AbortSignal.timeout(UNASKED.longest)
+        path = await download(fromUrl, path, { headers, signal, largest: UNASKED.largest })
+        await AppFileSys.trim(this.downloadCacheDir, UNASKED.room)
+      }
     } catch (error) {
       console.log(`download error: ${reasonOf(error)}`)
       return onDownloadFail(reasonOf(error))
@@ -103,6 +111,8 @@ function cacheName(url: string): string {
 }
 
 export interface DownloadOptions extends Pick<RequestInit, 'headers' | 'signal'> {
+  /** In bytes. */
+  readonly largest?: number
   /** The server has begun to answer. */
   onBegin?(): void
   /** Only where the server announces the length. */
@@ -111,12 +121,13 @@ export interface DownloadOptions extends Pick<RequestInit, 'headers' | 'signal'>
 
 /** The file is written only when it has come whole: a part of it would later pass for the cached one. */
 export async function download(url: string, path: string, options: DownloadOptions): Promise<string> {
-  const { onBegin, onProgress, ...request } = options
+  const { onBegin, onProgress, largest = Infinity, ...request } = options
   const response = await fetch(url, request)
   if (response.status !== 200) throw new Error(`Status code: ${response.status}`)
   onBegin?.()
   const announced = Number(response.headers.get('Content-Length'))
-  const content = await (onProgress && announced ? counted(response, announced, onProgress) : response).blob()
+  const onGrow = announced ? (written: number) => onProgress?.(written, announced) : undefined
+  const content = await limited(response, largest, onGrow).blob()
   if (content.size < announced)
     throw new Error(`Error! Downloaded image size is less than size on server (${content.size} vs ${announced})`)
   const type = response.headers.get('Content-Type')?.split(';')[0]?.trim() ?? ''
@@ -124,17 +135,6 @@ export async function download(url: string, path: string, options: DownloadOptio
   const target = suffix ? `${path}.${suffix}` : path
   await AppFileSys.write(target, content)
   return target
-}
-
-function counted({ body, headers }: Response, announced: number, onProgress: DownloadOptions['onProgress']): Response {
-  let written = 0
-  const counter = new TransformStream<Uint8Array, Uint8Array>({
-    transform(chunk, output) {
-      output.enqueue(chunk)
-      onProgress?.((written += chunk.length), announced)
-    },
-  })
-  return new Response(body?.pipeThrough(counter), { headers })
 }
 
 /** Posts files and fields as one form. */
@@ -167,7 +167,7 @@ async function upload({ toUrl, headers = {}, files, data = [], uploadProgress }:
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     let told = 0
     request.upload.addEventListener('progress', ({ loaded, total }) => {
-      if (Date.now() - told < PROGRESS_INTERVAL) return
+      if (isRecent(told, PROGRESS_INTERVAL)) return
       told = Date.now()
       uploadProgress?.(loaded, total)
     })

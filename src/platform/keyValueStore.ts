@@ -1,4 +1,5 @@
 import { openDB, type IDBPDatabase } from 'idb'
+import { makeRoom } from './fileStore'
 
 /** Texts under text keys. They stay until their owner removes them. */
 export interface KeyValueStore {
@@ -24,7 +25,8 @@ const connect = () =>
 async function use<Result>(work: (database: IDBPDatabase) => Promise<Result>): Promise<Result> {
   try {
     return await work(await (database ??= connect()))
-  } catch {
+  } catch (error) {
+    await makeRoom(error)
     database = connect()
     return work(await database)
   }

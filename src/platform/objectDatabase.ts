@@ -1,4 +1,5 @@
 import { openDB, unwrap, type IDBPDatabase } from 'idb'
+import { makeRoom } from './fileStore'
 
 export type Plain = Readonly<Record<string, unknown>>
 /** `order` counts records as they are created. The disk has it as `#`, for it answers in the order of the keys. */
@@ -10,6 +11,8 @@ interface Row {
 }
 class Rows extends Map<string, Row> {
   count = 0
+  /** The disk still has what was here before. */
+  isCleared = false
 }
 interface Step {
   rows: Rows
@@ -27,16 +30,20 @@ export interface Table {
 type Tables = Readonly<Record<string, Table>>
 
 const LONG = 500 // records
+const REMOVED_AT_ONCE = 250
 /**
  * Names the tables that were ever written to, in the same transaction as their first record. Most tables of a phone stay
- * empty, and asking each of them would take longer than reading the others.
+ * empty, and asking each of them would take longer than reading the others. The numbers among the names are the schema
+ * versions of the builds that wrote.
  */
 const USED = '#used'
 /** Counts into the database's version, so that no app that knows nothing of `USED` writes beside it. */
 const FORMAT = 1
 
-/** Whoever takes "not read yet" for "nothing there" loses what is there. */
+/** Whoever takes "not read yet" or "can't be read" for "nothing there" loses what is there. */
 export class NotReadYet extends Error {}
+/** A build with a higher schema version has written here. This one would damage what it doesn't know. */
+export class NewerData extends Error {}
 
 function sort(rows: Rows) {
   const inOrder = [...rows].toSorted(([, one], [, other]) => one.order - other.order)
@@ -54,6 +61,9 @@ function createUsedTable(upgrade: IDBTransaction) {
   }
 }
 
+/** A failed request would else end its transaction, and take the others with it. */
+const goOn = (event: Event) => event.preventDefault()
+
 /**
  * One file of records. All of them are in memory, so reads are synchronous; what a task has written follows to the disk
  * right after it, in one transaction.
@@ -61,28 +71,28 @@ function createUsedTable(upgrade: IDBTransaction) {
 export class ObjectDatabase {
   private readonly memory = new Map<string, Rows>()
   /** Taking a long answer apart costs more than reading it, and the first screen needs few tables: it waits until then. */
-  private readonly answers = new Map<string, IDBRequest<Plain[]>>()
+  private readonly answers = new Map<string, { readonly result: Plain[] }>()
   private longHistories: string[] = []
   private reading: Promise<void> | null = null
   private undo: Step[] | null = null
   private unsaved = new Map<Rows, Set<string>>()
   private flushing: Promise<void> | null = null
+  /** What was wanted and can't be read: "table key", or the name of a whole table. */
+  private readonly lost = new Set<string>()
 
   private constructor(
-    private readonly connect: () => Promise<IDBPDatabase>,
-    private disk: IDBPDatabase,
+    private readonly version: number,
     private readonly tables: Tables,
     private readonly used: Set<IDBValidKey>,
-    readonly isNew: boolean,
+    private readonly connect: () => Promise<IDBPDatabase>,
+    private disk: IDBPDatabase | null,
   ) {}
 
   static async open(name: string, version: number, tables: Tables): Promise<ObjectDatabase> {
-    let isNew = false
     let wanted: number | undefined = version + FORMAT
     const connect = (): Promise<IDBPDatabase> =>
       openDB(name, wanted, {
-        upgrade(disk, oldVersion, _, upgrade) {
-          isNew = oldVersion === 0
+        upgrade(disk, _oldVersion, _, upgrade) {
           if (!disk.objectStoreNames.contains(USED)) createUsedTable(unwrap(upgrade))
           for (const [table, { key }] of Object.entries(tables))
             if (!disk.objectStoreNames.contains(table)) disk.createObjectStore(table, { keyPath: key })
@@ -99,22 +109,87 @@ export class ObjectDatabase {
       disk.close()
       disk = await connect()
     }
-    const file = new ObjectDatabase(connect, disk, tables, new Set(await disk.getAllKeys(USED)), isNew)
-    const used = Object.keys(tables).filter((table) => file.used.has(table))
-    if (used.length === 0) return file
-
-    const stored = disk.transaction(used)
-    const ask = (table: string) => file.answers.set(table, unwrap(stored).objectStore(table).getAll())
-    const askIfShort = (table: string) => {
-      const keys = unwrap(stored).objectStore(table).getAllKeys(undefined, LONG)
-      keys.addEventListener('success', () => {
-        if (keys.result.length < LONG) ask(table)
-        else file.longHistories.push(table)
-      })
+    const used = new Set(await disk.getAllKeys(USED))
+    if ([...used].some((mark) => typeof mark === 'number' && mark > version)) {
+      disk.close()
+      throw new NewerData(`${name} was written by a newer version of the app`)
     }
-    for (const table of used) (tables[table]!.isHistory ? askIfShort : ask)(table)
-    await stored.done
+    const file = new ObjectDatabase(version, tables, used, connect, disk)
+    await file.read(Object.keys(tables).filter((table) => used.has(table)))
     return file
+  }
+
+  /** Stands for a file that can't be opened: using any of its tables fails. */
+  static unreadable(tables: Tables, reason: unknown): ObjectDatabase {
+    return new ObjectDatabase(0, tables, new Set(Object.keys(tables)), () => Promise.reject(reason), null)
+  }
+
+  private async connected(): Promise<IDBPDatabase> {
+    return (this.disk ??= await this.connect())
+  }
+  /** iOS cuts the connection of a page in the background. */
+  private disconnect() {
+    this.disk?.close()
+    this.disk = null
+  }
+
+  /** All tables at once. What fails there costs no other table: it is read again by itself, as far as it can be. */
+  private async read(tables: readonly string[], leavesLong = true): Promise<void> {
+    if (tables.length === 0) return
+    try {
+      const stored = (await this.connected()).transaction(tables)
+      const ask = (table: string) => {
+        const rows: IDBRequest<Plain[]> = unwrap(stored).objectStore(table).getAll()
+        rows.addEventListener('success', () => this.answers.set(table, rows))
+        rows.addEventListener('error', goOn)
+      }
+      const askIfShort = (table: string) => {
+        const keys = unwrap(stored).objectStore(table).getAllKeys(undefined, LONG)
+        keys.addEventListener('success', () => {
+          if (keys.result.length < LONG) ask(table)
+          else this.longHistories.push(table)
+        })
+        keys.addEventListener('error', goOn)
+      }
+      for (const table of tables) (leavesLong && this.tables[table]!.isHistory ? askIfShort : ask)(table)
+      await stored.done
+    } catch (error) {
+      console.error('records are read again, one table after the other:', error)
+      this.disconnect()
+    }
+    for (const table of tables)
+      if (!this.answers.has(table) && !this.longHistories.includes(table)) await this.salvage(table)
+  }
+
+  /** Leaves out the records that can't be read. There are few of them among many: it finds them by halves. */
+  private async salvage(table: string): Promise<void> {
+    const disk = await this.connected()
+    const read = async (keys: readonly IDBValidKey[]): Promise<Plain[]> => {
+      if (keys.length === 0) return []
+      try {
+        return await disk.getAll(table, IDBKeyRange.bound(keys[0], keys.at(-1)))
+      } catch (error) {
+        if (error instanceof DOMException && error.name === 'InvalidStateError') throw error // the connection is cut
+        if (keys.length === 1) {
+          console.error(`a record of ${table} can't be read:`, error)
+          this.lost.add(`${table} ${keys[0]}`)
+          return []
+        }
+        const half = keys.length >> 1
+        return [...(await read(keys.slice(0, half))), ...(await read(keys.slice(half)))]
+      }
+    }
+    try {
+      this.answers.set(table, { result: await read(await disk.getAllKeys(table)) })
+    } catch (error) {
+      console.error(`${table} can't be read:`, error)
+    }
+  }
+
+  /** The tables of which something is missing. What a history misses, the network has. */
+  get losses(): string[] {
+    const tables = Array.from(this.lost, (one) => one.split(' ', 1)[0]!)
+    return [...new Set(tables)].filter((table) => !this.tables[table]!.isHistory)
   }
 
   /** Long histories follow the first screen. Until this has settled, using one fails. */
@@ -127,18 +202,15 @@ export class ObjectDatabase {
   }
 
   private async readLong() {
-    if (this.longHistories.length === 0) return
-    const read = async () => {
-      const stored = this.disk.transaction(this.longHistories)
-      const asked = this.longHistories.map((table) => [table, unwrap(stored).objectStore(table).getAll()] as const)
-      await stored.done
-      for (const [table, answer] of asked) this.answers.set(table, answer)
+    const tables = this.longHistories
+    this.longHistories = []
+    try {
+      await this.read(tables, false)
+    } catch (error) {
+      this.longHistories = tables
+      throw error
     }
-    await read().catch(async () => {
-      this.disk = await this.connect()
-      await read()
-    })
-    void this.unpack(this.longHistories.splice(0))
+    void this.unpack(tables.filter((table) => this.answers.has(table)))
   }
 
   /** Ahead of the tap that needs it, one table at a time. */
@@ -154,7 +226,10 @@ export class ObjectDatabase {
     if (known) return known
     const { key } = this.tables[name]!
     const answer = this.used.has(name) ? this.answers.get(name)?.result : []
-    if (!answer) throw new NotReadYet(`${name} is still being read`)
+    if (!answer) {
+      this.lost.add(name) // unless it is a history that will still come
+      throw new NotReadYet(`${name} is still being read`)
+    }
     const rows = new Rows()
     const stored = answer.toSorted((one, other) => Number(one['#']) - Number(other['#']))
     for (const record of stored) rows.set(String(record[key]), { order: Number(record['#']), record, isStored: true })
@@ -223,10 +298,41 @@ export class ObjectDatabase {
     this.touch(table, key).rows.delete(key)
   }
 
+  /** Takes out all records with this value, bit by bit: a long history at once would stop the screen. */
+  async removeAll(field: string, value: unknown): Promise<void> {
+    for (const table of new Set([
+      ...Object.keys(this.tables).filter((name) => this.used.has(name)),
+      ...this.memory.keys(),
+    ])) {
+      const rows = this.rowsOf(table)
+      const isMeant = (key: string) => rows.get(key)?.record[field] === value
+      const keys = Array.from(rows.keys()).filter(isMeant)
+      if (keys.length === rows.size) this.clear(table)
+      else
+        for (let start = 0; start < keys.length; start += REMOVED_AT_ONCE) {
+          const part = keys.slice(start, start + REMOVED_AT_ONCE).filter(isMeant)
+          this.write(() => part.forEach((key) => this.remove(table, key)))
+          await this.flushed()
+          await new Promise((resolve) => setTimeout(resolve))
+        }
+    }
+    await this.flushed()
+  }
+
+  private clear(table: string) {
+    const before = this.rowsOf(table)
+    if (before.size === 0) return
+    const rows = Object.assign(new Rows(), { count: before.count, isCleared: true })
+    this.memory.set(table, rows)
+    this.unsaved.delete(before)
+    this.unsaved.set(rows, new Set())
+  }
+
   private touch(table: string, key: string): Step {
     const rows = this.rowsOf(table)
     const step = { rows, key, before: rows.get(key) }
     this.undo!.push(step)
+    this.lost.delete(`${table} ${key}`)
     return step
   }
 
@@ -251,8 +357,8 @@ export class ObjectDatabase {
             this.unsaved.set(rows, new Set([...keys, ...(this.unsaved.get(rows) ?? [])]))
           if (!canRepeat) throw error
           canRepeat = false
-          this.disk.close()
-          this.disk = await this.connect() // iOS cuts the connection of a page in the background
+          await makeRoom(error)
+          this.disconnect()
         }
       }
     } finally {
@@ -263,18 +369,20 @@ export class ObjectDatabase {
   private async save(batch: Map<Rows, Set<string>>) {
     const touched = [...this.memory].filter(([, rows]) => batch.has(rows))
     const names = touched.map(([name]) => name)
-    const transaction = this.disk.transaction([...names, USED], 'readwrite', { durability: 'strict' })
-    const marks = names
-      .filter((name) => !this.used.has(name))
-      .map((name) => transaction.objectStore(USED).put(true, name))
+    const disk = await this.connected()
+    const transaction = disk.transaction([...names, USED], 'readwrite', { durability: 'strict' })
+    const marks = [...names, this.version].filter((mark) => !this.used.has(mark))
+    const marked = marks.map((mark) => transaction.objectStore(USED).put(true, mark))
     const requests = touched.flatMap(([name, rows]) => {
       const table = transaction.objectStore(name)
+      if (rows.isCleared) void table.clear()
       return Array.from(batch.get(rows)!, (key) => {
         const row = rows.get(key)
         return row ? table.put({ ...row.record, '#': row.order }) : table.delete(key)
       })
     })
-    await Promise.all([...marks, ...requests, transaction.done])
-    for (const name of names) this.used.add(name)
+    await Promise.all([...marked, ...requests, transaction.done])
+    for (const mark of marks) this.used.add(mark)
+    for (const [, rows] of touched) rows.isCleared = false
   }
 }

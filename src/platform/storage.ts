@@ -2,24 +2,45 @@
 
 let isOurs = false
 
-/** Whether this tab alone may use the stores: the copies of two would overwrite each other. Holds until the page is left. */
+const isNamed = (error: unknown, ...names: string[]) => error instanceof DOMException && names.includes(error.name)
+
+/**
+ * Whether this tab alone may use the stores: the copies of two would overwrite each other. Holds until the page is left.
+ * Rejects where the browser gives the page no storage at all.
+ */
 export async function claimStorage(): Promise<boolean> {
   const locks = globalThis.navigator?.locks
   if (!locks || isOurs) return true
-  return new Promise((settle) => {
+  return new Promise((settle, fail) => {
     const wait = AbortSignal.timeout(2000) // a page that is just being reloaded lets go late
     const hold = () => {
       isOurs = true
       settle(true)
       return new Promise(() => {})
     }
-    locks.request('stores', { signal: wait }, hold).catch(() => settle(false))
+    const giveUp = (error: unknown) => (isNamed(error, 'AbortError', 'TimeoutError') ? settle(false) : fail(error))
+    locks.request('stores', { signal: wait }, hold).catch(giveUp)
   })
 }
 
-/** Browsers clear the storage of sites that are seldom visited, unless they have promised not to. */
+/** The user has switched off what pages may keep. */
+export const isStorageBlocked = (error: unknown): boolean => isNamed(error, 'SecurityError')
+/** Also where it is the cause of another error. */
+export const isStorageFull = (error: unknown): boolean =>
+  isNamed(error, 'QuotaExceededError') || (error instanceof Error && isStorageFull(error.cause))
+
+/**
+ * Browsers clear the storage of sites that are seldom visited, unless they have promised not to. They say no to a site
+ * that they hardly know, and yes later.
+ */
 export async function keepStorage(): Promise<void> {
-  await globalThis.navigator?.storage?.persist?.()
+  const storage = globalThis.navigator?.storage
+  if (!storage?.persist) return
+  try {
+    if (!(await storage.persisted())) await storage.persist()
+  } catch (error) {
+    console.error('storage may be cleared:', error)
+  }
 }
 
 /** The user comes back to the page. */

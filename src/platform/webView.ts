@@ -1,4 +1,5 @@
 export interface WebViewState {
+  /** Empty once the page has gone on by itself and the view may not know where. */
   url: string
   /** Empty when the view may not know it. */
   title: string
@@ -54,13 +55,15 @@ function openFrame(place: HTMLElement): WebView {
   let tell: ((state: WebViewState) => void) | undefined
   let receive: ((text: string, origin: string) => void) | undefined
   let isLoading = false
+  let hasGoneOn = false
 
   const report = (loading: boolean) => {
     isLoading = loading
-    tell?.({ url, title: '', loading, canGoBack: false, canGoForward: false })
+    tell?.({ url: hasGoneOn ? '' : url, title: '', loading, canGoBack: false, canGoForward: false })
   }
   const load = (next: string) => {
     url = next
+    hasGoneOn = false
     report(true)
     frame.title = url
     frame.src = url
@@ -69,7 +72,11 @@ function openFrame(place: HTMLElement): WebView {
     if (source === frame.contentWindow && typeof data === 'string') receive?.(data, origin)
   }
   frame.addEventListener('load', () => {
-    if (!isLoading) report(true) // the page has gone on by itself, and only now does the frame tell
+    if (!isLoading) {
+      hasGoneOn = true // by itself, and only now does the frame tell
+      frame.title = 'about:blank'
+      report(true)
+    }
     report(false)
   })
   addEventListener('message', onMessage)

@@ -15,6 +15,7 @@ import {
   tokenHolding,
 } from './layouts/holding'
 import { multisigAccount, multisigOrder } from './layouts/multisig'
+import { refusedPayment } from './layouts/refused'
 import { layers } from './layouts/stableToken'
 import {
   bitcoinTransactions,
@@ -82,4 +83,5 @@ export const main = {
   BinanceBSCMultisigAccount: multisigAccount,
   BinanceBSCMultisigTxOrder: multisigOrder,
   ...chatRecords,
+  RefusedPayment: refusedPayment,
 }

@@ -18,6 +18,9 @@ afterEach(() => void vi.restoreAllMocks())
 const refuse = () => {
   throw new Error('Connection lost')
 }
+const haveNoRoom = () => {
+  throw new DOMException('No room left', 'QuotaExceededError')
+}
 
 const held = { CompositeKey: 'a@1', Address: 'a', WalletID: '1' }
 const sent = { Hash: 'h', WalletID: '1', Time: 1 }
@@ -169,9 +172,14 @@ test('what the disk refuses is repeated once, then kept for the next time', asyn
   expect((await openStores()).CoinBTCMgr.list()).toHaveLength(1)
 
   install({ _t: (key) => key })
-  put.mockImplementationOnce(refuse).mockImplementationOnce(refuse)
-  CoinBTCMgr.push({ ...held, Balance: '5' })
-  await expect(flushed()).rejects.toThrow('common.notSaved')
+  for (const [fault, text] of [
+    [refuse, 'common.saveFailed'],
+    [haveNoRoom, 'common.notSaved'],
+  ] as const) {
+    put.mockImplementationOnce(fault).mockImplementationOnce(fault)
+    CoinBTCMgr.push({ ...held, Balance: '5' })
+    await expect(flushed()).rejects.toThrow(text)
+  }
   expect(CoinBTCMgr.get('a@1')!.Balance).toBe('5')
   await flushed()
   expect((await openStores()).CoinBTCMgr.get('a@1')!.Balance).toBe('5')

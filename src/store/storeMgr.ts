@@ -1,14 +1,18 @@
+import type { TextKey } from '@app/base/texts'
 import { _t } from '@core/globals'
 import { platform } from '@platform'
 import type { KeyValueStore } from '../platform/keyValueStore'
-import { ObjectDatabase } from '../platform/objectDatabase'
-import { claimStorage, keepStorage, onForeground } from '../platform/storage'
+import { NewerData, ObjectDatabase } from '../platform/objectDatabase'
+import { claimStorage, isStorageBlocked, isStorageFull, onForeground } from '../platform/storage'
 import { business, businessStore } from './businessStore'
 import * as chains from './chainStores'
 import { main } from './mainStore'
 import { managers, tables, type Managers, type New, type RecordManager, type RecordTypes } from './recordManager'
 
-/** Each file with its schema version. New tables come without a new one. */
+/**
+ * Each file with its schema version. It rises when an older build would damage what this one writes, such as a new field
+ * of an old record type: that build then leaves the file alone. New tables come without a new version.
+ */
 const files = {
   main: [1, main],
   ethereumTestDB: [23, chains.ethereumTestDB],
@@ -43,22 +47,54 @@ export interface StoreManager
   readHistories(): Promise<void>
   /** Settles when everything written so far is on disk: wait for it before you call something saved. */
   flushed(): Promise<void>
+  /** All that a wallet has left but its own record. It goes bit by bit. */
+  removeRecordsOf(WalletID: string): Promise<void>
+  /** The record types of which something that was wanted can't be read. */
+  losses(): string[]
 }
 
 /** What the manager's `push` takes: `NewRecord<'CoinBTCMgr'>`. */
 export type NewRecord<Member extends keyof StoreManager> =
   StoreManager[Member] extends RecordManager<infer F> ? New<F> : never
 
-/** Rejects with the reason when the phone gives no storage: without it a wallet must not be made. */
+/** Why there can be no app. The language may still be on its way, so its text is looked up when it is shown. */
+export class StoresClosed extends Error {
+  constructor(
+    readonly text: TextKey,
+    cause?: unknown,
+  ) {
+    super(text, { cause })
+  }
+}
+
+function closedBy(error: unknown): StoresClosed {
+  if (error instanceof NewerData) return new StoresClosed('common.newerData', error)
+  if (isStorageBlocked(error)) return new StoresClosed('common.storageBlocked', error)
+  return new StoresClosed(isStorageFull(error) ? 'common.notSaved' : 'common.storageUnreadable', error)
+}
+
+/** The wallets are in the main file. What another one has is only missing until it can be read again. */
+async function openFile(name: string, version: number, types: RecordTypes): Promise<ObjectDatabase> {
+  try {
+    return await ObjectDatabase.open(name, version, tables(types))
+  } catch (error) {
+    if (name === 'main') throw closedBy(error)
+    console.error(`${name} can't be opened:`, error)
+    return ObjectDatabase.unreadable(tables(types), error)
+  }
+}
+
+/** Rejects with a `StoresClosed` when the phone gives no storage: without it a wallet must not be made. */
 export async function openStores(): Promise<StoreManager> {
-  if (!(await claimStorage())) throw new Error(_t('common.openInAnotherTab'))
+  const isFree = await claimStorage().catch((error: unknown) => Promise.reject(closedBy(error)))
+  if (!isFree) throw new StoresClosed('common.openInAnotherTab')
   const opening = Object.entries(files).map(async ([name, [version, types]]) => {
-    const file = await ObjectDatabase.open(name, version, tables(types))
+    const file = await openFile(name, version, types)
     return { file, managers: managers(file, types) }
   })
   const [businessFile, , ...opened] = await Promise.all([
-    ObjectDatabase.open('business', 18, tables(business)),
-    platform.keyValueStore.open(),
+    openFile('business', 18, business),
+    platform.keyValueStore.open().catch((error: unknown) => console.error("the settings can't be read:", error)),
     ...opening,
   ])
   const BizDBStore = businessStore(businessFile)
@@ -70,11 +106,10 @@ export async function openStores(): Promise<StoreManager> {
     try {
       await Promise.all(all.map((file) => file.flushed()))
     } catch (cause) {
-      throw new Error(_t('common.notSaved'), { cause })
+      throw new Error(_t(isStorageFull(cause) ? 'common.notSaved' : 'common.saveFailed'), { cause })
     }
   }
   onForeground(() => flushed().catch((error: unknown) => console.error('records are not on disk yet:', error)))
-  if (businessFile.isNew) keepStorage().catch((error: unknown) => console.error('storage may be cleared:', error))
   return Object.assign(
     {
       AppAsyncStore: platform.keyValueStore,
@@ -83,6 +118,9 @@ export async function openStores(): Promise<StoreManager> {
       PushDeFiMessageMgr,
       readHistories,
       flushed,
+      removeRecordsOf: async (id: string) =>
+        void (await Promise.all(all.map((file) => file.removeAll('WalletID', id)))),
+      losses: () => all.flatMap((file) => file.losses),
     },
     ...opened.map((one) => one.managers),
   )

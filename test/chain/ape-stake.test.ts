@@ -1,6 +1,6 @@
-import { type Address, erc20Abi, type Hex, parseEther, parseTransaction } from 'viem'
+import { type Address, decodeFunctionData, erc20Abi, getAddress, type Hex, parseEther, parseTransaction } from 'viem'
 import { english, generateMnemonic } from 'viem/accounts'
-import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { apeStaker } from '@function_module/apeStake/apeStaker'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
@@ -72,7 +72,6 @@ const stakerOf = (wallet: WalletAccount, symbol = 'APE') =>
 type Action = (staker: apeStaker, listener: StakeListener) => void
 const register: Action = (staker, listener) => staker.registerAccount(Password, listener)
 const mistyped: Action = (staker, listener) => staker.registerAccount('wrong', listener)
-const approve: Action = (staker, listener) => staker.approvalContract(Password, listener)
 const claim: Action = (staker, listener) => staker.claimAPE(Password, listener)
 const stake =
   (amount: string): Action =>
@@ -83,13 +82,18 @@ const withdraw =
   (staker, listener) =>
     staker.withdrawAPE(amount, Password, listener)
 
-/** Runs an action to its end, with the same answer to every question. */
+/** Asked each time. */
+const COST = 'WaitingForUserAuthorizeCost'
+
+/** Runs an action to its end, with the same answer to every question. An approval is mined at once. */
 async function run(staker: apeStaker, action: Action, isAgreed = false) {
   const reports: StakeReport[] = []
   const before = broadcasts.length
   await new Promise<void>((end) =>
     action(staker, (...report) => {
-      reports.push(report)
+      if (report[0] === COST) return report[1](true)
+      if (report[0] !== reports.at(-1)?.[0] || report[0] === 'SyncingBalance') reports.push(report)
+      if (report[0] === 'CheckStakeTokenApproved') void Promise.all([evm.mine(), testChain.mine()])
       if (typeof report[1] === 'function') report[1](isAgreed)
       if (/Success$|^Error$|^UserCancel$/.test(report[0])) end()
     }),
@@ -138,19 +142,17 @@ async function newUser(...done: Action[]) {
 }
 type User = Awaited<ReturnType<typeof newUser>>
 
-const approval = [
+const road = (name: string) => [
   'SyncingBalance',
+  ...['SyncingBeforeSend', 'Signing', 'Sending', 'Sended'].map((step) => `${step}${name}Tx`),
+]
+const approval = [
   'SyncingBalance',
   'SyncingBeforeSendApprovalTx',
   'SigningStakeTokenApprovalTx',
   'SendingStakeTokenApprovalTx',
   'SendedStakeTokenApprovalTx',
 ]
-const road = (name: string) => [
-  'SyncingBalance',
-  ...['SyncingBeforeSend', 'Signing', 'Sending', 'Sended'].map((step) => `${step}${name}Tx`),
-]
-const WHOLE_SUPPLY = 10n ** 27n
 
 describe('one user, from the registration to the withdrawal', () => {
   let user: User
@@ -173,43 +175,26 @@ describe('one user, from the registration to the withdrawal', () => {
         'SyncingBalance',
         'SyncingBeforeSendRegisterAccountTx',
         'SigningRegisterAccountTx',
-        'SyncingBeforeSendApprovalTx',
-        'SigningStakeTokenApprovalTx',
         'SendingRegisterTx',
         'SendedRegisterTx',
-        'SendingStakeTokenApprovalTx',
-        'SendedStakeTokenApprovalTx',
         'RegisterActionSuccess',
       ],
-      transactions: 2,
+      transactions: 1,
       async after() {
         const { staker } = user
-        const waiting = () => [staker.Flag_isWaitingRegisterActionResult, staker.Flag_isWaitingApprovalActionResult]
-        expect(broadcasts.slice(-2)).toMatchObject([{ to: factory }, { nonce: 1 }])
-        expect(waiting()).toEqual([true, true])
-        expect(await user.allowance()).toBe(WHOLE_SUPPLY)
+        expect(broadcasts.at(-1)).toMatchObject({ to: factory })
+        expect(staker.Flag_isWaitingRegisterActionResult).toBe(true)
         expect((await staker.updateUserStakeInfos()).StakeContractAddress).toBe(await user.proxy())
-        expect(waiting()).toEqual([false, false])
+        expect(staker.Flag_isWaitingRegisterActionResult).toBe(false)
         expect(String(await staker._callStakeContract('owner')).toLowerCase()).toBe(user.address)
       },
     },
-    ...Object.entries({ Register: register, Approval: approve }).flatMap(([name, action]) => [
-      {
-        name: `${name} with the least allowance`,
-        before: () => user.setAllowance(parseEther('1')),
-        action,
-        states: ['SyncingBalance', `${name}ActionSuccess`],
-        transactions: 0,
-      },
-      {
-        name: `${name} with one unit less`,
-        before: () => user.setAllowance(parseEther('1') - 1n),
-        action,
-        states: [...approval, `${name}ActionSuccess`],
-        transactions: 1,
-        after: async () => expect(await user.allowance()).toBe(WHOLE_SUPPLY),
-      },
-    ]),
+    {
+      name: 'register once more',
+      action: register,
+      states: ['SyncingBalance', 'RegisterActionSuccess'],
+      transactions: 0,
+    },
     {
       name: 'stake the whole allowance',
       before: () => user.setAllowance(parseEther('600')),
@@ -219,13 +204,21 @@ describe('one user, from the registration to the withdrawal', () => {
       after: async () => expect(await user.held()).toBe(parseEther('400')),
     },
     {
-      name: 'stake above the allowance',
-      action: stake('1'),
-      states: [...approval, 'Error'],
-      transactions: 1,
+      name: 'stake more than is allowed: the proxy may take just that',
+      action: stake(ape('25')),
+      states: [
+        ...approval,
+        'CheckStakeTokenApproved',
+        'CheckedStakeTokenApproved',
+        ...road('StakeToken').slice(1),
+        'StakeTokenSuccess',
+      ],
+      transactions: 2,
       async after() {
-        expect(await user.allowance()).toBe(WHOLE_SUPPLY)
-        expect((await user.position()).deposited).toBe(parseEther('600'))
+        const [{ data }] = broadcasts.slice(-2) as [{ data: Hex }]
+        const args = [getAddress(await user.proxy()), parseEther('25')]
+        expect(decodeFunctionData({ abi: erc20Abi, data })).toEqual({ functionName: 'approve', args })
+        expect([await user.allowance(), (await user.position()).deposited]).toEqual([0n, parseEther('625')])
       },
     },
     {
@@ -243,11 +236,11 @@ describe('one user, from the registration to the withdrawal', () => {
       action: claim,
       states: [...road('ClaimToken'), 'ClaimTokenSuccess'],
       transactions: 1,
-      after: async () => expect(await user.held()).toBeGreaterThan(parseEther('401.3')),
+      after: async () => expect(await user.held()).toBeGreaterThan(parseEther('376.3')),
     },
     {
       name: 'withdraw the whole deposit',
-      action: withdraw(ape('600')),
+      action: withdraw(ape('625')),
       states: [...road('Withdraw'), 'WithdrawSuccess'],
       transactions: 1,
       after: async () => expect(await user.held()).toBeGreaterThan(parseEther('1001.3')),
@@ -272,7 +265,6 @@ test('an action that cannot work says why and sends nothing', async () => {
     expect([last, sent]).toEqual([['Error', message], []])
   }
   const noProxy = 'NULL stake account, check it and try again.'
-  await fails(approve, 'NULL account registered')
   await fails(stake('1'), `stake token error: ${noProxy}`)
   await fails(claim, `claim token error: ${noProxy}`)
   await fails(withdraw('1'), `withdraw token error: ${noProxy}`)
@@ -309,7 +301,7 @@ test('an observed address has a driver of its own, which reads and does not act'
     StakeContractAddress: await proxy(),
     DepositedAmount: ape('5'),
   })
-  for (const action of [register, approve, stake('1'), claim, withdraw('1')])
+  for (const action of [register, stake('1'), claim, withdraw('1')])
     expect((await run(observer, action)).reports).toEqual([['Error', 'unsupported wallet type']])
 })
 
@@ -327,27 +319,41 @@ test('the test chain’s token stakes at the second factory', async () => {
   ])
 })
 
-test('a refused approval leaves the registration on its way, and is made up for later', async () => {
-  const { staker, allowance } = await newUser()
-  faults.push(sound, refused)
-  expect((await run(staker, register)).last).toEqual(['Error', expect.stringMatching(/^send tx fail: .*pool is full/)])
-  expect([staker.Flag_isWaitingRegisterActionResult, staker.Flag_isWaitingApprovalActionResult]).toEqual([true, false])
+async function isRegistering(staker: apeStaker) {
+  await staker.updateUserStakeInfos()
+  return staker.Flag_isWaitingRegisterActionResult
+}
+test('a registration that the chain has dropped is awaited for a minute, also by a restarted app, and can be done anew', async () => {
+  const { wallet, staker, client, proxy } = await newUser()
+  await run(staker, register)
+  const { pending } = await client.getTxpoolContent()
+  for (const { hash } of Object.values(pending).flatMap((ofSender) => Object.values(ofSender)))
+    await client.dropTransaction({ hash })
+  expect(await isRegistering(staker)).toBe(true)
+
+  await restart()
+  await RedEvave.Blockchain.initDelay()
+  await wakeUp()
+  const again = stakerOf(RedEvave.walletWithID(wallet.WalletID)!)
+  expect(await isRegistering(again)).toBe(true)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 120_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await isRegistering(again)).toBe(false)
+  expect((await run(again, register)).last).toEqual(['RegisterActionSuccess'])
   await evm.mine()
-  await run(staker, approve)
-  await evm.mine()
-  expect(await allowance()).toBe(WHOLE_SUPPLY)
+  expect([await isRegistering(again), again.UserInfos.StakeContractAddress]).toEqual([false, await proxy()])
 })
 
-test('a nonce that the wallet knows wins over a lower one of a server that lags', async () => {
-  const { staker } = await newUser(register)
+test('a refused approval leaves the tokens where they are, and a nonce that the wallet knows wins over a lower one', async () => {
+  const { staker, position } = await newUser(register)
   staker.StakeToken.GasToken!.Nonce = 3
   faults.push(refused)
-  const { last, sent } = await run(staker, stake('1'))
+  const { last, sent } = await run(staker, stake(ape('1')))
   expect(sent).toMatchObject([{ nonce: 3 }])
-  expect(last[1]).toMatch(/^stake token error: run stake token task error: send tx fail: /)
-  // A clear refusal leaves nothing to ask about
-  expect(await run(staker, stake('1'))).toMatchObject({ questions: [], sent: [{ nonce: 2 }] })
+  expect(last[1]).toMatch(/^stake token error: approval action fail: send tx fail: .*pool is full/)
+  expect(await run(staker, stake(ape('1')))).toMatchObject({ questions: [], sent: [{ nonce: 1 }, { nonce: 2 }] })
   await evm.mine()
+  expect((await position()).deposited).toBe(parseEther('1'))
 })
 
 /** Gives what makes the next action run out of time. */
@@ -362,16 +368,16 @@ describe('tokens never move twice unasked', () => {
   const repeat = ['WaitingForUserAuthorizeRepeat']
 
   test.each([
-    ['stake', ten, '120'],
-    ['withdrawal', withdraw(ape('10')), '80'],
-  ])('after the lost answer of a %s that was mined', async (_, action, deposited) => {
+    ['stake', ten, '120', [sound, answerLost]],
+    ['withdrawal', withdraw(ape('10')), '80', [answerLost]],
+  ])('after the lost answer of a %s that was mined', async (_, action, deposited, answers) => {
     const { staker, position } = await newUser(register, stake(ape('100')))
-    faults.push(answerLost)
+    faults.push(...answers)
     expect((await run(staker, action)).last).toEqual(unclear)
     await evm.mine()
     const declined = await run(staker, action)
     expect(declined).toMatchObject({ questions: repeat, last: ['UserCancel'], sent: [] })
-    expect(declined.reports.at(-2)![2]).toMatchObject({ Amount: ape('10') })
+    expect(declined.reports.at(-2)![2]).toMatchObject({ earlier: { Amount: ape('10') } })
 
     faults.push(refused)
     await run(staker, action, true)
@@ -384,18 +390,18 @@ describe('tokens never move twice unasked', () => {
 
   test('one that never arrived is replaced under its own nonce, without a question', async () => {
     const { staker, position } = await newUser(register)
-    faults.push(neverArrives)
+    faults.push(sound, neverArrives)
     const lost = await run(staker, ten)
     const again = await run(staker, ten)
     expect([lost.last, again.last, again.questions]).toEqual([unclear, ['StakeTokenSuccess'], []])
-    expect(again.sent[0]!.nonce).toBe(lost.sent[0]!.nonce)
+    expect(again.sent[0]!.nonce).toBe(lost.sent[1]!.nonce)
     await evm.mine()
     expect((await position()).deposited).toBe(parseEther('10'))
   })
 
   test('one that still waits is not pushed aside unasked, and handing it in again is no failure', async () => {
     const { staker, position } = await newUser(register)
-    faults.push(answerLost)
+    faults.push(sound, answerLost)
     await run(staker, ten)
     expect(await run(staker, stake('1'))).toMatchObject({ questions: ['WaitingForUserAuthorizeReplace'], sent: [] })
     expect((await run(staker, ten, true)).last).toEqual(['StakeTokenSuccess'])
@@ -404,16 +410,20 @@ describe('tokens never move twice unasked', () => {
   })
 
   test('nothing leaves that the phone cannot note', async () => {
-    const { staker } = await newUser(register)
+    const { staker } = await newUser(register, ten)
     const { save } = StoreMgr.AppAsyncStore
     vi.spyOn(StoreMgr.AppAsyncStore, 'save').mockImplementation((record) =>
-      record.key.startsWith('ApeStake') ? Promise.reject(new Error('full')) : save(record),
+      record.key.startsWith('ApeStake') ? Promise.reject(new DOMException('Full', 'QuotaExceededError')) : save(record),
     )
-    expect(await run(staker, ten)).toMatchObject({ last: ['Error', expect.stringContaining('no room')], sent: [] })
+    expect(await run(staker, withdraw('1'))).toMatchObject({
+      last: ['Error', expect.stringContaining('no room')],
+      sent: [],
+    })
   })
 
   test('an action that has timed out signs nothing, and leaves the next one alone', async () => {
-    const { wallet, staker, position } = await newUser(register)
+    const { wallet, staker, position, setAllowance } = await newUser(register)
+    await setAllowance(parseEther('20'))
     const signing = vi.spyOn(wallet, 'signTransaction')
     const timeUp = watchdog()
     const heard: StakeReport[] = []
@@ -434,7 +444,8 @@ describe('tokens never move twice unasked', () => {
   })
 
   test('a time-out during the broadcast is no refusal, and its late success clears nothing', async () => {
-    const { staker } = await newUser(register)
+    const { staker, setAllowance } = await newUser(register)
+    await setAllowance(parseEther('20'))
     const timeUp = watchdog()
     faults.push((real) => real().finally(timeUp))
     expect((await run(staker, ten)).last).toEqual(['Error', 'stake timeout', { isUncertain: true }])
@@ -443,10 +454,11 @@ describe('tokens never move twice unasked', () => {
   })
 
   test('after the app was killed during the broadcast', async () => {
-    const { wallet, staker, position } = await newUser(register)
+    const { wallet, staker, position, setAllowance } = await newUser(register)
+    await setAllowance(parseEther('20'))
     await new Promise((arrived) => {
       faults.push((real) => real().then(() => new Promise(() => arrived(null))))
-      ten(staker, () => {})
+      ten(staker, (...report) => void (report[0] === COST && report[1](true)))
     })
     await evm.mine()
     await restart()

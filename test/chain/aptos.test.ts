@@ -93,6 +93,10 @@ test('further pages go on from both cursors, and a far expiry hides no deposit',
   expect(await apt.getTransactionList()).toHaveLength(31)
   apt.TransListUpdateTime = null
   expect(await apt.getMoreTransactionList()).toHaveLength(36)
+
+  for (let i = 0; i < 40; i++) ledger.pay(apt.Address!, 2n)
+  apt.TransListUpdateTime = null
+  expect(await apt.getTransactionList()).toHaveLength(76)
 })
 
 test.each([

@@ -48,6 +48,7 @@ it('two of three partners spend together, also over a restart and an export', as
   expect(again).toMatchObject({ SignTotal: 2, ShowName: 'MultiSig Bitcoin (ops)' })
   const [kept] = again.UnTransactions as [TransactionMultiSigBTC]
   expect(kept.hashUnSignPairs).toHaveLength(2)
+  expect(kept.OutputCrystals.map(({ Change }) => Change)).toEqual([false, true])
   await expect(kept.constructTransaction(null)).rejects.toThrow('sign multisig btc transaction error')
   const wif = encodeWif(partners[1]!.privateKey!, 0x80)
   kept.hashSignedPairs.push(MultiSigBTCHelper.signInputHash(wif, kept.hashUnSignPairs))

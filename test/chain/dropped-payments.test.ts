@@ -1,8 +1,9 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { txRow } from '@app/base/pages/token/txRow'
-import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
+import type { NorvikBTCNetwork } from '@nk/blockchain/chain/bitcoin/BTCNetwork'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
@@ -14,6 +15,7 @@ import { TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
 import { listen, type Server } from '../../dev/servers'
@@ -61,6 +63,7 @@ async function openWallet(servers: Record<string, Server>, coins: () => BlockCha
   )
   onTestFinished(close)
   const { wallet } = await openWorld({ url })
+  StoreMgr.RefusedPaymentMgr.delete(StoreMgr.RefusedPaymentMgr.list()) // of other tests
   AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
   AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
   for (const holder of [wallet, RedEvave.Blockchain])
@@ -164,6 +167,28 @@ describe.each([
     expect([await spendable(), stored()]).toEqual([before, null])
   })
 
+  test('of a payment that a lying server keeps for later and the next one, only one can arrive', async () => {
+    const { before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
+    faults.set(BROADCAST, refusing('rejected'))
+    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
+    restart()
+    expect([await spendable(), stored()]).toEqual([before, null])
+    const next = await paying(payer(), receiver, '1000')
+    expect([next.excludes(payment), await surpriseBefore(next)]).toEqual([true, null])
+  })
+
+  test('one that such a server has passed on is told before the next signature, and is in the history', async () => {
+    const { server, payment, payer, receiver, stored, restart } = await openPayment()
+    faults.set(BROADCAST, async (real) => (await real(), refusing('rejected')(real)))
+    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
+    restart()
+    await server.mine()
+    const next = Object.assign(payer()['newTransaction']()!, { FromAddress: payer().Address, ToAddress: receiver })
+    expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: payment.Hash }, hasArrived: true })
+    expect(stored()).toMatchObject({ isLocalSendTx: true, Remarks: 'rent' })
+    expect(await surpriseBefore(next)).toBeNull()
+  })
+
   test('a payment that the network took is never freed, whatever its server says', async () => {
     const { server, before, payment, stored, payer, restart, spendable } = await openPayment()
     faults.set(BROADCAST, answerLost)
@@ -228,6 +253,33 @@ test('BRC-20: Bitcoin’s server decides whether a transfer is there, not the in
   expect(main().Balance.minimumUnit).toBe('100546')
 })
 
+test('BRC-20: once its first transaction is out, a transfer keeps the rest, and what the rest needs', async () => {
+  const { server, payer, main, restart, spendable } = await openOrdi()
+  await server.payInscribed(main().Address!, 'ordi', '30')
+  await server.mine()
+  await spendable()
+  const transfer = (await paying(payer(), friend, '10')) as TransactionBTC20
+  const resend = () => sendPayment(payer().transactionInSaveList(transfer)!)
+  const network = main().RunInNetwork!.Network as NorvikBTCNetwork
+  const refused = { error: true, msg: 'mempool min fee not met', isUncertain: false }
+  const broadcast = network.sendRawTx.bind(network)
+  const closed = vi.spyOn(network, 'sendRawTx').mockImplementation((rawTx, callback) => {
+    if (rawTx === transfer.RawTxData) callback(refused)
+    else broadcast(rawTx, callback)
+  })
+  expect(await sendPayment(transfer)).toMatchObject({ isUncertain: true })
+  await server.mine()
+  later(25 * HOUR)
+  restart()
+  await spendable()
+  expect((main() as BitcoinBTC).spendable.map(({ Satoshis }) => Satoshis)).toEqual(['546']) // other tokens
+  expect(await resend()).toMatchObject({ isUncertain: true })
+  closed.mockRestore()
+  expect(await resend()).toMatchObject({ error: false })
+  await server.mine()
+  expect((await spendable())[1]).toBe('20')
+})
+
 test('OKU: a received payment that was first seen in the pool stays in the history', async () => {
   const { server, address, main } = await openOku()
   const hash = server.pay(address, 777n)
@@ -255,6 +307,16 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   // The server lists it only with its block, but the node has it
   expect(await sendPayment(taken)).toMatchObject({ isUncertain: true, data: 'DUP_TRANSACTION_ERROR' })
   await tron.mine()
+
+  // Who hides them and moves the chain's clock seconds after the signature is not believed
+  const node = await tron.chain()
+  const block = await node.latestBlock()
+  const isLater = () => ({ code: 200, data: { ...block, timestamp: block.timestamp + 2 * HOUR } })
+  for (const [path, lie] of Object.entries({ [DETAILS]: refusing('no data'), '/latestblocknum': isLater }))
+    faults.set(path, lie)
+  await main().updateLocalSendTransactionInfo()
+  expect(main().Transactions.map(({ isExpired }) => isExpired)).not.toContain(true)
+  faults.clear()
 
   const states = async () => {
     restart()

@@ -170,6 +170,12 @@ test.each([
   expect(await verify(await oddLine((method) => answers[method]))).toMatchObject({ rpcChainID })
 })
 
+test('a node of a network without a name gets no signature that holds on the main network', async () => {
+  const line = await oddLine((method) => (method === 'eth_chainId' ? { result: '0x1' } : undefined))
+  expect(await (line.Network as EvmNodeClient).learnChainID()).toMatchObject({ error: true })
+  expect(line.ChainID).toBe(-99)
+})
+
 test('a contract with more decimals than an amount can have is no token', async () => {
   const decimals = encodeFunctionData({ abi: erc20Abi, functionName: 'decimals' })
   const line = await oddLine((_, { data }) =>

@@ -5,6 +5,7 @@ import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { ERC20Token } from '@nk/blockchain/chain/ethereum/index'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { RefusedError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -97,6 +98,36 @@ test.each(['TransactionETHMgr', 'CoinETHMgr'] as const)('a payment that %s refus
   expect(await payment.checkNonceForSending()).toMatchObject({ pendingNonce: payment.Nonce })
   expect([eth.Transactions, StoreMgr.TransactionETHMgr.get(payment.Hash)]).toEqual([[], null])
   await pay(payment, wallet)
+})
+
+test('a payment goes behind those that wait, and takes the place of a lost one only after a question', async () => {
+  const words = 'ozone drill grab fiber curtain grace pudding thank cruise elder eight picnic'
+  const { wallet, eth, token } = await createWallet(words, { coin: '1', token: '5' })
+  const client = await evm.client()
+  const sign = async (payment: NorvikDAduriTransaction<object>) => {
+    await payment.updatePreSendInfos()
+    await wallet.signTransaction(payment, Password)
+    return payment
+  }
+  const before = await client.getBalance({ address: recipient })
+  const lost = await send(await sign(eth.createNewTransaction(recipient, '1000', 1, 21000)!))
+  const second = await send(await sign(token.createNewTransaction(recipient, '1', 1, 21000)!))
+  const third = await sign(eth.createNewTransaction(recipient, '20', 1, 21000)!)
+  expect([lost, second, third].map(({ Nonce }) => Nonce)).toEqual([0, 1, 2])
+  expect(String(await token.amountLeaving())).toBe('1')
+  expect(standingOf(await third.checkNonceForSending())).toBe('free')
+
+  // The pool was full
+  for (const { Hash } of [second, lost]) await client.dropTransaction({ hash: Hash as Hex })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 120_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(standingOf(await third.checkNonceForSending())).toBe('ahead')
+  const rival = await sign(eth.createNewTransaction(recipient, '300', 1, 21000)!)
+  expect([rival.Nonce, standingOf(await rival.checkNonceForSending())]).toEqual([0, 'taken'])
+  for (const payment of [lost, second, third]) await send(payment)
+  await evm.mine()
+  expect((await client.getBalance({ address: recipient })) - before).toBe(1020n)
+  expect(String(await token.amountLeaving())).toBe('0')
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

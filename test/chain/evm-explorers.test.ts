@@ -182,13 +182,16 @@ test('two addresses walk through the pages of the KEP explorer, each at its own 
   expect(await both('getMoreTransactionList')).toEqual([100, 51])
   expect(await both('getMoreTransactionList')).toEqual([101, 51])
 
-  // More than a page has come: the gap is closed first, then the newest page is read again
+  // More than a page has come
   await payOften(kep, busy, 52)
   await payOften(kep, quiet, 1)
-  expect(await both('getTransactionList')).toEqual([151, 52])
   expect(await both('getTransactionList')).toEqual([153, 52])
   await payOften(kep, busy, 1)
   expect(await first('getTransactionList')).toBe(154)
+
+  const twin = reader(client, busy)
+  await twin('getTransactionList')
+  for (const held of [100, 150, 154]) expect(await twin('getMoreTransactionList')).toBe(held)
 })
 
 describe.each([

@@ -9,7 +9,6 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
-import { prepareClaim } from '@function_module/exchange/claim'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
 import type { ExchangePair } from '@function_module/exchange/pairs'
@@ -82,7 +81,7 @@ async function pay(pair: ExchangePair, amount: string) {
 }
 
 async function signClaim(claim: NorvikDAduriContractCall | null) {
-  await wallet.signTransaction(await prepareClaim(claim!), PASSWORD)
+  await wallet.signTransaction(await claim!.updatePreSendInfos(), PASSWORD)
   return claim!
 }
 async function wrappedOnNode(): Promise<bigint> {
@@ -169,6 +168,23 @@ test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered
   Object.assign(order, { OrderMsgStr, SignedMessage: SignedMessage!.slice(64, 128) + SignedMessage!.slice(64) })
   await expect(register(order)).rejects.toThrow('The signature is not that of the payer')
   expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
+})
+
+test('a registration counts although its answer is lost', async () => {
+  const { order } = await sign('USDTErc20_to_OKU', '1')
+  const registerWithout = (lost: 'request' | 'answer') =>
+    asked.withImplementation(
+      async (...request) => {
+        if (request[1].method !== 'create_encrypt_usdt_mapping') return serve(...request)
+        if (lost === 'answer') await serve(...request)
+        return new Response('Bad Gateway', { status: 502 })
+      },
+      () => register(order),
+    )
+  await expect(registerWithout('request')).rejects.toThrow('No answer from the network')
+  expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
+  await registerWithout('answer')
+  expect(order.Status).toBe(OrderStatus.WaitingForPaymentTxConfirm)
 })
 
 test('one call claims a batch, and each of its mints finds its own order', async () => {

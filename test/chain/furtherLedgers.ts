@@ -3,24 +3,34 @@ import type { Ledger } from '../../dev/accountServers/ledger.ts'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { rippleServer } from '../../dev/accountServers/ripple.ts'
 import { solanaServer } from '../../dev/accountServers/solana.ts'
-import { type EvmPath, furtherEvmServers } from '../../dev/evmServer/further.ts'
+import { furtherEvmServers } from '../../dev/evmServer/further.ts'
+import type { evmServer } from '../../dev/evmServer/index.ts'
 import type { Servers } from '../../dev/servers.ts'
 import { type AltChainKey, altChainServer } from '../../dev/utxoServer/altChains.ts'
 
-interface Chain {
+export interface Chain {
   /** With enough for a payment of 30,000,000 smallest units. */
   fund(address: string): unknown
-  mine(): unknown
+  mine(blocks?: number): unknown
   balanceOf(address: string): bigint | Promise<bigint>
+  /** Where the chain's clock isn't the phone's: lets it go on by so many seconds. */
+  wait?(seconds: number): unknown
 }
 
-const inMemory = (ledger: Pick<Ledger, 'pay' | 'mine' | 'balance'>): Chain => ({
+export const inMemory = (ledger: Pick<Ledger, 'pay' | 'mine' | 'balance'>): Chain => ({
   fund: (address) => ledger.pay(address, 10n ** 11n),
-  mine: () => ledger.mine(),
+  mine(blocks = 1) {
+    for (let n = 0; n < blocks; n++) ledger.mine()
+  },
   balanceOf: (address) => ledger.balance(address),
 })
 /** Without the prefix that a chain puts before the 20 bytes. */
 const plain = (address: string) => `0x${address.slice(-40)}` as const
+export const onEvm = (evm: Pick<ReturnType<typeof evmServer>, 'pay' | 'mine' | 'client'>): Chain => ({
+  fund: (address) => evm.pay(plain(address), { token: '0' }),
+  mine: (blocks) => evm.mine(blocks),
+  balanceOf: async (address) => (await evm.client()).getBalance({ address: plain(address) }),
+})
 
 /** The local servers of the further chains, each behind the same three operations. */
 export function furtherLedgers() {
@@ -41,13 +51,14 @@ export function furtherLedgers() {
       for (const amount of [20_000_000n, 25_000_000n]) await pay(address, amount)
       await mine()
     }
-    return { fund, mine: () => mine(), balanceOf }
+    return {
+      fund,
+      async mine(blocks = 1) {
+        for (let n = 0; n < blocks; n++) await mine()
+      },
+      balanceOf,
+    }
   }
-  const onEvm = (path: EvmPath): Chain => ({
-    fund: (address) => evm.chains[path].pay(plain(address), { token: '0' }),
-    mine: () => evm.chains[path].mine(),
-    balanceOf: async (address) => (await evm.chains[path].client()).getBalance({ address: plain(address) }),
-  })
 
   const ledgers = {
     BCH: withOutputs('BCH'),
@@ -57,19 +68,24 @@ export function furtherLedgers() {
     NMC: withOutputs('NMC'),
     DOGE: withOutputs('DOGE'),
     ZEC: withOutputs('ZEC'),
-    RUDA: onEvm('/api/kep/v2'),
-    JXC: onEvm('/api/jxc/v1'),
-    YCoin: onEvm('/api/ych/v1'),
-    BSC: onEvm('/api/bsc/v2'),
-    HT: onEvm('/api/heco/v2'),
+    RUDA: onEvm(evm.chains['/api/kep/v2']),
+    JXC: onEvm(evm.chains['/api/jxc/v1']),
+    YCoin: onEvm(evm.chains['/api/ych/v1']),
+    BSC: onEvm(evm.chains['/api/bsc/v2']),
+    HT: onEvm(evm.chains['/api/heco/v2']),
     XRP: inMemory(xrp.ledger),
     BNB: inMemory(bnb.ledger),
     DOT: inMemory(dot.ledger),
     SOL: {
       fund: async (address) => (await sol.node()).pay(address, 10n ** 9n),
-      mine: async () => (await sol.node()).mine(),
+      async mine(blocks = 1) {
+        const { mine, vm } = await sol.node()
+        for (let n = 0; n < blocks; n++) mine()
+        // Two equal payments differ only in their block
+        vm.expireBlockhash()
+      },
       balanceOf: async (address) => (await sol.node()).balance(address),
     } satisfies Chain,
   }
-  return { servers, ledgers, close: () => evm.close() }
+  return { servers, ledgers, commands: { '/xrp': xrp.commands }, close: () => evm.close() }
 }

@@ -1,11 +1,14 @@
 import { multisigWalletQRCoder, type SharedAccount } from '@coldwallet/qr/multisig'
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import type { CreateMultisigAccountState } from '@nk/blockchain/multisig/creator'
 import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { createPublicClient, http, parseAbi, type Address } from 'viem'
-import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { createPublicClient, http, parseAbi, type Address, type Hex } from 'viem'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
+import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 const { servers, wallets, network, coinsOf, configOf, create } = openPartners()
@@ -62,7 +65,7 @@ test('a TRON account is created, keeps its version over a restart, and is found 
   ])
 })
 
-test('a shared account takes the version of the factory that knows it; a foreign contract is never confirmed', async () => {
+test('of a code only what the chain says too is added, with the version of the factory that knows the account', async () => {
   const { account } = await create('Ethereum')
   const coder = new NorvikQRCoder()
   const pages = multisigWalletQRCoder
@@ -74,29 +77,56 @@ test('a shared account takes the version of the factory that knows it; a foreign
   const shared = multisigWalletQRCoder.parseData(last.data)!.data as SharedAccount
   await RedEvave.WalletMgr.deleteWalletAccount(account)
 
-  const other = { ...multisigEntry, Version: '1.2.0', AccountLogicContractAddress: `0x${'7'.repeat(40)}` }
-  AppConfig.MultisigEthConfig = [other, multisigEntry]
-  onTestFinished(() => void (AppConfig.MultisigEthConfig = [multisigEntry]))
+  const other = { ...multisigEntries.ETH, Version: '1.2.0', AccountLogicContractAddress: `0x${'7'.repeat(40)}` }
+  AppConfig.MultisigEthConfig = [other, multisigEntries.ETH]
+  onTestFinished(() => void (AppConfig.MultisigEthConfig = [multisigEntries.ETH]))
   const info = {
     ...shared,
     Name: 'Bound',
     Partners: shared.Partners.map((Address) => ({ Address })),
     isConfirmed: true,
   }
-  const bound = await moduleOf('Ethereum').addAccount(info)
-  expect(bound).toMatchObject({ Address: account.Address, Version: '0.0.0', isConfirmed: false })
+  const add = (changed: Partial<typeof info> = {}) => moduleOf('Ethereum').addAccount({ ...info, ...changed })
+  await expect(add()).rejects.toThrow('does not know this account yet')
   await servers.Ethereum.mine()
-  expect(await bound.updateConfirmedState()).toBe(true)
-  expect(await afterRestart(bound)).toMatchObject({ Version: '1.0.0', isConfirmed: true })
 
   const client = await servers.Ethereum.client()
   const twin = `0x${'8'.repeat(40)}` as const
   await client.setCode({ address: twin, bytecode: (await client.getCode({ address: account.Address as Address }))! })
-  expect(await moduleOf('Ethereum').addAccount({ ...info, Address: twin })).toMatchObject({ isConfirmed: false })
+  await expect(add({ Address: twin })).rejects.toThrow('does not know this account yet')
+  for (const lie of [{ Threshold: 3 }, { Partners: [...info.Partners.slice(1), { Address: twin }] }])
+    await expect(add(lie)).rejects.toThrow('On the chain this account has other partners')
+  expect(RedEvave.WalletMgr.MultisigAccounts.some(({ Name }) => Name === 'Bound')).toBe(false)
+  const bound = await add()
+  expect(bound).toMatchObject({ Address: account.Address, Version: '1.0.0', isConfirmed: true })
+  expect(await afterRestart(bound)).toMatchObject({ Version: '1.0.0', isConfirmed: true })
 
   network.meddle = () => new Response(null, { status: 502 })
   await expect(bound.updateConfirmedState()).rejects.toThrow()
   expect(bound.isConfirmed).toBe(true)
+})
+
+test('nothing is signed for an account that the chain hasn’t confirmed, and a lost one is created again where it was to stand', async () => {
+  const [, payer, poor] = coinsOf('Ethereum')
+  for (const { Address } of [payer!, poor!]) await servers.Ethereum.pay(Address!)
+  const reports: CreateMultisigAccountState[] = []
+  const hear = (...report: CreateMultisigAccountState) => void reports.push(report)
+  await moduleOf('Ethereum').accountCreator(poor!)!.createAccount(configOf('Ethereum'), PASSWORD, hear)
+  const account = reports.at(-1)![1] as MultisigAccount
+  await (await servers.Ethereum.client()).dropTransaction({ hash: account.Creation!.Hash as Hex })
+  const payment = account.ShowToken!.createNewTransaction(account.Partners[0]!.Address, '1', 0, 0, null, 0, true)!
+  await expect(account.placeOrder(payment)).rejects.toThrow('The chain has not confirmed this account')
+  expect(await account.isCreationLost()).toBe(false)
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const again = await afterRestart(account)
+  expect(await again.isCreationLost()).toBe(true)
+  await moduleOf('Ethereum').accountCreator(payer!)!.createAgain(again, PASSWORD, hear)
+  expect(reports.at(-1)).toEqual(['CreateAccountSuccess', again])
+  await servers.Ethereum.mine()
+  expect([await again.updateConfirmedState(), again.Creation]).toEqual([true, null])
+  expect(await moduleOf('Ethereum').accountAt(account.Address)).toMatchObject({ Threshold: 2 })
 })
 
 const listed = () => RedEvave.WalletMgr.MultisigAccounts.length
@@ -104,8 +134,19 @@ const endOf = async (config = configOf('Ethereum')) => (await create('Ethereum',
 
 test('an account is listed whenever its transaction may be out, and only then', async () => {
   const before = listed()
-  for (const Threshold of [0, 4])
-    expect(await endOf({ ...configOf('Ethereum'), Threshold })).toEqual(['Error', 'invalid account config params'])
+  const config = configOf('Ethereum')
+  const [first, ...others] = config.Partners
+  const device = `0x${'c'.repeat(40)}`
+  const tokenList = [{ Name: 'Ethereum ETH', Address: device }]
+  const cold = await RedEvave.WalletMgr.importColdStorageWallet({ walletID: '0cold', walletName: 'Cold', tokenList })
+  onTestFinished(() => void RedEvave.WalletMgr.deleteWalletAccount(cold))
+  for (const wrong of [
+    { Threshold: 0 },
+    { Threshold: 4 },
+    { Partners: [first!, ...others.slice(1), { ...first!, Tag: 'once more' }] },
+    { Partners: [...others, { Address: device, Tag: 'can’t sign' }] },
+  ])
+    expect(await endOf({ ...config, ...wrong })).toEqual(['Error', 'invalid account config params'])
   network.meddle = (path, real) => (path === BROADCAST ? { code: 500, message: 'underpriced', data: null } : real())
   expect(await endOf()).toEqual(['Error', 'underpriced'])
   expect(listed()).toBe(before)
@@ -131,6 +172,35 @@ test('an account is listed whenever its transaction may be out, and only then', 
   expect(listed()).toBe(before + 2)
 })
 
+test('what a wallet pays for a shared account goes behind its payments that wait', async () => {
+  const [coin] = coinsOf('Ethereum')
+  const client = await servers.Ethereum.client()
+  const shop: Address = `0x${'5'.repeat(39)}6`
+  const payment = coin!.createNewTransaction(shop, '1000', 1, 21_000)!
+  await payment.updatePreSendInfos()
+  payment.GasPrice = String(BigInt(payment.GasPrice) / 2n) // at a slow speed
+  await wallets[0]!.signTransaction(payment, PASSWORD)
+  await send(payment)
+  const [first, second] = [await create('Ethereum'), await create('Ethereum')]
+  await servers.Ethereum.mine()
+  expect(await client.getBalance({ address: shop })).toBe(1000n)
+  for (const { account } of [first, second]) expect(await account.updateConfirmedState()).toBe(true)
+
+  await servers.Ethereum.pay(first.account.Address)
+  const call = first.account.ShowToken!.createNewTransaction(shop, '20', 0, 0, null, 0, true)!
+  const order = await first.account.placeOrder(call)
+  for (const n of [0, 1])
+    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+  const another = await coin!.createNewTransaction(shop, '300', 1, 21_000)!.updatePreSendInfos()
+  await wallets[0]!.signTransaction(another, PASSWORD)
+  await send(another)
+  const exec = await order.createExecTransaction(coin!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  await order.sendExecTransaction(exec)
+  await servers.Ethereum.mine()
+  expect(await client.getBalance({ address: shop })).toBe(1320n)
+})
+
 test('long lists of accounts are read in frames of 200, and no address comes twice', async () => {
   const all = Array.from({ length: 250 }, (_, i) => `T${i}`)
   vi.spyOn(NorvikDAduriMultisigNetwork.prototype, 'countAccounts').mockResolvedValue(all.length)
@@ -140,6 +210,6 @@ test('long lists of accounts are read in frames of 200, and no address comes twi
   await manager.getCreatedAccountAddressList()
   await manager.getMoreCreatedAccountAddressList()
   all.push('Tnew')
-  expect(await manager.getMoreCreatedAccountAddressList()).toEqual([{ config: multisigEntry, list: all }])
+  expect(await manager.getMoreCreatedAccountAddressList()).toEqual([{ config: multisigEntries.TRX, list: all }])
   expect(frames.mock.calls.map(([, start]) => start)).toEqual([1, 201, 201])
 })

@@ -8,15 +8,15 @@ import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multis
 import { payWallets } from '@nk/blockchain/multisig/partners'
 import { checkPayment, describePayment } from '@nk/blockchain/multisig/payment'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
-import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { restart } from '../restart'
 import { BuildWithTokens, createWallet, openFurtherChains, Password } from './furtherEvm'
 
 const keys = ['BinanceBSC', 'Ethereum_Test'] as const
 const friend: Address = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 class Build extends BuildWithTokens {
-  override MultisigBscConfig = [multisigEntry]
-  override MultisigTestnetEthConfig = [multisigEntry]
+  override MultisigBscConfig = [multisigEntries.BSC]
+  override MultisigTestnetEthConfig = [multisigEntries.ETH_Test]
 }
 const serverOf = openFurtherChains(keys, {}, Build)
 

@@ -1,16 +1,18 @@
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
 import { RedEvave } from '@core/globals'
+import { ETHNetwork } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { moveApp } from '@nk/blockchain/facade/lineChange'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { checkPayment, type ClaimedPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import { findTokens } from '@nk/blockchain/wallet/discovery'
-import { type Address, createPublicClient, erc20Abi, http, parseEther } from 'viem'
-import { afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { type Address, createPublicClient, erc20Abi, http, parseAbi, parseEther } from 'viem'
+import { afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { place } from '../../dev/contracts/place.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
-import { afterRestart, inHex, openPartners, PASSWORD } from './multisig'
+import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 const { servers, wallets, network, coinsOf, create } = openPartners()
 afterEach(() => void delete network.meddle)
@@ -95,8 +97,12 @@ describe('a co-signer', () => {
       },
     ],
     [
-      'call data that it doesn’t tell',
-      async () => requestOf(await order(account, 'ETH', friend, '1', 0, '0x095ea7b3')),
+      'other call data than it tells',
+      async () => {
+        const called = requestOf(await order(account, 'ETH', friend, '1', 0, '0x095ea7b3'))
+        expect(await checkPayment(called)).toMatchObject({ transaction: { ContractData: '0x095ea7b3' } })
+        return { ...called, Transaction: { ...called.Transaction, ContractData: '0xa9059cbb' } }
+      },
     ],
     [
       'no connection',
@@ -130,6 +136,13 @@ describe('a co-signer', () => {
     await RedEvave.WalletMgr.deleteWalletAccount(account)
     expect(tokens.Transaction).toMatchObject({ TokenSymbol: 'USDT (ERC20)', AmountDefaultUnit: '2.5' })
     expect((await checkPayment(tokens))?.transaction).toMatchObject({ ContractAddress: twin, Amount: '250' })
+
+    const lessByRow = { ...tokens, Transaction: { ...tokens.Transaction, AmountDefaultUnit: '0.0025' } }
+    network.meddle = async (_, real) =>
+      JSON.parse(JSON.stringify(await real()).replaceAll(/"decimals":"?2"?/g, '"decimals":5'))
+    await expect(checkPayment(lessByRow)).rejects.toThrow(/decimals/)
+    delete network.meddle
+
     expect(tickets.Transaction).toMatchObject({ TokenSymbol: nft!.Name, AmountDefaultUnit: '3' })
     expect((await checkPayment(tickets))?.transaction).toMatchObject({
       ContractAddress: nftContracts.counted,
@@ -191,4 +204,99 @@ test('an order takes only true signatures, outlives a restart and a lost answer,
   await kept.ExecTransaction!.askIfKnown()
   expect(await again.cleanFinishedTxOrder()).toEqual([rival])
   expect((await rival.checkTransactionValid()).reason).toEqual({ DifferentNonce: true, InsufficientBalance: true })
+})
+
+test('the same payment once more follows the first, and an order goes on with the partners that the account has then', async () => {
+  const account = await fundedAccount('Ethereum')
+  const shop: Address = `0x${'5a'.repeat(20)}`
+  const first = await order(account, 'ETH', shop, '1000')
+  for (const n of [0, 1]) first.recordPartnerSign(await signed(first, n))
+  await send(first)
+  const second = await order(account, 'ETH', shop, '1000')
+  expect([second === first, second.Transaction!.Nonce]).toEqual([false, 1])
+  await servers.Ethereum.mine()
+
+  for (const n of [0, 2]) second.recordPartnerSign(await signed(second, n))
+  const client = await servers.Ethereum.client()
+  const [a, b] = coinsOf('Ethereum').map(({ Address }) => Address as Address)
+  await client.impersonateAccount({ address: account.Address as Address })
+  const abi = parseAbi(['function changeOwners(address[], uint256)'])
+  const call = { abi, address: account.Address as Address, functionName: 'changeOwners' } as const
+  await client.writeContract({ ...call, account: account.Address as Address, chain: null, args: [[b!, a!], 2n] })
+  await servers.Ethereum.mine()
+
+  expect(await second.checkTransactionValid()).toEqual({ valid: true, reason: {} })
+  expect([second.NeedSigner, second.StillNeedSignNumber]).toEqual([[b], 1])
+  second.recordPartnerSign(await signed(second, 1))
+  await send(second)
+  await servers.Ethereum.mine()
+  expect(await client.getBalance({ address: shop })).toBe(2000n)
+})
+
+test.each([
+  ['Ethereum', 'ETH', friend],
+  ['Tron', 'TRX', 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'],
+] as const)(
+  'what an account has paid on %s stands in its history, on every partner’s phone',
+  async (chain, symbol, to) => {
+    const account = await fundedAccount(chain)
+    const placed = await order(account, symbol, to, '5000000')
+    for (const n of [0, 1]) placed.recordPartnerSign(await signed(placed, n))
+    await send(placed)
+    await servers[chain].mine()
+
+    const { Address, Threshold, Partners } = account
+    await RedEvave.WalletMgr.deleteWalletAccount(account)
+    const bound = await moduleOf(chain).addAccount({ Name: 'Bob’s', Address, Threshold, Partners, isConfirmed: true })
+    for (const _ of ['new', 'known']) {
+      const [newest, ...others] = await bound.ShowToken!.getTransactionList()
+      expect(newest).toMatchObject({ FromAddress: Address, ToAddress: to, Amount: '5000000', ReceiptStatus: 1 })
+      expect(others).toMatchObject([{ ToAddress: Address }])
+      await newest!.updateTransactionInfo()
+    }
+  },
+)
+
+test('whoever asked for the payment is told of it, and its state stays known without the wallet that paid the fee', async () => {
+  const told = vi.spyOn(RedEvave.PaymentFeedback, 'sendTxFeedback').mockResolvedValue('')
+  onTestFinished(() => told.mockRestore())
+  const account = await fundedAccount('Ethereum')
+  const payment = account.ShowToken!.createNewTransaction(friend, '1000', 0, 0, null, 0, true)!
+  payment.SendFeedback = { OrderID: '7', Url: 'https://shop.example/?order' }
+  const { UID } = await account.placeOrder(payment)
+  const placed = (await afterRestart(account)).TransactionOrders.find((one) => one.UID === UID)!
+  for (const n of [0, 1]) placed.recordPartnerSign(await signed(placed, n))
+
+  const Mnemonic = { str: 'zoo '.repeat(11) + 'wrong', language: 'en' } as const
+  const payer = await RedEvave.WalletMgr.createHDWallet({
+    Name: 'Payer',
+    Mnemonic,
+    Password: PASSWORD,
+    PasswordType: 'PIN',
+  })
+  const coin = payer.HoldingChainCoinETH!
+  await servers.Ethereum.pay(coin.Address!)
+  expect(account.getPayWallets().map(({ PayWallet }) => PayWallet)).toContain(payer)
+  const exec = await placed.createExecTransaction(coin)
+  await payer.signTransaction(exec, PASSWORD)
+  await placed.sendExecTransaction(exec)
+  expect(told.mock.calls.map(([url]) => /orderID=7&.*status=(\w+)/.exec(url)?.[1])).toEqual(['prepare', 'send_success'])
+
+  // On another network the account doesn't exist
+  payer.setNetwork(
+    'EthNetwork',
+    new ETHNetwork({ type: 'RpcDataSource', network: 'Custom', rpcUrl: 'http://127.0.0.1:1' }),
+  )
+  expect(account.getPayWallets().map(({ PayWallet }) => PayWallet)).not.toContain(payer)
+  await RedEvave.WalletMgr.deleteWalletAccount(payer)
+  await servers.Ethereum.mine()
+  await placed.ExecTransaction!.updateTransactionInfo()
+  expect(placed.ExecTransaction!.ConfirmBlock).toBe(1)
+
+  await account.ShowToken!.getBalance()
+  await moveApp(
+    'EthNetwork',
+    new ETHNetwork({ type: 'RpcDataSource', network: 'Custom', rpcUrl: 'http://127.0.0.1:1' }),
+  )
+  expect([account.isConfirmed, account.ShowToken!.Balance.minimumUnit]).toEqual([false, '0'])
 })

@@ -10,7 +10,7 @@ import { wordlist } from '@scure/bip39/wordlists/english.js'
 import { utils } from 'tronweb'
 import { afterAll, beforeAll } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
-import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { listen, type Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openWorld } from '../world'
@@ -41,7 +41,8 @@ export function openPartners() {
 
   beforeAll(async () => {
     const config = new BuildConfig()
-    config.MultisigEthConfig = config.MultisigTrxConfig = [multisigEntry]
+    config.MultisigEthConfig = [multisigEntries.ETH]
+    config.MultisigTrxConfig = [multisigEntries.TRX]
     config.NetworkUpdateInterval = config.NorvikChainNetworkUpdateInterval = 0
     await openWorld({ url: (await listening).url, config })
     for (const n of [1, 2, 3]) {

@@ -1,10 +1,15 @@
 import { base64Decode, cryptoWaitReady, encodeAddress, sr25519PairFromSeed } from '@polkadot/util-crypto'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { TransactionDOT } from '@nk/blockchain/chain/polkadot/coin/TransactionDOT'
+import { checkSigned, ERA_PERIOD, GENESIS_HASH } from '@nk/blockchain/chain/polkadot/encode'
 import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import type { Server } from '../../dev/servers.ts'
+import { send } from '../send'
+import { onPolkadot } from '../peers/further/accounts'
+import type { FurtherRequest } from '../peers/further/request'
 import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 
 const { handle, ledger } = polkadotServer({ faucet: true })
@@ -26,6 +31,28 @@ test('address and exported key are those of the official library', async () => {
   const wrong = [encodeAddress(publicKey, 2), address.slice(0, -1) + 'c', encodeAddress(Uint8Array.of(1), 0), '']
   expect([address, ...wrong].map(PolkadotUtil.isValidatdAduriAddress)).toEqual([true, false, false, false, false])
 })
+
+test.each([
+  [1n, 0, 100],
+  [64n, 63, 64],
+  [16_384n, 64, 65],
+  [15_000_000_000n, 16_384, 22_000_123],
+  [9n * 10n ** 17n, 70_000, 2 ** 31],
+])(
+  'the official library signs the same bytes for %d plancks with nonce %d at block %d',
+  async (amount, nonce, block) => {
+    const device = await onPolkadot(keyOf(5).privateKey)
+    const chain = {
+      blockNumber: block,
+      blockHash: `0x${'ab'.repeat(32)}`,
+      specVersion: 1_003_004,
+      transactionVersion: 26,
+    }
+    const told = { ...chain, genesisHash: GENESIS_HASH, eraPeriod: ERA_PERIOD } as FurtherRequest
+    const { txHex } = await device.sign({ ...told, from: device.address, to, amount: String(amount), nonce })
+    expect(checkSigned({ from: device.address, to, amount, nonce }, chain, txHex)).toBe(txHex)
+  },
+)
 
 test('DOT reaches the receiver, and the history outlives a restart', async () => {
   for (let i = 0; i < 100; i++) ledger.mine() // beyond the first era
@@ -115,4 +142,21 @@ test('a transfer to many accounts is listed with the own share', async () => {
   dot.TransListUpdateTime = null
   await dot.getTransactionList()
   expect(historyOf(restarted(dot))[0]).toEqual(['RECEIPT', '1', 1])
+})
+
+test('a second payment goes behind one that the server doesn’t count before its block', async () => {
+  const client = dot.RunInNetwork!.Network!
+  const counting = vi.spyOn(client, 'getTransactionCount').mockImplementation((address, answer) => {
+    answer({ error: false, data: { address, nonce: ledger.sequence(address) } })
+  })
+  onTestFinished(() => counting.mockRestore())
+  const before = ledger.balance(to)
+  for (const amount of ['10000000000', '20000000000']) {
+    await dot.getBalance()
+    const payment = await signed(dot.createNewTransaction(to, amount))
+    expect(standingOf(await payment.checkNonceForSending())).toBe('free')
+    await send(payment)
+  }
+  ledger.mine()
+  expect(ledger.balance(to) - before).toBe(30_000_000_000n)
 })

@@ -128,3 +128,26 @@ test('a slow page comes twice without doubling a row, and older pages follow it'
   sol.TransListUpdateTime = null
   expect(await sol.getMoreTransactionList()).toHaveLength(15)
 })
+
+test('a transfer is found behind a hundred transactions that are none', async () => {
+  sol.cleanAllInfo()
+  const data = new Uint8Array(12)
+  new DataView(data.buffer).setUint32(0, 2, true)
+  const signatures = Array.from({ length: 102 }, (_, i) => base58.encode(new Uint8Array(64).fill(i + 1)))
+  line.mockImplementation((_path, { method, params }) => {
+    const [asked, { before = '', limit = 0 } = {}] = Object(params) as [string, { before?: string; limit?: number }?]
+    const next = signatures.indexOf(before) + 1
+    if (method === 'getSignaturesForAddress')
+      return { result: signatures.slice(next, next + limit).map((signature) => ({ signature })) }
+    const place = signatures.indexOf(asked)
+    const program = place % 101 === 0 ? '1'.repeat(32) : to
+    const instructions = [{ programIdIndex: 2, accounts: [0, 1], data: base58.encode(data) }]
+    const message = { accountKeys: [to, sol.Address!, program], instructions }
+    const transaction = { signatures: [asked], message }
+    return { result: { slot: 200 - place, blockTime: 1_700_000_000 - place, meta: { fee: 1, err: null }, transaction } }
+  })
+  expect(await sol.getTransactionList()).toHaveLength(1)
+  sol.TransListUpdateTime = null
+  await sol.getMoreTransactionList()
+  await expect.poll(() => sol.Transactions.length, { timeout: 60_000 }).toBe(2)
+})

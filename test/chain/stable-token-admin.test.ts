@@ -1,4 +1,4 @@
-import { type Address, erc20Abi, parseAbi, parseUnits } from 'viem'
+import { type Address, erc20Abi, type Hex, parseAbi, parseUnits } from 'viem'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { nextStep, viewOf } from '@app/base/pages/stableToken/actions'
 import { AppConfig, install, RedEvave, StoreMgr } from '@core/globals'
@@ -185,6 +185,21 @@ test('a transaction that never arrived fails no refresh, and is handed in again 
   expect(await action.send(Transaction, txType)).toMatchObject({ error: false, data: lost.Hash })
   expect([await settle(action), action.lostTx]).toEqual(['ConfirmTxConfirmed', null])
   expect(BigInt(before) - BigInt(await supply())).toBe(BigInt(units('1')))
+})
+
+test('a confirmation whose place another transaction took can be made again', async () => {
+  const before = BigInt(await supply())
+  const action = token.printTokenAdminPrintTokenToAccount(units('3'), token.Address!)!
+  expect(await run(action, 'Application')).toBe('ApplicationTxConfirmed')
+  await sendStep(action, 'Confirm')
+  // The same words on another phone outbid it
+  const { Nonce } = action.ConfirmTx!
+  const rival = token.GasToken!.createNewTransaction(token.Address!, '7', 500, 21_000, null, Nonce, true)!
+  await walletOf(token).signTransaction(rival, Password)
+  await (await evm.client()).sendRawTransaction({ serializedTransaction: rival.RawTxData as Hex })
+  expect(await settle(action)).toBe('ApplicationTxConfirmed')
+  expect(await run(action, 'Confirm')).toBe('ConfirmTxConfirmed')
+  expect(BigInt(await supply()) - before).toBe(BigInt(units('3')))
 })
 
 test('the sweep admin cannot be changed, and unknown types make no action', () => {

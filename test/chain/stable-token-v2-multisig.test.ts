@@ -1,5 +1,5 @@
 import type { Address, Hex } from 'viem'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
@@ -10,14 +10,14 @@ import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { contract } from '../../dev/contracts/index.ts'
-import { multisigEntry } from '../../dev/multisigEntry.ts'
+import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { restart } from '../restart'
 import { BuildWithTokens, createWallet, openFurtherChains, Password } from './furtherEvm'
 
 const chain = 'Ethereum Test Chain'
 const stranger: Address = `0x${'c0'.repeat(20)}`
 class Build extends BuildWithTokens {
-  override MultisigTestnetEthConfig = [multisigEntry]
+  override MultisigTestnetEthConfig = [multisigEntries.ETH_Test]
 }
 const evm = openFurtherChains(['Ethereum_Test'], {}, Build)('Ethereum_Test')
 
@@ -118,6 +118,23 @@ test('an action whose execution went out just before the app ended follows it af
   expect(await onChain('balanceOf', stranger)).toBe(520n)
 })
 
+test('an action whose execution the chain has lost says so after a restart, and is sent again with its signatures', async () => {
+  const action = await place(token().SupplyAdmin.printTokenAction(stranger, '40'))
+  const hash = await execute(action)
+  action.hadSendExecTransaction(hash)
+  const node = await evm.client()
+  await node.dropTransaction({ hash: hash as Hex })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await startAgain()
+
+  const lost = token().SupplyAdmin.Actions[0]!
+  expect(await lost.updateActionState()).toMatchObject({ Stage: stages.SendActionTx, isExecLost: true })
+  lost.hadSendExecTransaction(await execute(lost))
+  expect([await settle(lost), lost.isExecLost]).toEqual([stages.ActionTxConfirmed, false])
+  expect(await onChain('balanceOf', stranger)).toBe(560n)
+})
+
 test('after a failed execution the same action is carried out with the signatures that it has', async () => {
   const node = await evm.client()
   const address = token().ContractAddress as Address
@@ -134,7 +151,7 @@ test('after a failed execution the same action is carried out with the signature
   again.hadSendExecTransaction(await execute(again))
   expect(again.ActionTx).toMatchObject({ ConfirmBlock: 0, BlockNumber: 0 })
   expect(await settle(again)).toBe(stages.ActionTxConfirmed)
-  expect(await onChain('balanceOf', stranger)).toBe(523n)
+  expect(await onChain('balanceOf', stranger)).toBe(563n)
 })
 
 type Make = (of: NorvikStableTokenV2) => nstAdminAction | null
@@ -152,22 +169,20 @@ test.each<[string, Make, AdminSignRequest['AdminAction']]>([
     (of) => of.FrozenAdmin.setFrozenAccountAction(stranger, tFrozenState.FrozenAll),
     { SetFrozenState: tFrozenState.None },
   ],
-  ['wipe', (of) => of.FrozenAdmin.wipeAccountAction(stranger, '523'), { AimAddress: `0x${'c1'.repeat(20)}` }],
+  ['wipe', (of) => of.FrozenAdmin.wipeAccountAction(stranger, '563'), { AimAddress: `0x${'c1'.repeat(20)}` }],
+  ['wipe of a part', (of) => of.FrozenAdmin.wipeAccountAction(stranger, '1'), { Amount: '0.000563' }],
   ['change', (of) => of.FrozenAdmin.requestChangeAdminAction(stranger, 600), { Delay: 604_800 }],
   ['renounce', (of) => of.FrozenAdmin.requestRenounceAdminAction(), { Admin: 'NKSTV2AdminRole_SupplyAdmin' }],
 ])('a partner recognises a %s, but not what is told otherwise', async (_, make, lie) => {
   const action = await place(make(token()))
   const match = await checkAdminAction(requestOf(action))
-  expect(match).toMatchObject({ account: account().Address, nonce: 3 })
+  expect(match).toMatchObject({ account: account().Address, nonce: 4 })
   expect(match!.action.actionDataForDB()).toBe(action.actionDataForDB())
   expect(await checkAdminAction(requestOf(action, lie))).toBeNull()
   action.discard()
 })
 
-test('a wipe of a part stays unchecked, and a cancellation shows what the contract has pending', async () => {
-  const part = await place(token().FrozenAdmin.wipeAccountAction(stranger, '1'))
-  expect(await checkAdminAction(requestOf(part))).toBeNull()
-
+test('a cancellation shows what the contract has pending', async () => {
   await run(token().FrozenAdmin.requestChangeAdminAction(stranger, 600))
   const role = await token().FrozenAdmin.checkAdminRoleData()
   const cancel = await place(role.cancelChangeAdminRequestAction())
@@ -178,6 +193,7 @@ test('a wipe of a part stays unchecked, and a cancellation shows what the contra
 test('with the account go the orders of its actions', async () => {
   await startAgain()
   await RedEvave.WalletMgr.deleteWalletAccount(account())
+  await RedEvave.WalletMgr.sweep()
   const { EthTestSTV2AdminActionMgr, EthTestSTV2AdminActionTxMgr, EthereumTestnetMultisigTxOrderMgr } = StoreMgr
   for (const store of [EthTestSTV2AdminActionMgr, EthTestSTV2AdminActionTxMgr, EthereumTestnetMultisigTxOrderMgr])
     expect(store.list()).toEqual([])

@@ -138,6 +138,8 @@ test('a frozen address is wiped, and no other', async () => {
     Admin: 'NKSTV2AdminRole_FrozenAdmin',
     ActionType: 'NSTAction_WipeAccountAction',
     AimAddress: holder.Address,
+    Amount: '7.5',
+    Symbol: holder.Symbol,
   })
   await run(wipe)
   expect(await onChain('balanceOf', holder.Address)).toBe(990_000_000n)

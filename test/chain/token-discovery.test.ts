@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest'
 import { AppSetting, RedEvave } from '@core/globals'
+import { ETHNetwork } from '@nk/blockchain/chain/ethereum'
+import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
 import { wires } from '../../dev/evmServer/wires.ts'
 import { openEthereum } from './ethereum'
 
 const address = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 const pebble = { address: `0x${'be'.repeat(20)}`, name: 'Pebble', symbol: 'PBL', decimals: 8 } as const
 const evm = openEthereum({ wire: { ...wires.ethereum, tokens: [pebble, ...wires.ethereum.tokens] } })
+const watched = (name: string) =>
+  RedEvave.WalletMgr.createOBWallet({ name, tokenList: [{ Name: 'Ethereum ETH', Address: address }] })
 
 test('a token that somebody sent appears by itself, once, when the user wants it', async () => {
-  const tokenList = [{ Name: 'Ethereum ETH', Address: address }]
-  const wallet = await RedEvave.WalletMgr.createOBWallet({ name: 'Watched', tokenList })
+  const wallet = await watched('Watched')
   await evm.pay(address, { coin: '1', token: '7' })
 
   expect(wallet.addUnbindRC20Token(() => {})).toBe(false)
@@ -25,4 +28,23 @@ test('a token that somebody sent appears by itself, once, when the user wants it
   wallet.addUnbindRC20Token((found) => again.push(found))
   await new Promise((done) => client.getAllAttentionTokenList(address, done)) // queued behind the search
   expect([again, wallet.HoldingChainCoin.length]).toEqual([[], 2])
+
+  // One that the user has deleted stays away
+  wallet.removeCoinFromWallet(token!)
+  RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken(token!)
+  wallet.addUnbindRC20Token((found) => again.push(found))
+  await new Promise((done) => client.getAllAttentionTokenList(address, done))
+  expect([again, wallet.HoldingChainCoin.length]).toEqual([[], 1])
+})
+
+test('a search speaks of the wallet that asks, and of its network', async () => {
+  const [holder, other] = [await watched('Holder'), await watched('Other')]
+  const searchOf = (wallet: typeof holder) => new TokenSearch({ chain: 'Ethereum', standards: ['ERC20'] }, wallet)
+  const [found] = await searchOf(holder).searchingToken(pebble.address)
+  expect(searchOf(holder).addToken(found!)).toBeNull()
+  expect([holder, other].map((wallet) => searchOf(wallet).hasAdded(found!))).toEqual([true, false])
+
+  const ownNode = { network: 'Custom', type: 'RpcDataSource', rpcUrl: 'http://127.0.0.1:1', chainId: 1337 }
+  other.setNetwork('EthNetwork', ETHNetwork.networkFromDataJson(ownNode))
+  expect(await searchOf(other).searchingToken('Pebble')).toEqual([])
 })

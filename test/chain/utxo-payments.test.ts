@@ -120,6 +120,20 @@ describe.each(altChains)('$key', ({ key, to, legacy = to }) => {
   })
 })
 
+test('a server that tells too little of an output makes no payment dearer', async () => {
+  const { server, coin } = await open('LTC')
+  handles.set(server.path, async (path, ...request) => {
+    const answer = await server.handle(path, ...request)
+    if (path !== '/utxo') return answer
+    const { data, ...rest } = answer as { data: { value: number }[] }
+    return { ...rest, data: data.map((row) => ({ ...row, value: Math.floor(Number(row.value) / 100) })) }
+  })
+  coin.expectNewBalance()
+  await coin.getBalance()
+  const payment = await coin.createNewTransaction([{ address: coin.Address!, value: '10000' }], 2)
+  await expect(signed(payment)).rejects.toThrow('The server gave an unexpected answer')
+})
+
 test.each(altChains.slice(0, 3))('the script machine of $key refuses hash type 01', async ({ key, to }) => {
   const { coin } = await open(key)
   const payment = await coin.createNewTransaction([{ address: to, value: '100000' }], 2)

@@ -61,6 +61,8 @@ test('XRP reaches the receiver with its tag, and the history outlives a restart'
   ])
   expect(await refusal(await signed(payment('1')))).toContain('Destination does not exist')
 
+  // To a receiver who asks for a tag, 0 is one: the payment would arrive and belong to nobody
+  expect(decode((await signed(payment('1'))).RawTxData!)).not.toHaveProperty('DestinationTag')
   const sent = await pay(payment('25.5', { destinationTag: 4_294_967_295 }))
   expect(decode(sent.RawTxData!)).toMatchObject({ Destination: to, DestinationTag: 4_294_967_295, Sequence: 1 })
   await xrp.updateLocalSendTransactionInfo()
@@ -89,12 +91,14 @@ test('the signature of another key is refused, and a wrong sequence never goes o
 
 test('a payment stays when the connection breaks under it, and a new connection tells that it failed', async () => {
   const { submit } = commands
-  vi.spyOn(commands, 'submit').mockImplementationOnce(async (command) => {
+  const submitted = vi.spyOn(commands, 'submit').mockImplementationOnce(async (command) => {
     await submit!(command)
     for (const socket of sockets) socket.terminate()
   })
   const tooMuch = await signed(payment('500'))
   expect(await sendPayment(tooMuch)).toMatchObject({ error: true, isUncertain: true })
+  // Else a refusal would only be a first one: servers try again what may still pass
+  expect(submitted).toHaveBeenCalledWith(expect.objectContaining({ fail_hard: true }))
   ledger.mine()
 
   const again = restarted(xrp)

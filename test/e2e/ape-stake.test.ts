@@ -10,12 +10,13 @@ import { topPage } from './locators'
 test('a wallet registers, stakes once in spite of a lost answer and a kill, claims and withdraws', async () => {
   const evm = evmServer({ faucet: true })
   onTestFinished(() => evm.close())
-  const network = { minesAtOnce: false, losesAnswer: false }
+  const network = { minesAtOnce: false, broadcasts: 0, lost: 0 }
   const handle: Server = async (path, fields, headers) => {
     const reply = await evm.handle(path, fields, headers)
     if (path !== '/sendRawTransactione') return reply
     if (network.minesAtOnce) await evm.mine()
-    return network.losesAnswer ? new Response('<html>Bad gateway') : reply
+    network.broadcasts += 1
+    return network.broadcasts === network.lost ? new Response('<html>Bad gateway') : reply
   }
   const app = await openApp({ full: true, servers: { '/api/eth/v2': handle } })
   await recoverWallet(app)
@@ -30,7 +31,12 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
     top()
       .locator('.stake-home .pair')
       .filter({ hasText: new RegExp(text) })
-  const sign = (password = PASSWORD) => answer(app, 'Enter your password', 'OK', password)
+  const givePassword = (password = PASSWORD) => answer(app, 'Enter your password', 'OK', password)
+  const agree = () => answer(app, 'Fee, at most: 0.0', 'Send')
+  const sign = async () => {
+    await givePassword()
+    await agree()
+  }
   async function openTab() {
     await app.page.getByRole('button', { name: 'APE ApeCoin' }).first().click()
     await top().getByRole('tab', { name: 'Stake' }).click()
@@ -38,7 +44,10 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   async function stake(amount: string) {
     await top().getByRole('textbox', { name: 'Amount' }).fill(amount)
     await button('Stake').click()
-    await sign()
+    await app.page
+      .getByText(new RegExp(`staking contract 0x[0-9a-f]{40} may then take ${amount} APE, and no more`))
+      .waitFor()
+    await givePassword()
   }
   // Until the page has slid in: a click that has to be tried again scrolls the pager to the other tab
   const isBackOnTab = () => top().getByRole('tab', { name: 'Stake' }).click({ trial: true })
@@ -47,7 +56,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await row(String.raw`^Reward \(1\$APE/24H\)0.002400$`).waitFor()
   await row('^Service fee5%$').waitFor()
   await button('Register').click()
-  await sign('not the password')
+  await givePassword('not the password')
   await answer(app, 'Incorrect password')
   await button('Register').click()
   await sign()
@@ -60,10 +69,11 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await top().getByRole('textbox', { name: 'Amount' }).fill('1000.000000000000000001')
   await top().getByText('More than there is').waitFor()
   expect(await button('Stake').isDisabled()).toBe(true)
-  network.losesAnswer = true
+  network.lost = network.broadcasts + 2 // behind the approval
   await stake('250.5')
+  await agree() // to the approval
+  await agree()
   await answer(app, 'The transaction may be on its way')
-  network.losesAnswer = false
   await app.restart('killed')
 
   await openTab()
@@ -73,6 +83,8 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   expect(await held()).toBe(parseEther('749.5'))
   await stake('49.5')
   await answer(app, 'Your last attempt', 'Send')
+  await agree()
+  await agree()
   await isBackOnTab()
   await row('^Staked300 APE$').waitFor()
 
@@ -94,5 +106,5 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
   await row('^Staked0 APE$').waitFor()
   expect(await held()).toBe(withReward + parseEther('300'))
   expect(await button('Withdraw').count()).toBe(0)
-  expect(await client.getTransactionCount({ address })).toBe(6)
+  expect(await client.getTransactionCount({ address })).toBe(7)
 })

@@ -79,10 +79,7 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
   // What the sliders say is what gets signed
   await press('Pay with viem')
   await panel.getByRole('button', { name: 'x 800000 Gas Limit' }).click()
-  await panel
-    .locator('.adm-slider-track')
-    .last()
-    .click({ position: { x: 20, y: 1 } })
+  await panel.getByRole('slider', { name: 'Gas Limit' }).press('ArrowLeft')
   const [, gwei, gas] = /([\d.]+) Gwei x (\d+) Gas Limit/.exec((await panel.getByText('Gwei x').textContent())!)!
   expect(Number(gas)).toBeLessThan(800_000)
   await panel.getByRole('button', { name: 'Done' }).click()
@@ -189,12 +186,11 @@ test('a DApp that hears nothing of its payment gets no second one unasked', asyn
   await pay()
   await answer(app, 'You already made the same payment', 'Send')
   await site.heard('Pay with viem: ')
-  // That one has no block yet: the next would take its place
+  // That one has no block yet: the next goes behind it
   await site.press('Pay with ethers')
   await site.sign()
-  await answer(app, 'This one may take its place', 'Do not send')
-  await site.heard('Pay with ethers failed: ')
-  expect(await received()).toBe(1.2)
+  await site.heard('Pay with ethers: ')
+  expect(await received()).toBe(1.45)
 })
 
 test('a hostile page neither floods the server nor reads what is typed for the wallet', async () => {

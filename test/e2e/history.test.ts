@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
+import { forgetNewerFeatures } from '../olderBrowser'
 import { recoverWallet } from '../wallet'
 
 type Page = Awaited<ReturnType<typeof openApp>>['page']
@@ -19,8 +20,8 @@ async function addressAt(page: Page, token: string): Promise<string> {
   return address
 }
 
-/** More than the servers give at once. */
-const PAYMENTS = 35
+/** The servers give 30 at once. */
+const [TWO_PAGES, FOUR_PAGES] = [35, 100]
 
 /** Scrolls as a thumb does, until the oldest payment has come. */
 async function scrollToOldest(page: Page, amount: string) {
@@ -34,21 +35,24 @@ async function scrollToOldest(page: Page, amount: string) {
   return oldest
 }
 
-test('the ETH history pages back to the first payment and shows its details', async () => {
+test('the ETH history pages back to the first payment in an old browser, and shows its details', async () => {
   const evm = evmServer()
-  const app = await openApp({ servers: { '/api/eth/v2': evm.handle } })
+  const app = await openApp({
+    servers: { '/api/eth/v2': evm.handle },
+    prepare: (context) => context.addInitScript(forgetNewerFeatures),
+  })
   const { page } = app
   await recoverWallet(app)
   const address = await addressAt(page, 'USDT (ERC20)')
-  for (let n = 1; n <= PAYMENTS; n++) await evm.pay(address, { coin: `${n}.5`, token: '0' })
+  for (let n = 1; n <= FOUR_PAGES; n++) await evm.pay(address, { coin: `${n}.5`, token: '0' })
 
   await openCoin(page, 'ETH Ethereum')
-  await page.getByText(`+${PAYMENTS}.5`).waitFor()
+  await page.getByText(`+${FOUR_PAGES}.5`).waitFor()
   const first = await scrollToOldest(page, '+1.5')
   await first.click()
   await page.getByRole('heading', { name: 'Transaction' }).waitFor()
   const client = await evm.client()
-  const [hash] = (await client.getBlock({ blockNumber: (await client.getBlockNumber()) - BigInt(PAYMENTS - 1) }))
+  const [hash] = (await client.getBlock({ blockNumber: (await client.getBlockNumber()) - BigInt(FOUR_PAGES - 1) }))
     .transactions
   const details = (await page.locator('.page').last().textContent())!
   expect(details).toContain(hash)
@@ -57,18 +61,28 @@ test('the ETH history pages back to the first payment and shows its details', as
   await evm.close()
 })
 
-test('the TRX history pages back to the first payment and shows what it cost', async () => {
+test('the TRX history fills a tall window, where nothing scrolls, is refreshed by key, and shows what a payment cost', async () => {
   const tron = tronServer()
-  const app = await openApp({ servers: { '/api/trx/v2': tron.handle } })
+  const app = await openApp({
+    servers: { '/api/trx/v2': tron.handle },
+    browser: { viewport: { width: 820, height: 3000 } },
+  })
   const { page } = app
   await recoverWallet(app)
   const address = await addressAt(page, 'USDT (TRC20)')
-  for (let n = 1; n <= PAYMENTS; n++) await tron.pay(address, { coin: `${n}.5`, token: '0' })
+  for (let n = 1; n <= TWO_PAGES; n++) await tron.pay(address, { coin: `${n}.5`, token: '0' })
 
   await openCoin(page, 'TRX')
-  await page.getByText(`+${PAYMENTS}.5`).waitFor()
-  const first = await scrollToOldest(page, '+1.5')
-  await first.click()
+  await page.getByText(`+${TWO_PAGES}.5`).waitFor()
+  await page.locator('.tx', { hasText: '+1.5' }).last().waitFor()
+  await tron.pay(address, { coin: '99.5', token: '0' })
+  const refresh = async () => {
+    await page.getByRole('button', { name: 'Refresh' }).press('Enter')
+    return page.getByText('+99.5').isVisible()
+  }
+  await expect.poll(refresh, { interval: 1000 }).toBe(true)
+  await page.locator('.pull-head.open').waitFor({ state: 'detached' })
+  await page.locator('.tx', { hasText: '+1.5' }).last().click()
   await page.getByRole('heading', { name: 'Transaction' }).waitFor()
   const details = await page.locator('.page').last().textContent()
   expect(details).toContain(address)

@@ -63,24 +63,22 @@ test('an account is created, shared, bound by a partner, and follows its contrac
   expect(await tagsOn(alice)).toEqual(['0x55555555', 'Bob', alice.address.slice(0, 10)])
   expect(await tagsOn(bob)).toEqual(['0x55555555', 'My OKUWallet', 'Alice'])
 
-  // The old code updates the held account; the chain then has the last word
+  // The old code isn't true any more, so nothing of it is taken over
   const { page } = bob.app
-  const held = await page.evaluateHandle(() => core.RedEvave.CurrentWallet)
   await bob.button('Back').click()
   await bob.scan(code)
-  await bob.sees('This code names other partners')
-  await bob.button('Add the account').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Add the account' }).click()
+  await bob.sees('On the chain this account has other partners')
+  expect(await bob.button('Add the account').count()).toBe(0)
+  await bob.button('Back').click()
   await page.getByRole('heading', { name: 'Our club' }).waitFor()
-  expect(
-    await held.evaluate((account) => core.RedEvave.WalletMgr.MultisigAccounts.map((one) => one === account)),
-  ).toEqual([true])
-  await expect.poll(() => page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts[0]!.Threshold)).toBe(3)
+  expect(await page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts.map(({ Threshold }) => Threshold))).toEqual(
+    [3],
+  )
 
   // The drawer leads away from the account and back to it
   for (const name of ['My OKUWallet', 'Our club']) {
     await bob.button('Wallets').click()
-    await page.getByRole('navigation', { name: 'Wallets' }).getByRole('button', { name }).click()
+    await page.getByRole('dialog', { name: 'Wallets' }).getByRole('button', { name }).click()
     await page.getByRole('heading', { name }).waitFor()
   }
   await openInfo(bob)

@@ -1,7 +1,13 @@
 import { type Address, erc20Abi, erc721Abi, parseEther } from 'viem'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import { evmServer } from '../../dev/evmServer/index.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
-import { codesOn, createAccount, openPhones } from '../partners'
+import { gallery } from '../../dev/gallery.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { codesOn, createAccount, openPhone, openPhones, OTHER_WORDS } from '../partners'
+import { PASSWORD, WORDS } from '../wallet'
 import { topPage } from './locators'
 
 const friend: Address = '0x00000000000000000000000000000000000f12e5'
@@ -26,7 +32,6 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   }
   async function signOn(phone: typeof alice) {
     await phone.button('Sign').click()
-    await phone.button(/^My OKUWallet 0x/).click()
     await phone.givePassword()
   }
   /** Bob's answer to the request on Alice's screen, and what he has read before. */
@@ -52,7 +57,7 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   }
   async function mine() {
     await evm.mine()
-    await button('Refresh').click()
+    await button('Refresh').first().click()
   }
   async function finish(answer: string[], beforeBlock?: () => Promise<void>) {
     await collect(answer)
@@ -122,4 +127,62 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   const ownerOf = { abi: erc721Abi, address: nftContracts.single, functionName: 'ownerOf', args: [1n] } as const
   expect((await client.readContract(ownerOf)).toLowerCase()).toBe(friend)
   expect(await bob.app.page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts.length)).toBe(0)
+}, 300_000)
+
+// Both run on the page, without its screens
+
+async function createShared({ chain, partner, password }: Record<'chain' | 'partner' | 'password', string>) {
+  const { WalletMgr, Blockchain } = core.RedEvave
+  const coin = WalletMgr.AllHDWallets[0]!.mainTokenOfChain(chain) as NorvikDAduriMainToken
+  const Partners = [coin.Address!, partner].map((Address, n) => ({ Address, Tag: `partner ${n}` }))
+  const creator = Blockchain.multisigModuleOfChain(chain)!.accountCreator(coin)!
+  await creator.createAccount({ Name: `Club on ${chain}`, Threshold: 1, Partners }, password, () => {})
+  core.RedEvave.CurrentWallet = WalletMgr.MultisigAccounts.at(-1)!
+  return WalletMgr.MultisigAccounts.at(-1)!
+}
+async function pay(account: MultisigAccount, { to, password }: Record<'to' | 'password', string>) {
+  const coin = account.ShowToken!
+  const amount = account.BelongToChain === 'Tron' ? '2500000' : '2500000000000000000'
+  const order = await account.placeOrder(coin.createNewTransaction(to, amount, 0, 0, null, 0, true)!)
+  const [signer] = order.getPartnerWallets()
+  order.recordPartnerSign(await order.signOrderWithWallet(signer!.PartnerWallet, signer!.PartnerToken, password))
+  const exec = await order.createExecTransaction(signer!.PartnerToken)
+  await signer!.PartnerWallet.signTransaction(exec, password)
+  await order.sendExecTransaction(exec)
+}
+
+test('what an account has paid stands in both partners’ histories, on Ethereum and on TRON', async () => {
+  const [evm, tron] = [evmServer({ faucet: true }), tronServer({ faucet: true })]
+  onTestFinished(() => Promise.all([evm.close(), tron.close()]).then(() => {}))
+  const servers = { '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle, '/gallery': gallery }
+  const [alice, bob] = await Promise.all([openPhone(servers, WORDS), openPhone(servers, OTHER_WORDS)])
+  const cases = [
+    ['Ethereum', evm, 'ETH Ethereum', '−2.5', friend],
+    ['Tron', tron, 'TRX Tron', '−2.5', 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'],
+  ] as const
+  for (const [chain, server, coin, amount, to] of cases) {
+    const partner = await bob.app.page.evaluate(
+      (name) => [core.RedEvave.WalletMgr.AllHDWallets[0]!.mainTokenOfChain(name)].flat()[0]!.Address!,
+      chain,
+    )
+    const account = await alice.app.page.evaluateHandle(createShared, { chain, partner, password: PASSWORD })
+    await server.mine()
+    await account.evaluate((held) => held.updateConfirmedState())
+    await server.pay(await account.evaluate(({ Address }) => Address))
+    await account.evaluate(pay, { to, password: PASSWORD })
+    await server.mine()
+
+    await account.evaluate((held) => core.UIMgr.push('ShareMultisigDAduriTokenInfoPage', { account: held }))
+    const code = await codesOn(alice.app.page)
+    await alice.button('Back').click()
+    await bob.scan(code)
+    await bob.button('Add the account').click()
+    for (const phone of [alice, bob]) {
+      const top = topPage(phone.app.page)
+      await phone.app.page.getByRole('heading', { name: /Club|0x|^T/ }).waitFor()
+      await top.getByRole('button', { name: coin }).click()
+      await top.getByText(amount).first().waitFor()
+      await phone.button('Back').click()
+    }
+  }
 }, 300_000)

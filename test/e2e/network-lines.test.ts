@@ -127,6 +127,7 @@ test('a wallet pays on its own node, with the id that the node had; the app take
     core.RedEvave.CurrentWallet!.HoldingChainCoin.find(({ Contract }) => Contract === 'ERC20'),
   )
   await row(app, `${url} Custom`).click()
+  await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
   await answer(app, 'Change the network?', 'Change')
   await chosen(app, `${url} Custom`)
   expect(await heldOn(app, 'Ethereum')).toEqual(coins.slice(0, 1))
@@ -175,6 +176,12 @@ test('the service’s list replaces a withdrawn line, and Bitcoin changes its ne
   await update('The lines are updated')
   await chosen(app, 'BTC line 1')
   await update('No new lines')
+  const elsewhere = 'https://elsewhere.example'
+  list = { UpdateTime: 3, Bitcoin: [line('Mainnet', elsewhere)] }
+  await row(app, 'Update the lines').click()
+  await answer(app, elsewhere, 'Keep as is')
+  await toast(app, 'Nothing was changed').waitFor()
+  await toast(app, 'Nothing was changed').waitFor({ state: 'hidden' })
   await row(app, 'BTC line 2 NorvikBTCNetwork').click()
   await answer(app, 'in the settings of each wallet')
 

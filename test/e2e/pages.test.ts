@@ -80,14 +80,14 @@ test('the system’s back request closes what is on top, one thing at a time', a
   expect(await page.locator('.page .page').count()).toBe(2)
 })
 
-test('nobody leaves a busy page by the system’s back request', async () => {
+test('nobody leaves a busy page by the system’s back request, however often it comes', async () => {
   const { page } = await openApp({ full: true })
   await page.evaluate(() => {
     class Busy extends core.BasePage {
       override componentDidMount() {
         super.componentDidMount()
         this.showActivityToast('Asking')
-        addEventListener('popstate', () => this.runDelay(() => this.hideActivityToast(), 100), { once: true })
+        this.addEvent(core.APP_EVENT.refreshChainHomePage, () => this.hideActivityToast())
       }
     }
     core.UIMgr.pages.set('HelpPage', Busy)
@@ -96,11 +96,71 @@ test('nobody leaves a busy page by the system’s back request', async () => {
   const scene = () => page.evaluate(() => core.UIMgr.currentScene)
   const busy = page.getByText('Asking')
   await busy.waitFor()
-  await page.goBack()
-  await busy.waitFor({ state: 'detached' })
+  for (let request = 0; request < 4; request++) {
+    const restored = page.evaluate(() => {
+      const entry = history.state
+      return new Promise<void>((resolve) =>
+        addEventListener('popstate', function heard({ state }) {
+          if (state !== entry) return
+          removeEventListener('popstate', heard)
+          resolve()
+        }),
+      )
+    })
+    await page.goBack()
+    await restored
+  }
   expect(await scene()).toBe('HelpPage')
+  await page.evaluate(() => core.sendAppEvent(core.APP_EVENT.refreshChainHomePage))
+  await busy.waitFor({ state: 'detached' })
   await page.goBack()
   await expect.poll(scene).toBe('tabAssessmentHome')
+})
+
+test('a page that is slow to come shuts off the one below, and back turns away from it', async () => {
+  const { page } = await openApp({ full: true })
+  await page.getByRole('tab', { name: 'More' }).click()
+  await page.evaluate(() => (core.UIMgr.loadPage = () => new Promise(() => {})))
+  const language = await page.getByRole('button', { name: 'Language' }).elementHandle() // a locator would wait
+  await language!.press('Enter')
+  await page.waitForFunction(() => document.activeElement?.matches(':has(> .opening)'))
+  await page.keyboard.press('Enter')
+  await language!.evaluate((button: HTMLElement) => button.click())
+  expect(await page.evaluate(() => core.UIMgr.depth)).toBe(1)
+  await page.goBack()
+  await page.waitForFunction(() => document.activeElement?.textContent.startsWith('Language'))
+  expect(await page.evaluate(() => core.UIMgr.currentScene)).toBe('tabUserHome')
+})
+
+test('a message shows above an open sheet, which is the only thing to reach', async () => {
+  const { page } = await openApp({ full: true })
+  await page.evaluate(() => {
+    class Sheets extends core.BasePage {
+      override componentDidMount() {
+        super.componentDidMount()
+        this.showPrompt('The sheet')
+        this.toastMessage('The message', 60_000)
+      }
+    }
+    core.UIMgr.pages.set('HelpPage', Sheets)
+    core.UIMgr.push('HelpPage')
+  })
+  await page.getByRole('status').getByText('The message').click() // which fails for what is covered
+  const isShutOff = (text: string) => page.getByText(text).evaluate((element) => element.closest('[inert]') !== null)
+  expect([await isShutOff('The message'), await isShutOff('The sheet'), await isShutOff('Add a wallet')]).toEqual([
+    false,
+    false,
+    true,
+  ])
+})
+
+test('two quick taps ask one question', async () => {
+  const { page } = await openApp({ full: true })
+  await page.evaluate(() => {
+    for (let tap = 0; tap < 2; tap++) core.Alert('Leave?', 'All is lost.', [{ text: 'Stay' }, { text: 'Leave' }])
+  })
+  await page.getByRole('dialog', { name: 'Leave?' }).getByRole('button', { name: 'Stay' }).click()
+  await page.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
 test('another language redraws every open page, and a setting stays as it was chosen', async () => {
@@ -120,9 +180,22 @@ test('another language redraws every open page, and a setting stays as it was ch
 
 test('the discovery tab shows the explorer of the chain', async () => {
   const transactions = [{ hash: 'ab'.repeat(32), height: 7, time: 1_700_000_000 }]
-  const { page } = await openApp({ servers: { '/explorer': explorer(() => transactions) } })
+  const { page } = await openApp({ full: true, servers: { '/explorer': explorer(() => transactions) } })
   await page.getByRole('tab', { name: 'Discover' }).click()
-  const frame = page.frameLocator('iframe')
-  await frame.getByRole('link', { name: 'ababababab…abababab' }).click()
+  const frame = page.frameLocator('[id^=page-]:not([inert]) iframe')
+  const link = frame.getByRole('link', { name: 'ababababab…abababab' })
+  await link.click()
   await frame.getByText('Block 7').waitFor()
+
+  // Links that were followed in a site cost no step back once it is closed
+  const defaultUrl = await page.locator('iframe').getAttribute('src')
+  await page.evaluate(() => core.UIMgr.push('UserProtocolPage'))
+  await page.getByRole('heading', { name: 'User agreement' }).waitFor()
+  await page.evaluate((url) => core.UIMgr.push('CommonBrowserPage', { defaultUrl: url! }), defaultUrl)
+  await link.click()
+  await frame.getByText('Block 7').waitFor()
+  await page.getByRole('button', { name: 'Close' }).click()
+  await page.waitForFunction(() => history.state === 1)
+  await page.goBack()
+  await expect.poll(() => page.evaluate(() => core.UIMgr.currentScene)).toBe('tabDiscovery')
 })

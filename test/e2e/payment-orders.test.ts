@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { cardServer } from '../../dev/cardServer.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { orderServer, PRICE, SHOP } from '../../dev/orderServer.ts'
+import type { Server } from '../../dev/servers.ts'
 import { openApp } from '../app'
 import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
@@ -28,7 +29,9 @@ test('orders are signed with a password, by a device and by a card, mined, and f
     camera.see(null)
     await scanFromHome(page)
     await choosePicture(page, '/orders/', 'A new order')
-    await page.getByText(`In the words of ${new URL(page.url()).host}`).waitFor()
+    const { host } = new URL(page.url())
+    await answer(app, `The code leads to ${host}`, 'Read it')
+    await page.getByText(`In the words of ${host}`).waitFor()
     await page.getByText('Green tea & a pot').waitFor()
     await button(page, 'Confirm and sign').click()
     await sign()
@@ -108,4 +111,32 @@ test('orders are signed with a password, by a device and by a card, mined, and f
   for (const name of ['Pocket', 'Vault']) await page.getByRole('checkbox', { name }).click()
   await page.locator('[id^=page-]:not([inert]) .foot button').click()
   await expect.poll(() => rows.allTextContents()).toEqual([expect.stringContaining('My OKUWallet')])
+})
+
+test('an order whose answer is lost is no failed one: its record tells that it was paid', async () => {
+  const evm = evmServer()
+  onTestFinished(evm.close)
+  const orders = orderServer(evm).handle
+  const losing: Server = async (path, fields, ...rest) => {
+    const reply = await orders(path, fields, ...rest)
+    return fields.method === 'signed_business_order' ? new Response(null, { status: 502 }) : reply
+  }
+  const camera = fakeCamera()
+  const servers = { '/api/eth/v2': evm.handle, '/orders': losing }
+  const app = await openApp({ full: true, servers, browser: camera.browser })
+  const { page } = app
+  await evm.pay(HDNodeWallet.fromPhrase(WORDS, PASSWORD).address.toLowerCase())
+  await recoverWallet(app)
+  await scanFromHome(page)
+  await choosePicture(page, '/orders/', 'A new order')
+  await button(page, 'Confirm and sign').click()
+  await answer(app, 'It signs this order', 'OK', PASSWORD)
+  await button(page, 'Send the order').click()
+  await answer(app, 'The order may be paid all the same')
+  await evm.mine()
+  expect(await (await evm.client()).getBalance({ address: SHOP })).toBe(PRICE)
+
+  await page.evaluate(() => core.UIMgr.push('ManageHashSigOrderListPage'))
+  await page.getByRole('button', { name: 'Green tea' }).click()
+  await page.getByText('Payment completed').waitFor()
 })

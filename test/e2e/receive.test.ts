@@ -1,6 +1,9 @@
+import { encodeQR } from 'qr'
 import { expect, test } from 'vitest'
 import { QRScanMgr } from '@core/globals'
+import { evmServer } from '../../dev/evmServer/index.ts'
 import { openApp } from '../app'
+import { fakeCamera } from '../peers/fakeCamera'
 import { readCode } from '../peers/readCode'
 import { PASSWORD, recoverWallet } from '../wallet'
 import { openWorld } from '../world'
@@ -23,6 +26,37 @@ test('another reader gets the address, and what is asked for, from the codes on 
   const read = async () => QRScanMgr.PaymentQRManager.decodeQRString(await readCode(await code.screenshot()))
   const tx = { BelongToChain: 'Ethereum', ToAddress: address, Amount: '250000000000000000' }
   await expect.poll(read).toEqual({ function: 'tx', tx })
+})
+
+test('a saved picture of such a code fills in a payment, and later confirms its receiver', async () => {
+  const evm = evmServer({ faucet: true })
+  const { browser } = fakeCamera()
+  const app = await openApp({ browser, servers: { '/api/eth/v2': evm.handle } })
+  await recoverWallet(app)
+  const { page } = app
+  const ToAddress = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+  await openWorld()
+  const { Codec } = QRScanMgr.PaymentQRManager
+  const text = Codec.encodeReceiptQRCode({ BelongToChain: 'Ethereum', ToAddress, Amount: '250000000000000000' })!
+  const buffer = Buffer.from(encodeQR(text, 'gif', { scale: 4 }))
+  async function scanPicture(button: string) {
+    await page.getByRole('button', { name: button }).click()
+    const chooser = page.waitForEvent('filechooser')
+    await page.getByRole('button', { name: 'Choose a picture' }).click()
+    await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
+  }
+
+  await page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await scanPicture('Scan')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Amount' }).inputValue()).toBe('0.25')
+  expect(await page.getByRole('textbox', { name: 'To', exact: true }).inputValue()).toBe(ToAddress)
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await scanPicture('Compare with a QR code')
+  await page.getByText('The address matches').waitFor()
+  await evm.close()
 })
 
 test('wherever an address or key of the OKU stand-in shows, the user reads that it is for the test chain', async () => {

@@ -5,13 +5,16 @@ import { RawOldTx, Script } from '@scure/btc-signer/script.js'
 import { sha256x2 } from '@scure/btc-signer/utils.js'
 import { erc20Abi } from 'viem'
 import { expect, test } from 'vitest'
+import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { okuServer } from '../../dev/utxoServer/oku.ts'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openApp } from '../app'
-import { type Payment, recoverWallet, signPayment } from '../wallet'
+import { openForm, PASSWORD, type Payment, recoverWallet, signForm, signPayment } from '../wallet'
 
 const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
 
@@ -103,7 +106,7 @@ test('TRX and USDT reach the receiver', async () => {
   await tron.mine()
   await goHome(app)
   await signPayment(app, { coin: 'USDT (TRC20)', to, amount: '12.5' })
-  const estimate = Number.parseFloat(await app.page.locator('.cost .amount').innerText())
+  const estimate = Number.parseFloat(await app.page.locator('.cost .amount').first().innerText())
   await app.page.getByRole('button', { name: 'Send now' }).click()
   await app.page.locator('.tx').first().getByText('−12.5').waitFor()
   await tron.mine()
@@ -115,6 +118,66 @@ test('TRX and USDT reach the receiver', async () => {
   expect(await chain.account(to)).toMatchObject({ balance: '25000000' })
   expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(12_500_000n)
   await tron.close()
+})
+
+const friends = {
+  ETH: '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f',
+  DOT: '12arJgzzgYbB8CpFrgD2vbR1ZUS9vAJAAQxCCRUAAws1efAb',
+  BTC: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA',
+}
+test('a form that stands open keeps up with what its account pays from another phone', async () => {
+  const options = { faucet: true }
+  const [evm, polkadot, bitcoin] = [evmServer(options), polkadotServer(options), utxoServer(options)]
+  const servers = { '/api/eth/v2': evm.handle, '/api/dot/v1': polkadot.handle, ...bitcoin.servers }
+  const app = await openApp({ full: true, servers })
+  await recoverWallet(app)
+  const { page } = app
+  const payElsewhere = (symbol: keyof typeof friends) =>
+    page.evaluate(
+      async ([name, friend, password]) => {
+        const wallet = core.RedEvave.CurrentWallet as HDWallet
+        const { HoldingChainCoinETH: eth, HoldingChainCoinBTC: btc, HoldingChainCoinDOT: dot } = wallet
+        const build = {
+          ETH: async () => eth!.createNewTransaction(friend, '1000', 100, 21_000)!,
+          DOT: () => dot!.createNewTransaction(friend, '10000000000'),
+          BTC: () => btc!.createNewTransaction([{ address: friend, value: '100000' }], 20),
+        }
+        const payment: BlockchainTransaction = await build[name]()
+        await wallet.signTransaction(payment, password)
+        // Not by `sendTransaction`, which this phone would remember
+        const { Network } = payment.RunInNetwork!
+        await new Promise<void>((done, fail) =>
+          Network!.sendRawTx(payment.RawTxData!, ({ error, msg }) => (error ? fail(new Error(msg)) : done())),
+        )
+      },
+      [symbol, friends[symbol], PASSWORD] as const,
+    )
+  const send = () => page.getByRole('button', { name: 'Send now' }).click()
+
+  for (const [symbol, coin] of [
+    ['ETH', 'ETH Ethereum ETH'],
+    ['DOT', 'DOT Polkadot'],
+  ] as const) {
+    await openForm(app, { coin, to: friends[symbol], amount: '1.5' })
+    await payElsewhere(symbol)
+    await evm.mine(1)
+    polkadot.ledger.mine()
+    await signForm(app)
+    await send()
+    await page.locator('.tx').getByText('−1.5').waitFor()
+    await goHome(app)
+  }
+
+  // All that the account has was one output: its change waits for a block
+  await openForm(app, { coin: 'BTC Bitcoin', to: friends.BTC, amount: '0.5' })
+  await payElsewhere('BTC')
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  await page.getByText('Part of your balance still waits').waitFor()
+  await bitcoin.mine()
+  await signForm(app)
+  await send()
+  await page.locator('.tx').getByText('−0.5').waitFor()
+  await evm.close()
 })
 
 test('a refused payment leaves no trace; one whose answer is lost stays, and is handed in again only after a question', async () => {
@@ -147,5 +210,30 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
   await app.restart('killed')
   await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
   await app.page.locator('.tx').first().getByText('−1').waitFor()
+  await evm.close()
+})
+
+test('a payment that a server has refused and passed on all the same is told before it is paid again', async () => {
+  const evm = evmServer({ faucet: true })
+  const handle: Server = async (path, fields, headers) => {
+    const answer = await evm.handle(path, fields, headers)
+    return path === '/sendRawTransactione' ? { code: 500, message: 'underpriced', data: null } : answer
+  }
+  const app = await openApp({ servers: { '/api/eth/v2': handle } })
+  await recoverWallet(app)
+  const { page } = app
+  await signPayment(app, { coin: 'ETH Ethereum', to: friends.ETH, amount: '1' })
+  await page.getByRole('button', { name: 'Send now' }).click()
+  await page.getByText('(underpriced)').waitFor()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await evm.mine()
+
+  const back = page.getByRole('button', { name: 'Back' })
+  await back.click()
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  await page.getByText('took it all the same: 1 ETH → 0x4e5b…972f').waitFor()
+  await page.getByRole('button', { name: 'Do not send' }).click()
+  await back.click()
+  await page.locator('.tx').getByText('−1').waitFor()
   await evm.close()
 })

@@ -81,13 +81,6 @@ test('the three admins run their actions', async () => {
     await button('Back').click()
     await button(new RegExp(`^${name}`)).click()
   }
-  /** No screen leads to these forms. */
-  async function openForm(route: 'NKSTV2WipeAccountPage' | 'NKSTV2OwnerSendTokenPage') {
-    await page.evaluate((name) => {
-      const token = core.RedEvave.CurrentWallet!.HoldingChainCoin.find(({ Version }) => Version === 2)!
-      core.UIMgr.pushForCoin(name, { token })
-    }, route)
-  }
 
   await more.openInformation()
   await button(/^Supply admin/).click()
@@ -100,14 +93,10 @@ test('the three admins run their actions', async () => {
   await foot('Sign and send').click()
   await givePassword()
 
-  // While the print waits, the next action would take its place, unless it has the nonce after it
+  // While the print waits, the next action goes behind it
   await foot('Print tokens').click()
   await field('Amount to print').fill('3')
   await field('Receiver').fill(TOKEN)
-  await foot('Sign and send').click()
-  await answer(phone.app, 'may take its place', 'Do not send')
-  await top.getByRole('switch').click()
-  await field('Nonce').fill('1')
   await run()
   expect([await tokensOf(STRANGER), await tokensOf(TOKEN)]).toEqual(['12.5', '3'])
 
@@ -126,7 +115,7 @@ test('the three admins run their actions', async () => {
   await button('Fully blocked', sheet).click()
   await run()
   expect(await read('frozenState', STRANGER)).toBe(3)
-  await openForm('NKSTV2WipeAccountPage')
+  await foot('Wipe an account').click()
   await field('Amount').fill('2.5')
   await field('Address').fill(STRANGER)
   await run()
@@ -151,7 +140,8 @@ test('the three admins run their actions', async () => {
   expect(await more.roleData('FROZEN_ADMIN_ROLE')).toEqual([zeroAddress, zeroAddress, '0'])
 
   await toRole('Contract owner')
-  await openForm('NKSTV2OwnerSendTokenPage')
+  await phone.sees('The contract holds 3')
+  await foot('Send from the contract').click()
   await field('Amount').fill('3')
   await field('Receiver').fill(STRANGER)
   await foot('Sign and send').click()
@@ -194,7 +184,7 @@ test('the three admins run their actions', async () => {
 
 async function signOn(phone: Phone, name = 'Sign') {
   await phone.button(name).click()
-  await phone.button(/^My OKUWallet 0x/).click()
+  if (name === 'Send') await phone.button(/^My OKUWallet 0x/).click() // who pays the fee
   await phone.givePassword()
 }
 
@@ -264,8 +254,9 @@ test('a multisig account takes over a role and prints, checked and signed on a s
   })
   await button(/^Print tokens./).click()
   expect(await showToBob(/^Not checked$/)).toContain(`amounttoprint5lusd2receiver${STRANGER}`)
-  await bob.button('Sign').click()
-  await answer(bob.app, 'Sign anyway', 'Cancel')
+  await bob.button('Check again').click()
+  await bob.sees(/^Not checked$/)
+  expect(await bob.button('Sign').count()).toBe(0)
   await bob.button('Back').click()
   await button('Back').click()
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { recoverWallet } from '../wallet'
 
-test('a phone without storage gets the reason and may try again', async () => {
+test('whoever has no storage reads so and may try again', async () => {
   const app = await openApp({
     prepare: (context) =>
       context.addInitScript(() => {
@@ -14,7 +14,7 @@ test('a phone without storage gets the reason and may try again', async () => {
       }),
   })
   await app.page.getByRole('alert').waitFor()
-  expect(await app.page.getByRole('alert').textContent()).toContain('Storage is switched off')
+  expect(await app.page.getByRole('alert').textContent()).toContain('can’t read the wallet’s data')
   await app.page.getByRole('button', { name: 'Try again' }).waitFor()
 })
 

@@ -77,7 +77,7 @@ test('a token is found, added with the decimals of its contract, and deleted aga
 
   await app.restart()
   expect(await decimalsOf(app, 'COFFEE')).toEqual(['ERC20 9', 'TRC20 9'])
-  await button(app, /^COFFEE Coffee Token 1000\.00/).waitFor()
+  await button(app, /^COFFEE Coffee Token \(0xc0ff…0001\) 1000\.00/).waitFor()
   await button(app, 'Add a coin').click()
   await app.page.getByRole('heading', { name: 'Manage coins' }).waitFor()
   const row = result(app, 'Coffee Token').first()

@@ -1,15 +1,13 @@
 import type { Page } from 'playwright-core'
 
-/** From now on the phone has no room: transactions fail, as browsers tell it. Gives how to free some. */
+/** From now on the phone has no room: nothing is stored, and the browser says why. Gives how to free some. */
 export async function fillDisk(page: Page): Promise<() => Promise<void>> {
   await page.evaluate(() => {
     const { put } = IDBObjectStore.prototype
-    const fail = function (this: IDBObjectStore, ...record: Parameters<typeof put>) {
-      const request = put.apply(this, record)
+    IDBObjectStore.prototype.put = function (): never {
       this.transaction.abort()
-      return request
+      throw new DOMException('No room left', 'QuotaExceededError')
     }
-    IDBObjectStore.prototype.put = fail
     Object.assign(globalThis, { freeDisk: () => void (IDBObjectStore.prototype.put = put) })
   })
   return () => page.evaluate('freeDisk()')

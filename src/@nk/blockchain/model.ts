@@ -1,4 +1,5 @@
-import { pause } from '@core/tools'
+import { _t } from '@core/globals'
+import { isRecent, pause } from '@core/tools'
 
 /** What a model needs of the manager that keeps its records. */
 export interface Store<R extends object = object> {
@@ -91,13 +92,18 @@ export async function fresh<K extends string, T>(
   load: () => Promise<T>,
 ): Promise<T> {
   const time = owner[stamp]
-  if (time !== null && Date.now() - time < interval) {
+  if (time !== null && isRecent(time, interval)) {
     await pause(delay)
     return remembered()
   }
-  const result = await load()
-  owner[stamp] = Date.now()
-  return result
+  try {
+    const result = await load()
+    owner[stamp] = Date.now()
+    return result
+  } catch (error) {
+    if (error instanceof LateAnswer) return remembered()
+    throw error
+  }
 }
 
 /** The one answer of a request to a server's client. Some have `message` in place of `msg`. */
@@ -113,15 +119,22 @@ export type Callback<T> = (reply: Reply<T>) => void
 
 /** A failure after which the request may have been carried out all the same. */
 export class UncertainError extends Error {}
+/** A server contradicts another one, or what the phone knows. The text is for the user. */
+export class ContradictionError extends Error {}
+/** Whoever asked has meanwhile left the network, the address or the phone that the question was about. */
+export class LateAnswer extends Error {}
 /** A server's clear no. */
 export class RefusedError extends Error {}
+
+/** A `TypeError` is about the form of a reply, and no text for users. */
+const textOf = (error: Error): string => (error instanceof TypeError ? _t('common.unclearAnswer') : error.message)
 
 /** The other way round: gives a callback what a promise comes to. Only a `RefusedError` is a clear no. */
 export function answer<T>(callback: Callback<T>, result: Promise<T>): void {
   result.then(
     (data) => callback({ error: false, msg: '', data }),
     (error: Error) =>
-      callback({ error: true, msg: error.message, data: null, isUncertain: !(error instanceof RefusedError) }),
+      callback({ error: true, msg: textOf(error), data: null, isUncertain: !(error instanceof RefusedError) }),
   )
 }
 

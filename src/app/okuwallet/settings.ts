@@ -213,8 +213,11 @@ const defaults = {
 
   /** The contracts of multisig accounts, the newest entry of a major version first. An empty list switches them off. */
   multisig: { ETH: noContracts, ETH_Test: noContracts, BSC: noContracts, TRX: noContracts },
-  /** The factories of ApeCoin staking on Ethereum and on its test chain. Without one, staking is off. */
-  apeStake: { StakeFactoryContractAddress: '', StakeFactoryContractAddress_TestNet: '' },
+  /**
+   * The factories of ApeCoin staking on Ethereum and on its test chain. Without one, staking is off.
+   * From the creation code of their proxies the phone works out which contract may take a user's tokens.
+   */
+  apeStake: { StakeFactoryContractAddress: '', StakeFactoryContractAddress_TestNet: '', StakeProxyCode: '' },
 
   tron: { energyPrice: 100, bandwidthPrice: 1000 }, // sun for each unit and byte
   litecoin: {
@@ -254,15 +257,30 @@ export type Settings = typeof defaults
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
+/** What a value must be to stand for the default. */
+function formOf(base: unknown): [name: string, fits: (value: unknown) => boolean] {
+  if (isRecord(base)) return ['a group', isRecord]
+  const isEntry = base === noContracts ? isRecord : (entry: unknown) => typeof entry === 'string'
+  if (Array.isArray(base)) return ['a list', (value) => Array.isArray(value) && value.every(isEntry)]
+  return [`a ${typeof base}`, (value) => typeof value === typeof base]
+}
+
 /** Records are joined field by field; texts, numbers and lists are replaced. */
-export function overlay<T>(base: T, over: unknown): T {
-  if (!isRecord(base) || !isRecord(over)) return over === undefined ? base : (over as T)
+function overlay<T>(base: T, over: unknown, path: readonly string[] = []): T {
+  if (over === undefined) return base
+  const [form, fits] = formOf(base)
+  if (!fits(over)) throw new Error(`VITE_SETTINGS: "${path.join('.')}" must be ${form}`)
+  if (!isRecord(base) || !isRecord(over)) return over as T
   const joined = { ...base }
   for (const [key, value] of Object.entries(over)) {
-    if (!(key in base)) throw new Error(`VITE_SETTINGS: there is no setting "${key}"`)
-    Object.assign(joined, { [key]: overlay(base[key], value) })
+    const place = [...path, key]
+    if (!(key in base)) throw new Error(`VITE_SETTINGS: there is no setting "${place.join('.')}"`)
+    Object.assign(joined, { [key]: overlay(base[key], value, place) })
   }
   return joined
 }
 
-export const settings: Settings = overlay(defaults, JSON.parse(import.meta.env?.VITE_SETTINGS || '{}'))
+/** Throws where the text is wrong. The build calls it first: in the app nobody could do anything about it. */
+export const readSettings = (text: string | undefined): Settings => overlay(defaults, JSON.parse(text || '{}'))
+
+export const settings = readSettings(import.meta.env?.VITE_SETTINGS)

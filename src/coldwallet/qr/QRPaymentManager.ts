@@ -1,20 +1,8 @@
 import { BlockchainDef } from '@core/globals'
-import type { ChainKey } from '@nk/blockchain/chain/chains'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { QRPaymentCodec, type HashSignCode, type PaymentCode, type Receipt } from './payment'
 import type { QRPaymentNetwork } from './QRPaymentNetwork'
-
-/** Chains whose tokens a receipt names by their contract. */
-const contractChains: readonly ChainKey[] = [
-  'Ethereum',
-  'DARUViduv',
-  'VEZavov',
-  'YChain',
-  'Tron',
-  'BinanceBSC',
-  'HecoChain',
-]
 
 /** Reads payment codes and says which coin of a wallet pays or signs them. */
 export class QRPaymentManager {
@@ -35,6 +23,12 @@ export class QRPaymentManager {
     return text ? this.Codec.decodeEncryptString(text) : null
   }
 
+  /** The address in a scanned text: it may stand alone, or in a receive code with an amount. */
+  addressIn(text: string): string {
+    const code = this.decodeQRString(text)
+    return code?.function === 'tx' ? code.tx.ToAddress : text
+  }
+
   /** Null when the wallet holds no such coin. */
   paymentTokenForReceiptCode(wallet: WalletAccount | null, receipt: Receipt | null): BlockChainCoin | null {
     if (!wallet || !receipt?.BelongToChain) return null
@@ -51,7 +45,6 @@ export class QRPaymentManager {
         held.find((coin) => InscriptionId && coin.InscriptionId === InscriptionId) ??
         null
       )
-    if (!contractChains.some((chain) => CHAIN_NAME[chain] === BelongToChain)) return null
     // The token of a multi-key account has the same contract as the wallet's own
     return (
       held.find((coin) => ContractAddress && coin.ContractAddress === ContractAddress && !coin.isMultiKeyTRC20) ?? null

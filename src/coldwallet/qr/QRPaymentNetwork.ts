@@ -2,6 +2,7 @@ import { type Fields, fieldsOf, isFields, textOf } from '@core/fields'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { type HttpReply, HttpRequestBase } from '@core/httpRequest'
 import { Tools } from '@core/tools'
+import { UncertainError } from '@nk/blockchain/model'
 import {
   QRPaymentHashSigOrder,
   QRPaymentHashSigOrderStatus as STATUS,
@@ -49,8 +50,9 @@ function checkCodeOfNetworkInfo(record: Fields): string {
 const verifyNetworkInfo = (record: Fields) =>
   Tools.compareIgnoreCase(textOf(record.sign), checkCodeOfNetworkInfo(record))
 
+const INVALID = 'get invalid data from server.'
 function invalid(): never {
-  throw new Error('get invalid data from server.')
+  throw new Error(INVALID)
 }
 const whole = (value: unknown) =>
   value && (/^(\d{1,40}|0x[0-9a-f]{1,32})$/i.test(String(value)) ? BigInt(String(value)).toString() : invalid())
@@ -78,11 +80,10 @@ export class QRPaymentNetwork extends HttpRequestBase {
     const fields = { method, order_hash: order.OrderID, ...further }
     const data = { ...fields, sign: checkCodeOfNetworkInfo(fields) }
     const reply = await new Promise<HttpReply>((callback) => this.pushRequest({ model: 'POST', url, data, callback }))
-    if (reply.error) throw new Error(reply.msg)
+    if (reply.error) throw new (reply.isUncertain ? UncertainError : Error)(reply.msg)
     const answer = fieldsOf(reply.data)
-    return typeof answer.code === 'number'
-      ? { code: answer.code, message: textOf(answer.message), data: answer.data }
-      : invalid()
+    if (typeof answer.code !== 'number') throw new UncertainError(INVALID)
+    return { code: answer.code, message: textOf(answer.message), data: answer.data }
   }
 
   /** What the signer is to sign; null when the order asks for something else. */

@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, rowsOf, textOf } from '@core/fields'
-import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import { chainAddressToMachineAddress, chainUtil, mainTokenNameOfChain } from '@nk/blockchain/chain/blockchainTools'
@@ -14,7 +14,8 @@ import { parseExtData } from './coldV2'
 import { isOneOf, type Key } from './payload'
 import { BindCoin, chainNameOfTypeIndex, TYPE_INDEX_LIMIT, typeIndexOfChain } from './protocol'
 
-// From a wallet's code to the coins that it offers. An entry that the wallet could not hold is left out
+// From a wallet's code to the coins that it offers. An entry that the wallet could not hold is left out.
+// Reading a code changes nothing on the phone
 
 /** What the bind screen shows, and hands to the wallet manager. */
 export interface WalletToBind extends Omit<ColdWalletInfo, 'tokenList' | 'walletID'> {
@@ -64,10 +65,6 @@ function contract(chain: string, text: unknown) {
   return ContractAddress ? { ContractAddress } : null
 }
 
-function support(coin: BindCoin | null): BindCoin | null {
-  if (coin) RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken({ ...coin })
-  return coin
-}
 const present = (coins: readonly (BindCoin | null)[]) => coins.filter((coin) => coin !== null)
 
 // Version 1
@@ -120,7 +117,7 @@ async function lookUp(coin: BindCoin, stable: Standard): Promise<BindCoin> {
   if (!found || !Tools.isSameAddress(found.ContractAddress, address)) return coin
   if (found.IconUrl)
     void tokenIcon.downloadTokenIcon(found.IconUrl, tokenIcon.blockChainIconNameCreater(chain!, found.Symbol, address!))
-  if (found.Version === 1) support(Object.assign(coin, found.TokenInfo, { Contract: standard(stable) }))
+  if (found.Version === 1) Object.assign(coin, found.TokenInfo, { Contract: standard(stable) })
   return coin
 }
 
@@ -131,9 +128,7 @@ export async function bindV1(info: Fields): Promise<WalletToBind> {
     mainCoin(walletID, chainNameOfTypeIndex(type), address),
   )
   for (const row of rowsOf(info.OmniTokenList))
-    tokenList.push(
-      support(token(mainCoin(walletID, CHAIN_NAME.Bitcoin, row.address), 'OMNI', row, property(row.propertyId))),
-    )
+    tokenList.push(token(mainCoin(walletID, CHAIN_NAME.Bitcoin, row.address), 'OMNI', row, property(row.propertyId)))
 
   const lookUps: Promise<unknown>[] = []
   for (const [key, plainList, plain, stableList, stable] of listsV1) {
@@ -147,7 +142,9 @@ export async function bindV1(info: Fields): Promise<WalletToBind> {
         contract(chain, row.contract),
       )
     const known = [plain, stable].flatMap((kind) =>
-      supportTokenInfo(standard(kind)!).map((record) => ({ ...record, Contract: standard(kind) })),
+      supportTokenInfo(standard(kind)!)
+        .filter(({ Decimal = -1 }) => Decimal >= 0) // of others only a code has told
+        .map((record) => ({ ...record, Contract: standard(kind) })),
     )
     for (const coin of present(rowsOf(info[plainList]).map((row) => tokenOf(row, plain)))) {
       const record = known.find(({ ContractAddress }) => Tools.isSameAddress(ContractAddress, coin.ContractAddress))
@@ -157,7 +154,7 @@ export async function bindV1(info: Fields): Promise<WalletToBind> {
     for (const row of rowsOf(info[stableList])) {
       const coin = tokenOf(row, stable)
       const parts = { ProxyContractAddress: textOf(row.proxyContract), StoreContractAddress: textOf(row.storeContract) }
-      tokenList.push(support(coin && Object.assign(coin, parts)))
+      tokenList.push(coin && Object.assign(coin, parts))
     }
   }
   await Promise.all(lookUps)
@@ -224,7 +221,7 @@ export function bindV2(info: Fields, qrCodeVersion: number): WalletToBind {
     if (viewKey && chain === BlockchainDef.CHAIN_NAME.Monero) coin.PrivateViewKey = viewKey
     return present([
       coin,
-      ...rowsOf(tokens).map((row) => support(tokenV2(coin, row))),
+      ...rowsOf(tokens).map((row) => tokenV2(coin, row)),
       ...rowsOf(multi).map((row) => sharedAddress(coin, row)),
     ])
   })

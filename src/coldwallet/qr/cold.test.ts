@@ -234,14 +234,20 @@ describe('binding', () => {
       { type: 1, address: ETH, tokens },
       { type: 18, address: TRX, tokens: [{ ...names, contract: TRON_CONTRACT }] },
     ]
-    expect(await offered(v2.show('wallet', { id: '0id', coins }))).toMatchObject([
+    const rows = await offered(v2.show('wallet', { id: '0id', coins }))
+    expect(rows).toMatchObject([
       { Name: 'Ethereum ETH', WalletID: '0id' },
       { Contract: 'ETHStableToken', ProxyContractAddress: PROXY, StoreContractAddress: STORE },
       { Contract: 'ERC20', ContractAddress: STORE },
       { Name: 'Tron TRX' },
       { Contract: 'TRC20', ContractAddress: TRON_CONTRACT, Decimal: 4 },
     ])
-    expect(RedEvave.Blockchain.TokenInfoMgr.localTokenInfosOfContract('TRC20')).toMatchObject([{ Symbol: 'PEAR' }])
+
+    // Only binding it makes a token known to the phone, and never its decimals
+    const { TokenInfoMgr } = RedEvave.Blockchain
+    expect(TokenInfoMgr.localTokenInfosOfContract('TRC20')).toEqual([])
+    await RedEvave.WalletMgr.importColdStorageWallet({ walletID: '0id', tokenList: rows.map((row) => ({ ...row })) })
+    expect(TokenInfoMgr.localTokenInfosOfContract('TRC20')).toMatchObject([{ Symbol: 'PEAR', Decimal: -1 }])
   })
 
   test('a multisig address is bound with its partners, and only with its own script', async () => {

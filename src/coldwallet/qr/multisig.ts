@@ -109,6 +109,7 @@ const messages = {
         TokenSymbol: text(fields.symbol),
         ...(text(fields.amount) && { AmountDefaultUnit: text(fields.amount) }),
         ...(text(fields.image) && { ImageUrl: text(fields.image) }),
+        ...(text(fields.data) && { ContractData: text(fields.data) }),
       },
     }),
   },
@@ -157,8 +158,9 @@ export const multisigWalletQRCoder = {
       TokenSymbol: symbol,
       AmountDefaultUnit: amount,
       ImageUrl: image,
+      ContractData: data,
     } = payment
-    return write(version, 'request', { ...request, from, to, symbol, amount, image })
+    return write(version, 'request', { ...request, from, to, symbol, amount, image, data })
   },
 
   encodeMultisigTxSignResultCode(version: number, result: SignResult): string[] {

@@ -73,6 +73,7 @@ const held = [
   coin('EthereumERC20TOKEN', 'Ethereum', { ContractAddress: '0xdac1' }),
   coin('ZUL-OKUChain ZUL-OKUCoin', 'ZUL-OKUChain', { isOKUChainToken: true, KeyType: 262 }),
   coin('ZUL-OKUChain ZUL-OKUCoin', 'ZUL-OKUChain', { isOKUChainToken: true, KeyType: 274 }),
+  coin('EthereumPoW ERC20', 'EthereumPoW', { ContractAddress: '0xdac1' }),
 ]
 
 test('bitcoins of several keys pay no request for a token', () => {
@@ -95,6 +96,7 @@ test.each<[Partial<Receipt>, number | null]>([
   [{ BelongToChain: 'Ethereum', ContractAddress: '0xdac1' }, 4],
   [{ BelongToChain: 'Ethereum', ContractAddress: '0xDAC1' }, null],
   [{ BelongToChain: 'ZUL-OKUChain' }, 5],
+  [{ BelongToChain: 'EthereumPoW', ContractAddress: '0xdac1' }, 7],
   [{ BelongToChain: 'Tron' }, null],
   [{ BelongToChain: null }, null],
 ])('%j is paid with coin %j', (receipt, index) => {

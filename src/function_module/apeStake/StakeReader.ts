@@ -1,8 +1,14 @@
 import { BigNumber } from '@core/bigNumber'
-import { reasonOf } from '@core/tools'
+import { _t, BlockchainDef } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import { AbiLib } from '@nk/blockchain/chain/evm/abi'
+import { create2Address } from '@nk/blockchain/chain/evm/create2'
+import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ApeStakeContractABI, ApeStakeFactoryContractABI } from './abi'
+import type { UnansweredCall } from './states'
+import { UnansweredNote } from './unanswered'
 
 export type StakeToken = NorvikDAduriRC20Token
 
@@ -17,7 +23,7 @@ export interface PoolInfos {
 }
 
 export interface UserInfos {
-  /** The user's proxy, in lower case; null when the factory has none. */
+  /** The user's proxy; null when the factory has none. */
   readonly StakeContractAddress?: string | null
   /** What the proxy may take. */
   readonly ApprovedAmount?: string
@@ -31,7 +37,11 @@ type Tuple<Name extends string> = Readonly<Record<Name, BigNumber>>
 const BASIS_POINTS = 10_000
 const REGISTER_INDEXES = 10
 
-const addressOrNull = (address: string) => (/^0x0{40}$/.test(address) ? null : address.toLowerCase())
+interface StakeContracts {
+  readonly FactoryContractAddress: string | null
+  readonly ProxyCode?: string
+  readonly Token: StakeToken
+}
 
 /** What the staking contracts say of the pool and of one address. Works for every kind of wallet. */
 export class StakeReader {
@@ -42,12 +52,13 @@ export class StakeReader {
   /** As a fraction: "0.05" is five per cent. */
   ServerFeePercentage?: string
   UserInfos: UserInfos = {}
-  // Set by a broadcast, cleared once the contracts show its result
+  /** Set by a broadcast, cleared once the factory shows the proxy, or the chain has given the call up. */
   Flag_isWaitingRegisterActionResult = false
-  Flag_isWaitingApprovalActionResult = false
+  private readonly ProxyCode: string | undefined
 
-  constructor({ FactoryContractAddress, Token }: { FactoryContractAddress: string | null; Token: StakeToken }) {
+  constructor({ FactoryContractAddress, ProxyCode, Token }: StakeContracts) {
     this.FactoryContractAddress = FactoryContractAddress
+    this.ProxyCode = ProxyCode
     this.StakeToken = Token
   }
 
@@ -115,16 +126,57 @@ export class StakeReader {
   /** Resolves with what this very refresh has read, whatever another one has stored in the meantime. */
   async updateUserStakeInfos(): Promise<UserInfos> {
     const StakeContractAddress = await this.checkoutUserStakeAddressFromFactory(this.UserAddress)
+    this.Flag_isWaitingRegisterActionResult = await this.isRegistering(!!StakeContractAddress)
     if (!StakeContractAddress) return (this.UserInfos = { StakeContractAddress, ApprovedAmount: '0x0' })
     const ApprovedAmount = await this.checkUserStakeAddressApprovalValid(StakeContractAddress)
     return { ...(await this.updateUserStakeDashboard()), StakeContractAddress, ApprovedAmount }
   }
 
+  /**
+   * A user's proxy may take the tokens that the user stakes. Only the factory can make a contract at one of these
+   * addresses, and only one that belongs to that user; whatever else a server names is not used.
+   */
+  private ownProxy(user: string, told: string, indexes: readonly number[]): string | null {
+    if (/^0x0{40}$/.test(told)) return null
+    const { FactoryContractAddress: factory, ProxyCode, StakeToken } = this
+    if (!factory || !ProxyCode) throw new Error(_t('ApeStake.noProxyCode'))
+    const code = ProxyCode + Tools.removeHexHeader(AbiLib.encodeValues('address, address', [user, factory]))
+    const codeHash = Tools.toHash(Tools.hexToBytes(code))
+    const proxies = indexes.map((index) =>
+      create2Address(StakeToken.BelongToChain, factory, AbiLib.encodeValues('uint256', [index]), codeHash),
+    )
+    const own = proxies.find((proxy) => Tools.isSameAddress(proxy, told))
+    if (!own) throw new Error(_t('ApeStake.foreignProxy'))
+    return own
+  }
+
+  /** A registration that failed, or that the chain has dropped or replaced, can be done anew. */
+  private async isRegistering(hasProxy: boolean): Promise<boolean> {
+    const note = new UnansweredNote(this.StakeToken, 'register')
+    const call = await note.read()
+    if (!call) return false
+    if (!hasProxy && (await this.mayRun(call))) return true
+    await note.resetTo(null)
+    return false
+  }
+  private async mayRun(call: UnansweredCall): Promise<boolean> {
+    const { StakeToken: Coin } = this
+    const sender = { Coin, WalletID: Coin.WalletID!, FromAddress: Coin.Address! }
+    const transaction = new NorvikDAduriContractCall({ ...call, Amount: '0', ...sender, isLocalSendTx: true })
+    try {
+      const isLost = await transaction.updateUnlessLost()
+      return !isLost && transaction.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL
+    } catch (error) {
+      console.log('the fate of a registration is not known: ', error)
+      return true
+    }
+  }
+
   async checkoutUserStakeAddressFromFactory(user: string | null): Promise<string | null> {
     if (!user) throw new Error('null user address to check')
-    const StakeContractAddress = addressOrNull(await this.read('call factory proxies', 'proxies', [user]))
+    const told = await this.read<string>('call factory proxies', 'proxies', [user])
+    const StakeContractAddress = this.ownProxy(user, told, [...Array(REGISTER_INDEXES).keys()])
     this.UserInfos = { ...this.UserInfos, StakeContractAddress }
-    if (StakeContractAddress) this.Flag_isWaitingRegisterActionResult = false
     return StakeContractAddress
   }
 
@@ -132,7 +184,6 @@ export class StakeReader {
     if (!proxy) throw new Error('no stake contract address to check')
     const ApprovedAmount = await this.StakeToken.checkApproved(proxy)
     this.UserInfos = { ...this.UserInfos, ApprovedAmount }
-    if (!BigNumber(ApprovedAmount).isZero()) this.Flag_isWaitingApprovalActionResult = false
     return ApprovedAmount
   }
 
@@ -159,7 +210,7 @@ export class StakeReader {
       const address = await this.read<string>(`call factory ${method}`, method, [RegisterIndex], user).catch(
         (cause: unknown) => Promise.reject(new Error(`register user address fail (${reasonOf(cause)})`, { cause })),
       )
-      const StakeContractAddress = addressOrNull(address)
+      const StakeContractAddress = this.ownProxy(user, address, [RegisterIndex])
       if (StakeContractAddress) return { RegisterIndex, StakeContractAddress }
     }
     throw new Error(`call factory ${method} fail`)

@@ -2,6 +2,7 @@ import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { type Book, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -9,6 +10,7 @@ import type { StakeToken } from './StakeReader'
 import {
   type StakeAction,
   type StakeListener,
+  type StakeMatter,
   type StakeQuestion,
   type StakeReport,
   steps,
@@ -27,6 +29,10 @@ export async function during<T>(prefix: string, step: () => Promise<T>): Promise
     if (error instanceof UncertainError || error instanceof CancelledError) throw error
     throw new Error(prefix + reasonOf(error), { cause: error })
   }
+}
+
+const noted = ({ Hash, Nonce, RawTxData }: PassingCall, Amount: string | null = null): UnansweredCall => {
+  return { Hash, Nonce, RawTxData, Time: Date.now(), Amount }
 }
 
 /** One running action: its password, its listener, and the road of its transactions. Once ended, it does no more. */
@@ -63,8 +69,8 @@ export class StakeTask {
     if (last[0] !== 'Error') void this.answered?.resetTo(null)
   }
 
-  private async ask(question: StakeQuestion, earlier?: UnansweredCall): Promise<void> {
-    const isAgreed = await new Promise<boolean>((answer) => this.report(question, answer, earlier))
+  private async ask(question: StakeQuestion, matter?: StakeMatter): Promise<void> {
+    const isAgreed = await new Promise<boolean>((answer) => this.report(question, answer, matter))
     if (!isAgreed) throw new CancelledError()
   }
 
@@ -74,25 +80,56 @@ export class StakeTask {
     this.report(syncing)
     await transaction.updatePreSendInfos()
     transaction.Nonce = Math.max(transaction.Nonce, this._CurrentNonce)
-    // Of two transactions with one nonce the chain takes only one
-    if (earlier && earlier.Nonce !== transaction.Nonce) await this.ask('WaitingForUserAuthorizeRepeat', earlier)
-    if (!this.hasSigned) {
-      const { chainNonce, pendingNonce } = await transaction.checkNonceForSending()
-      if (pendingNonce !== chainNonce) await this.ask('WaitingForUserAuthorizeReplace')
-    }
+    if (earlier) await this.takePlaceOf(earlier, transaction)
+    if (!this.hasSigned && standingOf(await transaction.checkNonceForSending()) === 'taken')
+      await this.ask('WaitingForUserAuthorizeReplace')
+    const cost = `${transaction.MaxFeeString!.defaultUnit} ${transaction.feeSymbol}`
+    await this.ask('WaitingForUserAuthorizeCost', { cost })
     this.report(signing)
     await this.wallet.signTransaction(transaction, this.Password ?? '')
     this.hasSigned = true
     this._CurrentNonce = transaction.Nonce + 1
   }
 
-  /** `onSent` runs once the network has it, also when the task has timed out by then. */
-  async send(action: StakeAction, transaction: PassingCall, onSent: () => void): Promise<void> {
+  /** Of two transactions with one nonce the chain takes only one: so a repeat can't move the tokens again. */
+  private async takePlaceOf(earlier: UnansweredCall, transaction: PassingCall): Promise<void> {
+    const { chainNonce } = await transaction.checkNonceForSending()
+    if (earlier.Nonce >= chainNonce) transaction.Nonce = earlier.Nonce
+    else await this.ask('WaitingForUserAuthorizeRepeat', { earlier })
+  }
+
+  /**
+   * Sends a call whose result the contracts will show: a note of it stays until then. `onSent` runs once the network has
+   * it, or may have, also when the task has timed out by then.
+   */
+  async sendAwaited(action: StakeAction, transaction: PassingCall, onSent: () => void): Promise<void> {
+    const [, , sending, sent] = steps[action]
+    const note = new UnansweredNote(this.token, action)
+    this.report(sending)
+    await note.write(noted(transaction))
+    try {
+      await this.broadcast(transaction)
+    } catch (error) {
+      if (error instanceof UncertainError) onSent()
+      else await note.resetTo(null)
+      throw error
+    }
+    onSent()
+    this.report(sent)
+  }
+
+  /**
+   * Signs and sends what the `next` call needs. What there is to ask about an earlier call of that kind comes first:
+   * afterwards the user has agreed to both, or the earlier one has lost its nonce to this transaction.
+   */
+  async sendBefore(next: StakeAction, action: StakeAction, transaction: PassingCall): Promise<void> {
+    const note = new UnansweredNote(this.token, next)
+    await this.sign(action, transaction, await note.read())
     const [, , sending, sent] = steps[action]
     this.report(sending)
     await this.broadcast(transaction)
-    onSent()
     this.report(sent)
+    await note.resetTo(null)
   }
 
   /** The whole road of a call that would move tokens again if it were repeated. */
@@ -101,11 +138,10 @@ export class StakeTask {
     const note = new UnansweredNote(this.token, action)
     const earlier = await note.read()
     await this.sign(action, transaction, earlier)
-    const { Hash, Nonce } = transaction
     this.report(sending)
-    await note.write({ Hash, Nonce, Amount })
+    await note.write(noted(transaction, Amount))
     try {
-      await this.broadcast(transaction, Hash === earlier?.Hash)
+      await this.broadcast(transaction, transaction.Hash === earlier?.Hash)
     } catch (error) {
       // After a time-out the note may be that of the next action
       if (!(error instanceof UncertainError) && this.isRunning) await note.resetTo(earlier)

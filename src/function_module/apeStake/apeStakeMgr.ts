@@ -10,7 +10,7 @@ export class apeStakeMgr {
   readonly FactoryContractAddress_TestNet: string | null
   private readonly _Stakers: apeStaker[] = []
 
-  constructor(config: ApeStakeConfig | null = null) {
+  constructor(private readonly config: ApeStakeConfig | null = null) {
     this.FactoryContractAddress = config?.StakeFactoryContractAddress ?? null
     this.FactoryContractAddress_TestNet = config?.StakeFactoryContractAddress_TestNet ?? null
   }
@@ -25,7 +25,7 @@ export class apeStakeMgr {
     if (known) return known
     const isTest = Token.BelongToChain === BlockchainDef.CHAIN_NAME.Ethereum_Test
     const FactoryContractAddress = isTest ? this.FactoryContractAddress_TestNet : this.FactoryContractAddress
-    const staker = new apeStaker({ FactoryContractAddress, Token })
+    const staker = new apeStaker({ FactoryContractAddress, ProxyCode: this.config?.StakeProxyCode, Token })
     this._Stakers.push(staker)
     return staker
   }

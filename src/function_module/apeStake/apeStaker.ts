@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
-import { reasonOf } from '@core/tools'
+import { _t } from '@core/globals'
+import { pause, reasonOf } from '@core/tools'
 import type { PassingCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { type Source, UncertainError } from '@nk/blockchain/model'
@@ -7,7 +8,7 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { StakeReader, type UserInfos } from './StakeReader'
 import { CancelledError, during, StakeTask } from './StakeTask'
 import { type StakeCall, stakeTransaction } from './stakeTransaction'
-import { type StakeAction, type StakeListener, type StakeReport, successes } from './states'
+import { type StakeListener, type StakeReport, successes } from './states'
 
 export { UserStakeApeState } from './states'
 
@@ -19,17 +20,8 @@ const UNCERTAIN = { isUncertain: true } as const
 type Work = (task: StakeTask, user: UserInfos) => Promise<void>
 type ProxyCall = Exclude<StakeCall, 'register'>
 
-/** The five actions of ApeCoin staking for one address, one at a time. Amounts are in the token's smallest unit. */
+/** The actions of ApeCoin staking for one address, one at a time. Amounts are in the token's smallest unit. */
 export class apeStaker extends StakeReader {
-  /** What an approval grants: the whole supply. */
-  static readonly APPROVAL_AMOUNT = '1000000000000000000000000000'
-  /** Below this allowance a new approval is needed. */
-  static readonly MINI_ACCESS_APPROVAL_AMOUNT = '1000000000000000000'
-
-  static needsApproval({ ApprovedAmount = '0' }: UserInfos): boolean {
-    return BigNumber(ApprovedAmount).lt(apeStaker.MINI_ACCESS_APPROVAL_AMOUNT)
-  }
-
   private _CurrentTask: StakeTask | null = null
 
   get _isTaskActing(): boolean {
@@ -64,27 +56,21 @@ export class apeStaker extends StakeReader {
 
   registerAccount(password: string, listener?: StakeListener): void {
     this.run('register', '', password, listener, async (task, user) => {
-      if (!user.StakeContractAddress) await this._registerNewContractAndApproval(task)
-      else if (apeStaker.needsApproval(user)) await this.approvalStakeTokenToContract(task, user.StakeContractAddress)
+      if (!user.StakeContractAddress) await this._registerNewContract(task)
     })
   }
 
-  approvalContract(password: string, listener?: StakeListener): void {
-    this.run('approve', '', password, listener, async (task, user) => {
-      if (!user.StakeContractAddress) throw new Error('NULL account registered')
-      if (apeStaker.needsApproval(user)) await this.approvalStakeTokenToContract(task, user.StakeContractAddress)
-    })
+  /** Whether staking so much takes an approval first, of just that amount. */
+  needsApproval(amount: string): boolean {
+    return BigNumber(amount).gt(this.UserInfos.ApprovedAmount ?? 0)
   }
 
   stakeAPE(amount: string, password: string, listener?: StakeListener): void {
     this.run('stake', 'stake token error: ', password, listener, async (task, user) => {
       const proxy = proxyOf(user)
-      if (BigNumber(amount).gt(user.ApprovedAmount ?? 0)) {
-        await this.approvalStakeTokenToContract(task, proxy)
-        throw new Error('Not enough approved amount to stake, try again.')
-      }
       await this.prepare(task)
       if (!this.isEnoughBalanceToStake(this.StakeToken, amount)) throw new Error('insufficient balance')
+      if (this.needsApproval(amount)) await this.approvalStakeTokenToContract(task, proxy, amount)
       await this.callProxy(task, 'stake', proxy, { StakeAmount: amount })
     })
   }
@@ -111,7 +97,7 @@ export class apeStaker extends StakeReader {
 
   /** The frame of all five. `prefix` stands before the reason of a failure. */
   private run(
-    action: StakeAction,
+    action: keyof typeof successes,
     prefix: string,
     password: string,
     listener: StakeListener = () => {},
@@ -155,41 +141,39 @@ export class apeStaker extends StakeReader {
     task._CurrentNonce = this.StakeToken.Nonce
   }
 
-  /** Both are signed before either leaves. The approval names a proxy that isn't there yet. */
-  private async _registerNewContractAndApproval(task: StakeTask): Promise<void> {
+  private async _registerNewContract(task: StakeTask): Promise<void> {
     task.report('SyncingBalance')
     await this.prepare(task)
-    const { register, proxy } = await this.createFactoryRegisterTransaction(task)
-    const approval = await this.createTokenApprovalTransaction(task, proxy)
-    await task.send('register', register, () => (this.Flag_isWaitingRegisterActionResult = true))
-    await this.sendApproval(task, approval)
+    const register = await this.createFactoryRegisterTransaction(task)
+    await task.sendAwaited('register', register, () => (this.Flag_isWaitingRegisterActionResult = true))
   }
-  private createFactoryRegisterTransaction(task: StakeTask): Promise<{ register: PassingCall; proxy: string }> {
+  private createFactoryRegisterTransaction(task: StakeTask): Promise<PassingCall> {
     return during('register stake account error: ', async () => {
       const { UserAddress } = this
       const { RegisterIndex, StakeContractAddress: proxy } = await this.predictUserStakeAddressFromFactory(UserAddress)
       const own = { RegisterIndex, UserAddress, PredictContractAddress: proxy }
       const register = this.newTransaction('register', this.FactoryContractAddress!, own)
       await task.sign('register', register)
-      return { register, proxy }
+      return register
     })
   }
 
-  private async approvalStakeTokenToContract(task: StakeTask, proxy: string): Promise<void> {
-    task.report('SyncingBalance')
-    await this.prepare(task)
-    await this.sendApproval(task, await this.createTokenApprovalTransaction(task, proxy))
-  }
-  private createTokenApprovalTransaction(task: StakeTask, proxy: string): Promise<PassingCall> {
+  /** Lets the proxy take what is being staked, and waits until it may. */
+  private approvalStakeTokenToContract(task: StakeTask, proxy: string, amount: string): Promise<void> {
     return during('approval action fail: ', async () => {
-      const approval = this.StakeToken.createApprovalTransaction(proxy, apeStaker.APPROVAL_AMOUNT)
+      const approval = this.StakeToken.createApprovalTransaction(proxy, amount)
       if (!approval) throw new Error('invalid stake contract address')
-      await task.sign('approve', approval)
-      return approval
+      await task.sendBefore('stake', 'approve', approval)
+      for (let wait = 500; ; wait = Math.min(wait * 1.5, 10_000)) {
+        task.report('CheckStakeTokenApproved')
+        await pause(wait)
+        const fate = await approval.fate()
+        // After a failure the next turn asks again
+        await this.checkUserStakeAddressApprovalValid(proxy).catch(() => null)
+        if (!this.needsApproval(amount)) return task.report('CheckedStakeTokenApproved')
+        if (fate === 'mined' || fate === 'impossible') throw new Error(_t('ApeStake.notApproved'))
+      }
     })
-  }
-  private sendApproval(task: StakeTask, approval: PassingCall): Promise<void> {
-    return task.send('approve', approval, () => (this.Flag_isWaitingApprovalActionResult = true))
   }
 
   private callProxy(task: StakeTask, call: ProxyCall, proxy: string, own: Source = {}): Promise<void> {

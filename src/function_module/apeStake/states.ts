@@ -14,14 +14,13 @@ export const steps = {
 
 export type StakeAction = keyof typeof steps
 
-/** An action's last report once its transactions are broadcast. They may not be mined yet. */
+/** An action's last report once its transaction is broadcast. It may not be mined yet. An approval is part of a stake. */
 export const successes = {
   register: 'RegisterActionSuccess',
-  approve: 'ApprovalActionSuccess',
   stake: 'StakeTokenSuccess',
   claim: 'ClaimTokenSuccess',
   withdraw: 'WithdrawSuccess',
-} as const satisfies Record<StakeAction, string>
+} as const satisfies Record<Exclude<StakeAction, 'approve'>, string>
 
 const questions = [
   'WaitingForUserAuthorizeCreateAccount',
@@ -30,6 +29,8 @@ const questions = [
   'WaitingForUserAuthorizeRepeat',
   /** Another transaction of the address waits under the same nonce. */
   'WaitingForUserAuthorizeReplace',
+  /** Only now is it known what the transaction may cost. */
+  'WaitingForUserAuthorizeCost',
 ] as const
 
 const notices = [
@@ -46,17 +47,27 @@ export const UserStakeApeState = Object.fromEntries(
   [...notices, ...questions, 'Error'].map((state) => [state, state]),
 ) as { readonly [Name in State]: Name }
 
-/** A call whose outcome the user hasn't heard. */
+/** A call whose outcome isn't known yet. */
 export interface UnansweredCall {
   readonly Hash: string
   readonly Nonce: number
+  readonly RawTxData: string | null
+  /** Of its broadcast. */
+  readonly Time: number
   /** In the token's smallest unit; a claim has none. */
   readonly Amount: string | null
 }
 
+/** What a question is about. */
+export interface StakeMatter {
+  readonly earlier?: UnansweredCall
+  /** With its unit. */
+  readonly cost?: string
+}
+
 export type StakeReport =
   | [state: StakeNotice, detail?: undefined, extra?: undefined]
-  | [state: StakeQuestion, answer: (isAgreed: boolean) => void, earlier?: UnansweredCall]
+  | [state: StakeQuestion, answer: (isAgreed: boolean) => void, matter?: StakeMatter]
   /** An uncertain failure is no refusal: the transaction may be on its way. */
   | [state: 'Error', message: string, extra?: { readonly isUncertain: true }]
 

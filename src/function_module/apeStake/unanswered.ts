@@ -1,11 +1,13 @@
-import { _t, StoreMgr } from '@core/globals'
+import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
+import { notNoted } from '@nk/blockchain/coin/sendPayment'
 import type { StakeToken } from './StakeReader'
 import type { StakeAction, UnansweredCall } from './states'
 
 /**
  * Staking transactions join no history, so nothing else would stop a second stake after a lost answer or a crash.
- * This note of one is on disk from before its broadcast until the user hears the outcome.
+ * This note of one is on disk from before its broadcast until its outcome is known: that of a registration by the
+ * contracts, that of the others once the user has heard it.
  */
 export class UnansweredNote {
   private readonly key: string
@@ -24,7 +26,7 @@ export class UnansweredNote {
     try {
       await StoreMgr.AppAsyncStore.save({ key: this.key, data: JSON.stringify(call) })
     } catch (cause) {
-      throw new Error(_t('sendTxPage.notRecorded'), { cause })
+      throw new Error(notNoted(cause), { cause })
     }
   }
 

@@ -32,14 +32,15 @@ function readCode(code: Fields) {
   }
 }
 
-/** Talks to an exchange site. The wallet signs and hands over; it broadcasts and stores nothing. */
+/** Talks to an exchange site, which broadcasts what the wallet has signed. */
 export class KepDCExchangeMgr {
   private readonly Network = new KepDCExchangeNetwork()
 
-  async readRequest(code: Fields): Promise<BindRequest | SiteOrder> {
+  async readRequest(code: Fields, mayAsk: (site: URL) => Promise<boolean>): Promise<BindRequest | SiteOrder | null> {
     const request = readCode(code)
     if (request.Action === 'bindWallet') return request
-    return codec.decodeServerCodeString(await this.Network.callUrl(request.Callback.Url, request.Callback.OrderID))
+    const { Url, OrderID } = request.Callback
+    return (await mayAsk(new URL(Url))) ? codec.decodeServerCodeString(await this.Network.callUrl(Url, OrderID)) : null
   }
 
   bindWalletForREZo(url: string, orderID: string, wallets: readonly WalletAccount[], chains: readonly string[]) {

@@ -42,6 +42,7 @@ beforeAll(async () => {
   return site.close
 })
 
+const read = (code: object, agrees = true) => new KepDCExchangeMgr().readRequest({ ...code }, async () => agrees)
 const link = () => ({ act: 'tx', data: { orderID: 'o', detailUrl: url } })
 
 const detail = (...tx: object[]) => ({ status: true, data: { act: 'tx', data: { orderID: 'o', cbUrl: url, tx } } })
@@ -62,7 +63,7 @@ describe('reading a code', () => {
     [{}, { status: true, data: { act: 'tx', data: { orderID: 'o', tx: [] } } }, 'Incomplete QRCode info.'],
   ])('%j with the reply %j fails', async (code, answer, message) => {
     reply = answer
-    await expect(new KepDCExchangeMgr().readRequest({ ...link(), ...code })).rejects.toThrow(new Error(message))
+    await expect(read({ ...link(), ...code })).rejects.toThrow(new Error(message))
   })
 
   test.each([
@@ -74,12 +75,17 @@ describe('reading a code', () => {
     { isToken: true },
   ])('an entry with %j fails the whole order', async (entry) => {
     reply = detail({ index: 0, chain: 'ETH', to: TILL }, { index: 1, chain: 'ETH', to: TILL, ...entry })
-    await expect(new KepDCExchangeMgr().readRequest(link())).rejects.toThrow(/Incomplete|no token/)
+    await expect(read(link())).rejects.toThrow(/Incomplete|no token/)
+  })
+
+  test('a site is not asked before the user agrees', async () => {
+    reply = { status: false }
+    expect(await read(link(), false)).toBeNull()
   })
 
   test('an unknown chain is an empty entry', async () => {
     const code = { act: 'bindWallet', data: { chain: ['BTC', 'DOGE'], cbUrl: url, orderID: 'o' } }
-    expect(await new KepDCExchangeMgr().readRequest(code)).toMatchObject({ Chains: ['Bitcoin', ''] })
+    expect(await read(code)).toMatchObject({ Chains: ['Bitcoin', ''] })
   })
 })
 

@@ -58,7 +58,6 @@ export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
 class EvmRow extends PaymentRow<NorvikDAduriToken> {
   private readonly gasPrice = this.record.GasPrice ?? (this.coin.RecommendedGasPrices?.standard || 70)
   private readonly gasLimit = this.record.GasLimit ?? (this.coin.Contract ? 200_000 : 100_000)
-  private readonly nonce = (this.coin.GasToken?.Nonce ?? 0) + this.place
   readonly fee = { most: BigNumber(String(this.gasPrice)).times(this.gasLimit).shiftedBy(-9).toFixed() }
 
   override get destination() {
@@ -69,7 +68,7 @@ class EvmRow extends PaymentRow<NorvikDAduriToken> {
   }
 
   async createTransaction() {
-    const { coin, destination, amount, gasPrice, gasLimit, callData, nonce } = this
+    const { coin, destination, amount, gasPrice, gasLimit, callData } = this
     if (!coin.isValidatdAduriAddress(destination)) return null
     const to = coin.toMachineAddress(destination)
     const transaction: NorvikDAduriTransaction | null = coin.createNewTransaction(
@@ -78,7 +77,7 @@ class EvmRow extends PaymentRow<NorvikDAduriToken> {
       String(gasPrice),
       gasLimit,
       callData,
-      nonce,
+      (coin.GasToken?.Nonce ?? 0) + this.place,
     )
     // Any other call of the token's contract, such as an approval, is not what the row shows
     const wanted = Tools.removeHexHeader(this.record.ContractData ?? '')
@@ -113,11 +112,11 @@ const ACTIVATION_LIMIT = 6000
 
 class XrpRow extends PaymentRow<RippleXRP> {
   private readonly drops = String(Math.ceil(this.coin.RecommendedGasPrices?.standard || 12))
-  private readonly sequence = this.coin.Sequence + this.place
   readonly fee = { most: this.coin.formatValue(this.drops).defaultUnit }
 
   async createTransaction() {
-    const { coin, destination: toAddress, amount, drops, sequence } = this
+    const { coin, destination: toAddress, amount, drops } = this
+    const sequence = coin.Sequence + this.place
     const transaction = coin.createNewTransaction({ toAddress, amountDrop: amount, txFee: drops, sequence })
     const client = coin.RunInNetwork?.Network
     if (!transaction || !client) return null

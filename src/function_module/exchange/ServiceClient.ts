@@ -1,5 +1,7 @@
+import { _t } from '@core/globals'
 import { HttpRequestBase, type Fields, type HttpReply, MultilineHttpRequest } from '@core/httpRequest'
 import { reasonOf } from '@core/tools'
+import { UncertainError } from '@nk/blockchain/model'
 import type { Row } from './records'
 
 /** What the exchange answers through a callback. */
@@ -65,7 +67,10 @@ export class ServiceClient {
   private request(push: 'pushRequest' | 'pushRequestSerial', model: string, data: Fields): Promise<Row> {
     const { http, urls } = this
     return new Promise((resolve, reject) => {
-      const callback = (reply: HttpReply) => (reply.error ? reject(new Error(reply.msg)) : resolve(Object(reply.data)))
+      const callback = (reply: HttpReply) => {
+        if (!reply.error) resolve(Object(reply.data))
+        else reject(reply.isUncertain ? new UncertainError(_t('common.noAnswer')) : new Error(reply.msg))
+      }
       if (http instanceof MultilineHttpRequest) http[push]({ model, urls, data, callback })
       else if (urls[0]) http.pushRequest({ model, url: urls[0], data, callback })
       else reject(new Error('invalid url'))

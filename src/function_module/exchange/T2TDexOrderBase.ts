@@ -1,6 +1,7 @@
 import type { TextKey } from '@app/base/texts'
+import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { isRecent, reasonOf, Tools } from '@core/tools'
 import { HDKey, loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { evmKeys } from '@nk/blockchain/chain/keys'
 import { formatTokenValue, type ValueRecord } from '@nk/blockchain/chain/units'
@@ -71,6 +72,11 @@ const defaults = {
 /** Those of the named fields that are filled and not zero. */
 export const filled = (source: object, fields: readonly string[]): object =>
   Object.fromEntries(Object.entries(source).filter(([field, value]) => value && fields.includes(field)))
+
+/** What the user has agreed to. */
+const terms = ['PaymentTokenAmount', 'ProvideTokenAmount', 'PaymentAddress', 'ProvideToAddress', 'LockAddress'] as const
+/** Milliseconds. After it, the rate of an order that nobody has registered is nobody's offer any more. */
+const OFFER_LIFE = 5 * 60_000
 
 const updateFailure = (cause: unknown) => new Error(`update order info return fail (${reasonOf(cause)})`, { cause })
 
@@ -215,13 +221,33 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
 
   // The service
 
+  /** Its rate was that of a moment long ago. */
+  get isOutdated(): boolean {
+    return !isRecent(this.Time, OFFER_LIFE)
+  }
   /** Registers the signed order. The payment may go out only after a success. */
   sendOrder(done: Done<this>): void {
     if (!this.ExchangeNetwork) return done({ error: true, message: 'Order no network connect.', data: null })
+    const signed = this.orderDbData()
+    const changed = { error: true as const, message: _t('T2TExchange.termsChanged'), data: null }
+    const succeed = () => done({ error: false, message: 'send order success', data: this })
     this.ExchangeNetwork.sendExchangeOrder(this, (result) => {
-      if (result.error) return done(result)
-      if (this.takeReply(result.data)) return done({ error: false, message: 'send order success', data: this })
-      done({ error: true, message: `receive different order message: ${result.data?.Hash ?? ''}`, data: '' })
+      const isOwn = !result.error && Tools.isSameAddress(result.data?.Hash, this.Hash)
+      if (isOwn && !this.keepsTerms(result.data!)) return done(changed)
+      if (isOwn && this.takeReply(result.data)) return succeed()
+      const refusal = result.error
+        ? result
+        : { error: true as const, message: `receive different order message: ${result.data?.Hash ?? ''}`, data: '' }
+      if (!this.SignedMessage) return done(refusal)
+      // The answer may be lost, and the next base then refuses what the first one has taken
+      this.updateOrderInfo().then(
+        () => {
+          if (this.keepsTerms(signed)) return succeed()
+          this.initWithSourceData(signed)
+          done(changed)
+        },
+        () => done(refusal),
+      )
     })
   }
 
@@ -233,6 +259,14 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     if (!this.takeReply(record)) throw updateFailure('different order id')
     this.updatePureProperty(this.orderDbData())
     return this
+  }
+
+  /** A service may leave some out. */
+  private keepsTerms(record: OrderRecord): boolean {
+    return terms.every((term) => {
+      const [signed, told] = [this[term], record[term]]
+      return !told || told === '0' || Tools.isSameAddress(signed, told) || BigNumber(signed ?? '').eq(told)
+    })
   }
 
   /** False for the record of another order. The hash stays as it is spelt here: it is the key of the stored record. */

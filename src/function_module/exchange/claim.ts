@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { pause, Tools } from '@core/tools'
+import { pause, reasonOf, Tools } from '@core/tools'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -17,7 +17,7 @@ export interface ClaimPermission {
   readonly canClaim: boolean
   readonly reason: string
 }
-type ClaimTx = Pick<BlockchainTransaction, 'Hash' | 'RawTxData'>
+type ClaimTx = Pick<BlockchainTransaction, 'Hash' | 'RawTxData' | 'onTaken'>
 
 const { WaitingForSignPrintAuthorize, SignedPrintAuthorize, WaitingForClaimTxConfirm } = ClaimMappingOrderStatus
 const claimTexts: StatusTexts = {
@@ -33,13 +33,6 @@ const permitDefaults = {
   ReclaimDeadline: null,
   ClaimSignRSV: null,
 } satisfies OrderRecord
-
-/** Takes nonce, gas and fee. A claim goes behind what still waits for a block: with the same nonce it would replace that. */
-export async function prepareClaim(claim: NorvikDAduriContractCall): Promise<NorvikDAduriContractCall> {
-  await claim.updatePreSendInfos()
-  claim.Nonce = (await claim.checkNonceForSending()).pendingNonce
-  return claim
-}
 
 /** An order of OKU for its wrapped token, on whichever chain. */
 export class OkuToErc20OkuOrder extends T2TDexOrderBase {
@@ -114,8 +107,9 @@ export class OkuToErc20OkuOrder extends T2TDexOrderBase {
     } catch (error) {
       // The answer may be lost, and the next base then refuses what the first one has taken
       await this.updateOrderInfo().catch(() => Promise.reject(error))
-      if (!Tools.isSameAddress(this.ProvideTxHash, claimTx.Hash)) throw error
+      if (!Tools.isSameAddress(this.ProvideTxHash, claimTx.Hash)) throw new Error(reasonOf(error), { cause: error })
     }
+    claimTx.onTaken()
     this.saveToDataBase()
   }
 
@@ -239,6 +233,7 @@ export class EOkuTokenClaimOrder extends StoredModel<BatchSource> {
   async sendClaimOrder(claimTx: ClaimTx): Promise<void> {
     if (!this.ExchangeNetwork) throw new Error('no network to work!')
     await this.ExchangeNetwork.sendClaimOrder(this, claimTx)
+    claimTx.onTaken()
     this.ClaimTransaction = claimTx
   }
 

@@ -26,6 +26,8 @@ export const multisigAccount = type({
   /** The contract's, as in "1.0.0". */
   Version: text('0.0.0'),
   FallbackVersion: opt(text),
+  /** The call that creates it, until the chain has it. */
+  Creation: opt(text),
 })
 
 /** `CoinKey` and `TxKey` lead to the transaction that the partners sign. */
@@ -42,4 +44,6 @@ export const multisigOrder = type({
   ExecTransaction: opt(text),
   CoinKey: text,
   TxKey: text,
+  /** Of whoever has asked for the payment. */
+  SendFeedback: opt(text),
 })

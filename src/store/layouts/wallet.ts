@@ -46,6 +46,8 @@ const common = {
   PinCode: opt(text),
   FilterZeroCurrency: opt(bool(false)),
   MinValueToFilterCurrency: opt(float(0)),
+  /** Addresses that a backup code told and nobody has checked yet. */
+  Unverified: text('[]'),
 }
 
 const names = {

@@ -15,7 +15,7 @@ function phone() {
 }
 
 // On TRON, where the chain also lists a partner's accounts
-tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, back, makeWallet }) {
+tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, shows, back, makeWallet }) {
   const dialogButton = page.locator('.adm-dialog-button')
   const givePassword = async () => {
     await page.locator('.adm-dialog input').fill(PASSWORD)
@@ -26,10 +26,10 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, ba
   await open('CreateMultisigDAduriTokenPage', {}, 'TRX')
   yield 'create'
   await top.locator('.row.setting').click()
-  await page.locator('.adm-picker-view').waitFor()
+  await sheet.locator('.wheel').last().waitFor()
   yield 'create, picker'
-  await page.locator('.adm-picker-header-button').last().click()
-  await page.locator('.adm-picker-view').waitFor({ state: 'hidden' })
+  await sheet.getByRole('button').last().click()
+  await sheet.waitFor({ state: 'hidden' })
   await top.locator('textarea:visible').first().fill(PARTNERS[0]!)
   await top.locator('textarea:visible').last().fill(PARTNERS[0]!)
   yield 'create, wrong'
@@ -40,6 +40,9 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, ba
   yield 'confirm'
   await foot.click()
   await givePassword()
+  await page.locator('.adm-dialog', { hasText: 'TRX' }).locator('.adm-dialog-button').last().waitFor()
+  yield 'confirm, cost'
+  await dialogButton.last().click()
   await top.locator('.outcome').waitFor()
   yield 'confirm, done'
   await top.locator('.asset-list .row:enabled').first().waitFor()
@@ -79,6 +82,7 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, open, shows, ba
   yield 'found'
   await top.getByRole('switch').click()
   await shows('BindDAduriMultisigAccountPage')
+  await top.locator('.partner').first().waitFor()
   yield 'bind'
   await foot.click()
   await shows('ManageCreatedMultisigDAduriAccountPage')
@@ -97,8 +101,7 @@ function ethereumPhone() {
 tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, shows, back, makeWallet }) {
   const dialogButton = page.locator('.adm-dialog-button')
   const sheet = page.locator('.sheet-body:visible')
-  async function signWithWallet() {
-    await sheet.locator('.row').click()
+  async function givePassword() {
     await page.locator('.adm-dialog input').fill(PASSWORD)
     await dialogButton.last().click()
   }
@@ -147,26 +150,24 @@ tour('multisig orders', ethereumPhone, async function* ({ page, top, bar, foot, 
     }, amount)
     await top.locator(amount === '1.25' ? '.verdict.is-good' : '.verdict.is-bad').waitFor()
     yield `co-signer, ${amount}`
-    await foot.last().click()
-    if (amount === '0.01') {
-      await dialogButton.last().waitFor()
-      yield 'co-signer, asked again'
-      await dialogButton.last().click()
+    if (amount === '1.25') {
+      await foot.last().click()
+      await givePassword()
+      await top.locator('.qr-pager').waitFor()
+      yield 'co-signer, signed'
     }
-    await signWithWallet()
-    await top.locator('.qr-pager').waitFor()
-    yield `co-signer, ${amount}, signed`
     await back()
   }
 
   await foot.last().click()
-  await sheet.waitFor()
-  yield 'who signs'
-  await signWithWallet()
+  await givePassword()
   await top.locator('.qr-pager').waitFor({ state: 'detached' })
   yield 'enough'
   await foot.last().click()
-  await signWithWallet()
+  await sheet.waitFor()
+  yield 'who pays'
+  await sheet.locator('.row').click()
+  await givePassword()
   await foot.nth(1).waitFor({ state: 'detached' })
   await foot.click({ trial: true })
   yield 'sent'

@@ -1,22 +1,35 @@
 import { onTestFinished } from 'vitest'
 import { evmServer } from '../../../dev/evmServer/index.ts'
+import type { Server } from '../../../dev/servers.ts'
 import { tour } from '../../tour'
 import { PASSWORD } from '../../wallet'
 
 const evm = evmServer({ faucet: true })
 
+let minesAtOnce = false
+const handle: Server = async (path, ...request) => {
+  const reply = await evm.handle(path, ...request)
+  if (minesAtOnce && path === '/sendRawTransactione') await evm.mine()
+  return reply
+}
+
 function phone() {
   onTestFinished(() => evm.close())
-  return { servers: { '/api/eth/v2': evm.handle } }
+  return { servers: { '/api/eth/v2': handle } }
 }
 
 tour('ApeCoin staking', phone, async function* (guide) {
   const { page, top } = guide
   const buttons = top.locator('.stake-home .foot button:enabled')
   const result = page.locator('.stake-result')
-  async function enterPassword() {
+  async function sign(transactions = 1) {
     await page.locator('.adm-dialog input').fill(PASSWORD)
     await page.locator('.adm-dialog-button').last().click()
+    const cost = page.locator('.adm-dialog', { hasText: 'ETH' })
+    for (let n = 0; n < transactions; n++) {
+      await cost.locator('.adm-dialog-button').last().click()
+      await cost.waitFor({ state: 'detached' })
+    }
   }
   async function openTab() {
     await top.locator('.asset-list .row b', { hasText: /^APE$/ }).first().click()
@@ -30,7 +43,7 @@ tour('ApeCoin staking', phone, async function* (guide) {
   await buttons.click()
   await page.locator('.adm-dialog input').waitFor()
   yield 'password'
-  await enterPassword()
+  await sign()
   await result.waitFor()
   yield 'sent'
   await result.waitFor({ state: 'detached' })
@@ -45,8 +58,9 @@ tour('ApeCoin staking', phone, async function* (guide) {
   await top.locator('input').fill('99999')
   yield 'stake, too much'
   await top.locator('input').fill('250.5')
+  minesAtOnce = true // staking waits for its approval
   await guide.foot.click()
-  await enterPassword()
+  await sign(2)
   await guide.shows('TokenHomePage_erc20APE')
   await evm.mine()
   await (await evm.client()).increaseTime({ seconds: 86_400 })

@@ -59,13 +59,6 @@ export class DUDWallet extends WatchedWallet<CardWalletRecord> {
     const { WalletType, NFCID, CardID } = this
     return { WalletType, NFCID, CardID, ...this.migrationWalletBaseInfo() }
   }
-  static walletFromInfo(info: Source | null | undefined): DUDWallet | null {
-    if (!info) return null
-    const wallet = new DUDWallet(info as Source<CardWalletRecord>)
-    wallet.updateWalletWithInfo(info)
-    return wallet
-  }
-
   /** No password passes here: only a read of the card tells its owner. */
   override verifyWalletAccountPassword(): Promise<string> {
     return askForWalletPassword(this)

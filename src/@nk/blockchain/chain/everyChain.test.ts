@@ -1,13 +1,14 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
-import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { paymentRoute } from '@app/base/pages/payment/paymentRoute'
 import { txRoute, txRow } from '@app/base/pages/token/txRow'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
-import { AppConfig, AppSetting, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { RecordManager } from '@store/recordManager'
 import { openWorld } from '@test/world'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
+import { chainNetworkSet } from '../network/chainNetworkSet'
 import { type ChainKey, chains } from './chains'
 import type { EvmChain, EvmStores } from './evm/EvmChain'
 import { addressOfHDNode, HDNodeForToken } from './keys'
@@ -138,6 +139,41 @@ describe.each(holdings)('$name, $title', ({ name, info }) => {
     const [spoilt, ...others] = coin.Transactions
     spoilt!.updatePureProperty({ Time: -1 })
     expect(restarted(coin).Transactions.map(({ Hash }) => Hash)).toEqual(others.map(({ Hash }) => Hash))
+  })
+})
+
+/** Answers any question of a coin, once it may. */
+function lineOf(coin: BlockChainCoin, mayAnswer: Promise<unknown>, row: Source) {
+  const { Address: address, ContractAddress: contractAddress, Symbol, PropertyID } = coin
+  const names = { address, contractAddress, Symbol, tokenName: Symbol, propertyId: PropertyID, propertyID: PropertyID }
+  const data = { ...names, balance: '7', transactionList: [row], unspentList: [] }
+  const answer = (question: string, callback: (reply: object) => void) =>
+    void mayAnswer.then(() => callback({ error: false, msg: '', data: question === 'getCurrentBlock' ? 9 : data }))
+  const Network = new Proxy(
+    {},
+    { get: (_, question: string) => (...asked: unknown[]) => answer(question, asked.at(-1) as never) }, // prettier-ignore
+  )
+  return { NetworkName: 'Mainnet', Network, servesSameChain: () => false }
+}
+
+describe.each(holdings)('$name, $title: a server answers', ({ info }) => {
+  test.each(['in time', 'after the wallet has left the network', 'after the wallet has gone'])('%s', async (when) => {
+    const coin = await hold(info)
+    Object.assign(coin, { _BalanceCache: '0', Transactions: [] })
+    const row = rowFor(coin)
+    const gate: { open?(): void } = {}
+    const mayAnswer = new Promise<void>((resolve) => (gate.open = resolve))
+    const line = vi.spyOn(chainNetworkSet.prototype, 'descriptor')
+    onTestFinished(() => void vi.restoreAllMocks())
+    line.mockReturnValue(lineOf(coin, mayAnswer, row) as never)
+    const asked = Promise.allSettled([coin.getBalance(), coin.getTransactionList()])
+    await new Promise(setImmediate)
+    if (when.endsWith('network')) line.mockReturnValue(lineOf(coin, new Promise(() => {}), row) as never)
+    if (when.endsWith('gone')) vi.spyOn(RedEvave, 'walletWithID').mockReturnValue(null)
+    gate.open?.()
+    await asked
+    const isIn = when === 'in time'
+    expect([coin._BalanceCache !== '0', coin.Transactions.length]).toEqual([isIn, isIn ? 1 : 0])
   })
 })
 

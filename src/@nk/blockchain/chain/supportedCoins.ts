@@ -2,7 +2,7 @@ import { AppConfig, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
-import type { WalletAccount } from '../wallet/WalletAccount'
+import type { CoinKey, WalletAccount } from '../wallet/WalletAccount'
 import { chainOfMainTokenName, chainOfMainTokenSymbol } from './blockchainTools'
 import type { CoinClass, TokenInfo, TokenKind } from './Chain'
 import { chains } from './chains'
@@ -18,10 +18,14 @@ export interface SupportRecord extends Partial<TokenInfo> {
   readonly CouldDelete?: true
 }
 
+/** Names come from servers, codes and pages: "constructor" is in no table, though every object knows it. */
+const entryOf = <T>(table: Readonly<Record<string, T>> | undefined, name: string): T | undefined =>
+  table && Object.hasOwn(table, name) ? table[name] : undefined
+
 /** The tokens of one standard, and their chain. */
 export function tokenKind(standard: string | null | undefined): (TokenKind & { readonly chain: string }) | null {
   for (const [chain, { tokens }] of registered) {
-    const kind = standard && tokens?.[standard]
+    const kind = standard && entryOf(tokens, standard)
     if (kind) return { ...kind, chain }
   }
   return null
@@ -58,6 +62,35 @@ export function isListedAs(a: BlockChainCoin, b: BlockChainCoin): boolean {
 const knownToken = (kind: TokenKind, token: TokenIdentity): TokenInfo | undefined =>
   [...Object.values(kind.infos), ...buildTokens(kind)].find((entry) => isSameToken(entry, token))
 
+/** The same for a token of any standard. Whatever others say of it counts for nothing. */
+export function tokenOfBuild(token: TokenIdentity): TokenInfo | undefined {
+  const kind = tokenKind(token.Contract)
+  return kind ? knownToken(kind, token) : undefined
+}
+
+/** Without what a token of several chains has in brackets. */
+const soundOf = (symbol: string) =>
+  symbol
+    .replace(/ ?\(.*$/, '')
+    .trim()
+    .toUpperCase()
+
+/**
+ * Whether a coin is what its symbol says. Anybody can make a token and call it "USDT": so the build names the contract, or
+ * the user has chosen it and no coin that the build knows sounds the same.
+ */
+export function isWhatItSays(coin: BlockChainCoin): boolean {
+  const kind = tokenKind(coin.Contract)
+  if (!kind || knownToken(kind, coin)) return true
+  const { user } = catalogueOf(kind, coin.Version)
+  const entry = user && StoreMgr[user].get(String(idOf(kind, coin)))
+  if (!entry || entry.Origin) return false
+  const tables = Array.from(registered.values(), ({ tokens = {} }) => Object.values(tokens)).flat()
+  const tokens = tables.flatMap((table) => [...Object.values(table.infos), ...buildTokens(table)])
+  const known = [...mainSymbols.split(' '), ...tokens.map(({ Symbol: symbol }) => symbol)]
+  return !known.some((symbol) => soundOf(symbol) === soundOf(coin.Symbol))
+}
+
 /** The model that a record names: a token or NFT by its standard, a main coin by its name or symbol. */
 export function createCoinWithInfo(info: Source): BlockChainCoin | null {
   const { Contract, Name, Symbol: symbol } = info as { Contract?: string; Name?: string; Symbol?: string }
@@ -69,7 +102,7 @@ export function createCoinWithInfo(info: Source): BlockChainCoin | null {
 
 function createToken(info: Source, standard: string): BlockChainCoin | null {
   for (const { nfts } of registered.values()) {
-    const Nft = nfts?.[standard]?.[1]
+    const Nft = entryOf(nfts, standard)?.[1]
     if (Nft) return new Nft(info)
   }
   const kind = tokenKind(standard)
@@ -86,7 +119,10 @@ function createToken(info: Source, standard: string): BlockChainCoin | null {
 /** Accounts of several keys and the like: the chain's engine lists them by the name of their coin. */
 function otherClass(name: string | undefined): CoinClass | undefined {
   if (!name) return undefined
-  for (const { classes } of registered.values()) if (classes?.[name]) return classes[name] as CoinClass
+  for (const { classes } of registered.values()) {
+    const Class = entryOf(classes, name)
+    if (Class) return Class as CoinClass
+  }
 }
 
 /** The stored coin or NFT of an entry in a wallet's key list. */
@@ -110,6 +146,14 @@ export function coinFromStore(kindName: string, key: string): BlockChainCoin | n
     if (Nft) return stored(Nft)
   }
   return null
+}
+
+/** A main coin of which nothing is left but its entry in a wallet's key list. Null where that doesn't tell all. */
+export function mainCoinOfKey({ coin: kindName, key, KeyType }: CoinKey, WalletID: string): BlockChainCoin | null {
+  const Coin = registered.get(chainOfMainTokenName(kindName ?? '') || '')?.Coin
+  const Address = key?.split('@', 1)[0]!.split('-').at(-1)
+  const coin = Coin && new Coin({ Address, WalletID, KeyType })
+  return coin && coin.DBKey === key && Reflect.get(coin, 'KeyType') === KeyType ? coin : null
 }
 
 /** The name under which a wallet's key list holds a coin. */
@@ -138,8 +182,11 @@ export function supportTokenInfo(
 
 const buildTokens = ({ build }: TokenKind): readonly TokenInfo[] => (build ? AppConfig[build] : [])
 type UserToken = ReturnType<(typeof StoreMgr)[NonNullable<TokenKind['user']>]['list']>[number]
-export const userTokens = ({ user, version2 }: TokenKind): UserToken[] =>
+/** Also those that the user has removed. */
+export const catalogued = ({ user, version2 }: TokenKind): UserToken[] =>
   [version2?.user, user].flatMap<UserToken>((name) => (name ? StoreMgr[name].list() : []))
+export const userTokens = (kind: TokenKind): UserToken[] =>
+  catalogued(kind).filter(({ Origin }) => Origin !== 'removed')
 /** Where the user's tokens of a version of the contract are kept. */
 export const catalogueOf = (kind: TokenKind, version: unknown) => (Number(version) === 2 && kind.version2) || kind
 

@@ -22,6 +22,12 @@ class Transfer extends BlockchainTransaction {
   async constructTransaction(_node: KeyNode) {
     return this
   }
+  protected async standingOfUnlisted() {
+    return 'unclear' as const
+  }
+  get claims() {
+    return []
+  }
 }
 class Coin extends BlockChainCoin<object, Transfer> {
   override get DBKey() {

@@ -1,10 +1,11 @@
 import type { BigNumber } from '@core/bigNumber'
-import { AppConfig, RedEvave } from '@core/globals'
+import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
+import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
-import { type Source, StoredModel, take } from '../model'
+import { ask, type Callback, LateAnswer, type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
@@ -58,6 +59,10 @@ export interface BlockChainCoin extends Kinds {
   readonly TxType: string | null
   /** Only on tokens of the Bitcoin chain: the coin that carries them. */
   readonly BelongBTC?: BlockChainCoin | null
+  /** Only on M-of-N addresses: whether the address is that of the redeem script, and the script has these partners. */
+  readonly isOfItsScript?: boolean
+  /** Only there, too: whether the owner of the key is one of the partners. */
+  isSharedWith?(publicKey: string): boolean
   /** Only on accounts of several keys: the order becomes a payment of that id. */
   sendTxSucces?(transaction: BlockchainTransaction, id: string): BlockchainTransaction
   // Only on coins of EVM chains
@@ -65,6 +70,10 @@ export interface BlockChainCoin extends Kinds {
   updateNonce?(): Promise<number>
   /** Only on accounts that must be activated on the chain; null while that isn't known. */
   readonly isActivity?: boolean | null
+  /** Only on tokens of contracts: the one server on whose word the decimals rest. */
+  readonly DecimalsToldBy?: string | null
+  /** Only on tokens of such chains, in the form that users read. */
+  readonly ShowContractAddress?: string | null
   // Only on stable tokens
   readonly Version?: number
   /** Contracts of version 2 can stop transfers. */
@@ -74,11 +83,19 @@ export interface BlockChainCoin extends Kinds {
   updateStableTokenAdminActionTransactionInfo?(): Promise<unknown>
 }
 
+/**
+ * An "outdated" address is no longer valid. One from a backup code is "unchecked" until the wallet's password has derived
+ * it anew, or "uncompared" where no password can.
+ */
+export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncompared' | null
+
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
 const POOL_TIME = 86_400_000
 const LONG_TEXT = 20_000
 const READ_AT_ONCE = 200
+/** Of one refresh. */
+const MOST_PAGES = 20
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 
@@ -110,6 +127,8 @@ export class BlockChainCoin<
   /** Null until the history is first read. */
   declare _Transactions: T[] | null
   declare _TransactionKeys: string
+  /** The keys are those of an earlier version of the app. */
+  declare private isHistoryOutdated: boolean
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
@@ -133,6 +152,7 @@ export class BlockChainCoin<
       _ShowIcon: info?.Icon ?? null,
       _Transactions: null,
       _TransactionKeys: '[]',
+      isHistoryOutdated: false,
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
     })
@@ -172,12 +192,13 @@ export class BlockChainCoin<
   get ShowSymbol(): string {
     return this.Symbol
   }
+  /** Null for one that must not be handed to anybody. */
   get ShowAddress(): string | null {
-    return this.Address
+    return this.addressCaveat === 'unchecked' ? null : this.Address
   }
-  /** What speaks against receiving at the address. An outdated one must not be handed to anybody. */
-  get addressCaveat(): 'testChainOnly' | 'outdated' | null {
-    return null
+  /** What speaks against receiving at the address. */
+  get addressCaveat(): AddressCaveat {
+    return this.BelongToWallet?.caveatOf(this) ?? null
   }
   get QRCodeDescribeObj(): object {
     return { address: this.Address }
@@ -253,8 +274,10 @@ export class BlockChainCoin<
   protected get priceKey(): string {
     return this.Symbol
   }
-  /** Of one whole coin, as last heard. */
+  /** Of one whole coin, as last heard. The coins of test networks are worth nothing, whatever the real ones cost. */
   get MarketPrice() {
+    const line = this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)
+    if (line?.isMainNetwork === false || !isWhatItSays(this)) return undefined
     return RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
   }
   async updateMarketPrice(): Promise<void> {
@@ -276,6 +299,33 @@ export class BlockChainCoin<
   isEnoughGasFee(): boolean {
     const { GasToken } = this
     return GasToken !== null && GasToken !== this && GasToken.isEnoughGasFee()
+  }
+
+  /** Makes sure of what turns a typed amount into a signed one, where only servers can tell it. */
+  async checkDecimals(): Promise<void> {}
+
+  /** Asks a server. An answer changes nothing where the coin has left its network, its address or the phone meanwhile. */
+  async ask<Answer>(send: (callback: Callback<Answer>) => void): Promise<Answer> {
+    const isHere = this.notePlace()
+    const answer = await ask(send).catch((error: unknown) => {
+      throw isHere() ? error : new LateAnswer(_t('common.noAnswer'))
+    })
+    if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
+    return answer
+  }
+  /** Tells later whether the coin is still where it is now. */
+  notePlace(): () => boolean {
+    // Tokens of a layer are asked for on the wallet's line, and checked on the app's
+    const lines = () => [this.RunInNetwork, this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)]
+    const { Address, isKept } = this
+    const before = lines()
+    const isSame = (line: ChainNetworkDescriptor | null | undefined, index: number) =>
+      line === before[index] || !!line?.servesSameChain(before[index])
+    return () => this.Address === Address && (this.isKept || !isKept) && lines().every(isSame)
+  }
+  private get isKept(): boolean {
+    const { BelongToWallet, DBKey, store } = this
+    return !!BelongToWallet && !!DBKey && !!store?.get(DBKey)
   }
 
   // Refreshes, which each engine fills in
@@ -305,6 +355,16 @@ export class BlockChainCoin<
   }
   async customizedInfoRefresh(): Promise<this> {
     return this
+  }
+
+  /** Newer rows come page by page, the oldest of them first. Goes on while a page brings some. */
+  protected async readNewer(readPage: () => Promise<unknown>): Promise<void> {
+    const listed = () => this.Transactions.filter((one) => one.isUpdateFromListApi && !one.isPoolTx).length
+    for (let page = 0; page < MOST_PAGES; page++) {
+      const known = listed()
+      await readPage()
+      if (known === 0 || listed() === known) return
+    }
   }
 
   // History: built from its stored keys on first use
@@ -342,13 +402,26 @@ export class BlockChainCoin<
   }
   /** Without taking the whole text of a long history apart. */
   private newestKeys(count: number): string[] {
+    if (this.isHistoryOutdated) return this.historyKeys.slice(0, count)
     const text = this._TransactionKeys
     let end = 0
     for (let i = 0; i < count && end >= 0; i++) end = text.indexOf('","', end + 1)
     return end > 0 ? (Tools.JSONParse<string[]>(`${text.slice(0, end)}"]`) ?? []) : this.historyKeys
   }
   private get historyKeys(): string[] {
-    return Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
+    const keys = Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
+    if (!this.isHistoryOutdated) return keys
+    const kept = keys.filter((key) => {
+      const transaction = this.initTransactionWithKey(key)
+      return transaction?.isLocalSendTx && !transaction.isAccepted
+    })
+    this._TransactionKeys = JSON.stringify(kept)
+    this.isHistoryOutdated = false
+    return kept
+  }
+  /** For chains whose histories come from the network again after an update of the app. What that may not know yet stays. */
+  protected renewHistoryAfterUpdate(): void {
+    this.isHistoryOutdated = AppSetting.setting.LastRunAppVersion !== AppConfig.AppVersion
   }
 
   /** Of an account of several keys: what still waits for signatures. */
@@ -419,16 +492,23 @@ export class BlockChainCoin<
     for (const transaction of stale) this.takeBackTransaction(transaction)
     return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0
   }
-  /** A payment is given up only on the server's word that it doesn't know it. */
+  /**
+   * Frees what payments hold that the network has dropped. One may still be mined, so it isn't forgotten: the next payment
+   * takes its place. Of what others have sent, nothing is kept.
+   */
   async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
     const isOverdue = (one: BlockchainTransaction) =>
-      now - one.Time > POOL_TIME && one.isOpen && (one.isPoolTx || !!one.InputCrystals?.length)
+      now - one.Time > POOL_TIME && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
     let hasDropped = false
     for (const overdue of transactions.filter(isOverdue)) {
       const transaction = this.transactionInSaveList(overdue)
+      if (!transaction) continue
+      const standing = await transaction.standing()
+      const isGone = standing === 'lost' || (standing === 'impossible' && !transaction.isLocalSendTx)
       // It may have been handed in again while the server was asked
-      if (!transaction || (await transaction.askIfKnown()) !== 'unknown' || !isOverdue(transaction)) continue
+      if (!isGone || !isOverdue(transaction)) continue
       this.takeBackTransaction(transaction)
+      if (transaction.isLocalSendTx) transaction.keepAsRefused(this)
       hasDropped = true
     }
     return hasDropped
@@ -453,10 +533,18 @@ export class BlockChainCoin<
     this.storeTransactionKeys()
     return this.Transactions
   }
-  /** What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was spent. */
-  private sentFromPhone({ DBKey }: T): T | null {
+  /**
+   * What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was
+   * spent. So does one that the network had refused.
+   */
+  private sentFromPhone({ DBKey, Hash }: T): T | null {
     const stored = DBKey && this.initTransactionWithKey(DBKey)
-    return stored && stored.isLocalSendTx ? stored : null
+    if (stored && stored.isLocalSendTx) return stored
+    const refused = this.refusedPayments.find((payment) => payment.Hash === Hash)
+    if (!refused) return null
+    refused.saveToDataBase()
+    this.forgetRefused(refused)
+    return refused
   }
   protected storeTransactionKeys(): void {
     this._TransactionKeys = this.transactionKeyListString()
@@ -484,6 +572,8 @@ export class BlockChainCoin<
 
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {
+    // Back on that network, its next payment must not pay again what still waits there
+    for (const payment of this.Transactions) if (payment.isWaiting) payment.keepAsRefused(this)
     this.removeTransactions()
     this._BalanceCache = '0'
     this.BalanceUpdateTime = null
@@ -491,6 +581,7 @@ export class BlockChainCoin<
     this.saveToDataBase()
   }
   override removeFromDataBase(): boolean {
+    for (const payment of this.refusedPayments) this.forgetRefused(payment)
     this.removeTransactions()
     return super.removeFromDataBase()
   }
@@ -509,8 +600,27 @@ export class BlockChainCoin<
     const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
     const held: BlockChainCoin[] = [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) => wallet.HoldingChainCoin)
     const others = held.filter((coin) => coin.DBKey !== this.DBKey && coin.constructor === this.constructor)
-    const keys = (coin: BlockChainCoin) => coin._Transactions?.map(({ DBKey }) => DBKey) ?? coin.historyKeys
-    return new Map(others.flatMap((coin) => keys(coin).map((key) => [key, coin] as const)))
+    return new Map(others.flatMap((coin) => coin.listedKeys.map((key) => [key, coin] as const)))
+  }
+
+  /** Takes over what a deleted wallet leaves in this coin's history. */
+  async inherit(WalletID: string): Promise<void> {
+    const any = this.newTransaction()
+    const keys = this.listedKeys
+    for (let start = 0; start < keys.length; start += READ_AT_ONCE) {
+      if (start > 0) await pause()
+      for (const key of keys.slice(start, start + READ_AT_ONCE)) {
+        if (!key || any?.ownerOf(key) !== WalletID) continue
+        const transaction = this._Transactions?.find(({ DBKey }) => DBKey === key) ?? this.initTransactionWithKey(key)
+        if (!transaction) continue
+        transaction.WalletID = WalletID // it may have been built when another one had it
+        transaction.removeFromDataBase()
+        transaction.handOver(this)
+      }
+    }
+  }
+  private get listedKeys(): readonly (string | null)[] {
+    return this._Transactions?.map(({ DBKey }) => DBKey) ?? this.historyKeys
   }
 
   /** The common fields of every coin's record; null while it has no owner. */
@@ -519,6 +629,27 @@ export class BlockChainCoin<
     if (!Address || !WalletID) return null
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
+  }
+
+  // What the network has refused or dropped. A block may take it all the same
+
+  get keyOfRefused(): string {
+    return `${this.TxType} ${this.DBKey}`
+  }
+  get refusedPayments(): T[] {
+    const refused = StoreMgr.RefusedPaymentMgr.list({ CoinKey: this.keyOfRefused })
+    return refused.flatMap(({ Payment }) => this.newTransaction(Tools.JSONParse<Source>(Payment) ?? {}) ?? [])
+  }
+  forgetRefused({ Hash }: BlockchainTransaction): void {
+    StoreMgr.RefusedPaymentMgr.delete(Hash)
+  }
+  /** The network has taken it after all. */
+  restoreRefused(payment: BlockchainTransaction): void {
+    payment.saveToDataBase()
+    this.forgetRefused(payment)
+    this.unshiftIntoTransactions(payment as T)
+    this.Transactions.sort(BlockchainTransaction.sortCompare)
+    this.storeTransactionKeys()
   }
 
   // Orders of contract multisig accounts that spend this coin

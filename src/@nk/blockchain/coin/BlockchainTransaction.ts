@@ -1,4 +1,4 @@
-import { _t, AppConfig, BlockchainDef, RedEvave } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { Chain } from '../chain/Chain'
@@ -10,11 +10,15 @@ import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
+import type { Nonces } from './nonces'
 import { mayBeOut } from './sendPayment'
 import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
+const MOST_RIVALS = 30
+/** In milliseconds. Some servers list a transaction only with its block. */
+export const LISTING_TIME = 60_000
 
 export interface SendFeedback {
   readonly OrderID: string
@@ -48,6 +52,14 @@ export interface Crystal {
 
 export type Knowledge = 'known' | 'unknown' | 'unclear'
 
+/** What can become of a signed payment: a block has it, one can still take it, none can any more, or nobody knows now. */
+export type Fate = 'mined' | 'possible' | 'impossible' | 'unclear'
+/**
+ * The same, in more detail. `waiting`: the server lists it without a block. `lost`: it doesn't, and what the payment
+ * claims is unused, so that the coin's next payment takes its place. Both are `possible`.
+ */
+export type Standing = Fate | 'waiting' | 'lost'
+
 /** What the registry tells a class of its chain. */
 export interface BlockchainTransaction {
   readonly chain: Chain
@@ -68,13 +80,15 @@ export interface BlockchainTransaction {
   readonly isNFTTransaction?: boolean
   /** What it may cost at most, where that is known before the network has it. */
   readonly MaxFeeString?: ValueRecord | null
+  /** Only on TRON: what a contract may burn at most, beside the estimate. */
+  readonly FeeLimitString?: ValueRecord | null
   /** Where no such limit is signed: what the network would take now. */
   estimateFee?(): Promise<ValueRecord>
   // Only where unspent outputs are spent
   readonly InputCrystals?: readonly Crystal[]
   readonly OutputCrystals?: readonly Crystal[]
   /** Only where an address counts its transactions: rejects when the network doesn't tell. */
-  checkNonceForSending?(): Promise<Readonly<Record<'txNonce' | 'chainNonce' | 'pendingNonce', number>>>
+  checkNonceForSending?(): Promise<Nonces>
   /** What the payment buys at an exchange service. */
   T2TExchangeOrder?: T2TDexOrderBase | null
   /** The payout that the user was shown for it, in display units. */
@@ -110,6 +124,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   declare SendFeedback: SendFeedback | null
   /** The exchange order that it pays or pays out, once looked up. Never stored. */
   declare T2TDExchangeOrder: T2TDexOrderBase | null
+  /** As the last look-up found it. */
+  declare private lastStanding: Standing
 
   protected override setDefaults(): void {
     Object.assign(this, {
@@ -133,6 +149,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       DetailUpdateTime: null,
       SendFeedback: null,
       T2TDExchangeOrder: null,
+      lastStanding: 'unclear',
     })
   }
 
@@ -203,6 +220,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return from ? 'SEND' : 'RECEIPT'
   }
 
+  /** Before anybody signs: makes sure of what the signed bytes don't say. Rejects with what the user should read. */
+  async checkBeforeSigning(): Promise<void> {}
+
   /** Signs the transaction: sets `RawTxData` and, where it is known before sending, `Hash`. */
   abstract constructTransaction(node: KeyNode): Promise<this>
   protected signedAs({ hash, rawTx }: { readonly hash: string; readonly rawTx: string }): this {
@@ -256,7 +276,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     ask<string | { transactionHash?: string }>((answer) => this.broadcast(network, RawTxData, answer))
       .then((data) => this.acceptedAs(typeof data === 'string' ? data : data?.transactionHash))
       .then(
-        (data) => callback({ error: false, message: '', data }),
+        (data) => {
+          this.onTaken()
+          callback({ error: false, message: '', data })
+        },
         (error: Error) => {
           const isUncertain = error instanceof UncertainError
           const message = isUncertain ? _t('sendTxPage.noAnswer') : _t('sendTxPage.sendFail')
@@ -264,6 +287,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         },
       )
   }
+  /** The network has it, or a service that sends it. */
+  onTaken(): void {}
   protected broadcast(network: ChainDataSource, ...request: Parameters<ChainDataSource['sendRawTx']>): void {
     network.sendRawTx(...request)
   }
@@ -301,8 +326,13 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         try {
           const problem = this.updateTransactionByInfo(await this.askForDetails(network))
           if (problem) throw problem
+          this.lastStanding = this.isOpen ? 'waiting' : 'mined'
         } catch (error) {
-          if (!(error instanceof RefusedError && this.isWaiting && (await this.hasExpired()))) throw error
+          if (!(error instanceof RefusedError && this.isOpen)) throw error
+          const standing = await this.standingOnChain()
+          // What another network says of nonces and outputs proves nothing here
+          this.lastStanding = this.Network === network ? standing : 'unclear'
+          if (this.lastStanding !== 'impossible' || !this.isWaiting) throw error
           this.expire()
         }
         return this
@@ -311,11 +341,46 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   }
 
   /**
-   * On chains whose transactions expire: whether no block can take this one any more. Asked when the server doesn't
-   * know a payment that waits; a yes makes it a failed one.
+   * Can a block still take this payment? Only the answers "mined" and "impossible" end one: they rest on a proof.
+   * A refusal, a clock or a server that doesn't know the payment proves nothing.
    */
-  protected async hasExpired(): Promise<boolean> {
-    return false
+  async fate(): Promise<Fate> {
+    const standing = await this.standing()
+    return standing === 'waiting' || standing === 'lost' ? 'possible' : standing
+  }
+  async standing(): Promise<Standing> {
+    // An order has no hash yet by which the server could be asked
+    if (this.isUnFinish) return 'unclear'
+    if (this.isExpired) return 'impossible'
+    this.lastStanding = 'unclear'
+    this.expectNewDetails()
+    await this.updateTransactionInfo().catch((error: unknown) => console.log('not found: ', error))
+    return this.lastStanding
+  }
+  private standingOnChain(): Promise<Standing> {
+    return this.standingOfUnlisted().catch((error: unknown) => {
+      console.log('nobody knows what became of a payment: ', error)
+      return 'unclear'
+    })
+  }
+  /**
+   * The chain's own answer for a payment that the server doesn't list: "impossible" when another transaction has its
+   * nonce or one of its outputs for good, or when its time has run out by the chain's clock.
+   */
+  protected abstract standingOfUnlisted(): Promise<Standing>
+  /**
+   * What the chain takes only once, such as a nonce of the sender or an output: of two payments that claim the same, one
+   * can arrive. Empty where there is no such thing.
+   */
+  abstract get claims(): readonly string[]
+  /** Those of a history that may have taken its place: the nearest in time. */
+  neighboursIn<T extends BlockchainTransaction>(history: readonly T[]): T[] {
+    const distance = ({ Time }: T) => Math.abs(Time - this.Time)
+    const others = history.filter(({ Hash }) => !Tools.isSameAddress(Hash, this.Hash))
+    return others.toSorted((a, b) => distance(a) - distance(b)).slice(0, MOST_RIVALS)
+  }
+  excludes({ claims }: Pick<BlockchainTransaction, 'claims'>): boolean {
+    return this.claims.some((claim) => claims.includes(claim))
   }
   private expire(): void {
     Object.assign(this, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL, isPoolTx: false, RawTxData: null })
@@ -328,34 +393,49 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return hasFailed && this.isLocalSendTx && !this.RawTxData && !this.BlockNumber
   }
 
-  /** Asks anew whether the server knows the transaction. A server that refuses every question knows nothing for sure. */
+  /** Asks anew whether the network has the transaction. "Unknown" is one that it has lost, or can't take any more. */
   async askIfKnown(): Promise<Knowledge> {
-    try {
-      await this.lookUp()
-      return this.isExpired ? 'unknown' : 'known'
-    } catch (error) {
-      if (!(error instanceof RefusedError)) return 'unclear'
-      return this.probeServer().then(
-        () => 'unknown',
-        () => 'unclear',
-      )
-    }
+    const standing = await this.standing()
+    if (standing === 'lost' || standing === 'impossible') return 'unknown'
+    return standing === 'mined' || standing === 'waiting' ? 'known' : 'unclear'
   }
-  protected lookUp(): Promise<unknown> {
-    this.expectNewDetails()
-    return this.updateTransactionInfo()
+  /** Its signature holds for a while only. */
+  get hasDeadline(): boolean {
+    return false
   }
-  /** A question that a working server always answers. */
+  /** Whether it may help to hand it in again, as far as the last look-up can tell. */
+  get isLost(): boolean {
+    if (!this.isWaiting || !this.RawTxData) return false
+    return this.lastStanding === 'lost' || (this.lastStanding === 'possible' && Date.now() - this.Time > LISTING_TIME)
+  }
+  /** The server lists a transaction as soon as the network has it, and not only with its block. */
+  get isListedAtOnce(): boolean {
+    return false
+  }
+  /** A question that a working server always answers. One that refuses every question knows nothing for sure. */
   protected async probeServer(): Promise<unknown> {
     if (!this.Coin) throw new Error('no coin')
     this.Coin.expectNewBalance()
     return this.Coin.getBalance()
   }
 
+  /** A server may refuse a payment and pass it on all the same: the phone knows it until that is settled. */
+  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin): void {
+    const { Hash, WalletID } = this
+    const record = this.record()
+    if (!record || !WalletID) return
+    const Payment = JSON.stringify(record)
+    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Time: Date.now(), Payment })
+  }
+
   protected askForDetails(network: ChainDataSource): Promise<Source<R>> {
     return ask((callback) => network.getTransaction(this.Hash, callback as never))
   }
 
+  /** The wallet that the record of the key belongs to, without building its transaction. */
+  ownerOf(key: string): unknown {
+    return Reflect.get(this.store?.get(key) ?? {}, 'WalletID')
+  }
   /** Its coin leaves the phone: the record goes to another coin whose history has it. */
   handOver({ WalletID, Address }: BlockChainCoin): void {
     const isSender = Tools.isSameAddress(this.FromAddress, Address)

@@ -1,9 +1,12 @@
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
+import { isStorageFull } from '../../../platform/storage'
+import { UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 
-// Money never leaves twice: a payment is recorded and on disk before it goes out, and is taken back only on a clear refusal
+// Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
+// final; after an attempt that may have arrived, only the chain's own proof ends it
 
 /** How far a send has got. The message after a time-out tells the number. */
 export const SEND_STEP = { confirming: 4, broadcasting: 5, answered: 6, keeping: 7, finished: 8 } as const
@@ -33,10 +36,7 @@ const notRefused = new WeakSet<BlockchainTransaction>()
 export const mayBeOut = (transaction: BlockchainTransaction): boolean =>
   runningOf(transaction) > 0 || notRefused.has(transaction)
 
-/** How nodes refuse what they have. Their data servers may list it only with its block. */
-const DUPLICATE = /already|known transaction|dup_trans/i
-/** What an account's node says of a payment that is mined, for as long as the data server may lag behind it. */
-const MINED = /nonce (is )?too low/i
+/** Milliseconds for which a data server may know less than the node behind it. */
 const SERVER_LAG = 600_000
 
 /** The coin that pays. One that an offline device has signed knows only its names. */
@@ -65,35 +65,46 @@ export async function sendPayment(
   const coin = transaction.BelongToWallet && payingCoin(transaction)
   const book = given ?? historyOf(coin)
   const earlier = book.find(transaction)
-  const lastAttempt = earlier?.Time ?? transaction.Time
+  const mayBeThere = !!earlier || notRefused.has(transaction)
+  const lastAttempt = mayBeThere ? (earlier ?? transaction).Time : 0
+  // Whoever lied when it refused the payment has it, and now refuses a repeat
+  const wasRefused = !!coin?.refusedPayments.some(({ Hash }) => Hash === transaction.Hash)
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
+  const wasTried = mayBeThere || wasRefused || (isOrder && transaction.isPoolTx)
   const isNew = !!coin && !earlier && !isOrder
   if (isNew && !record(coin, book, transaction)) {
     book.takeBack(transaction)
     return failure(_t('sendTxPage.notNoted'))
   }
-  if (earlier?.isWaiting) waitAnew(earlier)
-  const isKept = await isOnDisk()
-  if (!isKept || !isWanted()) {
+  if (earlier?.isWaiting) waitSince(earlier, Date.now())
+  if (isOrder) markTried(transaction, true)
+  if (isNew && wasRefused) coin.forgetRefused(transaction)
+  const problem = await StoreMgr.flushed().then(() => null, notNoted)
+  if (problem || !isWanted()) {
     if (isNew && !mayBeOut(transaction)) book.takeBack(transaction)
-    return failure(isKept ? _t('sendTxPage.notSent') : _t('sendTxPage.notRecorded'))
+    return failure(problem ?? _t('sendTxPage.notSent'))
   }
 
   running.set(transaction, runningOf(transaction) + 1)
   onStep?.(SEND_STEP.broadcasting)
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
   onStep?.(SEND_STEP.answered)
-  // An order keeps no trace of an attempt before a restart, but the node remembers it
-  const isKnownOrder = isOrder && DUPLICATE.test(reply.data ?? '')
-  const isRepeat = !!earlier || isKnownOrder || notRefused.has(transaction) || runningOf(transaction) > 1
-  if (reply.error && !reply.isUncertain && isRepeat) reply = await weighRefusal(transaction, reply, lastAttempt)
+  const isRepeat = wasTried || notRefused.has(transaction) || runningOf(transaction) > 1
+  if (reply.error && !reply.isUncertain && isRepeat) {
+    if (earlier?.isWaiting) waitSince(earlier, lastAttempt) // this attempt has brought nothing
+    reply = await weighRefusal(earlier ?? transaction, reply, lastAttempt, runningOf(transaction) === 1)
+  }
   running.set(transaction, runningOf(transaction) - 1)
 
   if (reply.error && !reply.isUncertain) {
     notRefused.delete(transaction)
     transaction.feedbackSendResult(false)
-    if (!isOrder) book.takeBack(earlier ?? transaction)
+    if (isOrder) markTried(transaction, false)
+    else if (!earlier?.isExpired) {
+      book.takeBack(earlier ?? transaction)
+      if (coin && !given) transaction.keepAsRefused(coin)
+    }
   } else {
     notRefused.add(transaction)
   }
@@ -105,19 +116,55 @@ export async function sendPayment(
   return reply.isUncertain ? { ...reply, message: _t('sendTxPage.noAnswer') } : reply
 }
 
-/** After an earlier attempt a refusal may only mean that the network has the payment. It holds when the server doesn't know it. */
+/**
+ * Has a service send signed payments. As with a broadcast they are in their histories and on disk before, and leave them
+ * only on its clear no to the first attempt. Without a clear answer `deliver` rejects with an `UncertainError`.
+ */
+export async function handOver<T>(payments: readonly BlockchainTransaction[], deliver: () => Promise<T>): Promise<T> {
+  const entries = payments.flatMap((payment) => {
+    const coin = payingCoin(payment)
+    const book = historyOf(coin)
+    return coin && !book.find(payment) ? { payment, coin, book } : []
+  })
+  const takeBack = () => {
+    for (const { payment, book } of entries) book.takeBack(payment)
+  }
+  const areRecorded = entries.every(({ payment, coin, book }) => record(coin, book, payment))
+  const problem = areRecorded ? await StoreMgr.flushed().then(() => null, notNoted) : _t('sendTxPage.notNoted')
+  if (problem) {
+    takeBack()
+    throw new Error(problem)
+  }
+  for (const payment of payments) notRefused.add(payment)
+  try {
+    const answer = await deliver()
+    for (const payment of payments) payment.onTaken()
+    return answer
+  } catch (error) {
+    if (error instanceof UncertainError) throw error
+    takeBack()
+    for (const { payment, coin } of entries) {
+      notRefused.delete(payment)
+      payment.keepAsRefused(coin) // the service has the signature all the same
+    }
+    throw error
+  }
+}
+
+/**
+ * After an earlier attempt a refusal may only mean that the network has the payment. It holds when no block can take that
+ * any more, or when the network has lost it: then the next payment takes its place.
+ */
 async function weighRefusal(
-  transaction: BlockchainTransaction,
+  payment: BlockchainTransaction,
   refusal: SendReply,
   lastAttempt: number,
+  isAlone: boolean,
 ): Promise<SendReply> {
-  // An order has no hash yet by which the server could be asked
-  const knowledge = transaction.isUnFinish ? 'unclear' : await transaction.askIfKnown()
-  if (knowledge === 'known') return { error: false, message: '', data: transaction.Hash }
-  const reason = refusal.data ?? ''
-  const soundsTaken = DUPLICATE.test(reason) || (MINED.test(reason) && Date.now() - lastAttempt < SERVER_LAG)
-  const isClear = knowledge === 'unknown' && !soundsTaken && runningOf(transaction) === 1
-  return isClear ? refusal : { ...refusal, isUncertain: true }
+  const knowledge = await payment.askIfKnown()
+  if (knowledge === 'known') return { error: false, message: '', data: payment.Hash }
+  const isSettled = payment.isExpired || payment.isListedAtOnce || Date.now() - lastAttempt > SERVER_LAG
+  return isAlone && knowledge === 'unknown' && isSettled ? refusal : { ...refusal, isUncertain: true }
 }
 
 /** False when a record that should be kept is refused. Some calls leave none. */
@@ -130,10 +177,15 @@ function record(coin: BlockChainCoin, book: Book, transaction: BlockchainTransac
   return book.add(transaction) !== false
 }
 
-/** The day after which a payment is given up counts from its last broadcast. */
-function waitAnew(transaction: BlockchainTransaction): void {
-  transaction.Time = Date.now()
+/** The day after which a payment may be given up counts from its last broadcast. */
+function waitSince(transaction: BlockchainTransaction, time: number): void {
+  transaction.Time = time
   transaction.saveToDataBase()
+}
+/** An order keeps no other trace of an attempt. */
+function markTried(order: BlockchainTransaction, wasTried: boolean): void {
+  order.isPoolTx = wasTried
+  order.saveToDataBase()
 }
 
 function keepSent(
@@ -175,12 +227,8 @@ function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction):
   return coin.saveToDataBase()
 }
 
-async function isOnDisk(): Promise<boolean> {
-  try {
-    await StoreMgr.flushed()
-    return true
-  } catch (error) {
-    console.error('the payment is not on disk: ', error)
-    return false
-  }
+/** Tells the user of a payment that was not sent, since the disk has refused to note it. */
+export function notNoted(error: unknown): string {
+  console.error('the payment is not on disk: ', error)
+  return _t(isStorageFull(error) ? 'sendTxPage.notRecorded' : 'sendTxPage.notNoted')
 }

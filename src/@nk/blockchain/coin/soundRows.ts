@@ -62,5 +62,22 @@ export function isSoundRow(row: unknown): boolean {
   return !fault
 }
 
+export type Row = Readonly<Record<string, unknown>>
+
+/** What `read` makes of the rows of a reply. One that can't be read is logged and left out alone, as is null. */
+export function readRows<T, R = Row>(rows: unknown, read: (row: R) => T): NonNullable<T>[] {
+  if (rows === null || rows === undefined) return []
+  if (!Array.isArray(rows)) throw new TypeError('no list where one belongs')
+  return rows.flatMap((row: R) => {
+    try {
+      const record = read(row)
+      return record && isSoundRow(record) ? [record] : []
+    } catch (error) {
+      console.log('error: ', error)
+      return []
+    }
+  })
+}
+
 /** Without a hash a row of a history can't be told from the others. */
 export const soundHistory = (rows: readonly Source[]): Source[] => rows.filter((row) => isSoundRow(row) && !!row.Hash)

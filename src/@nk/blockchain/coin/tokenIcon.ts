@@ -1,6 +1,10 @@
 import { AppFileSys } from '@core/files'
+import { limited } from '@core/httpRequest'
+import { UNASKED } from '@core/transfer'
 
 const LINK = 'text/uri-list'
+const LARGEST = 1_000_000
+const ROOM = 20_000_000
 
 /** Pictures of tokens that servers told of, one file for each chain, symbol and contract. */
 export const tokenIcon = {
@@ -17,6 +21,7 @@ export const tokenIcon = {
     try {
       if (!/^https?:\/\//i.test(fromUrl) || (await tokenIcon.isTokenIconExists(fileName))) return
       await AppFileSys.write(tokenIcon.tokenIconFullPath(fileName), await fetchPicture(fromUrl))
+      await AppFileSys.trim(tokenIcon.iconDownloadDir, ROOM)
     } catch (error) {
       console.log('download icon err: ', error)
     }
@@ -34,8 +39,8 @@ export const tokenIcon = {
 /** Many servers let pages show their pictures but not read them: then the address itself is kept. */
 async function fetchPicture(url: string): Promise<Blob> {
   try {
-    const response = await fetch(url)
-    const picture = await response.blob()
+    const response = await fetch(url, { signal: AbortSignal.timeout(UNASKED.longest) })
+    const picture = await limited(response, LARGEST).blob()
     if (response.ok && picture.type.startsWith('image/')) return picture
     throw new Error(`status ${response.status}, ${picture.type}`)
   } catch (error) {

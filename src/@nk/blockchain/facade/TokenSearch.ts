@@ -3,7 +3,8 @@ import { Tools } from '@core/tools'
 import type { NorvikBTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { chainUtil } from '../chain/blockchainTools'
 import { ERC20 } from '../chain/evm/abi'
-import type { EvmDataSource } from '../chain/evm/source'
+import { NorvikDAduriRC20Token } from '../chain/evm/rc20'
+import type { EvmDataSource, EvmLine } from '../chain/evm/source'
 import { SupportNorvikDAduriRC20Token } from '../chain/evm/supportToken'
 import { NorvikDAduriToken } from '../chain/evm/token'
 import { NorvikDAduriUtil } from '../chain/evm/util'
@@ -49,7 +50,9 @@ export class TokenSearch {
     const member = networkMembers.find((one) => chainOfNetwork(one) === scope.chain)!
     const Descriptor = descriptorClass(member)
     const first = Descriptor?.networkFromDataJson(Descriptor.networkConfigList()[0]) ?? null
-    this.line = (scope.usesWalletLine && wallet?.[member]) || first
+    const own = wallet?.[member]
+    // The wallet's coin page lists the tokens of its own network alone
+    this.line = (own && (scope.usesWalletLine || !own.servesSameChain(first)) && own) || first
   }
 
   private get client(): SearchClient | null {
@@ -62,8 +65,9 @@ export class TokenSearch {
   get localTokens(): SupportRecord[] {
     return this.scope.standards.flatMap((standard) => supportTokenInfo(standard, this.wallet, this.MainTokenAddress))
   }
+  /** To the wallet; where there is none, to the catalogue. Another wallet's token isn't in this one. */
   hasAdded(token: FoundToken): boolean {
-    return this.localTokens.some((known) => isSameToken(known, token))
+    return (this.wallet?.HoldingChainCoin ?? this.localTokens).some((known) => isSameToken(known, token))
   }
 
   // Searching
@@ -127,12 +131,17 @@ export class TokenSearch {
 
   // Adding
 
-  /** With wrong decimals every amount of the token would be wrong: they are never guessed. */
+  /** With wrong decimals every amount of the token would be wrong: they are never guessed, nor taken from the catalogue. */
   async _prepareTokenInfo(token: FoundToken): Promise<FoundToken> {
-    if (token.Decimal >= 0) return token
-    const Decimal = Number(await this.read(token.ContractAddress ?? '', 'decimals'))
-    if (!isSoundRow({ Decimal })) throw new Error('get Decimal fail!')
-    token.Decimal = Decimal
+    const coin = createCoinWithInfo(token.TokenInfo)
+    if (!(coin instanceof NorvikDAduriRC20Token)) return token
+    try {
+      const { askDecimals } = await import('../chain/evm/decimals')
+      token.Decimal = (await askDecimals(coin, this.line as EvmLine | null)).Decimal
+    } catch (error) {
+      // A number that was told does for a balance. A payment asks again
+      if (token.Decimal < 0) throw error
+    }
     return token
   }
 
@@ -142,7 +151,9 @@ export class TokenSearch {
     const { wallet, MainTokenAddress: Address } = this
     const coin = wallet && createCoinWithInfo({ ...token.TokenInfo, WalletID: wallet.WalletID, Address })
     const result = wallet?.insertCoinToWallet(coin, true)
-    RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken(token.TokenInfo)
+    const { TokenInfoMgr } = RedEvave.Blockchain
+    TokenInfoMgr.checkAndAddSupportToken(token.TokenInfo)
+    TokenInfoMgr.correctDecimals(token, token.Decimal)
     return result && 'error' in result ? result.message : null
   }
 

@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig, StoreMgr } from '@core/globals'
 import { MultilineHttpRequest } from '@core/httpRequest'
+import { isRecent } from '@core/tools'
 import { chains } from '../chain/chains'
 import { supportCoinSymbolList } from '../chain/supportedCoins'
 
@@ -147,7 +148,7 @@ export class coinPriceMgr extends MultilineHttpRequest {
   /** Resolves with the first prices that come; the rest joins the table as it arrives. */
   getLastCoinPrice(symbols: readonly string[] | null = null, domain: PriceDomain = 'CoinPrice'): Promise<PriceTable> {
     const time = this.times[domain]
-    if (time && Date.now() - time < FRESH) return Promise.resolve(this.tables[domain])
+    if (time && isRecent(time, FRESH)) return Promise.resolve(this.tables[domain])
     const { chain, failure } = domains[domain]
     return new Promise((resolve, reject) =>
       this.updateCoinPrice(symbols, chain, (prices) => {

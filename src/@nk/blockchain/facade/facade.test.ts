@@ -16,17 +16,22 @@ const ethereumLines = () => RedEvave.Blockchain.NetworkMgr.lines('EthNetwork').m
 
 async function update(answer: unknown) {
   reply = answer
-  return (await RedEvave.Blockchain.NetworkMgr.updateNetworkList()).updateTime
+  const { updateTime, offer } = await RedEvave.Blockchain.NetworkMgr.updateNetworkList()
+  return { updateTime, servers: offer?.servers ?? [], accept: () => offer?.accept() }
 }
 
-test('the update service may replace the lines to Ethereum, until it says otherwise', async () => {
+test('the update service may replace the lines to Ethereum, once the user agrees to new servers', async () => {
   const built = ethereumLines()
   const line = { network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: ['https://newer'] }
   for (const wrong of [{ Ethereum: [line] }, { UpdateTime: 7, Ethereum: line }, null])
     await expect(update(wrong)).rejects.toThrow('not correct format')
   expect(ethereumLines()).toEqual(built)
-  expect(await update({ UpdateTime: 7, Ethereum: [line] })).toBe(7)
-  expect(await update({ UpdateTime: 7, Ethereum: [] })).toBe(7)
+  const newer = { UpdateTime: 7, Ethereum: [line] }
+  const offered = await update(newer)
+  expect(offered).toMatchObject({ updateTime: null, servers: ['https://newer'] })
+  expect(ethereumLines()).toEqual(built)
+  offered.accept()
+  expect(await update({ UpdateTime: 7, Ethereum: [] })).toMatchObject({ updateTime: 7, servers: [] })
   expect(ethereumLines()).toEqual([['https://newer']])
 
   install({ RedEvave: new redEvave() })
@@ -38,8 +43,12 @@ test('the update service may replace the lines to Ethereum, until it says otherw
   expect(ethereumLines()).toEqual(built)
   expect(RedEvave.Blockchain.EthNetwork?.ApiUrl).toEqual(built[0])
 
-  await update({ UpdateTime: 7, Ethereum: [line] })
+  ;(await update(newer)).accept()
   expect(ethereumLines()).toEqual([['https://newer']])
+  // What is known already needs no question, and neither does a way back to it
+  const known = { ...line, apiUrl: [`${server.url}/other`] }
+  expect(await update({ UpdateTime: 8, Ethereum: [known] })).toMatchObject({ updateTime: 8, servers: [] })
+  expect(ethereumLines()).toEqual([known.apiUrl])
   await update({ Reset: true })
 })
 

@@ -19,10 +19,19 @@ export function setWalletLine(wallet: WalletAccount, member: NetworkMember, line
   wallet.setNetwork(member, followsApp ? null : line)
 }
 
+/** Whoever finds the phone may lead the app to a node of his own. A wallet behind a PIN stays where it is. */
+function holdLocked(member: NetworkMember, line: Line): WalletAccount[] {
+  const former = RedEvave.Blockchain[member]
+  const { WalletAccounts } = RedEvave.WalletMgr
+  if (!line.RpcUrl) return WalletAccounts
+  for (const wallet of WalletAccounts) if (wallet.PinCode) wallet.setNetwork(member, wallet[member] ?? former)
+  return WalletAccounts.filter(({ PinCode }) => !PinCode)
+}
+
 /** The wallets on the app's former line go along. */
 export function setAppLine(member: NetworkMember, line: Line): void {
   const former = RedEvave.Blockchain[member]
-  const along = RedEvave.WalletMgr.WalletAccounts.filter((wallet) => wallet[member]?.isSameNetwork(former))
+  const along = holdLocked(member, line).filter((wallet) => wallet[member]?.isSameNetwork(former))
   RedEvave.Blockchain.NetworkMgr.select(member, line)
   for (const wallet of along) setWalletLine(wallet, member, line)
 }
@@ -43,12 +52,16 @@ export async function moveWallet(wallet: WalletAccount, member: NetworkMember, l
   await StoreMgr.flushed()
 }
 
-/** With every wallet. One that is on the line already keeps what it has. */
+/** With every wallet, and the accounts that are shared on the chain. One that is on the line already keeps what it has. */
 export async function moveApp(member: NetworkMember, line: Line): Promise<void> {
   await StoreMgr.readHistories()
-  const leaving = RedEvave.WalletMgr.WalletAccounts.filter((wallet) => !line.isSameNetwork(wallet[member]))
+  const leaving = holdLocked(member, line).filter((wallet) => !line.isSameNetwork(wallet[member]))
+  const shared = line.isSameNetwork(RedEvave.Blockchain[member])
+    ? []
+    : RedEvave.WalletMgr.MultisigAccounts.filter(({ BelongToChain }) => BelongToChain === chainOfNetwork(member))
   RedEvave.Blockchain.NetworkMgr.select(member, line)
   for (const wallet of leaving) startAnew(wallet, member, line)
+  for (const account of shared) account.startAnew()
   await StoreMgr.flushed()
 }
 

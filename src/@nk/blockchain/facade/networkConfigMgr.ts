@@ -22,14 +22,35 @@ interface ListReply {
   readonly Bitcoin?: readonly NetworkConfig[]
   readonly Ethereum?: readonly NetworkConfig[]
 }
+interface Offer {
+  readonly servers: readonly string[]
+  accept(): void
+}
+
+const builtLists = (): Lines =>
+  Object.fromEntries(networkMembers.map((member) => [member, descriptorClass(member)?.networkConfigList() ?? []]))
+
+/** The servers that records name anywhere. Paths and names lead to the app's own host, which is none. */
+function serversIn(records: unknown): string[] {
+  if (typeof records === 'string') {
+    const { location } = globalThis
+    const origin = URL.canParse(records, location?.href) ? new URL(records, location?.href).origin : 'null'
+    return origin === 'null' || origin === location?.origin ? [] : [origin]
+  }
+  return records && typeof records === 'object' ? Object.values(records).flatMap(serversIn) : []
+}
 
 /** The server lines that the app may use, and the chosen one of each chain. */
 export class networkConfigMgr extends HttpRequestBase {
   private configs: Lines = {}
   private custom: Lines = {}
-  /** The chosen lines. */
+  /** The app's lines: the chosen ones, and the build's first where nobody chose. */
   NetworkConfig: Selection = {}
+  /** All that is stored, so the others follow the build. */
+  private chosen: Selection = {}
   updateTime: number | string | null = null
+  /** Lists of the service that bring servers unknown so far: nothing of them holds before the user has agreed. */
+  offer: Offer | null = null
 
   constructor() {
     super()
@@ -37,9 +58,8 @@ export class networkConfigMgr extends HttpRequestBase {
   }
 
   initLocalNetworkConfigList(): void {
-    this.configs = Object.fromEntries(
-      networkMembers.map((member) => [member, descriptorClass(member)?.networkConfigList() ?? []]),
-    )
+    this.configs = builtLists()
+    this.chosen = {}
     this.NetworkConfig = Object.fromEntries(networkMembers.map((member) => [member, this.configs[member]?.[0]]))
   }
 
@@ -58,6 +78,7 @@ export class networkConfigMgr extends HttpRequestBase {
     try {
       const text = await StoreMgr.AppAsyncStore.load({ key: STORE_KEY })
       const { SelectConfig, NetworkList } = JSON.parse(text) as Stored
+      this.chosen = { ...SelectConfig }
       Object.assign(this.NetworkConfig, SelectConfig)
       if (NetworkList) this.updateLocalNetworkList(NetworkList)
       return true
@@ -73,7 +94,7 @@ export class networkConfigMgr extends HttpRequestBase {
 
   private _saveConfigToDB(): void {
     const stored: Stored = {
-      SelectConfig: this.NetworkConfig,
+      SelectConfig: this.chosen,
       // The build's own lists may change with its next version: only the service's are kept
       ...(this.updateTime && { NetworkList: { ...this.configs, updateTime: this.updateTime } }),
     }
@@ -84,8 +105,9 @@ export class networkConfigMgr extends HttpRequestBase {
     await StoreMgr.AppAsyncStore.remove({ key: STORE_KEY })
   }
 
-  /** Asks the service for newer Bitcoin and Ethereum lines. Compare `updateTime` to see whether any came. */
+  /** Asks the service for newer Bitcoin and Ethereum lines. `updateTime` and `offer` tell whether any came. */
   async updateNetworkList(): Promise<this> {
+    this.offer = null
     const url = AppConfig.updateNetworkListUrl
     if (!url) throw new Error('No network update url')
     const reply = await new Promise<ListReply>((resolve, reject) =>
@@ -104,8 +126,15 @@ export class networkConfigMgr extends HttpRequestBase {
       throw new Error('Receive data but not correct format')
     } else if (reply.UpdateTime !== this.updateTime) {
       const { UpdateTime: updateTime, Bitcoin: BtcNetwork, Ethereum: EthNetwork } = reply
-      this.updateLocalNetworkList({ updateTime, ...(BtcNetwork && { BtcNetwork }), ...(EthNetwork && { EthNetwork }) })
-      this._saveConfigToDB()
+      const lists = { ...(BtcNetwork && { BtcNetwork }), ...(EthNetwork && { EthNetwork }) }
+      const accept = () => {
+        this.updateLocalNetworkList({ updateTime, ...lists })
+        this._saveConfigToDB()
+      }
+      const known = new Set(serversIn([this.configs, builtLists()]))
+      const servers = [...new Set(serversIn(lists))].filter((server) => !known.has(server))
+      if (servers.length === 0) accept()
+      else this.offer = { servers, accept }
     }
     return this
   }
@@ -144,7 +173,7 @@ export class networkConfigMgr extends HttpRequestBase {
 
   /** Makes a line the app's own. */
   select(member: NetworkMember, line: ChainNetworkDescriptor): void {
-    this.NetworkConfig[member] = line.config
+    this.NetworkConfig[member] = this.chosen[member] = line.config
     this.applySelection()
     this._saveConfigToDB()
   }

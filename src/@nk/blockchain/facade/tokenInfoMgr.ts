@@ -1,5 +1,12 @@
 import { StoreMgr } from '@core/globals'
-import { catalogueOf, isSameToken, type TokenIdentity, tokenKind, userTokens } from '../chain/supportedCoins'
+import {
+  catalogued,
+  catalogueOf,
+  isSameToken,
+  type TokenIdentity,
+  tokenKind,
+  userTokens,
+} from '../chain/supportedCoins'
 import type { Source } from '../model'
 
 type TokenInfo = TokenIdentity & Source
@@ -11,8 +18,14 @@ export class tokenInfoMgr {
     return kind ? userTokens(kind).map((record) => ({ ...record, Contract: contract })) : []
   }
 
-  checkoutLocalTokenInfo(tokenInfo: TokenInfo): TokenInfo | null {
+  checkoutLocalTokenInfo(tokenInfo: TokenIdentity): TokenInfo | null {
     return this.localTokenInfosOfContract(tokenInfo.Contract).find((known) => isSameToken(known, tokenInfo)) ?? null
+  }
+
+  /** Whether it is listed, or was until the user removed it. */
+  hasKnown(token: TokenIdentity): boolean {
+    const kind = tokenKind(token.Contract)
+    return !!kind && catalogued(kind).some((record) => isSameToken({ ...record, Contract: token.Contract }, token))
   }
 
   checkAndAddSupportToken(tokenInfo: TokenInfo): void {
@@ -21,10 +34,25 @@ export class tokenInfoMgr {
     if (Support && !this.checkoutLocalTokenInfo(tokenInfo)) new Support(tokenInfo).saveToDataBase()
   }
 
-  deleteSupportToken(tokenInfo: TokenInfo): void {
-    const known = this.checkoutLocalTokenInfo(tokenInfo)
-    const kind = tokenKind(tokenInfo.Contract)
+  /** The user wants a token that had come by itself. */
+  chooseSupportToken(token: TokenIdentity): void {
+    if (this.checkoutLocalTokenInfo(token)?.Origin) this.change(token, { Origin: null })
+  }
+
+  /** An entry's decimals may come from an offline device's code, or from a server that was wrong. */
+  correctDecimals(token: TokenIdentity, Decimal: number): void {
+    if (this.checkoutLocalTokenInfo(token)?.Decimal !== Decimal) this.change(token, { Decimal })
+  }
+
+  /** The entry stays as a mark: whoever has sent the token would bring it back at the next refresh. */
+  deleteSupportToken(token: TokenIdentity): void {
+    this.change(token, { Origin: 'removed' })
+  }
+
+  private change(token: TokenIdentity, part: { readonly Decimal: number } | { readonly Origin: string | null }): void {
+    const known = this.checkoutLocalTokenInfo(token)
+    const kind = tokenKind(token.Contract)
     const user = kind && catalogueOf(kind, known?.Version).user
-    if (known?.ContractAddress && user) StoreMgr[user].delete(known.ContractAddress)
+    if (user) StoreMgr[user].update(known?.ContractAddress, part)
   }
 }

@@ -1,11 +1,13 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig, BlockchainIcon, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, BlockchainDef, BlockchainIcon, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { NewRecord } from '@store/storeMgr'
 import { chainAddressToMachineAddress, imageOfChain } from '../chain/blockchainTools'
 import { NorvikDAduriMainToken } from '../chain/evm/coin'
+import type { PassingCall } from '../chain/evm/contractTx'
+import { lineOf } from '../chain/evm/source'
 import type { NorvikDAduriTransaction } from '../chain/evm/transaction'
 import { coinFromStore, createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -14,14 +16,22 @@ import type { CoinKey } from '../wallet/WalletAccount'
 import { WatchedWallet } from '../wallet/WatchedWallet'
 import { entriesOf, type MultisigChain, multisigChains } from './chains'
 import { multisigTxOrder } from './multisigTxOrder'
-import { isSoundSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
-import { NorvikDAduriMultisigTxOrder as Order } from './order'
+import { isSameSetting, isSoundSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
+import { isLost, NorvikDAduriMultisigTxOrder as Order } from './order'
 import { autoTag, type Partner, type PartnerWallet, partnerWallets, type PayWallet, payWallets } from './partners'
 
 type AccountRecord = NewRecord<'EthereumMultisigAccountMgr'>
 
 /** That of an account whose factory isn't known yet: a share code tells none. */
 const NO_VERSION = '0.0.0'
+
+/** The call of the factory that makes an account. Sent once more, it makes it at the same address. */
+export interface AccountCreation {
+  readonly ContractAddress: string
+  readonly ContractData: string
+  readonly Hash: string
+  readonly Time: number
+}
 
 /** A wallet that is a contract on an EVM chain or on TRON. It holds no key: its partners sign for it. */
 export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
@@ -34,6 +44,8 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   declare Threshold: number
   /** The chain knows the account's contract. */
   declare isConfirmed: boolean
+  /** Until the chain has the account, if it was made here. */
+  declare Creation: AccountCreation | null
   /** The contract's, as last read. Never stored. */
   declare Nonce: number
   declare private orderKeys: string
@@ -43,7 +55,7 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     super.setDefaults()
     Object.assign(this, { Name: 'MultisigAccount', Describe: 'Multisig account', BelongToChain: '', Address: '' })
     Object.assign(this, { Version: NO_VERSION, FallbackVersion: NO_VERSION, Partners: [], Threshold: 0 })
-    Object.assign(this, { isConfirmed: false, Nonce: 0, orderKeys: '[]', txOrders: null })
+    Object.assign(this, { isConfirmed: false, Creation: null, Nonce: 0, orderKeys: '[]', txOrders: null })
   }
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
@@ -56,11 +68,12 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
       'Threshold',
       'isConfirmed',
     )
-    const { Address, Partners, TransactionOrders } = source
+    const { Address, Partners, TransactionOrders, Creation } = source
     if (typeof Address === 'string') this.Address = chainAddressToMachineAddress(this.BelongToChain, Address)
     const partners = typeof Partners === 'string' ? Tools.JSONParse(Partners) : Partners
     if (Array.isArray(partners)) this.Partners = partners
     if (typeof TransactionOrders === 'string') this.orderKeys = TransactionOrders
+    if (typeof Creation === 'string') this.Creation = Tools.JSONParse<AccountCreation>(Creation)
   }
 
   // Identity
@@ -134,9 +147,24 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   async updateConfirmedState(): Promise<boolean> {
     const isKnown = this.Version !== NO_VERSION || (await this.findVersion())
     this.isConfirmed = isKnown && (await this.network.updateConfirmedState(this.Address))
+    if (this.isConfirmed) this.Creation = null
     const { Version, isConfirmed } = this
-    this.updatePureProperty({ Version, isConfirmed })
+    this.updatePureProperty({ Version, isConfirmed, Creation: this.creationText })
     return isConfirmed
+  }
+  private get creationText(): string | null {
+    return this.Creation && JSON.stringify(this.Creation)
+  }
+  keepCreation({ ContractAddress, ContractData, Hash, Time }: PassingCall): void {
+    this.Creation = { ContractAddress: ContractAddress!, ContractData: ContractData!, Hash, Time }
+    this.updatePureProperty({ Creation: this.creationText })
+  }
+  /** The chain doesn't have the account, and what should have made it has failed or is gone. */
+  async isCreationLost(): Promise<boolean> {
+    const creation = this.isConfirmed ? null : this.Creation
+    const call = creation && this.ShowToken?.createMultisigAccountTransaction({ ...creation, Coin: this.ShowToken })
+    if (!call) return false
+    return (await isLost(call)) || call.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
   }
   private async findVersion(): Promise<boolean> {
     const origin = await RedEvave.Blockchain.multisigModuleOfChain(this.BelongToChain)?.originOf(this.Address)
@@ -148,21 +176,27 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     return this.Nonce
   }
 
+  /** After a move of the app to another network: nothing that is known of the account holds there. Its orders stay. */
+  startAnew(): void {
+    for (const coin of this.HoldingChainCoin) coin.cleanAllInfo()
+    this.isConfirmed = false
+    this.updatePureProperty({ isConfirmed: false })
+  }
+
   // Partners
 
   async updateMultisigPartnerSetting(): Promise<this> {
     const setting = await this.network.checkMultisigAccountPartnerAndThreshold(this.Address)
-    if (this.hasSetting(setting) || setting.Partners.length < 2 || !isSoundSetting(setting)) return this
+    if (this.hasSetting(setting) || !isSoundSetting(setting)) return this
     const Partners = setting.Partners.map(
       (Address) => this.partnerOfAddress(Address) ?? { Address, Tag: autoTag(Address) },
     )
     this.changeInfo({ Partners, Threshold: setting.Threshold })
     return this
   }
-  /** The same partners in any order, and the same threshold. */
-  hasSetting({ Partners, Threshold }: PartnerSetting): boolean {
-    const isNamed = ({ Address }: Partner) => Partners.some((other) => Tools.isSameAddress(other, Address))
-    return Threshold === this.Threshold && Partners.length === this.Partners.length && this.Partners.every(isNamed)
+  hasSetting(setting: PartnerSetting): boolean {
+    const { Partners, Threshold } = this
+    return isSameSetting(setting, { Partners: Partners.map(({ Address }) => Address), Threshold })
   }
   /** Stores the change and announces it. An answer that comes after the account was deleted brings no record back. */
   changeInfo(info: Partial<Pick<this, 'Name' | 'Partners' | 'Threshold'>>): void {
@@ -177,9 +211,10 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   getPartnerWallets(): PartnerWallet[] {
     return partnerWallets(this.BelongToChain, this.Partners)
   }
-  /** Any of them may pay for the transaction that carries an order out. */
+  /** Any of them may pay for the transaction that carries an order out. On another network the account doesn't exist. */
   getPayWallets(): PayWallet[] {
-    return payWallets(this.BelongToChain)
+    const line = lineOf(this.BelongToChain)
+    return payWallets(this.BelongToChain).filter(({ PayToken }) => PayToken.RunInNetwork?.servesSameChain(line))
   }
 
   // Orders
@@ -232,13 +267,19 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     const order = { UID: Tools.genUUID(32), WalletID, Partners, Threshold, Transaction, CreateTime: Date.now(), Tag }
     return this.newMultisigTxOrderWithInfo(order)
   }
-  /** Makes an order of a transaction of the account's own, and lists it. The same call at the same nonce is one order. */
+  /**
+   * Makes an order of a transaction of the account's own, and lists it. The same call at the same nonce is one order,
+   * unless that is on its way: then this is one more payment, behind it.
+   */
   async placeOrder(transaction: NorvikDAduriTransaction, tag?: string): Promise<Order> {
     await StoreMgr.readHistories()
+    await transaction.checkBeforeSigning()
     const order = this.createNewTransactionOrder(transaction, tag)
-    const hash = await order.getSignHashFromContract()
-    const twin = this.orderList.find(({ TransactionHashToSign }) => TransactionHashToSign === hash)
-    if (twin) return twin
+    let hash = await order.getSignHashFromContract()
+    const twin = () => this.orderList.find(({ TransactionHashToSign }) => TransactionHashToSign === hash)
+    for (; twin()?.isOnItsWay; hash = await order.getSignHashFromContract()) transaction.Nonce += 1
+    const waiting = twin()
+    if (waiting) return waiting
     // It is never sent, and has no other hash by which it could be stored
     Object.assign(transaction, { Hash: hash, isLocalSendTx: false })
     this.pushMultisigTxOrder(order)
@@ -281,18 +322,12 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   protected override get store() {
     return StoreMgr[`${this.row.stores}AccountMgr`]
   }
-  /** By the wallet's id: the orders of a token's admin actions are in no list of the account. */
-  override removeFromDataBase(): boolean {
-    const orders = this.MultisigTxOrderDBMgr.list().filter(({ WalletID }) => WalletID === this.WalletID)
-    this.MultisigTxOrderDBMgr.delete(orders.map(({ CompositeKey }) => CompositeKey))
-    return super.removeFromDataBase()
-  }
   protected override record(): AccountRecord {
     const { WalletID, Describe, BelongToChain, Address, UniqueTag, Version, FallbackVersion, Threshold, isConfirmed } =
       this
     const identity = { CompositeKey: WalletID, WalletID, Describe, BelongToChain, Address, UniqueTag }
     const contract = { Version, FallbackVersion, Partners: JSON.stringify(this.Partners), Threshold, isConfirmed }
     const orders = { TransactionOrders: this.orderKeys, HashSigOrder: this._HashSigOrderKeys }
-    return { ...this.commonRecord(), ...identity, ...contract, ...orders }
+    return { ...this.commonRecord(), ...identity, ...contract, ...orders, Creation: this.creationText }
   }
 }

@@ -4,7 +4,7 @@ import type { AccountCall } from './network'
 
 /** An order may wait behind others that are not carried out yet. */
 const NONCES = 5
-/** Anybody can send an account tokens of one symbol, and each costs five questions. */
+/** Anybody can send an account tokens of one symbol. */
 const MOST_CANDIDATES = 20
 
 export interface SignRequest {
@@ -20,8 +20,8 @@ export interface Candidate {
 export type Checked<C extends Candidate> = C & { readonly nonce: number }
 
 /**
- * The candidate for which its account's contract computes the request's hash. Null when there is none, or the chain
- * can't be asked: an honest request may look so too.
+ * The candidate whose hash is the request's, at the account's nonce or soon after it. Null when there is none, or the
+ * chain can't be asked: an honest request may look so too.
  */
 export async function checkRequest<C extends Candidate>(
   { BelongToChain, TransactionHashToSign }: SignRequest,
@@ -45,8 +45,9 @@ export async function checkRequest<C extends Candidate>(
       const contract = await accounts.get(account)
       if (!contract) continue
       const nonces = Array.from({ length: NONCES }, (_, i) => contract.first + i)
-      const hashes = await Promise.all(nonces.map((n) => contract.network.getSignHashFromContract(account, call, n)))
-      const nonce = nonces[hashes.findIndex((hash) => Tools.isSameAddress(hash, TransactionHashToSign))]
+      const nonce = nonces.find((n) =>
+        Tools.isSameAddress(contract.network.hashToSign(account, call, n), TransactionHashToSign),
+      )
       if (nonce !== undefined) return { ...candidate, nonce }
     }
   } catch (error) {

@@ -1,11 +1,16 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
+import { _t, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { NorvikDAduriMainToken } from '../chain/evm/coin'
+import type { createMultisigAccountTransaction } from '../chain/evm/contractTx'
+import { lineOf } from '../chain/evm/source'
+import { standingOf } from '../coin/nonces'
 import { sendPayment } from '../coin/sendPayment'
 import { HDWallet } from '../wallet/HDWallet'
+import type { AccountCreation } from './account'
 import type { MultisigAccount, multisigModule } from './multisigModule'
 import { isSoundSetting, NorvikDAduriMultisigNetwork } from './network'
-import type { Partner } from './partners'
+import { isBeyondSigning, type Partner } from './partners'
 
 export interface AccountConfig {
   readonly Partners: readonly Partner[]
@@ -28,12 +33,16 @@ export type CreateMultisigAccountState =
   | [state: 'Error', reason: string]
 type Listener = (...report: CreateMultisigAccountState) => void
 
+/** The user's word on what a transaction may cost, which is known only once it is built. */
+type Agreement = (transaction: createMultisigAccountTransaction) => Promise<boolean>
+
 interface Task {
   readonly wallet: HDWallet
   readonly password: string
   readonly report: Listener
   /** False after its time-out. */
   isRunning(): boolean
+  readonly agreesTo?: Agreement
 }
 
 const TIME_LIMIT = 300_000
@@ -56,11 +65,32 @@ export class multisigAccountCreator {
   }
 
   /** Never rejects: the listener hears every step and the end. */
-  async createAccount(config: AccountConfig, password: string, listener: Listener): Promise<void> {
+  createAccount(config: AccountConfig, password: string, listener: Listener, agreesTo?: Agreement): Promise<void> {
+    return this.run(password, listener, (task) => this.create(config, { ...task, agreesTo }))
+  }
+  /** Sends the creation of an account that was lost on its way once more. It will stand at the same address. */
+  createAgain(account: MultisigAccount, password: string, listener: Listener, agreesTo?: Agreement): Promise<void> {
+    return this.run(password, listener, async (task) => {
+      const { Creation } = account
+      if (!Creation || (await account.updateConfirmedState())) return ['AccountRecovered', account]
+      const call = await this.sign(Creation, { ...task, agreesTo })
+      account.keepCreation(call)
+      await this.send(call, task)
+      return ['CreateAccountSuccess', account]
+    })
+  }
+
+  private async run(
+    password: string,
+    listener: Listener,
+    work: (task: Task) => Promise<CreateMultisigAccountState>,
+  ): Promise<void> {
     const wallet = this.PayToken.BelongToWallet
     if (this.task) return listener('Error', 'last action is doing')
     if (!wallet) return listener('Error', 'null wallet to pay')
     if (!(wallet instanceof HDWallet)) return listener('Error', 'unsupported wallet type')
+    if (!this.PayToken.RunInNetwork?.servesSameChain(lineOf(this.module.BelongToChain)))
+      return listener('Error', _t('MultisigEToken.otherNetwork'))
 
     const isRunning = () => this.task === task
     const task: Task = { wallet, password, isRunning, report: (...report) => isRunning() && listener(...report) }
@@ -72,7 +102,7 @@ export class multisigAccountCreator {
     this.task = task
     const timer = setTimeout(() => end('Error', 'action timeout'), TIME_LIMIT)
     try {
-      end(...(await this.create(config, task)))
+      end(...(await work(task)))
     } catch (error) {
       console.log('createAccount error: ', error)
       end('Error', reasonOf(error))
@@ -83,40 +113,63 @@ export class multisigAccountCreator {
 
   private async create(config: AccountConfig, task: Task): Promise<CreateMultisigAccountState> {
     task.report('PrepareCreateParams')
-    const setting = { Partners: config.Partners.map(({ Address }) => Address), Threshold: config.Threshold }
-    if (!isSoundSetting(setting) || !setting.Partners.every((address) => this.PayToken.isValidatdAduriAddress(address)))
-      throw new Error('invalid account config params')
+    const { Name, Partners, Threshold } = config
+    const setting = { Partners: Partners.map(({ Address }) => Address), Threshold }
+    const { BelongToChain } = this.module
+    const canSign = (address: string) =>
+      this.PayToken.isValidatdAduriAddress(address) && !isBeyondSigning(BelongToChain, address)
+    if (!isSoundSetting(setting) || !setting.Partners.every(canSign)) throw new Error('invalid account config params')
     const { accountAddress: Address, data } = await this.network.planAccount(setting)
     const held = this.module.heldAccount(Address)
     if (held) return ['AccountHadAdded', held]
+    const { Version, FactoryContractAddress } = this.ContractConfig
     const isConfirmed = await this.isMultiAccountCreated(Address)
-    if (!isConfirmed) await this.register(data, task)
+    const info = { Name, Partners, Threshold, Address, Version, isConfirmed }
+    if (isConfirmed) {
+      task.report('CreatingLocalAccount')
+      return ['AccountRecovered', await this.module.addAccount(info)]
+    }
 
-    // Also after a time-out: the salt is random, so nobody could work the address out again
+    const call = await this.sign({ ContractAddress: FactoryContractAddress, ContractData: data }, task)
+    // Before it goes out: the salt is random, so nobody could work the address out again
+    const account = await this.module.addAccount(info)
+    account.keepCreation(call)
+    try {
+      await this.send(call, task)
+    } catch (error) {
+      await RedEvave.WalletMgr.deleteWalletAccount(account)
+      throw error
+    }
     task.report('CreatingLocalAccount')
-    const { Name, Partners, Threshold } = config
-    const { Version } = this.ContractConfig
-    const account = await this.module.addAccount({ Name, Partners, Threshold, Address, Version, isConfirmed })
-    return [isConfirmed ? 'AccountRecovered' : 'CreateAccountSuccess', account]
+    return ['CreateAccountSuccess', account]
   }
 
-  /** Resolves once the factory's transaction is out, or may be. */
-  private async register(ContractData: string, { wallet, password, report, isRunning }: Task): Promise<void> {
+  private async sign(
+    { ContractAddress, ContractData }: Pick<AccountCreation, 'ContractAddress' | 'ContractData'>,
+    { wallet, password, report, agreesTo }: Task,
+  ): Promise<createMultisigAccountTransaction> {
     const { PayToken } = this
     report('SyncingBalance')
     await PayToken.getBalance()
     const knownNonce = PayToken.Nonce
-    const call = { ...PayToken.callFromHere(this.ContractConfig.FactoryContractAddress), ContractData }
+    const call = { ...PayToken.callFromHere(ContractAddress), ContractData }
     const transaction = PayToken.createMultisigAccountTransaction(call)
     report('SyncingBeforeSendCreateAccountTx')
     await transaction.updatePreSendInfos()
     transaction.Nonce = Math.max(transaction.Nonce, knownNonce)
+    if (standingOf(await transaction.checkNonceForSending()) === 'taken')
+      throw new Error(_t('sendTxPage.conflictNonce'))
+    if (agreesTo && !(await agreesTo(transaction))) throw new Error(_t('sendTxPage.notSent'))
     report('SigningCreateAccountTx')
     await wallet.signTransaction(transaction, password)
+    return transaction
+  }
+  /** Resolves once the factory's transaction is out, or may be. */
+  private async send(transaction: createMultisigAccountTransaction, { report, isRunning }: Task): Promise<void> {
     report('SendingCreateTx')
     const reply = await sendPayment(transaction, { isWanted: isRunning })
     if (reply.error && !reply.isUncertain) throw new Error(reply.data ?? reply.message)
-    PayToken.expectNewBalance()
+    this.PayToken.expectNewBalance()
     report('SendedCreateAccountTx')
   }
 }

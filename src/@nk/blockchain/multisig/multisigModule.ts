@@ -1,5 +1,5 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
-import { RedEvave, StoreMgr } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chainAddressToMachineAddress } from '../chain/blockchainTools'
 import type { NorvikDAduriMainToken } from '../chain/evm/coin'
@@ -7,7 +7,7 @@ import { NorvikDAduriMultisigAccount } from './account'
 import { entriesOf, multisigChains } from './chains'
 import { multisigAccountCreator } from './creator'
 import { multisigAccountManager } from './manager'
-import { NorvikDAduriMultisigNetwork } from './network'
+import { isSameSetting, isSoundSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
 import { autoTag, type Partner } from './partners'
 
 export type MultisigAccount = NorvikDAduriMultisigAccount
@@ -56,6 +56,13 @@ export class multisigModule {
     return null
   }
 
+  /** What the chain says of an account; null when no factory of the build has made one there. */
+  async accountAt(address: string): Promise<(PartnerSetting & { readonly Version: string }) | null> {
+    const origin = await this.originOf(address)
+    const setting = origin && (await origin.checkMultisigAccountPartnerAndThreshold(address))
+    return setting && isSoundSetting(setting) ? { ...setting, Version: origin.config!.Version } : null
+  }
+
   // Accounts on this phone
 
   multisigAccountWithInfo(info: object): MultisigAccount {
@@ -70,20 +77,24 @@ export class multisigModule {
     return RedEvave.WalletMgr.MultisigAccountMgr.accountWithKey({ Chain: this.BelongToChain, Address: address })
   }
 
-  /** With its default coins; not saved yet. One without a version is confirmed only by a factory, whatever its code says. */
+  /** With its default coins; not saved yet. Of what a code tells, the chain must say the same. */
   async newMultisigAccountWithInfo(info: AccountInfo): Promise<MultisigAccount> {
     const Address = chainAddressToMachineAddress(this.BelongToChain, info.Address)
+    const known = info.Version ? info : await this.accountOfCode(info)
     const identity = {
       WalletID: `msa:${Tools.genUUID(24)}`,
       UniqueTag: Tools.toHash(`${Address}@${this.BelongToChain}`),
     }
-    const isConfirmed = info.isConfirmed && !!info.Version
-    const account = this.multisigAccountWithInfo({ ...info, ...identity, Address, isConfirmed })
-    // After a failure the account's next refresh asks again
-    if (!info.Version)
-      await account.updateConfirmedState().catch((error: unknown) => console.log('updateConfirmedState error: ', error))
+    const account = this.multisigAccountWithInfo({ ...known, ...identity, Address })
     account.createDefaultCoinToAccount()
     return account
+  }
+  private async accountOfCode(info: AccountInfo): Promise<AccountInfo> {
+    const told = await this.accountAt(info.Address)
+    if (!told) throw new Error(_t('MultisigEToken.notOnChain'))
+    const claimed = { Partners: info.Partners.map(({ Address }) => Address), Threshold: info.Threshold }
+    if (!isSameSetting(claimed, told)) throw new Error(_t('MultisigEToken.falseCode'))
+    return { ...info, Version: told.Version, isConfirmed: true }
   }
 
   /** Saves and lists a new account. One that was listed meanwhile stays, with its coins and orders. */
@@ -91,7 +102,7 @@ export class multisigModule {
     const account = await this.newMultisigAccountWithInfo(info)
     if (!(await account.saveWhole())) throw new Error('The account could not be saved')
     const held = this.heldAccount(account.Address)
-    if (held) account.removeFromDataBase()
+    if (held) account.discard()
     else RedEvave.WalletMgr.recordMultisigAccount(account)
     return held ?? account
   }

@@ -60,7 +60,10 @@ export abstract class multisigTxOrder<R extends object = object> extends StoredM
 
   /** The transaction that had the account's contract carry the order out. Built on first use. */
   get ExecTransaction(): BlockchainTransaction | null {
-    const info = this._ExecTransaction ? null : Tools.JSONParse<object>(this._ExecTransactionDBInfo)
+    const held = this._ExecTransaction
+    // It asks the chain through the wallet that has paid, which may have been deleted since
+    if (held?.Coin && !held.Coin.BelongToWallet) this._ExecTransaction = this._ExecTransactionWithInfo({ ...held })
+    const info = held ? null : Tools.JSONParse<object>(this._ExecTransactionDBInfo)
     if (info) this._ExecTransaction = this._ExecTransactionWithInfo(info)
     return this._ExecTransaction
   }
@@ -73,6 +76,10 @@ export abstract class multisigTxOrder<R extends object = object> extends StoredM
   /** The chain has the call, and it did nothing: the signatures still hold. */
   get hasExecFailed(): boolean {
     return this.ExecTransaction?.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
+  }
+  /** Sent, and not refused by the contract. */
+  get isOnItsWay(): boolean {
+    return !!this.ExecTransaction && !this.hasExecFailed
   }
   isOrderCompleted(): boolean {
     return (this.ExecTransaction?.ConfirmBlock ?? 0) > FINAL && !this.hasExecFailed

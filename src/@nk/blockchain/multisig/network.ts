@@ -1,4 +1,5 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTools } from '../chain/abiTools'
 import { chainAddressToMachineAddress, chainUtil } from '../chain/blockchainTools'
@@ -6,6 +7,8 @@ import type { Abi } from '../chain/Chain'
 import { AbiLib, method } from '../chain/evm/abi'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
+import { RefusedError } from '../model'
+import { accountAddress, orderHash } from './computed'
 
 // An entry of the build needs ABIs of its own only where its contracts differ from these
 
@@ -51,8 +54,17 @@ export function contractAddress(chain: string, address: string): string {
   return Tools.addHexHeader(chainUtil(chain)?.addressToContractHex?.(address) ?? address).toLowerCase()
 }
 
-export const isSoundSetting = ({ Partners, Threshold }: { Partners: readonly unknown[]; Threshold: number }): boolean =>
-  Number.isInteger(Threshold) && Threshold > 0 && Threshold <= Partners.length
+/** An owner who is listed twice could sign for two. */
+export const isSoundSetting = ({ Partners, Threshold }: PartnerSetting): boolean =>
+  Number.isInteger(Threshold) &&
+  Threshold > 0 &&
+  Threshold <= Partners.length &&
+  new Set(Partners.map((address) => address.toLowerCase())).size === Partners.length
+/** The same partners in any order, and the same threshold. */
+export const isSameSetting = (one: PartnerSetting, other: PartnerSetting): boolean =>
+  one.Threshold === other.Threshold &&
+  one.Partners.length === other.Partners.length &&
+  one.Partners.every((address) => other.Partners.some((same) => Tools.isSameAddress(address, same)))
 
 /** Factory, accounts and account manager of one entry of the build. Addresses go in and come out in the chain's form. */
 export class NorvikDAduriMultisigNetwork {
@@ -67,15 +79,24 @@ export class NorvikDAduriMultisigNetwork {
 
   /** Where no contract stands yet, a node gives an empty answer. */
   async updateConfirmedState(account: string): Promise<boolean> {
-    return (await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')) !== null
+    const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
+    return answer !== null && isSoundSetting({ Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) })
   }
   async updateNonce(account: string): Promise<number> {
     const [nonce] = await this.read(account, this.accountAbi, 'nonce')
     return countOf(nonce)
   }
-  async getSignHashFromContract(account: string, { to, value, data }: AccountCall, nonce: number): Promise<string> {
-    const [hash] = await this.read(account, this.accountAbi, 'hashToSign', to, value, data, nonce)
-    return String(hash)
+  /** What partners sign to have an account make a call. Asks nobody. */
+  hashToSign(account: string, call: AccountCall, nonce: number): string {
+    return orderHash(this.entry, this.hex(account), call, nonce)
+  }
+  /** Compared with the contract's: signatures of another hash would be refused there once all partners have signed. */
+  async getSignHashFromContract(account: string, call: AccountCall, nonce: number): Promise<string> {
+    const hash = this.hashToSign(account, call, nonce)
+    const { to, value, data } = call
+    const [told] = await this.read(account, this.accountAbi, 'hashToSign', to, value, data, nonce)
+    if (!Tools.isSameAddress(String(told), hash)) throw new Error(_t('MultisigEToken.otherHash'))
+    return hash
   }
   async checkMultisigAccountPartnerAndThreshold(account: string): Promise<PartnerSetting> {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
@@ -87,6 +108,21 @@ export class NorvikDAduriMultisigNetwork {
       this.config &&
       BlockchainTools.encodeAbiMethodData(this.accountAbi, 'execTransaction', [to, value, data, 0, signatures])
     )
+  }
+
+  /** What a call that carried an order out has paid in the chain's coin. Null for any other, or where nobody can say. */
+  async paidBy(hash: string): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
+    const node = this.line()?.Network
+    const found = await NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(node, 'eth_getTransactionByHash', [
+      Tools.addHexHeader(hash),
+    ]).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
+    try {
+      const data = String(found?.input)
+      const [to, value] = BlockchainTools.decodeAbiMethodData(this.accountAbi, 'execTransaction', data)!
+      return { ToAddress: this.addresses([to])[0]!, Amount: String(value) }
+    } catch {
+      return null
+    }
   }
 
   // The factory
@@ -109,10 +145,12 @@ export class NorvikDAduriMultisigNetwork {
     const values = [this.hex(AccountLogicContractAddress), initializer, `0x${Tools.randomHexAddress(26)}`]
     const data = initializer && BlockchainTools.encodeAbiMethodData(this.factoryAbi, 'createProxyWithNonce', values)
     if (!data) throw new Error('encode setup function fail')
+    const address = accountAddress(this.BelongToChain, this.hex(FactoryContractAddress), this.entry, values)
     const [predicted] =
       (await this.ask(FactoryContractAddress, this.factoryAbi, 'calculateProxyWithNonce', ...values)) ?? []
     if (!predicted || predicted === NOBODY) throw new Error('predict multisig account address get null result')
-    return { accountAddress: this.addresses([predicted])[0]!, data }
+    if (!Tools.isSameAddress(String(predicted), address)) throw new Error(_t('MultisigEToken.otherAddress'))
+    return { accountAddress: this.addresses([address])[0]!, data }
   }
 
   // The account manager

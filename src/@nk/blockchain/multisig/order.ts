@@ -7,13 +7,15 @@ import type { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '../chain/evm/contractTx'
 import type { InvalidReason, NorvikDAduriTransaction } from '../chain/evm/transaction'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { type BlockchainTransaction, pick, type SendFeedback } from '../coin/BlockchainTransaction'
 import { sendPayment } from '../coin/sendPayment'
 import { type Source, take } from '../model'
 import { HDWallet } from '../wallet/HDWallet'
 import { isNft } from '../wallet/NFTHolder'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import { multisigTxOrder, type PartnerSign } from './multisigTxOrder'
-import { type AccountCall, contractAddress } from './network'
+import type { MultisigAccount } from './multisigModule'
+import { type AccountCall, contractAddress, isSameSetting } from './network'
 import { type PartnerWallet, partnerWallets } from './partners'
 import { signerOf } from './signer'
 
@@ -21,6 +23,11 @@ type OrderRecord = NewRecord<'EthereumMultisigTxOrderMgr'>
 
 /** For so long a server may not know a transaction that its node has taken. */
 const SERVER_LAG = 120_000
+/** What finds an execution again, and tells whether another transaction has its nonce. */
+const EXEC_FIELDS = ['WalletID', 'Hash', 'BlockNumber', 'Time', 'FromAddress', 'Nonce']
+/** Reads a call from the chain anew. True when it went out long ago, and the server doesn't know it. */
+export const isLost = async (call: BlockchainTransaction): Promise<boolean> =>
+  (await call.askIfKnown()) === 'unknown' && Date.now() - call.Time > SERVER_LAG
 
 export interface SignResult {
   readonly BelongToChain: string | null
@@ -57,6 +64,8 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
     take(this as NorvikDAduriMultisigTxOrder, source, 'TransactionHashToSign')
+    if (this.Transaction && typeof source.SendFeedback === 'string')
+      this.Transaction.SendFeedback = Tools.JSONParse<SendFeedback>(source.SendFeedback)
   }
 
   get isDAduriMultisigTxOrder(): true {
@@ -80,8 +89,11 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     this.saveToDataBase()
     return this
   }
+  /** Whatever has opened the form: at the address of an account that isn't confirmed anybody's contract may stand. */
   private async hashAt(nonce: number): Promise<string> {
-    const { MultisigNetwork, MultisigAccountAddress } = this
+    const { MultisigAccount: account, MultisigNetwork, MultisigAccountAddress } = this
+    if (account && !account.isConfirmed && !(await account.updateConfirmedState()))
+      throw new Error(_t('MultisigEToken.notUsableYet'))
     if (!MultisigNetwork || !MultisigAccountAddress) throw new Error('null multisig network')
     return MultisigNetwork.getSignHashFromContract(MultisigAccountAddress, callOf(this.Transaction), nonce)
   }
@@ -93,11 +105,22 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     return hash
   }
 
+  /** The account may have other partners by now. Those who stay have signed for the same hash. */
+  private async takePartners(account: MultisigAccount): Promise<void> {
+    await account.updateMultisigPartnerSetting()
+    const Partners = account.Partners.map(({ Address }) => Address)
+    if (isSameSetting(this, { Partners, Threshold: account.Threshold })) return
+    Object.assign(this, { Partners, Threshold: account.Threshold })
+    this.hadSigned = this.hadSigned.filter(({ Address }) => this.partnerOfAddress(Address))
+    this.saveToDataBase()
+  }
+
   /** The account only has to hold the amount: another wallet pays the fee. */
   async checkTransactionValid(): Promise<OrderCheck> {
     const { MultisigAccount: account, Transaction: transaction, TransCoin: coin } = this
     if (!account) return { valid: false, reason: { NullAccount: true } }
     if (!transaction || !coin) return { valid: false, reason: { NullTxCoin: true } }
+    await this.takePartners(account)
     const reason: InvalidReason = {}
     if ((await account.updateNonce()) > transaction.Nonce) reason.DifferentNonce = true
     if (!isOneOfAKind(coin)) {
@@ -174,7 +197,8 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     if (!ContractAddress) throw new Error('no tx order holder to encode')
     const ContractData = this.encodeContractData()
     if (!ContractData) throw new Error('can not encode contract data')
-    const call = { ...payToken.callFromHere(ContractAddress), ContractData }
+    const { SendFeedback = null } = this.Transaction ?? {}
+    const call = { ...payToken.callFromHere(ContractAddress), ContractData, SendFeedback }
     return payToken.createNorvikDAduriMultisigExecTransaction(call)!.updatePreSendInfos()
   }
 
@@ -197,10 +221,8 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     throw new Error(`send tx fail: ${reply?.data ?? reply?.message ?? _t('common.notSaved')}`)
   }
 
-  /** Reads the call from the chain anew. True when it went out long ago, and the server doesn't know it. */
   async askIfExecLost(): Promise<boolean> {
-    const exec = this.ExecTransaction
-    return !!exec && (await exec.askIfKnown()) === 'unknown' && Date.now() - exec.Time > SERVER_LAG
+    return !!this.ExecTransaction && isLost(this.ExecTransaction)
   }
 
   override _ExecTransactionWithInfo(info: object): ExecTransaction | null {
@@ -217,14 +239,14 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     const { UID, WalletID, CreateTime, Tag, Threshold, TransactionHashToSign, TransCoin, MultisigAccount } = this
     const TxKey = this.Transaction?.DBKey
     if (!UID || !WalletID || !TxKey || !TransCoin || !MultisigAccount) return null
-    const exec = this.ExecTransaction
+    const exec = this.ExecTransaction && pick({ ...this.ExecTransaction }, EXEC_FIELDS)
+    const feedback = this.Transaction?.SendFeedback
     const texts = {
       Partners: JSON.stringify(this.Partners),
       hadSigned: JSON.stringify(this.hadSigned),
-      ExecTransaction:
-        exec &&
-        JSON.stringify({ WalletID: exec.WalletID, Hash: exec.Hash, BlockNumber: exec.BlockNumber, Time: exec.Time }),
+      ExecTransaction: exec && JSON.stringify(exec),
       CoinKey: JSON.stringify(MultisigAccount.keyOfCoin(TransCoin)),
+      SendFeedback: feedback && JSON.stringify(feedback),
     }
     return { CompositeKey: UID, UID, WalletID, CreateTime, Tag, Threshold, TransactionHashToSign, TxKey, ...texts }
   }

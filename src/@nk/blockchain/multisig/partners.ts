@@ -27,6 +27,14 @@ export const payWallets = (chain: string): PayWallet[] =>
     return PayToken instanceof NorvikDAduriMainToken ? { PayWallet, PayToken } : []
   })
 
+/** Only a phone's keys sign orders: a device or a card of this phone that has the address would be a partner who can't. */
+export function isBeyondSigning(chain: string, address: string): boolean {
+  const holders = RedEvave.WalletMgr.WalletAccounts.filter((wallet) =>
+    [wallet.mainTokenOfChain(chain)].flat().some((coin) => Tools.isSameAddress(coin?.Address, address)),
+  )
+  return !holders.some(({ WalletType }) => WalletType === 'HD') && holders.some(({ WalletType }) => WalletType !== 'OB')
+}
+
 /** For each partner whose key is on this phone, the first wallet that has it. */
 export function partnerWallets(chain: string, partners: readonly Partner[]): PartnerWallet[] {
   const wallets = payWallets(chain)

@@ -22,6 +22,8 @@ export interface ClaimedPayment {
   /** Absent for an NFT that exists once. */
   readonly AmountDefaultUnit?: string
   readonly ImageUrl?: string
+  /** What a payment of the chain's coin calls. */
+  readonly ContractData?: string
 }
 export interface PaymentSignRequest extends SignRequest {
   readonly Transaction: ClaimedPayment
@@ -40,12 +42,15 @@ export function describePayment(transaction: NorvikDAduriTransaction<object>): C
     TokenSymbol: coin ? symbolOf(coin) : transaction.TokenSymbol,
     ...(!isOneOfAKind(coin) && { AmountDefaultUnit: transaction.AmountString().defaultUnit }),
     ...(isNft(coin) && coin.HttpImageUrl && { ImageUrl: coin.HttpImageUrl }),
+    ...(coin?.isGasToken && transaction.ContractData && { ContractData: transaction.ContractData }),
   }
 }
 
 /** The payment that the request's hash stands for, if it is the one that the request tells of. */
-export function checkPayment(request: PaymentSignRequest): Promise<Checked<PaymentCandidate> | null> {
-  return checkRequest(request, paymentsLike(request.BelongToChain ?? '', request.Transaction))
+export async function checkPayment(request: PaymentSignRequest): Promise<Checked<PaymentCandidate> | null> {
+  const checked = await checkRequest(request, paymentsLike(request.BelongToChain ?? '', request.Transaction))
+  await checked?.transaction.checkBeforeSigning()
+  return checked
 }
 
 async function* paymentsLike(chain: string, claim: ClaimedPayment): AsyncGenerator<PaymentCandidate> {
@@ -56,12 +61,13 @@ async function* paymentsLike(chain: string, claim: ClaimedPayment): AsyncGenerat
     }
 }
 
-function transferOf(coin: BlockChainCoin, { ToAddress, AmountDefaultUnit: amount }: ClaimedPayment) {
+function transferOf(coin: BlockChainCoin, { ToAddress, AmountDefaultUnit: amount, ContractData }: ClaimedPayment) {
   if (isOneOfAKind(coin) !== (amount === undefined)) return null
   if (isNft(coin)) return coin.createTransfer(ToAddress, amount ?? 0, 0, 0)
   if (!(coin instanceof NorvikDAduriToken)) return null
   const smallest = BigNumber(amount!).div(coin.formatValue('1').defaultUnit)
-  return coin.createNewTransaction(ToAddress, smallest, 0, 0, null, 0, true) as NorvikDAduriTransaction | null
+  const data = coin.isGasToken ? (ContractData ?? null) : null
+  return coin.createNewTransaction(ToAddress, smallest, 0, 0, data, 0, true) as NorvikDAduriTransaction | null
 }
 
 /** What an address may send, as coins of no wallet. The server is asked only once what the phone knows is used up. */

@@ -65,7 +65,11 @@ test("a user's lines outlive an update of the app, the chosen ones don't", async
   first.NetworkMgr.select('BtcNetwork', new Line(own))
   expect(first.BtcNetwork?.ApiUrl).toBe('https://own')
 
-  expect((await restart()).BtcNetwork?.ApiUrl).toBe('https://own')
+  const former = AppConfig.NetworkConfig
+  AppConfig.NetworkConfig = { ...former, ETH: [{ ...former.ETH![0]!, apiUrl: ['https://next'] }] }
+  const again = await restart()
+  AppConfig.NetworkConfig = former
+  expect([again.BtcNetwork?.ApiUrl, again.EthNetwork?.ApiUrl]).toEqual(['https://own', ['https://next']])
   AppSetting.setting.LastRunAppVersion = 'older than ' + AppConfig.AppVersion
   const updated = await restart()
   expect(updated.BtcNetwork?.ApiUrl).toEqual(AppConfig.NetworkConfig.BTC?.[0]?.url)

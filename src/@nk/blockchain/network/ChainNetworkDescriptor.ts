@@ -72,6 +72,13 @@ export abstract class ChainNetworkDescriptor {
   get ApiUrl(): string | readonly string[] | undefined {
     return this.config.url ?? this.config.apiUrl ?? this.config.apiUrls
   }
+  /** The same network through each server alone. Reads race the servers of a line, so one that lies can speak for all. */
+  get eachServer(): readonly this[] {
+    const { ApiUrl, config } = this
+    if (typeof ApiUrl !== 'object' || ApiUrl.length < 2) return [this]
+    const Descriptor = this.constructor as new (config: NetworkConfig) => this
+    return ApiUrl.map((apiUrl) => new Descriptor({ ...config, url: undefined, apiUrl: [apiUrl] }))
+  }
   get SourceConfig(): unknown {
     return this.config.sourceConfig
   }
@@ -89,6 +96,11 @@ export abstract class ChainNetworkDescriptor {
   }
   get ChainID(): number {
     return this.spec.names?.[this.NetworkName] ?? NO_CHAIN_ID
+  }
+
+  /** Neither a test network nor, behind a user's own node, another chain. */
+  get isMainNetwork(): boolean {
+    return !this.spec.names || this.NetworkName === 'Mainnet'
   }
 
   get isParametersCorrect(): boolean {

@@ -67,7 +67,8 @@ it.each<[string, unknown, 'taken' | 'refused' | 'unclear']>([
 
 it('takes nothing for an amount but a whole number', () => {
   for (const good of ['0', '100000000000000000000', 7]) expect(wholeNumber(good)).toBe(String(good))
-  for (const bad of [null, undefined, '', '-1', '1.5', '1e18', 'abc', {}, [], NaN, 1e21])
+  expect(wholeNumber('0x1a')).toBe('26')
+  for (const bad of [null, undefined, '', '-1', '1.5', '1e18', 'abc', '0x', {}, [], NaN, 1e21])
     expect(() => wholeNumber(bad)).toThrow()
 })
 

@@ -39,20 +39,25 @@ export function readAnswer<T>(read: () => T): Reply<T> {
   }
 }
 
-/** A count, a height or an amount of smallest units. Anything else would end up in balances and payments. */
+/** A count, a height or an amount of smallest units, also in hexadecimal. Anything else would end up in balances and payments. */
 export function wholeNumber(value: unknown): string {
-  if (typeof value === 'number' ? Number.isSafeInteger(value) && value >= 0 : /^\d{1,78}$/.test(String(value)))
+  if (
+    typeof value === 'number'
+      ? Number.isSafeInteger(value) && value >= 0
+      : /^(\d{1,78}|0x[\da-f]{1,64})$/i.test(String(value))
+  )
     return BigInt(value as string | number).toString()
   throw new TypeError('no whole number where one belongs')
 }
 /** A height, a nonce or another count, which a server may leave out when it is 0. */
 export const countOf = (value: unknown): number => Number(wholeNumber(value ?? 0))
-/** The id of a transaction; empty where a server takes one without a word. */
-export function transactionId(value: unknown): string {
-  if (!value) return ''
+/** The hash of a block or a transaction. */
+export function hashOf(value: unknown): string {
   if (/^(0x)?[\da-f]{64}$/i.test(String(value))) return String(value)
-  throw new TypeError('no transaction id where one belongs')
+  throw new TypeError('no hash where one belongs')
 }
+/** The id of a transaction; empty where a server takes one without a word. */
+export const transactionId = (value: unknown): string => (value ? hashOf(value) : '')
 
 interface Transfer {
   readonly FromAddress: string
@@ -124,6 +129,7 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
+      isGood: (reply: Envelope<D>) => this.isGood(reply, read, options),
       callback: (reply: HttpReply<Envelope<D>>) => {
         const opened = this.open(reply, read, options)
         answer({ ...opened, isUncertain: reply.isUncertain || opened.isUncertain })
@@ -131,6 +137,10 @@ export class DataServerClient extends MultilineHttpRequest {
     }
   }
 
+  /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
+  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing }: Options<T>): boolean {
+    return !this.open({ error: false, msg: '', data: reply }, read, { nothing }).error
+  }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options
     if (reply.error) return failure(reply.isUncertain ? _t('common.noAnswer') : reply.msg)

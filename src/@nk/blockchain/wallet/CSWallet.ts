@@ -89,10 +89,4 @@ export class CSWallet extends WatchedWallet<ColdRecord> {
     if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
     return wallet
   }
-  static walletFromInfo(info: Source | null | undefined): CSWallet | null {
-    if (!info) return null
-    const wallet = new CSWallet(info as Source<ColdRecord>)
-    wallet.updateWalletWithInfo(info)
-    return wallet
-  }
 }

@@ -18,7 +18,7 @@ import { createCoinWithInfo, defaultTokens, mainCoinsOfChain } from '../chain/su
 import type { MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '../chain/tron/coin/multiKeyTransfers'
 import type { SignRequest } from '../chain/tron/MultiKeyTRXHelper'
-import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { AddressCaveat, BlockChainCoin } from '../coin/BlockChainCoin'
 import { isNamed } from '../coin/blockchainCoinTools'
 import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
@@ -86,6 +86,8 @@ export class HDWallet extends WalletAccount<HDRecord> {
   declare AccountIndex: number
   declare Remarks: string | null
   declare private renewal: Promise<void> | null
+  /** Whatever is under way may have been begun with a wrong address. */
+  declare private hasCorrected: boolean
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -98,6 +100,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
       AccountIndex: 0,
       Remarks: null,
       renewal: null,
+      hasCorrected: false,
     })
   }
   override initWithSourceData(source: Source<HDRecord>): void {
@@ -124,16 +127,14 @@ export class HDWallet extends WalletAccount<HDRecord> {
   override migrationInfo(): object {
     return { WalletType: this.WalletType, ...this.secretFields, ...this.migrationWalletBaseInfo() }
   }
-  static walletFromInfo(info: Source | null | undefined): HDWallet | null {
-    if (!info) return null
-    const wallet = new HDWallet(info as Source<HDRecord>)
-    wallet.updateWalletWithInfo(info)
-    return wallet
+  /** The words tell its own addresses, but not who the partners of a shared one are. */
+  override caveatOf(coin: BlockChainCoin): AddressCaveat {
+    return super.caveatOf(coin) && (coin.isSharedWith ? 'uncompared' : 'unchecked')
   }
 
   // Password and seed
 
-  /** Every password passes here, so this is also the first moment at which outdated addresses can be derived anew. */
+  /** Every password passes here, so this is also the first moment at which addresses can be derived anew. */
   override isPasswordCorrect(password: string): boolean {
     if (!password || !secrets.isPasswordOfHash(this.PasswordHash, password)) return false
     this.renewAddresses(password).catch((error: unknown) => console.error('renewAddresses error: ', error))
@@ -190,28 +191,49 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return addressOfHDNode(this.HDNodeForCoin(coin, password))
   }
 
-  /** Puts a new coin in the place of each whose address is outdated. */
+  /** Puts a new coin in the place of each whose address is outdated, or was another one in a backup code. */
   renewAddresses(password: string): Promise<void> {
-    const outdated = this.HoldingChainCoin.filter(({ addressCaveat }) => addressCaveat === 'outdated')
-    if (outdated.length === 0) return Promise.resolve()
+    const caveats = this.HoldingChainCoin.map(({ addressCaveat }) => addressCaveat)
+    if (!caveats.includes('outdated') && !caveats.includes('unchecked')) return Promise.resolve()
     this.renewal ??= StoreMgr.readHistories()
-      .then(() => this.renew(outdated, password))
+      .then(() => this.renew(password))
       .finally(() => (this.renewal = null))
     return this.renewal
   }
-  private async renew(outdated: readonly BlockChainCoin[], password: string): Promise<void> {
+  private async renew(password: string): Promise<void> {
     const seed = this._getSeed(password)
     if (!seed) throw new Error(_t('common.walletAccountPwIncorrect'))
     const renewed = new Map<BlockChainCoin, BlockChainCoin>()
-    for (const old of outdated) {
+    const told = this.HoldingChainCoin.filter((coin) => this.caveatOf(coin))
+    const foreign: BlockChainCoin[] = []
+    for (const old of this.HoldingChainCoin.filter(
+      (coin) => coin.addressCaveat === 'outdated' || told.includes(coin),
+    )) {
       const { Name, WalletID, AddressIndex, Remark } = old
       const node = this._HDNodeForCoin(old, seed)
       const Address = await addressOfHDNode(node)
-      const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, KeyType: node?.KeyType, Address })
       if (old.BelongToWallet !== this) return // the password was given to delete the wallet
-      if (Address !== old.Address && coin?.saveToDataBase()) renewed.set(old, coin)
+      if (old.isSharedWith ? old.isSharedWith(String(publicKeyOfHDNode(node))) : Address === old.Address) continue
+      const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, KeyType: node?.KeyType, Address })
+      if (!old.isGasToken) foreign.push(old)
+      else if (coin?.saveToDataBase()) renewed.set(old, coin)
     }
     await this.replaceCoins(renewed)
+    if (told.length === 0) return
+    for (const coin of foreign) this.removeCoinFromWallet(coin)
+    this.trustAddresses(told.flatMap(({ Address, isSharedWith }) => (isSharedWith ? [] : (Address ?? []))))
+    const wrong = told.filter((coin) => renewed.has(coin) || foreign.includes(coin)).map(({ ShowSymbol }) => ShowSymbol)
+    if (wrong.length === 0) return
+    this.hasCorrected = true
+    Alert(_t('common.wrongInBackup'), _t('common.wrongInBackupMsg').replace('{}', wrong.join(', ')))
+  }
+  /** Nothing is signed from or for an address that a backup code told before it has been checked. */
+  private async checkAddresses(password: string): Promise<void> {
+    if (this.HoldingChainCoin.some(({ addressCaveat }) => addressCaveat === 'unchecked'))
+      await this.renewAddresses(password)
+    if (!this.hasCorrected) return
+    this.hasCorrected = false
+    throw new Error(_t('common.addressesCorrected'))
   }
   /** Puts saved coins in the places of held ones. */
   async replaceCoins(renewed: ReadonlyMap<BlockChainCoin, BlockChainCoin>): Promise<void> {
@@ -259,6 +281,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
   async signTransaction(transaction: BlockchainTransaction, password: string): Promise<SignedTransaction> {
     if (!transaction?.Coin || !password) throw new Error('Not enough params to sign tx')
     if (!this.isPasswordCorrect(password)) throw new Error('Incorrect password')
+    await this.checkAddresses(password)
     const node = this.HDNodeForCoin(transaction.Coin, password)
     if (!node) throw new Error('sign tx error: get null token node!')
     if (!(await isKeyOf(transaction.Coin, node))) throw new Error('sign tx error: the key is not that of the address')
@@ -268,14 +291,16 @@ export class HDWallet extends WalletAccount<HDRecord> {
     transaction: BlockchainTransaction,
     node: KeyNode,
   ): Promise<SignedTransaction> {
+    await transaction.checkBeforeSigning()
     const { Hash, RawTxData } = await transaction.constructTransaction(node)
     if (!RawTxData) throw new Error('sign tx error: no signed data')
     return { hash: Hash, rawTx: RawTxData }
   }
 
   /** The key that signs for a coin, after the password. `action` names what fails without it. */
-  private nodeToSign(coin: BlockChainCoin, password: string, action: string): KeyNode {
+  private async nodeToSign(coin: BlockChainCoin, password: string, action: string): Promise<KeyNode> {
     if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
+    await this.checkAddresses(password)
     const node = this.HDNodeForCoin(coin, password)
     if (!node) throw new Error(`${action} error: get null token node!`)
     return node
@@ -297,13 +322,13 @@ export class HDWallet extends WalletAccount<HDRecord> {
     password: string,
     personal = true,
   ): Promise<string | SignedMessage> {
-    const node = this.nodeToSign(coin, password, 'sign message')
+    const node = await this.nodeToSign(coin, password, 'sign message')
     const own = coin.chain.messages?.sign
     return own ? own(message, node) : this.signWithNode(coin, messageHashForSign(message, personal), node)
   }
   async signMessageHashForToken(coin: BlockChainCoin, hash: string, password: string): Promise<string> {
     if (!hash || !password) throw new Error('Not enough params to sign')
-    return this.signWithNode(coin, hash, this.nodeToSign(coin, password, 'sign message'))
+    return this.signWithNode(coin, hash, await this.nodeToSign(coin, password, 'sign message'))
   }
   _signMessageHashOfToken(
     coin: BlockChainCoin,
@@ -348,7 +373,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     message: string,
     signature: string,
   ): Promise<Pick<SignedMessage, 'SignerAddress'>> {
-    const node = this.nodeToSign(coin, password, 'verify message')
+    const node = await this.nodeToSign(coin, password, 'verify message')
     const verify = coin.chain.messages?.verify
     if (!verify) throw new Error('verify message error: not offered on this chain')
     return verify(message, signature, node)
@@ -358,7 +383,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
     if (!data?.Domain || !data.Types || !data.Value) throw new Error('Insufficient parameter to sign')
     if (!hasEvmKey(coin.BelongToChain)) throw new Error('sign typed data error')
-    const { privateKey } = this.nodeToSign(coin, password, 'sign typed data')
+    const { privateKey } = await this.nodeToSign(coin, password, 'sign typed data')
     return `0x${signHash(await typedDataHash(data), privateKey)}`
   }
 
@@ -373,7 +398,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     if (!this.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
     const account = accounts.find(({ Address }) => Address === request.from)
     if (!account) throw new Error('Have no current MultiSigBTC token')
-    const { privateKey } = this.nodeToSign(account, password, 'sign')
+    const { privateKey } = await this.nodeToSign(account, password, 'sign')
     return request.hashSignPairs.map(({ hash }) => ({ hash, sign: signInputHash(hash, privateKey) }))
   }
 
@@ -384,26 +409,26 @@ export class HDWallet extends WalletAccount<HDRecord> {
   ): Promise<{ coin: MultiKeyTRX; hex: string }> {
     if (!coin || !password) throw new Error('Not enough params to sign')
     const { MultiKeyTRXHelper } = await import('../chain/tron/MultiKeyTRXHelper')
-    const { privateKey } = this.nodeToSign(coin, password, 'sign')
+    const { privateKey } = await this.nodeToSign(coin, password, 'sign')
     return { coin, hex: await MultiKeyTRXHelper.signUpdatePermissions(coin, privateKey) }
   }
   /** A partner's signature, for bytes that do what the request says and nothing else. */
   async signMultiKeyTRXTxRaw(request: SignRequest, password: string): Promise<string> {
     const { MultiKeyTRXHelper } = await import('../chain/tron/MultiKeyTRXHelper')
-    const { privateKey } = this.partnerKey(request?.from, password)
+    const { privateKey } = await this.partnerKey(request?.from, password)
     MultiKeyTRXHelper.readRequest(this, request)
     return MultiKeyTRXHelper.signTxRawWithPrivKey(privateKey, request)
   }
   /** Completes a transfer with this wallet's own signature. */
   async signMultiKeyTRXTxToSend(transfer: MultiKeyTransfer, password: string): Promise<SignedTransaction> {
-    return HDWallet.signTransactionWithHDNode(transfer, this.partnerKey(transfer?.FromAddress, password))
+    return HDWallet.signTransactionWithHDNode(transfer, await this.partnerKey(transfer?.FromAddress, password))
   }
   /** The wallet takes part in a multi-key account with the key of its own TRX. */
-  private partnerKey(account: unknown, password: string): KeyNode {
+  private async partnerKey(account: unknown, password: string): Promise<KeyNode> {
     if (!account || !password) throw new Error('Not enough params to sign')
     const coin = this.HoldingChainCoinTRX
     if (!coin) throw new Error('Have no TRX token')
-    const node = this.nodeToSign(coin, password, 'sign')
+    const node = await this.nodeToSign(coin, password, 'sign')
     if (!this.HoldingChainCoinMultiKeyTrx.some(({ Address }) => Address === account))
       throw new Error(_t('MultiKeyTRX.notHeld'))
     return node

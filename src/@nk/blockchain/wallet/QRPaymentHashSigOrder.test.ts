@@ -40,5 +40,6 @@ test('a signed order is handed in, followed and found again in its wallet', asyn
   expect(QRPaymentHashSigOrder.orderStatusToString(7)).toBe('7')
 
   await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  await RedEvave.WalletMgr.sweep()
   expect(new QRPaymentHashSigOrder().loadFromDataBase('order-1')).toBe(false)
 })

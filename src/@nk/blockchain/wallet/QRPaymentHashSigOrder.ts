@@ -4,7 +4,8 @@ import type { TextKey } from '@app/base/texts'
 import type { NewRecord } from '@store/storeMgr'
 import { chains, type NetworkMember } from '../chain/chains'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
-import { ask, type Callback, fresh, type Source, StoredModel, take } from '../model'
+import { notNoted } from '../coin/sendPayment'
+import { ask, type Callback, fresh, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { descriptorClass } from '../network/chainNetworkSet'
 import type { WalletAccount } from './WalletAccount'
@@ -149,14 +150,39 @@ export class QRPaymentHashSigOrder extends StoredModel<OrderRecord> {
     Object.assign(this, signed).updatePureProperty(signed)
   }
 
-  /** Hands in the signature. Resolves with the hash of the order's transaction. */
+  /**
+   * Hands in the signature, with which the server pays. So the order is in its wallet's list and on disk before it goes,
+   * and leaves them only on the server's clear no to the first attempt. Resolves with the hash of the order's transaction.
+   */
   async submitOrder(): Promise<string> {
     const client = await QRScanMgr.PaymentQRManager.loadNetworkMgr()
-    const hash = await client.submitSignOrder(this)
+    const wallet = this.BelongToWallet
+    const isListed = !!wallet?.HashSigOrder.some(({ OrderID }) => OrderID === this.OrderID)
+    if (!this.saveToDataBase()) throw new Error(_t('sendTxPage.notNoted'))
+    wallet?.saveSigHashOrder(this)
+    try {
+      await StoreMgr.flushed()
+    } catch (cause) {
+      if (!isListed) wallet?.deleteSigHashOrder(this)
+      throw new Error(notNoted(cause), { cause })
+    }
+    const hash = await client.submitSignOrder(this).catch((error: unknown) => this.weighRefusal(error, isListed))
     this.OrderStatus = QRPaymentHashSigOrderStatus.CreateTx
     this.TxStatus = BlockchainDef.TX_RECEIPT_STATUS.PENDING
+    this.TxHash = hash || this.TxHash
     this.saveToDataBase()
     return hash
+  }
+  /** After a lost answer a refusal may only mean that the server has the first attempt. */
+  private async weighRefusal(error: unknown, wasListed: boolean): Promise<string> {
+    const { HadSig } = QRPaymentHashSigOrderStatus
+    if (error instanceof UncertainError) throw error
+    if (!wasListed) this.BelongToWallet?.deleteSigHashOrder(this)
+    else if (this.OrderStatus === HadSig) {
+      await this.updateOrderStatus()
+      if (this.OrderStatus >= HadSig) return ''
+    }
+    throw error
   }
 
   updateOrderStatus(): Promise<object> {

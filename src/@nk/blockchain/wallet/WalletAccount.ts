@@ -2,13 +2,14 @@ import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, Images, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
 import type { WalletType } from '../chain/registry'
-import { coinFromStore, createCoinWithInfo, kindNameOfCoin, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
+import { coinFromStore, kindNameOfCoin, mainCoinOfKey, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
 import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { MultiKeyTRC20Token, MultiKeyTRX } from '../chain/tron/coin/multiKey'
-import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { AddressCaveat, BlockChainCoin } from '../coin/BlockChainCoin'
 import { isNamed } from '../coin/blockchainCoinTools'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
@@ -16,6 +17,7 @@ import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
+import { coinFromBackup, exportedFields } from './backup'
 import { type CoinQuery, heldCoin, isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
 import { addUnbindMultisigAccount, addUnbindRC20Token } from './discovery'
@@ -28,6 +30,8 @@ import { walletNftUtil } from './walletNftUtil'
 export interface CoinKey {
   readonly coin: string | null
   readonly key: string | null
+  /** Of coins that have one: without it the address alone would not tell how to sign. */
+  readonly KeyType?: unknown
 }
 const keysOf = (text: unknown) => {
   const keys = typeof text === 'string' ? Tools.JSONParse<CoinKey[]>(text) : null
@@ -61,6 +65,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** Keys of the payment orders that the wallet has signed. */
   declare _HashSigOrderKeys: string
   declare private orders: readonly QRPaymentHashSigOrder[] | null
+  /** Addresses that a backup code told, until somebody has checked them. */
+  declare Unverified: readonly string[]
   declare networks: chainNetworkSet
   declare private lines: NetworkLines
   // The lists are built from their stored keys on first use
@@ -68,6 +74,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   declare private coins: BlockChainCoin[] | null
   declare private nftKeys: readonly CoinKey[]
   declare private nfts: NFT[] | null
+  /** Of coins that can't be read now, or that this build doesn't know. They stay listed for a later start. */
+  declare private unbuiltKeys: CoinKey[]
 
   abstract get WalletType(): WalletType
   abstract isPasswordCorrect(password: string): boolean
@@ -86,8 +94,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       MinValueToFilterCurrency: 0,
       _LastQRPaymentTokenFlag: null,
       _LastPaymentOkuFlag: null,
+      Unverified: [],
       coinKeys: [],
       nftKeys: [],
+      unbuiltKeys: [],
       _HashSigOrderKeys: '[]',
       orders: null,
       coins: null,
@@ -98,6 +108,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   override initWithSourceData(source: Source<R>): void {
     const { UID, HoldingChainCoin, HoldingNFToken, HashSigOrder, LastQRPaymentToken, LastPaymentOku } = source as Source
+    const { Unverified } = source as Source
     const fields = { WalletID: UID, _LastQRPaymentTokenFlag: LastQRPaymentToken, _LastPaymentOkuFlag: LastPaymentOku }
     const given: Source = { ...fields, ...source }
     take(this as WalletAccount, given, 'WalletID', 'Name', 'Describe', 'UniqueTag', 'isCreateByMySelf', 'PinCode')
@@ -106,6 +117,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (HoldingChainCoin) this.coinKeys = keysOf(HoldingChainCoin)
     if (HoldingNFToken) this.nftKeys = keysOf(HoldingNFToken)
     if (typeof HashSigOrder === 'string') this._HashSigOrderKeys = HashSigOrder
+    if (typeof Unverified === 'string') this.Unverified = Tools.JSONParse<string[]>(Unverified) ?? []
     this.useNetworks(source as NetworkLines)
   }
 
@@ -123,6 +135,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       PinCode,
       FilterZeroCurrency,
       MinValueToFilterCurrency,
+      Unverified: JSON.stringify(this.Unverified),
     }
   }
   /** Fields that every kind has; a subclass's record type says no more of them. */
@@ -141,18 +154,23 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     console.log('save wallet error: not enough message')
     return false
   }
-  /** After its coins, of which some have files of their own: a crash leaves a new wallet whole or not at all. */
+  /** After its coins, of which some have files of their own: a crash or a full disk leaves a new wallet whole or not at all. */
   async saveWhole(): Promise<boolean> {
-    await StoreMgr.flushed()
-    const isSaved = this.saveToDataBase()
-    await StoreMgr.flushed()
-    return isSaved
+    try {
+      await StoreMgr.flushed()
+      const isSaved = this.saveToDataBase()
+      await StoreMgr.flushed()
+      void keepStorage()
+      return isSaved
+    } catch (error) {
+      if (RedEvave.walletWithID(this.WalletID) !== this) this.discard()
+      throw error
+    }
   }
-  /** With everything that it holds. */
-  override removeFromDataBase(): boolean {
-    for (const owned of [...this.HoldingChainCoin, ...this.HoldingNFToken, ...this.HashSigOrder])
-      owned.removeFromDataBase()
-    return super.removeFromDataBase()
+  /** Takes back what there is of a wallet that could not be made. */
+  discard(): void {
+    this.removeFromDataBase()
+    void RedEvave.WalletMgr.sweep(this.WalletID)
   }
 
   // Identity
@@ -181,16 +199,29 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return new walletIntro({ WalletType, WalletID, Name, Describe, UniqueTag, isCreateByMySelf, Avatar })
   }
 
-  setPinCode(pin: string): void {
-    this.PinCode = EncryptPasswordHash(pin)
-    this.change({ PinCode: this.PinCode })
+  /** Rejects when the disk refuses it, and then the former one holds. */
+  setPinCode(pin: string): Promise<void> {
+    return this.keepPinCode(EncryptPasswordHash(pin))
   }
   verifyPinCode(pin: string): boolean {
     return !!this.PinCode && isPasswordOfHash(this.PinCode, pin)
   }
-  removePinCode(): void {
-    this.PinCode = null
-    this.change({ PinCode: null })
+  removePinCode(): Promise<void> {
+    return this.keepPinCode(null)
+  }
+  private async keepPinCode(PinCode: string | null): Promise<void> {
+    const before = this.PinCode
+    const change = (code: string | null) => {
+      this.PinCode = code
+      this.change({ PinCode: code })
+    }
+    change(PinCode)
+    try {
+      await StoreMgr.flushed()
+    } catch (error) {
+      change(before) // else it would be saved later, when nobody expects it
+      throw error
+    }
   }
   setBiometricsPay(on: boolean): void {
     this.BiometricsPay = on
@@ -223,7 +254,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   get HoldingChainCoin(): BlockChainCoin[] {
     if (!this.coins) {
-      this.coins = this.initHoldingChainCoinWithKeyList(this.coinKeys)
+      this.unbuiltKeys = []
+      this.coins = this.initHoldingChainCoinWithKeyList(this.coinKeys, this.unbuiltKeys)
       this._patch_rebuildGasToken()
     }
     return this.coins
@@ -245,7 +277,9 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     this.saveHoldingKeys()
   }
   get _HoldingChainCoinKeys(): readonly CoinKey[] {
-    return this.coins?.map((coin) => this.keyOfCoin(coin)) ?? this.coinKeys
+    if (!this.coins) return this.coinKeys
+    const held = this.coins.map((coin) => ({ ...this.keyOfCoin(coin), KeyType: keyType(coin) }))
+    return [...held, ...this.unbuiltKeys.filter(({ key }) => !held.some((other) => other.key === key))]
   }
   get _HoldingNFTokenKeys(): readonly CoinKey[] {
     return this.nfts?.map((nft) => this.keyOfCoin(nft)) ?? this.nftKeys
@@ -262,21 +296,24 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     return { coin: kindNameOfCoin(coin), key: coin.DBKey }
   }
 
-  /** Leaves out what can't be built, and says so. */
-  initHoldingChainCoinWithKeyList(keys: readonly CoinKey[]): BlockChainCoin[] {
+  /** Leaves out what can't be built, and says so. A main coin needs no more than its key: the network has the rest. */
+  initHoldingChainCoinWithKeyList(keys: readonly CoinKey[], unbuilt: CoinKey[] = []): BlockChainCoin[] {
     const { excludedContract } = AppConfig.Settings
     const load = (entry: CoinKey): BlockChainCoin[] => {
       try {
         if (!entry.coin || !entry.key) throw new Error('no key')
         if (excludedContract && entry.key.includes(excludedContract)) return []
         const coin = coinFromStore(entry.coin, entry.key)
-        return coin?.DBKey ? [coin] : []
+        if (coin?.DBKey) return [coin]
       } catch (error) {
         const text = `initHoldingChainCoin ${JSON.stringify(entry)} WithKeyList error: ${error}`
         Tools.AppDebugLog += '\n' + text
         console.error(text)
-        return []
       }
+      const coin = mainCoinOfKey(entry, this.WalletID)
+      if (!coin) unbuilt.push(entry)
+      coin?.saveToDataBase()
+      return coin ? [coin] : []
     }
     return keys.flatMap(load)
   }
@@ -307,6 +344,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (held) return held
     if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
     if (!coin.saveToDataBase()) return { error: true, message: 'The coin could not be saved' }
+    if (byUser) RedEvave.Blockchain.TokenInfoMgr.chooseSupportToken(coin)
     this.pushHoldingChainCoin(coin, byUser)
     sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
     return coin
@@ -484,14 +522,29 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   migrationInfo(): object {
     return this.migrationWalletBaseInfo()
   }
+  /** Null for no record. */
+  static walletFromInfo<W extends WalletAccount>(this: new () => W, info: Source | null | undefined): W | null {
+    if (!info) return null
+    const wallet = new this()
+    wallet.updateWalletWithInfo(info)
+    return wallet
+  }
   updateWalletWithInfo(info: Source): void {
-    take(this as WalletAccount, info, 'Name', 'WalletID', 'UniqueTag', 'PinCode', 'isCreateByMySelf')
-    const { TokenInfoList } = info
-    if (!Array.isArray(TokenInfoList)) return
-    this.HoldingChainCoin = TokenInfoList.flatMap((entry: Source) => {
-      const coin = createCoinWithInfo({ ...entry, Name: entry.Key, WalletID: this.WalletID })
+    this.initWithSourceData(exportedFields(info, { Remarks: null, ...this.migrationInfo() }) as Source<R>)
+    if (!Array.isArray(info.TokenInfoList)) return
+    this.HoldingChainCoin = info.TokenInfoList.flatMap((told: unknown) => {
+      const coin = coinFromBackup(told, this.WalletID)
       return coin?.saveToDataBase() ? coin : []
     })
+    this.Unverified = this.HoldingChainCoin.flatMap(({ Address }) => Address ?? [])
+  }
+  /** Warns whoever would receive at an address that others may have exchanged. */
+  caveatOf({ Address }: BlockChainCoin): AddressCaveat {
+    return Address && this.Unverified.includes(Address) ? 'uncompared' : null
+  }
+  trustAddresses(addresses = this.Unverified): void {
+    this.Unverified = this.Unverified.filter((address) => !addresses.includes(address))
+    this.change({ Unverified: JSON.stringify(this.Unverified) })
   }
 }
 

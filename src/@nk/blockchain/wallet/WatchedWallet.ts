@@ -1,6 +1,6 @@
-import { StoreMgr } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import { createCoinWithInfo, isSameToken } from '../chain/supportedCoins'
+import { createCoinWithInfo, isSameToken, tokenOfBuild } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import { isHeldAs } from './holding'
@@ -44,12 +44,13 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
       return coin ?? []
     })
   }
-  /** The held coins that would have another address after these records were imported. Changes nothing. */
-  async coinsMovedBy(infos: readonly Source[]): Promise<BlockChainCoin[]> {
-    const { leaves, joins } = rebind(this.HoldingChainCoin, await this.coinsOf(infos))
-    return leaves.filter((coin) =>
-      joins.some((other) => isSameKind(coin, other) && !Tools.isSameAddress(coin.Address, other.Address)),
-    )
+  /** The coins that would have another address after these records were imported, or a first one. Changes nothing. */
+  async coinsChangedBy(infos: readonly Source[]): Promise<Readonly<Record<'moved' | 'added', BlockChainCoin[]>>> {
+    const held = this.HoldingChainCoin
+    const { leaves, joins } = rebind(held, await this.coinsOf(infos))
+    const fresh = joins.filter((coin) => !held.some(({ Address }) => Tools.isSameAddress(Address, coin.Address)))
+    const moved = fresh.filter((coin) => leaves.some((old) => isSameKind(old, coin)))
+    return { moved, added: fresh.filter((coin) => !moved.includes(coin)) }
   }
 
   /** Makes the wallet hold exactly the coins that the records tell. */
@@ -70,6 +71,11 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     })
     this.HoldingChainCoin = [...stays, ...saved]
     this.saveHoldingKeys()
+    if (this.Unverified.length > 0) this.trustAddresses()
+    // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
+    for (const info of infos)
+      if (info.Contract && !tokenOfBuild(info))
+        RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: -1, Origin: 'found' })
     return this.HoldingChainCoin
   }
 }
@@ -103,12 +109,6 @@ export class OBWallet extends WatchedWallet {
     const wallet = new OBWallet({ Name: name, UID: `${testID ? 1 : 0}${Tools.genUUID(23)}` })
     await wallet.importCoinToObserverWallet(tokenList)
     if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
-    return wallet
-  }
-  static walletFromInfo(info: Source | null | undefined): OBWallet | null {
-    if (!info) return null
-    const wallet = new OBWallet(info)
-    wallet.updateWalletWithInfo(info)
     return wallet
   }
 }

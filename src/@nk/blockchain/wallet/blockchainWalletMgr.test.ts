@@ -1,15 +1,18 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { platform } from '@platform'
+import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
 import { openDB } from 'idb'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
+import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
 import type { TransactionETH } from '../chain/ethereum/index'
 import { createCoinTransactionForType } from '../chain/blockchainTools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { networkMembers } from '../network/chainNetworkSet'
 import { HDWallet } from './HDWallet'
+import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
 
 const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
 const info = {
@@ -63,12 +66,14 @@ test('a backup brings a deleted wallet back, with the same password and addresse
   expect(await WalletMgr.importWalletAccountsInfos(backup)).toBe(wallet)
   await WalletMgr.deleteWalletAccount(wallet)
   expect([RedEvave.CurrentWallet, WalletMgr.CurrentMainToken]).toEqual([null, null])
+  await WalletMgr.sweep()
   expect(StoreMgr.CoinETHMgr.list({ WalletID: wallet.WalletID })).toEqual([])
 
   const back = (await WalletMgr.importWalletAccountsInfos(backup)) as HDWallet
   expect(back.HoldingChainCoin.map(({ Address }) => Address)).toEqual(addresses)
   for (const coin of back.HoldingChainCoin)
     expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
+  AppConfig.isSupportCSWallet = false
   const foreign = [{ WalletType: 'MultisigAccount' }, { WalletType: 'Cold', Name: 'Vault', WalletID: 'device-1' }]
   await expect(WalletMgr.importWalletAccountsInfos(JSON.stringify(foreign))).rejects.toThrow('no wallet')
   await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')
@@ -86,10 +91,40 @@ test('a wallet that shares its words with a deleted one keeps its history', asyn
     coin!.saveToDataBase()
   }
   await WalletMgr.deleteWalletAccount(twin)
+  await WalletMgr.sweep()
   const [record] = StoreMgr.HDWalletMgr.list({ UID: kept.WalletID })
   expect(new HDWallet(record).HoldingChainCoinETH!.Transactions.map(({ Hash }) => Hash)).toEqual(['0xaa'])
   await WalletMgr.deleteWalletAccount(kept)
+  await WalletMgr.sweep()
   expect(StoreMgr.TransactionETHMgr.list()).toEqual([])
+})
+
+test('a deletion that is cut off comes to nothing, or is finished by the next start', async () => {
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet(info)
+  const again = () => RedEvave.walletWithID(wallet.WalletID)
+  const coins = wallet.HoldingChainCoin.length
+  const records = () => {
+    const { WalletID } = wallet
+    return StoreMgr.CoinETHMgr.list({ WalletID }).length + StoreMgr.CoinOKUMgr.list({ WalletID }).length
+  }
+  const remove = vi.spyOn(IDBObjectStore.prototype, 'delete')
+  for (const attempt of ['first', 'second'])
+    remove.mockImplementationOnce(() => {
+      throw new Error(`The ${attempt} attempt fails`)
+    })
+  await expect(WalletMgr.deleteWalletAccount(wallet)).rejects.toThrow()
+  await restart()
+  expect(again()!.HoldingChainCoin).toHaveLength(coins)
+
+  const sweeping = vi.spyOn(blockchainWalletMgr.prototype, 'sweep').mockResolvedValueOnce() // the app is killed
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  sweeping.mockRestore()
+  expect(records()).toBe(1 + wallet.HoldingChainCoinOKU.length)
+  await restart()
+  expect(again()).toBeNull()
+  await RedEvave.WalletMgr.sweepAfterStart()
+  expect(records()).toBe(0)
 })
 
 test('a wallet keeps its own line to each chain', async () => {
@@ -100,12 +135,16 @@ test('a wallet keeps its own line to each chain', async () => {
   expect(members.filter((member) => !Reflect.get(record, member))).toEqual([])
 })
 
-test('with a wallet its password leaves the biometric keychain, too', async () => {
+test('before a wallet its password leaves the biometric keychain', async () => {
   const kept = new Set<string>()
-  vi.spyOn(platform.biometrics, 'resetPassword').mockImplementation(async (id) => void kept.delete(id))
+  const forget = vi.spyOn(platform.biometrics, 'resetPassword')
+  forget.mockImplementation(async (id) => void kept.delete(id))
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   kept.add(wallet.WalletID)
   wallet.setBiometricsPay(true)
+  forget.mockRejectedValueOnce(new Error('Locked'))
+  await expect(RedEvave.WalletMgr.deleteWalletAccount(wallet)).rejects.toThrow('Locked')
+  expect(RedEvave.CurrentWallet).toBe(wallet)
   await RedEvave.WalletMgr.deleteWalletAccount(wallet)
   expect(kept.size).toBe(0)
 })
@@ -188,4 +227,115 @@ test('only keys of EVM chains and of TRX sign a bare hash', async () => {
   )
   for (const coin of [wallet.HoldingChainCoinBTC!, wallet.HoldingChainCoinOKU[0]!, ...others])
     await expect(sign(coin), coin.Symbol).rejects.toThrow('sign message fail')
+})
+
+const THIEF = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+type Told = Record<string, unknown> & { TokenInfoList: Record<string, unknown>[] }
+
+/** A wallet that was deleted, and comes back from its backup code after somebody has changed that. */
+async function changed(change: (told: Told) => unknown) {
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet(info)
+  const own = wallet.HoldingChainCoinETH!.Address!
+  const told = JSON.parse(WalletMgr.exportWalletAccountsInfos()).at(-1) as Told
+  await WalletMgr.deleteWalletAccount(wallet)
+  change(told)
+  const leftOut: string[] = []
+  const text = JSON.stringify([
+    told,
+    { WalletType: 'OB', WalletID: `0${wallet.WalletID}`, Name: 'Good', TokenInfoList: [] },
+  ])
+  await WalletMgr.importWalletAccountsInfos(text, (names) => leftOut.push(...names))
+  expect(WalletMgr.walletWithID(`0${wallet.WalletID}`)).not.toBeNull()
+  return { back: WalletMgr.walletWithID(wallet.WalletID) as HDWallet | null, id: wallet.WalletID, own, leftOut }
+}
+const coinOf = (told: Told, key: string) => told.TokenInfoList.find(({ Key }) => Key === key)!
+
+test('an address that was exchanged in a backup is neither shown nor signed for, and the first right password corrects it', async () => {
+  const alert = vi.fn()
+  install({ Alert: alert })
+  const { back, own } = await changed((told) => (coinOf(told, 'Ethereum ETH').Address = THIEF))
+  const eth = () => back!.HoldingChainCoinETH!
+  expect([eth().addressCaveat, eth().ShowAddress]).toEqual(['unchecked', null])
+  expect(back!.HoldingChainCoinBTC!.addressCaveat).toBe('unchecked')
+
+  await expect(back!.signMessageForToken(eth(), 'hello', info.Password)).rejects.toThrow('just been corrected')
+  expect(eth()).toMatchObject({ Address: own, addressCaveat: null })
+  expect(alert.mock.lastCall?.[1]).toContain('for ETH.')
+  await back!.signMessageForToken(eth(), 'hello', info.Password)
+
+  const restarted = new blockchainWalletMgr()
+  await restarted.initDelay()
+  expect(restarted.walletWithID(back!.WalletID)!.HoldingChainCoinETH).toMatchObject({
+    Address: own,
+    addressCaveat: null,
+  })
+})
+
+test.each<[string, (told: Told) => unknown, string[]]>([
+  [
+    'its server',
+    (told) => (told.EthNetwork = { network: 'Mainnet', type: 'RpcDataSource', rpcUrl: 'https://evil' }),
+    [],
+  ],
+  ['a coin that is none', (told) => told.TokenInfoList.push(null as never), ['Savings: ?']],
+  ['the coin "constructor"', (told) => told.TokenInfoList.push({ Key: 'constructor' }), ['Savings: constructor']],
+  ['the name of a coin', (told) => (coinOf(told, 'Tron TRX').Key = { toString: 1 }), ['Savings: ?']],
+  ['a balance', (told) => (coinOf(told, 'Ethereum ETH').Balance = '1e999999'), []],
+  ['its own name', (told) => (told.Name = { a: 1 }), []],
+  ['the words', (told) => delete told.Mnemonic, ['Savings']],
+  ['what checks the password', (told) => (told.PasswordHash = 7), ['Savings']],
+])('a backup in which somebody has changed %s brings all the rest', async (_title, change, names) => {
+  const { back, id, own, leftOut } = await changed(change)
+  expect(leftOut).toEqual(names)
+  if (names.includes('Savings')) return expect([back, StoreMgr.CoinETHMgr.list({ WalletID: id })]).toEqual([null, []])
+  expect(back!.HoldingChainCoinETH).toMatchObject({ Address: own, Balance: { defaultUnit: '0' } })
+  expect(back!.EthNetwork).toBe(RedEvave.Blockchain.EthNetwork)
+})
+
+test('deleting an imported wallet leaves the coins and payment orders of others alone', async () => {
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet(info)
+  const order = { OrderID: 'order 1', RawHash: 'ab'.repeat(32), BelongToChain: 'Ethereum', WalletID: wallet.WalletID }
+  new QRPaymentHashSigOrder(order).saveToDataBase()
+  const HoldingChainCoin = JSON.stringify(wallet.HoldingChainCoin.map((coin) => wallet.keyOfCoin(coin)))
+  const foreign = { WalletType: 'OB', WalletID: '0new', Name: 'x', HoldingChainCoin, HashSigOrder: '["order 1"]' }
+  const other = await WalletMgr.importWalletAccountsInfos(JSON.stringify([foreign]))
+  await WalletMgr.deleteWalletAccount(other)
+  expect(StoreMgr.CoinBTCMgr.get(wallet.HoldingChainCoinBTC!.DBKey)).not.toBeNull()
+  expect(StoreMgr.QRPaymentHashSigORderMgr.get('order 1')).not.toBeNull()
+})
+
+test('a shared address comes back only with its own script and key, and is to be compared with the partners', async () => {
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet(info)
+  const other = '03a34b99f22c790c4e36b2b3c2c35a36db06226e41c692fc82b8b56ac1c540c5bd'
+  const own = String(HDWallet.publicKeyOfHDNode(wallet.HDNodeForCoin(wallet.HoldingChainCoinBTC!, info.Password)))
+  const shared = (keys: string[]) => {
+    const { address: Address, redeemScript: RedeemScript } = MultiSigBTCHelper.addressOfKeys(keys, 1)
+    const PublicKeys = keys.map((publicKey) => ({ publicKey, tag: 'x' }))
+    return MultiSigBTCHelper.createCoinWithInfo({
+      Address,
+      RedeemScript,
+      PublicKeys,
+      SignTotal: 1,
+      WalletID: wallet.WalletID,
+    })!
+  }
+  const ours = shared([own, other])
+  for (const coin of [ours, shared([other])]) wallet.insertCoinToWallet(coin)
+  const backup = WalletMgr.exportWalletAccountsInfos()
+  await WalletMgr.deleteWalletAccount(wallet)
+  const bring = async (text: string) => {
+    await WalletMgr.importWalletAccountsInfos(text)
+    const back = WalletMgr.walletWithID(wallet.WalletID) as HDWallet
+    return () => back.HoldingChainCoinMultiSigBtc.map(({ Address, addressCaveat }) => [Address, addressCaveat])
+  }
+  const held = await bring(backup)
+  expect(held()).toHaveLength(2)
+  await (WalletMgr.walletWithID(wallet.WalletID) as HDWallet).renewAddresses(info.Password)
+  expect(held()).toEqual([[ours.Address, 'uncompared']])
+
+  await WalletMgr.deleteWalletAccount(wallet)
+  expect((await bring(backup.replaceAll(ours.Address!, '3J98t1WpEZ73CNmQviecrnyiWrnqRhWNLy')))()).toHaveLength(1)
 })

@@ -1,9 +1,12 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, AppSetting, BlockchainDef, DUDWallet, RNBiometricsManager, StoreMgr } from '@core/globals'
+import { fieldsOf, textOf } from '@core/fields'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
 import type { WalletType } from '../chain/registry'
+import { kindNameOfCoin } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import { multisigAccountMgr } from '../multisig/multisigAccountMgr'
@@ -20,6 +23,8 @@ interface Stored {
   CurrentMainTokenAddress?: string | null
   /** The wallets' ids as they are listed: each kind has a store of its own. */
   WalletOrder?: string[]
+  /** Deleted wallets that have left records. */
+  LeftWallets?: string[]
 }
 
 interface Kind {
@@ -44,7 +49,8 @@ const kinds: readonly Kind[] = [
     type: 'HD',
     records: () => StoreMgr.HDWalletMgr.getAllWallet(),
     load: (record) => new HDWallet(record),
-    import: (info) => HDWallet.walletFromInfo(info),
+    // Without either, no password would ever open it
+    import: (info) => (textOf(info.Mnemonic) && textOf(info.PasswordHash) ? HDWallet.walletFromInfo(info) : null),
   },
   {
     type: 'OB',
@@ -71,6 +77,8 @@ export class blockchainWalletMgr {
   private readonly _HDWalletAccountMgr = new hdWalletAccountMgr()
   private _CurrentWallet: WalletAccount | null = null
   private _CurrentMainToken: BlockChainCoin | null = null
+  private readonly left = new Set<string>()
+  private sweeping = Promise.resolve()
 
   readonly MultisigAccountMgr = new multisigAccountMgr()
 
@@ -95,6 +103,7 @@ export class blockchainWalletMgr {
   async initDelay(): Promise<void> {
     try {
       const stored = await this.loadSettingFromStore()
+      for (const id of stored.LeftWallets ?? []) this.left.add(id)
       await this.MultisigAccountMgr.initDelay()
       try {
         await this.loadWalletAccountFromStore(stored.CurrentWalletID, stored.WalletOrder)
@@ -113,15 +122,17 @@ export class blockchainWalletMgr {
   }
 
   saveSettingToStore(): void {
+    this.keepSetting().catch((error: unknown) => console.error('WalletMgr async store error: ', error))
+  }
+  private keepSetting(): Promise<void> {
     const stored: Stored = {
       CurrentWalletID: this._CurrentWallet?.WalletID ?? null,
       CurrentMainTokenChain: this._CurrentMainToken?.BelongToChain ?? null,
       CurrentMainTokenAddress: this._CurrentMainToken?.Address ?? null,
       WalletOrder: this.WalletAccounts.map(({ WalletID }) => WalletID),
+      LeftWallets: [...this.left],
     }
-    StoreMgr.AppAsyncStore.save({ key: blockchainWalletMgr.ASYNC_STORE_KEY, data: JSON.stringify(stored) }).catch(
-      (error: unknown) => console.error('WalletMgr async store error: ', error),
-    )
+    return StoreMgr.AppAsyncStore.save({ key: blockchainWalletMgr.ASYNC_STORE_KEY, data: JSON.stringify(stored) })
   }
 
   async loadWalletAccountFromStore(
@@ -187,6 +198,8 @@ export class blockchainWalletMgr {
     return this.adopt(await OBWallet.create(info))
   }
   async importColdStorageWallet(info: ColdWalletInfo): Promise<CSWallet> {
+    if (!AppConfig.isSupportCSWallet) throw new Error(_t('scanQRCodePage.noColdWallets')) // the next start would not list it
+    await this.sweeping // a device brings the id that its wallet had before
     return this.adopt(await CSWallet.bindDevice(info, this.boundBefore(info?.walletID, CSWallet)))
   }
   async importKeystoreCardWallet(
@@ -197,6 +210,7 @@ export class blockchainWalletMgr {
     CardID: string | null = null,
   ): Promise<CardWallet> {
     if (!DUDWallet) throw new Error('This build has no key cards')
+    await this.sweeping
     const info = { walletName: name || 'My Wallet', walletID, tokenList, NFCID, CardID }
     return this.adopt(await DUDWallet.createCardWallet(info, this.boundBefore(walletID, DUDWallet)))
   }
@@ -229,18 +243,60 @@ export class blockchainWalletMgr {
     return wallet
   }
 
+  /** Settles when the wallet is gone, with its words. Its coins and histories follow; see `sweep`. */
   async deleteWalletAccount({ WalletID }: { readonly WalletID: string }): Promise<{ error: boolean; message: string }> {
-    await StoreMgr.readHistories()
     const wallet = this.walletWithID(WalletID)
     if (!wallet) return { error: true, message: 'Can not found wallet in local list' }
+    if (wallet.BiometricsPay) {
+      await RNBiometricsManager.closeBiometricsAuthenticate(WalletID) // it keeps the password
+      wallet.removeBiometricsPay()
+    }
+    this.left.add(WalletID)
+    try {
+      await this.keepSetting()
+      wallet.removeFromDataBase()
+      await StoreMgr.flushed()
+    } catch (error) {
+      this.left.delete(WalletID)
+      wallet.saveToDataBase()
+      throw error
+    }
     const account = this.MultisigAccounts.find((other) => other === wallet)
     if (account) this.MultisigAccountMgr.removeAccountRecord(account)
-    else this.WalletAccounts.splice(this.WalletAccounts.indexOf(wallet), 1)
-    wallet.removeFromDataBase()
+    else this.WalletAccounts.splice(0, Infinity, ...this.WalletAccounts.filter((other) => other !== wallet))
     if (this._CurrentWallet?.WalletID === WalletID) this.CurrentWallet = this.all[0] ?? null
-    if (wallet.BiometricsPay) await RNBiometricsManager.closeBiometricsAuthenticate(WalletID) // it keeps the password
-    await StoreMgr.flushed()
+    // The roles of these tokens name no wallet
+    for (const coin of wallet.HoldingChainCoin) if (coin.Version === 2) coin.removeFromDataBase()
+    void this.sweep()
     return { error: false, message: 'Delete success' }
+  }
+
+  /**
+   * Removes what wallets that are gone have left. It goes bit by bit, since a long history would stop the screen. The next
+   * start does it once more: the app may be killed meanwhile, or a refresh under way may still save what it brings. Never
+   * rejects.
+   */
+  sweep(...ids: string[]): Promise<void> {
+    for (const id of ids) this.left.add(id)
+    if (ids.length > 0) this.saveSettingToStore()
+    const sweep = async () => {
+      for (const id of this.left) if (this.isFreeID(id)) await this.removeRecordsOf(id) // else its deletion came to nothing
+    }
+    this.sweeping = this.sweeping.then(sweep).catch((error: unknown) => console.error('records are left: ', error))
+    return this.sweeping
+  }
+  async sweepAfterStart(): Promise<void> {
+    const before = [...this.left]
+    if (before.length === 0) return
+    await this.sweep()
+    for (const id of before) this.left.delete(id)
+    this.saveSettingToStore()
+  }
+  private async removeRecordsOf(WalletID: string): Promise<void> {
+    await StoreMgr.readHistories()
+    // A transfer between coins of this phone is one record in two histories
+    for (const wallet of this.all) for (const coin of wallet.HoldingChainCoin) await coin.inherit(WalletID)
+    await StoreMgr.removeRecordsOf(WalletID)
   }
 
   /** A secret backup: it holds the enciphered words. Never log it. */
@@ -248,29 +304,61 @@ export class blockchainWalletMgr {
     return JSON.stringify(this.WalletAccounts.map((wallet) => wallet.migrationInfo()))
   }
 
-  /** A wallet that is listed already keeps its coins and their histories, and becomes current. */
-  async importWalletAccountsInfos(text: string): Promise<WalletAccount> {
-    const infos = Tools.JSONParse<Source[]>(text)
+  /**
+   * All wallets or, after a kill, none. One that is listed already keeps its coins and their histories.
+   * @param onLeftOut hears the names of the wallets and coins that could not be taken over
+   */
+  async importWalletAccountsInfos(
+    text: string,
+    onLeftOut?: (names: readonly string[]) => void,
+  ): Promise<WalletAccount> {
+    const infos = Tools.JSONParse<unknown[]>(text)
     if (!Array.isArray(infos)) throw new Error('error, invalid input infos')
-    let first: WalletAccount | null = null
-    for (const info of infos) {
-      const WalletID = info?.WalletID || info?.UID
-      const listed = typeof WalletID === 'string' ? this.walletWithID(WalletID) : null
-      const wallet = this.isFreeID(WalletID) ? await this._walletFromInfo({ ...info, WalletID }) : listed
-      first ??= wallet
+    await this.sweeping // the ids are those of the backup
+    const told = new Map<string, WalletAccount>()
+    const leftOut: string[] = []
+    for (const info of infos.map(fieldsOf)) {
+      const WalletID = textOf(info.WalletID || info.UID)
+      if (told.has(WalletID)) continue
+      const isNew = this.isFreeID(WalletID)
+      const wallet = isNew ? this._walletFromInfo({ ...info, WalletID }) : this.walletWithID(WalletID)
+      if (wallet) told.set(WalletID, wallet)
+      if (!wallet) leftOut.push(textOf(info.Name) || '?')
+      else if (isNew) leftOut.push(...missingCoins(wallet, info))
     }
+    const added = [...told.values()].filter((wallet) => !this.all.includes(wallet))
+    try {
+      await StoreMgr.flushed() // the coins, of which some have files of their own
+      for (const wallet of added.filter((one) => !one.saveToDataBase())) {
+        told.delete(wallet.WalletID)
+        leftOut.push(wallet.Name)
+        wallet.discard()
+      }
+      await StoreMgr.flushed()
+    } catch (error) {
+      for (const wallet of added) wallet.discard()
+      throw error
+    }
+    const [first] = told.values()
     if (!first) throw new Error('error, import no wallet')
+    this.WalletAccounts.push(...added.filter(({ WalletID }) => told.has(WalletID)))
+    AppSetting.saveCurrentAppSetting()
+    void keepStorage()
     this.CurrentWallet = first
+    if (leftOut.length > 0) onLeftOut?.(leftOut)
     return first
   }
-  private async _walletFromInfo(info: Source): Promise<WalletAccount | null> {
+  private _walletFromInfo(info: Source): WalletAccount | null {
     const kind = supportedKinds().find(({ type }) => type === info.WalletType)
-    const wallet = kind?.import(info)
-    if (!wallet || !(await wallet.saveWhole())) return null
-    this.WalletAccounts.push(wallet)
-    AppSetting.saveCurrentAppSetting()
-    return wallet
+    return kind?.import(info) ?? null
   }
+}
+
+/** The coins of a backup that the wallet didn't get, by their names. */
+function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList }: Source): string[] {
+  const held = new Set(HoldingChainCoin.map(kindNameOfCoin))
+  const told = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
+  return told.filter((key) => !held.has(key)).map((key) => `${Name}: ${key || '?'}`)
 }
 
 /** A record that can't be read is left out; the others must not vanish with it. */

@@ -3,7 +3,7 @@ import { createCoinWithInfo, isListedAs, isSameToken } from '../chain/supportedC
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isSoundRow } from '../coin/soundRows'
-import { ask, type Source } from '../model'
+import type { Source } from '../model'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { WalletAccount } from './WalletAccount'
 
@@ -11,27 +11,44 @@ import type { WalletAccount } from './WalletAccount'
 export async function findTokens(wallet: WalletAccount, chain: string): Promise<BlockChainCoin[]> {
   const missing = registered.get(chain)?.findsTokens
   if (!missing) return []
-  const address = [wallet.mainTokenOfChain(chain)].flat()[0]?.Address
-  if (!address) throw new Error(missing.address)
+  const coin = [wallet.mainTokenOfChain(chain)].flat()[0]
+  if (!coin?.Address) throw new Error(missing.address)
+  const address = coin.Address
   const client = wallet.networks.getNetworkOfChain(chain)?.Network
   if (!client?.getAllAttentionTokenList) throw new Error(missing.network)
-  const infos = await ask<object[]>((callback) => client.getAllAttentionTokenList!(address, callback))
-  return addTokens(wallet, infos as Source[], address)
+  const isHere = coin.notePlace()
+  const infos = await coin.ask<object[]>((callback) => client.getAllAttentionTokenList!(address, callback))
+  return addTokens(wallet, infos as Source[], address, isHere)
 }
 
-function addTokens(wallet: WalletAccount, infos: readonly Source[], Address: string): BlockChainCoin[] {
+async function addTokens(
+  wallet: WalletAccount,
+  infos: readonly Source[],
+  Address: string,
+  isHere: () => boolean,
+): Promise<BlockChainCoin[]> {
   const { TokenInfoMgr } = RedEvave.Blockchain
-  const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.checkoutLocalTokenInfo(info))
+  const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.hasKnown(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
-  return once.flatMap((info) => {
+  const added: BlockChainCoin[] = []
+  for (const info of once) {
     const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address })
     // Servers list a stable token of version 2 as a plain one
     if (coin && wallet.HoldingChainCoin.some((held) => held.Contract !== coin.Contract && isListedAs(coin, held)))
-      return []
-    TokenInfoMgr.checkAndAddSupportToken(info)
-    return coin && !('error' in wallet.insertCoinToWallet(coin)) ? [coin] : []
-  })
+      continue
+    if (coin && info.Decimal === undefined && !(await learnsDecimals(coin))) continue
+    if (!isHere()) break
+    TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: coin?.Decimal, Origin: 'found' })
+    if (coin && !('error' in wallet.insertCoinToWallet(coin))) added.push(coin)
+  }
+  return added
 }
+/** Without them the balance would be any number. The next search tries again. */
+const learnsDecimals = (coin: BlockChainCoin): Promise<boolean> =>
+  coin.checkDecimals().then(
+    () => true,
+    (error: unknown) => (console.log('a found token is left out: ', error), false),
+  )
 
 /** Looks on all chains at once; calls back for each that has new tokens. False: the user doesn't want it. */
 export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): boolean {

@@ -39,7 +39,7 @@ export class hdWalletAccountMgr {
       if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
       return wallet
     } catch (error) {
-      wallet.removeFromDataBase() // what there is of it
+      wallet.discard()
       throw error
     }
   }

@@ -1,6 +1,6 @@
 import { createCoinWithInfo } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
-import { ask, type Source } from '../model'
+import type { Source } from '../model'
 import type { NftPage } from '../network/ChainDataSource'
 import { isNft, type NFT } from './NFTHolder'
 import type { WalletAccount } from './WalletAccount'
@@ -11,19 +11,21 @@ export class walletNftUtil {
 
   /** The newest. They take the place of the chain's NFTs, except for those that the user added. */
   async getNftTokenList(chain: string): Promise<NFT[]> {
-    const { client, address } = this.source(chain)
+    const { coin, client, address } = this.source(chain)
     if (!client?.getNftTokenList) throw new Error('network or update fun is null')
-    const { nftInfoList } = await ask<NftPage>((callback) => client.getNftTokenList!({ address }, callback))
+    const { nftInfoList } = await coin.ask<NftPage>((callback) => client.getNftTokenList!({ address }, callback))
     this.Wallet.cleanNftTokenListOfChain(chain)
     return this.insert(chain, address, nftInfoList)
   }
 
   async getMoreNftTokenList(chain: string, { lastNft }: { lastNft: NFT | null }): Promise<NFT[]> {
-    const { client, address } = this.source(chain)
+    const { coin, client, address } = this.source(chain)
     if (!client?.getMoreNftTokenList) throw new Error('network is null')
     const { ContractAddress, TokenID, CollectTime = 0 } = lastNft ?? {}
     const last = ContractAddress && TokenID ? { ContractAddress, TokenID, CollectTime } : undefined
-    const page = await ask<NftPage>((callback) => client.getMoreNftTokenList!({ address, lastNft: last }, callback))
+    const page = await coin.ask<NftPage>((callback) =>
+      client.getMoreNftTokenList!({ address, lastNft: last }, callback),
+    )
     return this.insert(chain, address, page.nftInfoList)
   }
 
@@ -31,7 +33,7 @@ export class walletNftUtil {
     if (!registered.get(chain)?.nfts) throw new Error('Not support chain')
     const coin = [this.Wallet.mainTokenOfChain(chain)].flat()[0]
     if (!coin?.Address) throw new Error('address is null!!')
-    return { client: coin.RunInNetwork?.Network, address: coin.Address }
+    return { coin, client: coin.RunInNetwork?.Network, address: coin.Address }
   }
 
   private insert(BelongToChain: string, Address: string, infos: readonly object[]): NFT[] {

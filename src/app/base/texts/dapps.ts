@@ -73,6 +73,13 @@ export const dapps = {
       '同じ支払いをすでに行っています（{}）。サイトには伝わっていない可能性があります。もう一度支払いますか？',
     ],
 
+    changedRequest: [
+      'The site has replaced its request. Read the new one.',
+      '网站更换了请求，请重新阅读。',
+      '網站更換了請求，請重新閱讀。',
+      'サイトが内容を差し替えました。もう一度お読みください。',
+    ],
+
     signConfirm: ['Confirm signature', '确认签名', '確認簽名', '署名の確認'],
     siteSays: ['The site says', '网站的说明', '網站的說明', 'サイトによる説明'],
     hashes: ['Hashes', '哈希', '雜湊', 'ハッシュ'],

@@ -37,6 +37,12 @@ export const devices = {
       '開啟手機設定，開啟後返回。',
       '端末の設定でオンにしてから、戻ってください。',
     ],
+    noColdWallets: [
+      'This app does not work with cold wallets',
+      '此应用不支持冷钱包',
+      '此應用程式不支援冷錢包',
+      'このアプリはコールドウォレットに対応していません',
+    ],
     errMsg_invalidFormat: [
       'This code cannot be used here',
       '此二维码无法在这里使用',
@@ -237,6 +243,12 @@ export const devices = {
       '此二维码会替换“{wallet}”的 {coins} 地址。之后的收款将进入新地址，请确认它来自您自己的设备再绑定。',
       '此 QR 碼會取代「{wallet}」的 {coins} 地址。之後的收款將進入新地址，請確認它來自您自己的裝置再綁定。',
       'このコードは「{wallet}」の {coins} のアドレスを置き換えます。入金は新しいアドレスに届くため、ご自身の端末のコードである場合にのみ連携してください。',
+    ],
+    addsCoins: [
+      'New in “{wallet}”: {coins}. Before you receive them, compare their addresses with those on the device.',
+      '“{wallet}”新增：{coins}。收款前请与设备上显示的地址核对。',
+      '「{wallet}」新增：{coins}。收款前請與裝置上顯示的地址核對。',
+      '「{wallet}」に {coins} が加わります。受け取る前に、アドレスを端末の表示と照合してください。',
     ],
     noCoins: [
       'This code holds no coin that this app supports.',

@@ -122,6 +122,12 @@ export const exchange = {
       '匯率已過期，請下拉重新整理。',
       'レートの期限が切れました。下に引いて更新してください。',
     ],
+    termsChanged: [
+      'The service has changed the terms of this order. Nothing was paid.',
+      '兑换服务更改了此订单的条件，未付款。',
+      '兌換服務更改了此訂單的條件，未付款。',
+      'サービスが注文の条件を変更したため、支払いは行っていません。',
+    ],
     rateValueExpiryDate: ['The rate has expired', '汇率已过期', '匯率已過期', 'レートの期限切れ'],
     rateValueExpiryDateMsg: [
       'It will be refreshed. Please check the amounts again.',
@@ -176,6 +182,12 @@ export const exchange = {
       'ネットワークの承認後にトークンが届きます。',
     ],
     claimTokenFail: ['Not claimed', '领取失败', '領取失敗', '受け取れませんでした'],
+    claimUnclear: [
+      'Your tokens may be on their way. Wait a few minutes, then look here again.',
+      '代币可能已在途中，请几分钟后再查看。',
+      '代幣可能已在途中，請幾分鐘後再查看。',
+      'トークンが届く可能性があります。数分後にもう一度確認してください。',
+    ],
   },
   USDT2ZAZAPage: {
     ...fixedRate,

@@ -127,6 +127,20 @@ export const homes = {
       '已儲存的地址在此版本中無效，無法收款。金鑰在本機的錢包會在下次輸入密碼時取得新地址。',
       '保存されているアドレスはこのバージョンでは無効で、受け取りに使えません。鍵がこの端末にあるウォレットは、次にパスワードを入力したときに新しいアドレスになります。',
     ],
+    unchecked: [
+      'This address came with a backup code, which somebody may have changed. Enter the wallet’s password, and the phone checks it.',
+      '此地址来自备份码，而备份码可能被人改动。输入钱包密码后，手机会进行核对。',
+      '此地址來自備份碼，而備份碼可能被人改動。輸入錢包密碼後，手機會進行核對。',
+      'このアドレスはバックアップコードのもので、書き換えられている可能性があります。ウォレットのパスワードを入力すると確認できます。',
+    ],
+    uncompared: [
+      'This address came with a backup code, which somebody may have changed. Compare it before you receive.',
+      '此地址来自备份码，而备份码可能被人改动。收款前请先核对。',
+      '此地址來自備份碼，而備份碼可能被人改動。收款前請先核對。',
+      'このアドレスはバックアップコードのもので、書き換えられている可能性があります。受け取る前に照合してください。',
+    ],
+    checkAddress: ['Check it', '核对', '核對', '確認する'],
+    isRightAddress: ['It is right', '地址正确', '地址正確', '正しいアドレスです'],
     renewAddress: ['Get a new address', '获取新地址', '取得新地址', '新しいアドレスを取得'],
     manualMessagePart1: ['Send only ', '请只向此地址转入 ', '請只向此地址轉入 ', 'このアドレスには '],
     manualMessagePart2: [

@@ -136,6 +136,7 @@ export const management = {
       '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶，請另行保存它們的分享碼。',
       'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください。',
     ],
+    leftOut: ['Not taken over', '以下内容未能导入', '以下內容未能匯入', '取り込めなかったもの'],
     inputBackupCode: ['Enter the backup code', '输入备份码', '輸入備份碼', 'バックアップコードを入力'],
     backupCode: ['Backup code', '二维码内容字串', 'QR 碼內容字串', 'バックアップコード'],
   },

@@ -89,14 +89,77 @@ export const multisig = {
     ],
     actionFail: ['That did not work', '操作失败', '操作失敗', '失敗しました'],
 
+    otherNetwork: [
+      'This wallet is on another network than the app, where the account could not be seen',
+      '此钱包与应用所在的网络不同，应用将无法看到该账户',
+      '此錢包與應用程式所在的網路不同，應用程式將無法看到該帳戶',
+      'このウォレットはアプリと別のネットワークにあるため、アカウントを表示できません',
+    ],
+    noCodeHash: [
+      'This build does not say where new accounts stand, so it makes none on this chain',
+      '此版本缺少新账户地址的计算依据，无法在该链创建账户',
+      '此版本缺少新帳戶地址的計算依據，無法在該鏈建立帳戶',
+      'このビルドには新しいアカウントの場所を計算する情報がないため、このチェーンでは作成できません',
+    ],
+    otherAddress: [
+      'The network names another address for the new account than this phone. Nothing was created.',
+      '网络给出的新账户地址与本机计算的不同，未创建账户。',
+      '網路給出的新帳戶地址與本機計算的不同，未建立帳戶。',
+      'ネットワークが示したアドレスが、この端末の計算と異なります。アカウントは作成していません。',
+    ],
+
+    creationLost: [
+      'The creation of this account has not arrived. You can send it again: the account will get the same address.',
+      '账户的创建交易未到达网络。您可以再次发送，账户地址不变。',
+      '帳戶的建立交易未到達網路。您可以再次發送，帳戶地址不變。',
+      'アカウントの作成がネットワークに届いていません。もう一度送信できます。アドレスは変わりません。',
+    ],
+    createAgain: ['Create it again', '重新创建', '重新建立', 'もう一度作成'],
+    partnerKeys: [
+      'Partners sign with this app, so each address needs its keys on a phone. A device or a card can’t sign here.',
+      '共管人通过本应用签名，因此每个地址的密钥都必须在手机上。硬件设备或卡片无法在此签名。',
+      '共管人透過本應用程式簽名，因此每個地址的金鑰都必須在手機上。硬體裝置或卡片無法在此簽名。',
+      '管理者はこのアプリで署名するため、各アドレスの鍵はスマートフォン内にある必要があります。デバイスやカードでは署名できません。',
+    ],
+    cannotSign: [
+      'The keys of this address are on a device or a card, which can’t sign here',
+      '该地址的密钥在硬件设备或卡片上，无法在此签名',
+      '該地址的金鑰在硬體裝置或卡片上，無法在此簽名',
+      'このアドレスの鍵はデバイスまたはカードにあり、ここでは署名できません',
+    ],
+
     // Finding, sharing, binding
+    notOnChain: [
+      'The network does not know this account yet. Add it once its creation is confirmed.',
+      '网络上还没有此账户，请在其创建得到确认后再添加。',
+      '網路上還沒有此帳戶，請在其建立得到確認後再新增。',
+      'ネットワークにこのアカウントはまだありません。作成が承認されてから追加してください。',
+    ],
+    falseCode: [
+      'On the chain this account has other partners, or takes another number of signatures, than the code says. Do not pay into it.',
+      '链上该账户的共管人或所需签名数与二维码所述不符。请勿向其付款。',
+      '鏈上該帳戶的共管人或所需簽名數與 QR 碼所述不符。請勿向其付款。',
+      'チェーン上のこのアカウントは、管理者または必要な署名数がコードの内容と異なります。入金しないでください。',
+    ],
+    notUsableYet: [
+      'The chain has not confirmed this account. Nothing is signed for it until then.',
+      '链上尚未确认此账户，在此之前不会为其签名。',
+      '鏈上尚未確認此帳戶，在此之前不會為其簽名。',
+      'このアカウントはチェーン上で未承認です。承認されるまで署名しません。',
+    ],
+    noPartnerHere: [
+      'No wallet on this phone can sign for this account. You can only watch it.',
+      '本机没有可以为该账户签名的钱包，您只能查看。',
+      '本機沒有可以為該帳戶簽名的錢包，您只能查看。',
+      'この端末にはこのアカウントに署名できるウォレットがありません。閲覧のみ可能です。',
+    ],
     searchCreatedAccount: ['Find my accounts', '查找已有账户', '尋找已有帳戶', '既存のアカウントを探す'],
     noCreatedAccount: ['No account found', '未找到账户', '未找到帳戶', 'アカウントが見つかりません'],
     noCreatedAccountMsg: [
-      'The chain lists no shared account for this address. A partner can show you an account’s code to scan.',
-      '链上没有此地址的多签账户记录。可以请共管人出示账户二维码供您扫描。',
-      '鏈上沒有此地址的多簽帳戶記錄。可以請共管人出示帳戶 QR 碼供您掃描。',
-      'このアドレスのアカウントはチェーンに登録されていません。共同管理者にアカウントのコードを見せてもらえば追加できます。',
+      'Not every chain lists shared accounts. A partner can show you an account’s code to scan.',
+      '并非每条链都列出多签账户。可以请共管人出示账户二维码供您扫描。',
+      '並非每條鏈都列出多簽帳戶。可以請共管人出示帳戶 QR 碼供您掃描。',
+      'すべてのチェーンがアカウントを一覧にしているわけではありません。共同管理者にアカウントのコードを見せてもらえば追加できます。',
     ],
     manageCreatedAccount: ['My shared accounts', '我的多签账户', '我的多簽帳戶', 'マルチシグアカウント一覧'],
     hadCreatedAccount: ['With you as a partner', '您参与共管的账户', '您參與共管的帳戶', 'あなたが管理者のアカウント'],
@@ -129,12 +192,6 @@ export const multisig = {
       '已新增過該帳戶',
       'このアカウントは追加済みです',
     ],
-    hadAddAccountButDiffWarning: [
-      'This code names other partners, or another number of signatures, than your copy. Adding it replaces yours until the chain is asked again.',
-      '二维码中的共管人或签名数与本机记录不同。添加后将替换本机记录，直到再次从链上同步。',
-      'QR 碼中的共管人或簽名數與本機記錄不同。新增後將取代本機記錄，直到再次從鏈上同步。',
-      'コードの管理者または署名数が端末の記録と異なります。追加すると、次にチェーンから読み込むまで記録が置き換わります。',
-    ],
     createSuccess: ['Account added', '账户已添加', '帳戶已新增', 'アカウントを追加しました'],
     createFail: ['The account could not be added', '无法添加账户', '無法新增帳戶', 'アカウントを追加できません'],
     deleteWallet: ['Remove from this phone', '从本机移除', '從本機移除', 'この端末から削除'],
@@ -146,7 +203,20 @@ export const multisig = {
     ],
 
     // Orders
+    noHashKind: [
+      'This build does not say what this account’s partners sign, so the account cannot pay from here',
+      '此版本不了解该账户的签名方式，无法从这里付款',
+      '此版本不了解該帳戶的簽名方式，無法從這裡付款',
+      'このビルドにはこのアカウントの署名方法の情報がないため、ここからは支払えません',
+    ],
+    otherHash: [
+      'The network asks for a signature of something else than this payment. Nothing was signed.',
+      '网络要求签名的内容与此付款不符，未进行签名。',
+      '網路要求簽名的內容與此付款不符，未進行簽名。',
+      'ネットワークがこの支払いとは別の内容への署名を求めています。署名していません。',
+    ],
     txTag: ['Label of the payment', '交易备注', '交易備註', '取引のラベル'],
+    nonceAndData: ['Nonce and data', 'Nonce 和数据', 'Nonce 和資料', 'Nonce とデータ'],
     feePaidLater: [
       'Nothing is sent yet. Once enough partners have signed, a wallet on this phone sends the payment and pays the fee of that moment.',
       '现在还不会发送。足够数量的共管人签名后，由本机的一个钱包发送交易，并按当时的费率支付手续费。',
@@ -182,7 +252,6 @@ export const multisig = {
     signing: ['Signing', '正在签名', '正在簽名', '署名しています'],
     sendSuccess: ['Sent', '已发送', '已發送', '送信しました'],
     txHadSend: ['Sent to the network', '交易已发送', '交易已發送', 'ネットワークに送信済み'],
-    hadSigned: ['Has signed', '已签名', '已簽名', '署名済み'],
     selectSignWallet: ['Who signs?', '选择签名钱包', '選擇簽名錢包', '署名するウォレット'],
     selectPayWallet: ['Who pays the fee?', '选择支付手续费的钱包', '選擇支付手續費的錢包', '手数料を支払うウォレット'],
     signAsPartnerMsg: [
@@ -204,17 +273,11 @@ export const multisig = {
       '本機沒有可以簽名的共管人錢包',
       'この端末には署名できる管理者のウォレットがありません',
     ],
-    showQRCodeToSigMsg: [
-      'so show the code to a partner.',
-      '请向共管人出示二维码。',
-      '請向共管人出示 QR 碼。',
-      '共同管理者にコードを見せてください。',
-    ],
     noLocalWalletToSendMsg: [
-      'Sending takes a wallet with its keys on this phone and this chain’s coin for the fee.',
-      '发送需要一个密钥在本机、且持有该链主币以支付手续费的钱包。',
-      '發送需要一個金鑰在本機、且持有該鏈主幣以支付手續費的錢包。',
-      '送信には、鍵がこの端末にあり、手数料用のコインを持つウォレットが必要です。',
+      'Sending takes a wallet with its keys on this phone, this chain’s coin for the fee, and the account’s network.',
+      '发送需要一个密钥在本机、与账户处于同一网络、且持有该链主币以支付手续费的钱包。',
+      '發送需要一個金鑰在本機、與帳戶處於同一網路、且持有該鏈主幣以支付手續費的錢包。',
+      '送信には、鍵がこの端末にあり、アカウントと同じネットワークで手数料用のコインを持つウォレットが必要です。',
     ],
     invalidData: [
       'This is no valid signature of this order',
@@ -281,17 +344,17 @@ export const multisig = {
       'コードにチェーン、ハッシュ、または署名する管理者がありません。',
     ],
     checking: [
-      'Checking the request with the account’s contract',
-      '正在通过账户合约核对请求',
-      '正在透過帳戶合約核對請求',
-      'アカウントのコントラクトでリクエストを確認しています',
+      'Checking what the request asks for',
+      '正在核对请求的内容',
+      '正在核對請求的內容',
+      'リクエストの内容を確認しています',
     ],
     checked: ['Checked', '已核对', '已核對', '確認済み'],
     checkedMsg: [
-      'The account’s contract confirms that your signature is for this and nothing else.',
-      '账户合约确认，您的签名仅适用于以下内容。',
-      '帳戶合約確認，您的簽名僅適用於以下內容。',
-      '署名が以下の内容だけに有効であることを、アカウントのコントラクトで確認しました。',
+      'This phone has worked out that your signature is for this and nothing else.',
+      '本机已核算，您的签名仅适用于以下内容。',
+      '本機已核算，您的簽名僅適用於以下內容。',
+      '署名が以下の内容だけに有効であることを、この端末で確認しました。',
     ],
     unchecked: ['Not checked', '未能核对', '未能核對', '未確認'],
     uncheckedMsg: [
@@ -300,6 +363,13 @@ export const multisig = {
       '以下內容只是發起人的說法。您的簽名可能被用於其他交易，轉走帳戶的資產，甚至您自己錢包裡的幣。',
       '以下は依頼者の申告にすぎません。署名が別の取引に使われ、アカウントの資産やあなた自身のウォレットのコインを失うおそれがあります。',
     ],
+    notSignedUnchecked: [
+      'What stands below is only the requester’s claim. This phone could not find out what a signature would be for, so it gives none. Check the connection, or ask for a new code.',
+      '以下内容只是发起人的说法。本机无法确认签名的用途，因此不会签名。请检查网络，或向发起人索取新的二维码。',
+      '以下內容只是發起人的說法。本機無法確認簽名的用途，因此不會簽名。請檢查網路，或向發起人索取新的 QR 碼。',
+      '以下は依頼者の申告にすぎません。署名の用途を確認できないため、署名しません。接続を確認するか、新しいコードを依頼してください。',
+    ],
+    checkAgain: ['Check again', '重新核对', '重新核對', 'もう一度確認'],
     signUnchecked: [
       'Sign without a check?',
       '未经核对仍要签名吗？',

@@ -52,6 +52,7 @@ export const nft = {
     balance: ['You have', '持有数量', '持有數量', '保有数'],
     details: ['Details', '详情', '詳情', '詳細'],
     properties: ['Properties', '属性', '屬性', 'プロパティ'],
+    makerSays: ['Its maker says', '创作者的说明', '創作者的說明', '作者による説明'],
     tokenStandard: ['Standard', '代币标准', '代幣標準', '規格'],
     ownerAddress: ['It now belongs to', '现在的持有者', '現在的持有者', '現在の所有者'],
     ownerGetError: [

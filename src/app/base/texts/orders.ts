@@ -3,6 +3,14 @@ import type { Texts } from './languages'
 export const orders = {
   QRPaymentPage: {
     updatingOrder: ['Reading the order', '正在读取订单', '正在讀取訂單', '注文を読み込み中'],
+    askServer: ['Read the order?', '读取订单？', '讀取訂單？', '注文を読み込みますか？'],
+    askServerMsg: [
+      'The code leads to {}. Go on only if you know that server.',
+      '此二维码指向 {}。请仅在了解该服务器时继续。',
+      '此 QR 碼指向 {}。請僅在了解該伺服器時繼續。',
+      'このコードの接続先は {} です。知っているサーバーの場合にだけ続けてください。',
+    ],
+    readOrder: ['Read it', '读取', '讀取', '読み込む'],
     notEnoughBalance: ['Not enough balance', '余额不足', '餘額不足', '残高が足りません'],
     notEnoughBalanceMsg: [
       'This account cannot pay the fee of the order.',
@@ -46,6 +54,12 @@ export const orders = {
     sendTimeout: ['No answer yet', '暂未收到回复', '尚未收到回覆', 'まだ応答がありません'],
     sendSuccess: ['Sent', '发送成功', '傳送成功', '送信しました'],
     sendError: ['The order could not be sent', '订单发送失败', '訂單傳送失敗', '注文を送信できませんでした'],
+    unclear: [
+      'The order may be paid all the same. “Signatures” shows its state: look there before you order again.',
+      '订单可能仍会完成支付。再次下单前，请先在“签名记录”中查看其状态。',
+      '訂單可能仍會完成支付。再次下單前，請先在「簽名記錄」中查看其狀態。',
+      '注文が支払われる可能性があります。もう一度注文する前に、「署名履歴」で状態を確認してください。',
+    ],
     orderHadSigned: ['This order is signed already', '该订单已签名', '該訂單已簽名', 'この注文は署名済みです'],
     orderDetail: ['Order', '订单详情', '訂單詳情', '注文の詳細'],
     orderTime: ['Time', '时间', '時間', '日時'],
@@ -150,6 +164,13 @@ export const orders = {
       '其中一条消息无法签名。',
       '其中一則訊息無法簽名。',
       '署名できないメッセージがあります。',
+    ],
+    refused: ['The site did not accept it', '网站未接受', '網站未接受', 'サイトに受け付けられませんでした'],
+    unclear: [
+      'The site may have your signatures. Look at your order there before you sign again.',
+      '网站可能已收到签名。再次签名前，请先在网站上查看订单。',
+      '網站可能已收到簽名。再次簽名前，請先在網站上查看訂單。',
+      'サイトに署名が届いている可能性があります。もう一度署名する前に、サイトで注文を確認してください。',
     ],
     sendResultToServer: ['Sending to the site', '正在发送到网站', '正在傳送到網站', 'サイトに送信しています'],
     signOrderSuccess: ['Signed', '签名成功', '簽名成功', '署名しました'],

@@ -84,6 +84,34 @@ export const payment = {
     fee: ['Fee', '手续费', '手續費', '手数料'],
     maxFee: ['Fee, at most', '手续费上限', '手續費上限', '手数料（上限）'],
     total: ['Total', '合计', '合計', '合計'],
+    reportedTo: ['Reported to', '付款通知', '付款通知', '通知先'],
+    /** With the token's number of decimals, and the server's name. */
+    decimalsToldBy: [
+      '{decimals} decimals, as told by {host} alone',
+      '小数位数为 {decimals}，仅由 {host} 提供',
+      '小數位數為 {decimals}，僅由 {host} 提供',
+      '小数点以下 {decimals} 桁（{host} のみの情報）',
+    ],
+    smallestUnits: ['In smallest units', '最小单位数量', '最小單位數量', '最小単位での数量'],
+    noDecimals: [
+      'No server tells how many decimals this token has. Without that, amounts could be wrong. Please try again later.',
+      '没有服务器提供该代币的小数位数，金额可能有误。请稍后再试。',
+      '沒有伺服器提供該代幣的小數位數，金額可能有誤。請稍後再試。',
+      'このトークンの小数点以下の桁数を、どのサーバーからも取得できません。金額を誤るおそれがあるため、後でもう一度お試しください。',
+    ],
+    /** With the token's symbol. */
+    decimalsDiffer: [
+      'The servers contradict each other about the decimals of {}. Until they agree, no amount of it is certain, and none can be sent.',
+      '各服务器提供的 {} 小数位数不一致。在其一致之前，金额无法确定，因此不能发送。',
+      '各伺服器提供的 {} 小數位數不一致。在其一致之前，金額無法確定，因此不能發送。',
+      '{} の小数点以下の桁数がサーバーによって異なります。一致するまで金額が確定しないため、送金できません。',
+    ],
+    decimalsCorrected: [
+      'This phone had wrong decimals for {}. They are right now: please enter the amount again.',
+      '本手机中 {} 的小数位数有误，现已更正。请重新输入金额。',
+      '本手機中 {} 的小數位數有誤，現已更正。請重新輸入金額。',
+      'この端末の {} の小数点以下の桁数が誤っていたため、修正しました。金額をもう一度入力してください。',
+    ],
     sendingTx: ['Sending', '正在发送', '正在發送', '送信しています'],
     sendSuccess: ['Sent', '已发送', '已發送', '送信しました'],
     notSent: ['Not sent', '未能发送', '未能發送', '送信できませんでした'],
@@ -93,6 +121,18 @@ export const payment = {
       '有一笔金额和地址都相同的付款正在等待确认。要再付一次吗？',
       '有一筆金額和地址都相同的付款正在等待確認。要再付一次嗎？',
       '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
+    ],
+    refusedArrived: [
+      'The network had refused this payment, but took it all the same: {}. Pay again?',
+      '网络曾拒绝这笔付款，但实际上已接收：{}。要再付一次吗？',
+      '網路曾拒絕這筆付款，但實際上已接收：{}。要再付一次嗎？',
+      'ネットワークが拒否した送金が、実際には受け付けられていました：{}。もう一度支払いますか？',
+    ],
+    refusedMayArrive: [
+      'The network refused this payment, but may still take it: {}. Pay again?',
+      '网络曾拒绝这笔付款，但仍可能接收：{}。要再付一次吗？',
+      '網路曾拒絕這筆付款，但仍可能接收：{}。要再付一次嗎？',
+      'ネットワークが拒否した送金が、あとから受け付けられる可能性があります：{}。もう一度支払いますか？',
     ],
     notNoted: [
       'Nothing was sent: the payment could not be noted on this phone.',
@@ -208,6 +248,12 @@ export const payment = {
       '另一筆交易已使用了這些餘額，請重新整理後再建立付款。',
       '別の取引がすでにこの残高を使用しています。更新してから、もう一度支払いを作成してください。',
     ],
+    feeAbovePayment: [
+      'The network fee of up to {} is higher than the payment itself.',
+      '网络手续费最高 {}，高于付款本身。',
+      '網路手續費最高 {}，高於付款本身。',
+      'ネットワーク手数料（最大 {}）が送金額を上回っています。',
+    ],
     feeUnknown: ['Not known', '未知', '未知', '不明'],
   },
   paymentETHPage: {
@@ -306,6 +352,12 @@ export const payment = {
       '部分余额尚待确认，请几分钟后再试。',
       '部分餘額尚待確認，請幾分鐘後再試。',
       '残高の一部が承認待ちです。数分後にもう一度お試しください。',
+    ],
+    tooManyOutputs: [
+      'Your balance came in many small payments, too many to send on at once. Send at most {}, then the rest.',
+      '您的余额由许多小额收款组成，无法一次全部转出。请先转出不超过 {}，再转出其余部分。',
+      '您的餘額由許多小額收款組成，無法一次全部轉出。請先轉出不超過 {}，再轉出其餘部分。',
+      '残高が多数の少額入金からなるため、一度には送れません。まず {} 以下を送り、残りは後で送ってください。',
     ],
     txfeeNoEnough: ['Not enough for the fee', '手续费不足', '手續費不足', '手数料が足りません'],
     txfeeNoEnoughInfo: [

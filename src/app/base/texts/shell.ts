@@ -38,7 +38,38 @@ export const shell = {
       '錢包已在另一個分頁中開啟。請關閉該分頁後重試。',
       'ウォレットは別のタブで開かれています。そのタブを閉じてから再試行してください。',
     ],
+    newerData: [
+      'A newer version of this app has used your wallets. Update the app, then try again.',
+      '您的钱包已被本应用的更新版本使用过。请更新应用后重试。',
+      '您的錢包已被本應用程式的更新版本使用過。請更新應用程式後重試。',
+      'このアプリの新しいバージョンでウォレットが使われています。アプリを更新してから再試行してください。',
+    ],
+    storageBlocked: [
+      'This browser keeps no data for the wallet. Allow site data (cookies) for this page, then try again.',
+      '浏览器不允许钱包保存数据。请允许此页面使用网站数据（Cookie）后重试。',
+      '瀏覽器不允許錢包儲存資料。請允許此頁面使用網站資料（Cookie）後重試。',
+      'ブラウザがウォレットのデータを保存しません。このページのサイトデータ（Cookie）を許可してから再試行してください。',
+    ],
+    storageUnreadable: [
+      'This phone can’t read the wallet’s data. Restart the phone, then try again. Your coins are not lost: your backup words and your password bring them back.',
+      '手机无法读取钱包数据。请重启手机后重试。您的资产没有丢失：用助记词和密码即可找回。',
+      '手機無法讀取錢包資料。請重新啟動手機後重試。您的資產沒有遺失：用助記詞和密碼即可找回。',
+      '端末がウォレットのデータを読み込めません。端末を再起動してから再試行してください。コインは失われていません。バックアップの単語とパスワードで復元できます。',
+    ],
+    partUnreadable: [
+      'This phone can’t read a part of the wallet’s data, so some coins or records may be missing here. Your coins are not lost: your backup words and your password bring them back.',
+      '手机无法读取部分钱包数据，因此这里可能缺少某些币种或记录。您的资产没有丢失：用助记词和密码即可找回。',
+      '手機無法讀取部分錢包資料，因此這裡可能缺少某些幣種或記錄。您的資產沒有遺失：用助記詞和密碼即可找回。',
+      '端末がウォレットのデータの一部を読み込めないため、表示されないコインや記録があるかもしれません。コインは失われていません。バックアップの単語とパスワードで復元できます。',
+    ],
+    saveFailed: [
+      'This phone could not save it. Try again.',
+      '手机未能保存，请重试。',
+      '手機未能儲存，請重試。',
+      '端末に保存できませんでした。もう一度お試しください。',
+    ],
     searching: ['Searching', '正在搜索', '正在搜尋', '検索中'],
+    refresh: ['Refresh', '刷新', '重新整理', '更新'],
     refreshing: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     loading: ['Loading', '正在加载', '正在載入', '読み込み中'],
     timeout: [
@@ -91,6 +122,24 @@ export const shell = {
       'ウォレットのパスワードを入力',
     ],
     passwordIncorrect: ['Wrong password', '密码错误', '密碼錯誤', 'パスワードが違います'],
+    wrongInBackup: [
+      'The backup code was changed',
+      '备份码被改动过',
+      '備份碼被改動過',
+      'バックアップコードが書き換えられています',
+    ],
+    wrongInBackupMsg: [
+      'It named addresses of somebody else for {}. The wallet has its own again. Coins sent to the others are not in it.',
+      '其中 {} 的地址属于他人。钱包现已恢复自己的地址。转入他人地址的资产不在此钱包中。',
+      '其中 {} 的地址屬於他人。錢包現已恢復自己的地址。轉入他人地址的資產不在此錢包中。',
+      '{} のアドレスが他人のものになっていました。このウォレット本来のアドレスに戻しました。他人のアドレスに送られたコインは含まれません。',
+    ],
+    addressesCorrected: [
+      'The wallet’s addresses have just been corrected. Please start again.',
+      '钱包地址刚刚更正，请重新操作。',
+      '錢包地址剛剛更正，請重新操作。',
+      'ウォレットのアドレスを修正しました。最初からやり直してください。',
+    ],
     walletAccountPwIncorrect: [
       'Wrong wallet password',
       '钱包密码错误',

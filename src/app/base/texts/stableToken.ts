@@ -9,6 +9,12 @@ export const stableToken = {
     // The information page
     updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     readFail: ['The contract could not be read', '无法读取合约', '無法讀取合約', 'コントラクトを読み取れませんでした'],
+    otherLock: [
+      'The network does not clearly tell which request is yours, so it can’t be confirmed now. Try again later, or through another server.',
+      '网络未能明确指出哪个申请是您的，暂时无法确认。请稍后重试，或更换服务器。',
+      '網路未能明確指出哪個申請是您的，暫時無法確認。請稍後重試，或更換伺服器。',
+      'どの申請があなたのものか確認できないため、今は承認できません。後で、または別のサーバーで再試行してください。',
+    ],
     totalAmount: ['Total supply', '发行总量', '發行總量', '総発行量'],
     proxyAdmin: ['Proxy admin', '代理层管理员', '代理層管理員', 'プロキシ管理者'],
     proxyAdminPermission: [

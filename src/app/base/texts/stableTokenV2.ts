@@ -77,6 +77,7 @@ export const stableTokenV2 = {
   // Their forms and sheets
   amount: ['Amount', '数量', '數量', '数量'],
   aimAddress: ['Address', '目标地址', '目標地址', '対象のアドレス'],
+  sendFromContract: ['Send from the contract', '从合约转出', '從合約轉出', 'コントラクトから送金'],
   heldByContract: ['The contract holds', '合约持有', '合約持有', 'コントラクトの保有量'],
   hesitationPeriod: ['Waiting period', '等待期', '等待期', '待機期間'],
   after10Minutes: ['10 minutes', '10 分钟', '10 分鐘', '10 分'],

@@ -232,6 +232,11 @@ export const wallets = {
     ],
     showMnemonicPlease: ['Show the words', '显示助记词', '顯示助記詞', '単語を表示'],
     copyMnemonic: ['Copy the words', '复制助记词', '複製助記詞', '単語をコピー'],
-    copySuccess: ['Copied', '已复制', '已複製', 'コピーしました'],
+    copiedForAMinute: [
+      'Copied, for one minute',
+      '已复制，一分钟后清除',
+      '已複製，一分鐘後清除',
+      'コピーしました（1 分後に消去）',
+    ],
   },
 } as const satisfies Texts

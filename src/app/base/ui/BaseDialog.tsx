@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react'
 import { BasePage } from './BasePage'
-import './dialog.css'
 
-/** A panel inside a page, with a page's timers, events and toasts. These stay in its own box, and it opens no page. */
+/** A panel inside a page, with a page's timers, events and toasts. It opens no page. */
 export class BaseDialog<P = object, S = object> extends BasePage<P, S> {
   override get _pageSceneKey(): string {
     return 'BaseDialogUndefined'

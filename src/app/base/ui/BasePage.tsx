@@ -176,6 +176,11 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
   }
   private busyLimit?: number
 
+  /** At once, even before the toast is drawn. */
+  get isBusy(): boolean {
+    return this.overlay.shown.busy !== null
+  }
+
   changeActivityToastText(text: string): void {
     if (this.overlay.shown.busy) this.overlay.set({ busy: { text } })
   }

@@ -41,17 +41,32 @@ test('loads more a moment after the scroll, once for each scroll, and not beyond
   list.endRefreshing(RefreshState.CanLoadMore)
   vi.advanceTimersByTime(600)
   list.beginFooterRefresh() // still the same scroll
-  list.scrollEnded()
+  list.scrollBegan()
   list.beginFooterRefresh()
   vi.advanceTimersByTime(150)
   expect(calls).toEqual(['more', 'more'])
 
   list.endRefreshing(RefreshState.NoMoreData)
-  list.scrollEnded()
+  list.scrollBegan()
   vi.advanceTimersByTime(600)
   list.beginFooterRefresh()
   vi.advanceTimersByTime(150)
   expect(calls).toEqual(['more', 'more'])
+})
+
+test('a window with room for more rows is filled after the newest have come, once for each number of rows', () => {
+  const { list, calls } = openList()
+  list.fill(10)
+  list.beginHeaderRefresh()
+  list.fill(10)
+  expect(calls).toEqual(['refresh'])
+  list.endRefreshing(RefreshState.Idle)
+  for (const rows of [10, 10, 20, 20]) {
+    list.fill(rows)
+    vi.advanceTimersByTime(700)
+    list.endRefreshing(RefreshState.Idle)
+  }
+  expect(calls).toEqual(['refresh', 'more', 'more'])
 })
 
 test('an empty list loads nothing more and shows no footer', () => {

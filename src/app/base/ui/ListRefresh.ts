@@ -22,6 +22,7 @@ export class ListRefresh {
   shown: { header: boolean; footer: RefreshState } = { header: false, footer: RefreshState.Idle }
   private loadingMore = false
   private loadedInThisScroll = false
+  private filledUpTo = 0
   private lastTime = -Infinity
   private timers: ReturnType<typeof setTimeout>[] = []
   private later: ReturnType<typeof setTimeout> | undefined
@@ -64,8 +65,16 @@ export class ListRefresh {
   }
 
   /** A new scroll may load more again. */
-  scrollEnded(): void {
+  scrollBegan(): void {
     this.loadedInThisScroll = false
+  }
+
+  /** For a window with room below the last row, where nobody can scroll. Once the newest rows have come. */
+  fill(rows: number): void {
+    if (this.shown.header || !Number.isFinite(this.lastTime) || rows === this.filledUpTo) return
+    this.filledUpTo = rows
+    this.loadedInThisScroll = false
+    this.beginFooterRefresh()
   }
 
   stop(): void {

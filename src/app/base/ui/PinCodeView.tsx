@@ -1,10 +1,11 @@
 import { Delete } from 'lucide-react'
-import { useImperativeHandle, useState, type Ref } from 'react'
+import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState, type Ref } from 'react'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { _t } from '@core/globals'
 import { usePage } from './BasePage'
-import { useBack } from './navigation'
-import { readCard } from './readCard'
+import { Layer } from './Layer'
+import { focusFirst } from './layers'
+import { useBack, useIsOnTop } from './navigation'
 
 export const RESULT = { PINCODEVIEW_SUCCESS: 0, PINCODEVIEW_CANCEL: 1, PINCODEVIEW_FORGET: 2 } as const
 type Result = (typeof RESULT)[keyof typeof RESULT]
@@ -30,14 +31,12 @@ const LENGTH = 6
 
 interface Props {
   ref: Ref<PinCodePad>
-  /** Takes the whole screen. */
-  full?: boolean
-  /** Darkens the page behind it, the bar too. */
-  dims?: boolean
+  /** Fills the screen, or darkens the page behind it. Without a look the pad leaves the bar, which leads to other wallets. */
+  look?: 'full' | 'dims'
 }
 
 /** Takes a PIN of six digits and hands it over: whoever opens the pad knows whether it is right. */
-export function PinCodeView({ ref, full, dims }: Props) {
+export function PinCodeView({ ref, look }: Props) {
   const page = usePage()
   const [options, setOptions] = useState<PinPadOptions | null>(null)
   const [typed, setTyped] = useState('')
@@ -50,6 +49,7 @@ export function PinCodeView({ ref, full, dims }: Props) {
     hideInputPinCodeView: () => open(null),
     async verifyWalletAccountPassword(wallet) {
       if (wallet.WalletType !== 'DUD') return void (await wallet.verifyWalletAccountPassword())
+      const { readCard } = await import('./readCard') // the first screen does without
       const busy = _t('bindZEVaduWalletPage.scanButton')
       const isOwner = await readCard(page, 'CardWalletPwCorrect', busy, (reader, listener) =>
         reader.startVerifyNFCCardPassword(wallet.WalletID, listener),
@@ -78,7 +78,30 @@ export function PinCodeView({ ref, full, dims }: Props) {
     setTyped('')
   }
   const goBack = () => setTyped(typed.slice(0, -1))
-  useBack(options !== null && showCancelBtn, cancel)
+  const isOpen = options !== null
+  useBack(isOpen && showCancelBtn, cancel)
+
+  const pad = useRef<HTMLDivElement>(null)
+  const isLock = useIsOnTop() && !look && isOpen
+  useLayoutEffect(() => {
+    const tabBar = document.querySelector<HTMLElement>('.tab-bar')
+    if (!isLock || !tabBar) return
+    tabBar.inert = true // the pad lies over it
+    focusFirst(pad.current)
+    return () => void (tabBar.inert = false)
+  }, [isLock])
+
+  const typeKey = useEffectEvent(({ key, ctrlKey, altKey, metaKey, repeat }: KeyboardEvent) => {
+    if (ctrlKey || altKey || metaKey || repeat || !pad.current || pad.current.closest('[inert]')) return
+    if (/^\d$/.test(key)) press(key)
+    else if (key === 'Backspace') goBack()
+  })
+  useEffect(() => {
+    if (!isOpen) return
+    const listener = (event: KeyboardEvent) => typeKey(event)
+    addEventListener('keydown', listener)
+    return () => removeEventListener('keydown', listener)
+  }, [isOpen])
   if (!options) return null
 
   const forget = (
@@ -91,42 +114,41 @@ export function PinCodeView({ ref, full, dims }: Props) {
       {_t('common.cancel')}
     </button>
   )
-  return (
-    <div
-      className={full ? 'pin-mask full' : dims ? 'pin-mask dims' : 'pin-mask'}
-      onClick={() => maskCancel && !full && cancel()}
-    >
-      <div
-        className="pin-pad"
-        role="dialog"
-        aria-modal={full || dims}
-        aria-label={title}
-        onClick={(event) => event.stopPropagation()}
-      >
-        <h2>{title}</h2>
-        <div className="digits" role="status" aria-label={`${typed.length} / ${LENGTH}`}>
-          {Array.from({ length: LENGTH }, (_, i) => (
-            <i key={i} className={i < typed.length ? 'on' : i === typed.length ? 'next' : undefined}>
-              {i === typed.length - 1 && typed[i]}
-            </i>
-          ))}
-        </div>
-        <div className="keys">
-          {Array.from('123456789', (digit) => (
-            <button key={digit} type="button" onClick={() => press(digit)}>
-              {digit}
-            </button>
-          ))}
-          {showCancelBtn ? cancelKey : showForgetBtn ? forget : <span />}
-          <button type="button" onClick={() => press('0')}>
-            0
+  const card = (
+    <div ref={pad} className="pin-pad" role="dialog" aria-label={title} tabIndex={-1}>
+      <h2 aria-live="polite">{title}</h2>
+      <div className="digits">
+        <span className="heard" role="status">{`${typed.length} / ${LENGTH}`}</span>
+        {Array.from({ length: LENGTH }, (_, i) => (
+          <i key={i} aria-hidden className={i < typed.length ? 'on' : i === typed.length ? 'next' : undefined}>
+            {i === typed.length - 1 && typed[i]}
+          </i>
+        ))}
+      </div>
+      <div className="keys">
+        {Array.from('123456789', (digit) => (
+          <button key={digit} type="button" onClick={() => press(digit)}>
+            {digit}
           </button>
-          <button type="button" className="text" aria-label={_t('common.delete')} onClick={goBack}>
-            <Delete />
-          </button>
-          {showCancelBtn && showForgetBtn && <div className="wide">{forget}</div>}
-        </div>
+        ))}
+        {showCancelBtn ? cancelKey : showForgetBtn ? forget : <span />}
+        <button type="button" onClick={() => press('0')}>
+          0
+        </button>
+        <button type="button" className="text" aria-label={_t('common.delete')} onClick={goBack}>
+          <Delete />
+        </button>
+        {showCancelBtn && showForgetBtn && <div className="wide">{forget}</div>}
       </div>
     </div>
+  )
+  if (!look) return <div className="pin-mask">{card}</div>
+  return (
+    <Layer
+      className={`pin-mask ${look}`}
+      onClick={({ target, currentTarget }) => target === currentTarget && maskCancel && look === 'dims' && cancel()}
+    >
+      {card}
+    </Layer>
   )
 }

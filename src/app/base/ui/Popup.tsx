@@ -1,11 +1,16 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { Layer } from './Layer'
+import { useBack } from './navigation'
 
 interface Props {
   visible: boolean
   /** A sheet at the foot, or a drawer from the left. */
   position?: 'bottom' | 'left'
   height?: number
-  onMaskClick(): void
+  /** Covers only the element that it stands in. */
+  inPlace?: boolean
+  /** The user turns away: by a tap beside it, or by the phone's way back. */
+  onCancel(): void
   /** Once it has slid away. */
   afterClose?(): void
   children: ReactNode
@@ -14,7 +19,7 @@ interface Props {
 const SLIDE = 260 // ms, as in look/sheets.css
 
 /** Slides in over what is below it. The first screen needs it, so it does without the kit's animation library. */
-export function Popup({ visible, position = 'bottom', height, onMaskClick, afterClose, children }: Props) {
+export function Popup({ visible, position = 'bottom', height, inPlace, onCancel, afterClose, children }: Props) {
   const [present, setPresent] = useState(visible)
   if (visible && !present) setPresent(true)
   const latest = useRef(afterClose)
@@ -27,13 +32,21 @@ export function Popup({ visible, position = 'bottom', height, onMaskClick, after
     }, SLIDE)
     return () => clearTimeout(timer)
   }, [visible, present])
+  useBack(visible, onCancel)
   if (!present) return null
-  return (
-    <div className={visible ? `popup ${position}` : `popup ${position} leaving`}>
-      <div className="mask" onClick={onMaskClick} />
+  const className = visible ? `popup ${position}` : `popup ${position} leaving`
+  const content = (
+    <>
+      <div className="mask" onClick={onCancel} />
       <div className="popup-body" style={{ height }}>
         {children}
       </div>
-    </div>
+    </>
+  )
+  if (inPlace) return <div className={className}>{content}</div>
+  return (
+    <Layer isOpen={visible} className={className}>
+      {content}
+    </Layer>
   )
 }

@@ -1,4 +1,4 @@
-import { useEffect, useRef, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Spinner } from './Spinner'
 
@@ -13,20 +13,32 @@ interface Props {
 const HEAD = 44
 const ENOUGH = 56 // pulled this far, it refreshes
 
-/** What stands at its top is pulled down by a finger or the mouse to refresh. */
+/** What stands at its top is pulled down by a finger or the mouse to refresh. For keys and readers there is a button. */
 export function PullRefresh({ onRefresh, disabled, refreshingText = _t('common.refreshing'), children }: Props) {
   const box = useRef<HTMLDivElement>(null)
   const head = useRef<HTMLDivElement>(null)
+  const button = useRef<HTMLButtonElement>(null)
+  const [isRefreshing, setRefreshing] = useState(false)
   const latest = useRef(onRefresh)
   useEffect(() => void (latest.current = onRefresh))
   useEffect(() => {
-    if (disabled || !box.current || !head.current) return
-    return followPull(box.current, head.current, () => latest.current())
+    if (disabled || !box.current || !head.current || !button.current) return
+    return followPull(box.current, head.current, button.current, async () => {
+      setRefreshing(true)
+      await latest.current().catch(() => {}) // whoever refreshes tells the user
+      setRefreshing(false)
+    })
   }, [disabled])
   return (
     <div ref={box} className="pull">
-      <div ref={head} className="pull-head" role="status" aria-label={refreshingText}>
+      {!disabled && (
+        <button ref={button} type="button" className="refresh unseen">
+          {_t('common.refresh')}
+        </button>
+      )}
+      <div ref={head} className="pull-head" role="status">
         <Spinner />
+        {isRefreshing && <span className="unseen">{refreshingText}</span>}
       </div>
       {children}
     </div>
@@ -37,11 +49,20 @@ type Pull = TouchEvent | MouseEvent
 const pointOf = (event: Pull) => ('touches' in event ? event.touches[0] : event)
 const isLongPress = (start: Pull, now: Pull) => now.type === 'mousemove' && now.timeStamp - start.timeStamp > 250
 
-function followPull(box: HTMLElement, head: HTMLElement, refresh: () => Promise<unknown>): () => void {
+function followPull(box: HTMLElement, head: HTMLElement, button: HTMLElement, refresh: () => Promise<void>) {
   let isRefreshing = false
   const show = (height: number) => {
     head.style.setProperty('height', `${height}px`)
     head.classList.toggle('open', height > 0)
+  }
+
+  const run = async () => {
+    if (isRefreshing) return
+    isRefreshing = true
+    show(HEAD)
+    await refresh()
+    isRefreshing = false
+    show(0)
   }
 
   const onStart = (start: Pull) => {
@@ -63,15 +84,11 @@ function followPull(box: HTMLElement, head: HTMLElement, refresh: () => Promise<
       box.classList.add('held')
       show(pulled)
     }
-    const onEnd = async () => {
+    const onEnd = () => {
       listening.abort()
       setTimeout(() => box.classList.remove('held')) // after the mouse's click
-      if (pulled < ENOUGH) return show(0)
-      isRefreshing = true
-      show(HEAD)
-      await refresh().catch(() => {}) // whoever refreshes tells the user
-      isRefreshing = false
-      show(0)
+      if (pulled < ENOUGH) show(0)
+      else void run()
     }
     box.addEventListener(move, onMove, { passive: false, signal })
     addEventListener(end, onEnd, { signal })
@@ -82,6 +99,7 @@ function followPull(box: HTMLElement, head: HTMLElement, refresh: () => Promise<
   const { signal } = listening
   box.addEventListener('touchstart', onStart, { passive: true, signal })
   box.addEventListener('mousedown', onStart, { signal })
+  button.addEventListener('click', run, { signal })
   // A pull by mouse ends with a click, which must press nothing
   box.addEventListener('click', (event) => box.classList.contains('held') && event.stopPropagation(), {
     capture: true,

@@ -27,6 +27,8 @@ export type RefreshList = Pick<ListRefresh, 'beginHeaderRefresh' | 'beginFooterR
 const CARD_MARGIN = 12
 const ROW_HEIGHT = 64 // until it is measured
 const PAGE = 200 // rows
+const NEW_SCROLL = 150 // ms without a scroll event: not every browser tells when a scroll ends
+const SHORT = 7 // rows; every server gives more at once, so there are no others
 
 interface Props<T> {
   data: readonly T[]
@@ -44,10 +46,9 @@ interface Props<T> {
 }
 
 const scrollerOf = (part: HTMLElement | null) => part?.closest<HTMLElement>('.body') ?? null
-const isAtEnd = (scroller: HTMLElement | null) => {
-  const { scrollHeight = 0, clientHeight = 0, scrollTop = 0 } = scroller ?? {}
-  return scrollHeight > clientHeight && scrollHeight - clientHeight - scrollTop <= 40
-}
+const isAtEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
+  clientHeight > 0 && scrollHeight - clientHeight - scrollTop <= 40
+const hasRoom = ({ scrollHeight, clientHeight }: HTMLElement) => clientHeight > 0 && scrollHeight <= clientHeight
 
 /** A card of rows that is pulled down to refresh and loads more at its end. Only the rows in view are drawn. */
 export function RefreshListView<T>({ ref, ...props }: Props<T>) {
@@ -61,7 +62,10 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
         onHeaderRefresh: () => latest.current.onHeaderRefresh?.(),
         onFooterRefresh: () => latest.current.onFooterRefresh?.(),
         isEmpty: () => latest.current.data.length === 0,
-        isAtEnd: () => isAtEnd(scrollerOf(list.current)),
+        isAtEnd: () => {
+          const scroller = scrollerOf(list.current)
+          return scroller !== null && isAtEnd(scroller)
+        },
       }),
   )
   const { header: refreshing, footer: state } = useSyncExternalStore(refresh.subscribe, refresh.snapshot)
@@ -73,18 +77,18 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   useEffect(() => {
     const scroller = scrollerOf(list.current)
     if (!scroller) return
-    const onScroll = () => {
+    let lastTime = 0
+    const onScroll = ({ timeStamp }: Event) => {
+      if (timeStamp - lastTime > NEW_SCROLL) refresh.scrollBegan()
+      lastTime = timeStamp
       const { scrollHeight, clientHeight, scrollTop } = scroller
       const below = scrollHeight - clientHeight - scrollTop
       if (below < 5 * clientHeight) setReach((now) => (now < latest.current.data.length ? now + PAGE : now))
       if (isAtEnd(scroller) && latest.current.onFooterRefresh) refresh.beginFooterRefresh()
     }
-    const onScrollEnd = () => refresh.scrollEnded()
     scroller.addEventListener('scroll', onScroll, { passive: true })
-    scroller.addEventListener('scrollend', onScrollEnd)
     return () => {
       scroller.removeEventListener('scroll', onScroll)
-      scroller.removeEventListener('scrollend', onScrollEnd)
       refresh.stop()
     }
   }, [refresh])
@@ -100,6 +104,11 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
 
   // The first frame holds a few rows and measures nothing: each measure would lay the new page out once more
   const isPainted = useIsPainted()
+  // On a tablet the first page of a history leaves room, and nothing scrolls
+  useEffect(() => {
+    const scroller = isPainted && count >= SHORT && latest.current.onFooterRefresh && scrollerOf(list.current)
+    if (scroller && hasRoom(scroller)) refresh.fill(count)
+  }, [isPainted, refreshing, count, refresh])
   // A new function would make it go over all rows at every redraw
   const getItemKey = useCallback((index: number) => latest.current.keyOf(data[index]!, index), [data])
   // oxlint-disable-next-line react/incompatible-library -- it matters to memoized components only

@@ -1,4 +1,4 @@
-import { Input, Switch, TextArea, type InputProps, type TextAreaRef } from 'antd-mobile'
+import { Input, Switch, TextArea, type InputProps } from 'antd-mobile'
 import { TriangleAlert, type LucideIcon } from 'lucide-react'
 import { useId, type ReactNode } from 'react'
 
@@ -57,15 +57,19 @@ type TextInputProps = Omit<InputProps, 'onChange' | 'value'> & {
   end?: ReactNode
 }
 
-/** The kit's text area passes none of these on. */
-function takeAsTyped(field: TextAreaRef | null) {
-  const attributes = { spellcheck: 'false', autocapitalize: 'none', autocorrect: 'off', autocomplete: 'off' }
-  for (const [name, value] of Object.entries(attributes)) field?.nativeElement?.setAttribute(name, value)
-}
+/** Tells the element of a kit's field what the kit keeps from it: that it is wrong, and which note says why. */
+export const fieldState =
+  (isWrong: boolean, noteId: string, more: Record<string, string> = {}) =>
+  (field: { nativeElement: Element | null } | null): void => {
+    const attributes = { ...more, 'aria-invalid': String(isWrong), 'aria-describedby': noteId }
+    for (const [name, value] of Object.entries(attributes)) field?.nativeElement?.setAttribute(name, value)
+  }
+const asTyped = { spellcheck: 'false', autocapitalize: 'none', autocorrect: 'off', autocomplete: 'off' }
 
 /** A card with one text field. */
 export function TextInputA({ label, value, onChangeText, wrong, multiline, end, ...rest }: TextInputProps) {
   const id = useId()
+  const noteId = useId()
   return (
     <div className={wrong ? 'card field wrong' : 'card field'}>
       <small>
@@ -81,22 +85,22 @@ export function TextInputA({ label, value, onChangeText, wrong, multiline, end, 
             rows={1}
             placeholder={rest.placeholder}
             maxLength={rest.maxLength}
-            ref={takeAsTyped}
+            ref={fieldState(!!wrong, noteId, asTyped)}
           />
         ) : (
           <Input
             {...rest}
             data-placeholder={rest.placeholder}
             id={id}
-            aria-invalid={!!wrong}
             value={value}
             onChange={onChangeText}
+            ref={fieldState(!!wrong, noteId)}
           />
         )}
         {end}
       </div>
       {wrong && (
-        <span role="alert">
+        <span role="alert" id={noteId}>
           <TriangleAlert />
           {wrong}
         </span>

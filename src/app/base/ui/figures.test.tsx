@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { addressGroups, Figures, formatAmount } from './figures'
+import { addressGroups, callLines, Figures, formatAmount } from './figures'
 
 test.each([
   ['999', '999'],
@@ -13,7 +13,7 @@ test.each([
 
 test('what a page draws can be copied as a number', () => {
   const drawn = renderToStaticMarkup(<Figures text={`Balance ${formatAmount('1234567.5', 'TRX')}`} />)
-  expect(drawn.match(/<span/g)).toHaveLength(2)
+  expect(drawn.match(/thousands/g)).toHaveLength(2)
   expect(drawn.replace(/<.*?>/g, '')).toBe('Balance 1234567.5 TRX')
 })
 
@@ -25,3 +25,9 @@ test.each([
   'bitcoincash: qpm2 qszn hks2 3z76 29mm s6s4 cwef 74vc wvy2 2gdx 6a',
   'exchange',
 ])('an address reads %s', (groups) => expect(addressGroups(groups.replaceAll(' ', '')).join(' ')).toBe(groups))
+
+test('a call is shown whole, word by word', () => {
+  const shop = '5409ed021d9299bf6814279a6a1411a7e866a631'
+  const call = `0x095ea7b3${shop.padStart(64, '0')}${'64'.padStart(64, '0')}${'00ab'.padEnd(40, '1').padStart(64, '0')}${'0'.repeat(64)}00ff`
+  expect(callLines(call)).toEqual(['0x095ea7b3', `0x${shop}`, '0x64', `0x${'00ab'.padEnd(40, '1')}`, '0x0', '0x00ff'])
+})

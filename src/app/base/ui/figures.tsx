@@ -1,8 +1,10 @@
-import { useState, type CSSProperties } from 'react'
+import { useState, type CSSProperties, type ReactNode } from 'react'
 import { Tools } from '@core/tools'
+import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 const GAP = '\u202f' // a narrow blank at which no line breaks
+const GROUPED = new RegExp(`^(.*${GAP}\\d+)(\\.\\d+)?(.*)$`) // the whole, decimals and unit
 
 /** Writes an amount: digits in groups of three, then its unit. For sentences; on a page `Figures` draws them. */
 export function formatAmount(amount: string | number, unit?: string | null): string {
@@ -10,10 +12,18 @@ export function formatAmount(amount: string | number, unit?: string | null): str
   return unit ? `${grouped} ${unit}` : grouped
 }
 
-/** Draws a text that holds amounts. Their groups stand apart by margin: copied text stays whole. */
-export function Figures({ text }: { text: string }) {
-  const parts = text.split(new RegExp(`(\\d+)${GAP}`))
-  return parts.map((part, i) =>
+/** What is drawn in pieces, at each of which some screen readers would stop: they get the text whole. */
+function Pieces({ text, children }: { text: string; children: ReactNode }) {
+  return (
+    <span className="pieces" data-text={text}>
+      <span aria-hidden>{children}</span>
+    </span>
+  )
+}
+
+/** The groups stand apart by margin: copied text stays whole. */
+const drawGroups = (text: string) =>
+  text.split(new RegExp(`(\\d+)${GAP}`)).map((part, i) =>
     i % 2 === 0 ? (
       part
     ) : (
@@ -22,16 +32,27 @@ export function Figures({ text }: { text: string }) {
       </span>
     ),
   )
+
+/** Draws a text that holds amounts. */
+export function Figures({ text }: { text: string }) {
+  return text.includes(GAP) ? <Pieces text={text.replaceAll(GAP, '')}>{drawGroups(text)}</Pieces> : text
 }
 
 /** An amount on its own. With a size it shrinks to its line. */
 export function Amount({ text, unit, size }: { text: string; unit?: string; size?: 'title' | 'hero' }) {
-  const [whole = '', decimals] = formatAmount(text).split('.')
+  const written = formatAmount(text, unit)
+  const [, whole, decimals, rest] = GROUPED.exec(written) ?? []
   const figure = (
     <span className="amount">
-      <Figures text={whole} />
-      {decimals !== undefined && <span className="dec">.{decimals}</span>}
-      {unit && ` ${unit}`}
+      {whole ? (
+        <Pieces text={written.replaceAll(GAP, '')}>
+          {drawGroups(whole)}
+          <span className="dec">{decimals}</span>
+          {rest}
+        </Pieces>
+      ) : (
+        written
+      )}
     </span>
   )
   if (!size) return figure
@@ -77,14 +98,28 @@ export function addressGroups(text: string): string[] {
 export function Address({ text }: { text: string }) {
   return (
     <span className="address">
-      {addressGroups(text).map((group, i) => (
-        <span key={i} className="g">
-          {group}
-        </span>
-      ))}
+      <Pieces text={text}>
+        {addressGroups(text).map((group, i) => (
+          <span key={i} className="g">
+            {group}
+          </span>
+        ))}
+      </Pieces>
     </span>
   )
 }
+
+/**
+ * A contract call: what it asks for, then each of its 32-byte words, without the zeros in front of numbers and addresses.
+ * Never cut: the receiver may stand anywhere in it.
+ */
+export function callLines(data: string): string[] {
+  const hex = data.replace(/^0x/i, '')
+  const words = hex.slice(8).match(/.{1,64}/g) ?? []
+  const bare = words.map((word) => (word.length < 64 ? word : word.replace(/^0{24}(?=0{0,7}[^0])|^0+(?=.)/, '')))
+  return [hex.slice(0, 8), ...bare].map((line) => `0x${line}`)
+}
+export const Call = ({ data }: { data: string }) => callLines(data).map((line, i) => <Address key={i} text={line} />)
 
 /** The number that is printed on a key card. */
 export const cardNumber = (id: string): string =>
@@ -95,6 +130,17 @@ export const cardNumber = (id: string): string =>
 
 /** For lists alone: whoever pays must see the whole address. */
 export const shortAddress = (address: string): string => Tools.ellipsizeStrMiddle(address, 6, 4, '…')
+
+/** Anybody can make a token and name it after another: one that the build doesn't know shows its contract, too. */
+export function contractOfUnknown(coin: BlockChainCoin): string | undefined {
+  if (!coin.Contract || tokenOfBuild(coin)) return undefined
+  const { ShowContractAddress, InscriptionId, PropertyID } = coin
+  return shortAddress(ShowContractAddress ?? InscriptionId ?? `#${PropertyID}`)
+}
+export function listedName(coin: BlockChainCoin, name = coin.ShowName): string {
+  const contract = contractOfUnknown(coin)
+  return contract ? `${name} (${contract})` : name
+}
 
 /** Cuts short texts too, unlike `Tools.ellipsizeStrMiddle`. */
 export const headTail = (text: string, head: number, tail: number): string =>

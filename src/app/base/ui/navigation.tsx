@@ -3,13 +3,16 @@ import {
   memo,
   useContext,
   useEffect,
+  useLayoutEffect,
   useRef,
   useState,
   useSyncExternalStore,
   type ReactNode,
 } from 'react'
 import { flushSync } from 'react-dom'
+import { focusedInPage, focusPage } from './layers'
 import { NotLoaded, PageBoundary } from './PageBoundary'
+import { Opening } from './Spinner'
 import type { CoinParams, Destination, PageComponent, Params, ParamsArgument, RouteName } from '../routes'
 
 /** One open screen. Its parameters are the page's properties and may be live models. */
@@ -25,6 +28,8 @@ interface State {
   /** The tabs that were opened so far, each with what was handed to it. */
   tabs: Partial<Record<Tab, object>>
   drawer: boolean
+  /** The next page's code is on its way. */
+  isOpening: boolean
 }
 
 /** Back closes overlays of the page on top, then the page. */
@@ -67,7 +72,13 @@ export class UserInterfaceMgr {
     bottom: RouteName = 'DrawerHomePage',
   ) {
     this.LastPushedPage = HomePage
-    this.state = { scenes: [newScene(bottom)], tab: HomePage, tabs: { [HomePage]: {} }, drawer: false }
+    this.state = {
+      scenes: [newScene(bottom)],
+      tab: HomePage,
+      tabs: { [HomePage]: {} },
+      drawer: false,
+      isOpening: false,
+    }
     this.shown = this.state
   }
 
@@ -189,9 +200,18 @@ export class UserInterfaceMgr {
   }
   snapshot = (): State => this.shown
 
+  /** Whether no other page and no other tab covers the one. */
+  isOnTop({ id, name }: Pick<Scene, 'id' | 'name'>): boolean {
+    const { scenes, tab } = this.shown
+    return id === scenes.at(-1)!.id && (!isTab(name) || name === tab)
+  }
+
   async load(name: RouteName): Promise<void> {
-    if (name === 'DrawerHomePage' || this.pages.has(name) || !this.loadPage) return
+    if (this.hasCome(name) || name === 'DrawerHomePage' || !this.loadPage) return
     this.pages.set(name, await this.loadPage(name))
+  }
+  private hasCome(name: RouteName): boolean {
+    return name === 'DrawerHomePage' || this.pages.has(name)
   }
 
   private get top(): Scene {
@@ -209,7 +229,12 @@ export class UserInterfaceMgr {
 
   private show(change: Partial<State>) {
     this.state = { ...this.state, ...change }
-    this.shown = this.state
+    const { isOpening, scenes } = this.shown
+    this.draw(isOpening ? { ...this.state, isOpening, scenes } : this.state)
+  }
+
+  private draw(shown: State) {
+    this.shown = shown
     this.notify()
   }
 
@@ -217,13 +242,24 @@ export class UserInterfaceMgr {
     const left = this.top
     this.state = { ...this.state, ...change, scenes }
     if (way === 'back') setTimeout(() => this.forget(), RESULT_DELAY)
-    const draw = async () => {
-      await this.load(this.top.name).catch(() => {}) // the page then says so itself
-      flushSync(() => this.show({}))
-    }
-    if (typeof document === 'undefined' || !document.startViewTransition) return void draw()
-    document.documentElement.classList.toggle('back', way === 'back')
-    document.documentElement.classList.toggle('upright', isModal((way === 'back' ? left : this.top).name))
+    const { id, name } = this.top
+    const slideIn = () => id === this.top.id && this.slideIn(way, left)
+    if (way === 'forward') this.notify() // the phone's way back gets its entry while the user acts
+    if (this.hasCome(name)) return void slideIn()
+    // Its code comes first: from the start of a transition to the new page, the browser draws nothing
+    this.draw({ ...this.shown, isOpening: true })
+    this.load(name).then(slideIn, slideIn) // without its code, the page says so itself
+  }
+
+  private slideIn(way: 'forward' | 'back', left: Scene) {
+    const { top, shown } = this
+    if (shown.isOpening) this.draw({ ...shown, isOpening: false })
+    const draw = () => flushSync(() => this.show({}))
+    const wasShown = top.id === shown.scenes.at(-1)!.id && this.state.tab === shown.tab // back before the page had come
+    if (wasShown || typeof document === 'undefined' || !document.startViewTransition) return draw()
+    const { classList } = document.documentElement
+    classList.toggle('back', way === 'back')
+    classList.toggle('upright', isModal((way === 'back' ? left : top).name))
     document.startViewTransition(draw).ready.catch(() => {}) // skipped: another page came at once
   }
 
@@ -249,6 +285,12 @@ export const UIMgr = new UserInterfaceMgr('tabAssessmentHome')
 /** The screen that a component stands in. */
 export const SceneContext = createContext<Pick<Scene, 'id' | 'name'> | null>(null)
 
+/** Whether the user sees the page that a component stands in. */
+export function useIsOnTop(): boolean {
+  const scene = useContext(SceneContext)
+  return useSyncExternalStore(UIMgr.subscribe, () => !scene || UIMgr.isOnTop(scene))
+}
+
 /** While `active`, the system's back request calls `close`. */
 export function useBack(active: boolean, close: () => void, of = UIMgr): void {
   const scene = useContext(SceneContext)?.id ?? null
@@ -272,7 +314,7 @@ export function RoutePage({ scene, of = UIMgr }: { scene: Scene; of?: UserInterf
     if (!Page) of.load(name).then(() => setPage(() => of.pages.get(name)), setFailure)
   }, [Page, of, name])
   if (failure) throw new NotLoaded(undefined, { cause: failure })
-  return <SceneContext value={scene}>{Page && <Page {...params} />}</SceneContext>
+  return <SceneContext value={scene}>{Page ? <Page {...params} /> : <Opening />}</SceneContext>
 }
 
 /** What is covered is drawn again when it shows. */
@@ -282,18 +324,28 @@ export const Still = memo(
 )
 
 /** With its content skipped, the browser need not restyle a page just to hide it. */
-const outOfSight = { visibility: 'hidden', contentVisibility: 'hidden' } as const
+export const outOfSight = { visibility: 'hidden', contentVisibility: 'hidden' } as const
+
+/** Where the user left a covered page, and goes on when it shows again. Weak, since a field may hold a password. */
+const lastControls = new WeakMap<Element, WeakRef<Element>>()
 
 /** Draws the open pages. Covered ones stay mounted: their timers run, and events reach them. */
 export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; bottom?: ReactNode }) {
   const { scenes } = useSyncExternalStore(of.subscribe, of.snapshot)
   const topId = scenes.at(-1)!.id
+  useLayoutEffect(() => {
+    const page = document.getElementById(`page-${topId}`)!
+    return () => {
+      const control = focusedInPage()
+      if (control && page.contains(control)) lastControls.set(page, new WeakRef(control))
+    }
+  }, [topId])
   useEffect(() => {
     // Screen readers go on in the page that came, unless one of its fields took the focus. In the next frame: the focus
     // needs the layout, which a list has yet to fill
     const frame = requestAnimationFrame(() => {
       const page = document.getElementById(`page-${topId}`)
-      if (!page?.contains(document.activeElement)) page?.focus({ preventScroll: true })
+      if (page && !page.contains(document.activeElement)) focusPage(lastControls.get(page)?.deref())
     })
     return () => cancelAnimationFrame(frame)
   }, [topId])
@@ -305,6 +357,7 @@ export function PageStack({ of = UIMgr, bottom }: { of?: UserInterfaceMgr; botto
         key={scene.id}
         id={`page-${scene.id}`}
         className={isModal(scene.name) ? 'page modal' : isBehindModal ? 'page behind' : 'page'}
+        role="group"
         tabIndex={-1}
         inert={covered}
         aria-hidden={isBehindModal || undefined}

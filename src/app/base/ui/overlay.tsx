@@ -1,5 +1,7 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
-import { useBack } from './navigation'
+import { createPortal } from 'react-dom'
+import { Layer } from './Layer'
+import { useBack, useIsOnTop } from './navigation'
 import { Popup } from './Popup'
 import { Spinner } from './Spinner'
 
@@ -37,31 +39,37 @@ const places = ['top', 'center', 'bottom']
 
 export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void }) {
   const { message, messageVisible, busy, progress, sheet, sheetOpen } = useSyncExternalStore(of.subscribe, of.snapshot)
-  const closeSheet = () => of.set({ sheetOpen: false })
-  useBack(sheetOpen, closeSheet)
+  const isOnTop = useIsOnTop()
   useBack(busy !== null, onTouch) // the bar's button is out of reach, too: whoever left would think he had cancelled
   return (
     <>
-      {(busy || messageVisible) && (
-        <div className="toast-layer" role="status" onClick={onTouch}>
-          {busy && (
-            <div className="toast busy">
-              <Spinner />
-              {busy.text}
-            </div>
-          )}
-          {messageVisible && message && <div className={`toast ${places[message.position]}`}>{message.text}</div>}
-        </div>
+      {busy && (
+        <Layer className="toast-layer" role="status" aria-label={busy.text} onClick={onTouch}>
+          <div className="toast busy">
+            <Spinner />
+            {busy.text}
+          </div>
+        </Layer>
       )}
+      {isOnTop &&
+        messageVisible &&
+        message &&
+        // Screen readers listen to a place that was there before
+        createPortal(
+          <div className="toast-layer" onClick={onTouch}>
+            <div className={`toast ${places[message.position]}`}>{message.text}</div>
+          </div>,
+          document.getElementById('messages')!,
+        )}
       {progress !== null && (
-        <div className="mask progress" role="status">
+        <Layer className="mask progress" role="status">
           {typeof progress === 'number' ? <progress value={progress} /> : <Spinner />}
           {typeof progress === 'number' && `${Math.round(progress * 100)}%`}
-        </div>
+        </Layer>
       )}
       <Popup
         visible={sheetOpen}
-        onMaskClick={closeSheet}
+        onCancel={() => of.set({ sheetOpen: false })}
         afterClose={() => {
           const { afterSheet } = of.shown
           of.set({ sheet: null, afterSheet: undefined })

@@ -1,16 +1,46 @@
-import { Dialog, Input, reduceMotion, type DialogProps } from 'antd-mobile'
+import { Dialog, Input, reduceMotion } from 'antd-mobile'
+import type { KeyboardEvent, ReactNode } from 'react'
 import { _t, type AlertButton, type PasswordField } from '@core/globals'
+import { openLayer } from './layers'
 import { UIMgr } from './navigation'
+import { unsavedPassword } from './unsaved'
 import './kitSetup'
 
 if (globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches) reduceMotion()
 
+interface Question {
+  title: string
+  message?: string
+  /** What the answer is typed into. */
+  field?: ReactNode
+}
+
+/** What is being asked: two quick taps ask once. */
+const asked = new Set<string>()
+let lastMessage = 0
+
+/** Screen readers say the message with the title. The kit's dialog can't be told so. */
+function describeDialog(message: HTMLElement | null) {
+  if (message) message.closest('[role=dialog]')?.setAttribute('aria-describedby', message.id)
+}
+
 /** A dialog over the whole app. Back presses its cancel button, or closes a notice. */
-function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, buttons: AlertButton[]): () => void {
+export function ask({ title, message, field }: Question, buttons: AlertButton[]): () => void {
+  const question = JSON.stringify([title, message, buttons.map(({ text }) => text)])
+  if (asked.has(question)) return () => {}
+  asked.add(question)
   const cancel = buttons.find(({ style }) => style === 'cancel') ?? (buttons.length === 1 ? buttons[0] : undefined)
+  const layer = document.createElement('div')
+  layer.className = 'layer question'
+  const box = layer.appendChild(document.createElement('div'))
+  box.tabIndex = -1
+  document.body.append(layer)
+  const closeLayer = openLayer(box, true)
   // Back during the way out belongs to the page below: the question has been answered
   const close = () => {
+    asked.delete(question)
     release()
+    closeLayer()
     dialog.close()
   }
   let isAnswered = false
@@ -28,14 +58,29 @@ function ask(question: Pick<DialogProps, 'title' | 'content' | 'aria-label'>, bu
     onClick: () => press(button),
   }))
   const release = UIMgr.onBack({ scene: null, close: () => cancel && press(cancel) })
-  const dialog = Dialog.show({ ...question, actions: actions.length > 2 ? actions : [actions] })
+  const dialog = Dialog.show({
+    title,
+    content: (message || field) && (
+      <>
+        {message && (
+          // A long message scrolls, and a keyboard must be able to scroll it
+          <div id={`message-${++lastMessage}`} ref={describeDialog} tabIndex={field ? undefined : 0}>
+            {message}
+          </div>
+        )}
+        {field}
+      </>
+    ),
+    'aria-label': title || message,
+    actions: actions.length > 2 ? actions : [actions],
+    getContainer: box,
+    afterClose: () => layer.remove(),
+  })
   return close
 }
 
 export function showAlert(title: string, message?: string, buttons: AlertButton[] = []): void {
-  // A long message scrolls, and a keyboard must be able to scroll it
-  const content = message && <div tabIndex={0}>{message}</div>
-  ask({ title, content, 'aria-label': title || message }, buttons.length > 0 ? buttons : [{ text: _t('common.ok') }])
+  ask({ title, message }, buttons.length > 0 ? buttons : [{ text: _t('common.ok') }])
 }
 
 interface TextPrompt {
@@ -62,28 +107,25 @@ export function textPrompt(prompt: TextPrompt): Promise<string> {
   isPrompting = true
   const answer = new Promise<string>((resolve, reject) => {
     let typed = value
-    const submit = () => {
+    const submit = (event: KeyboardEvent) => {
+      event.preventDefault() // or it would press the button that gets the focus back
       close()
       resolve(typed)
     }
-    const content = (
-      <>
-        {message}
-        <Input
-          type={isSecret ? 'password' : 'text'}
-          inputMode={isNumeric ? 'numeric' : undefined}
-          autoFocus
-          autoComplete={isSecret ? 'current-password' : 'off'}
-          aria-label={placeholder}
-          placeholder={placeholder}
-          data-placeholder={placeholder}
-          defaultValue={value}
-          onChange={(text) => (typed = text)}
-          onEnterPress={submit}
-        />
-      </>
+    const field = (
+      <Input
+        {...(isSecret ? unsavedPassword : { type: 'text', autoComplete: 'off' })}
+        inputMode={isNumeric ? 'numeric' : undefined}
+        autoFocus
+        aria-label={placeholder}
+        placeholder={placeholder}
+        data-placeholder={placeholder}
+        defaultValue={value}
+        onChange={(text) => (typed = text)}
+        onEnterPress={submit}
+      />
     )
-    const close = ask({ title, content, 'aria-label': title || message }, [
+    const close = ask({ title, message, field }, [
       { text: _t('common.cancel'), style: 'cancel', onPress: () => reject('cancel') },
       { text: _t('common.ok'), ...action, onPress: () => resolve(typed) },
     ])

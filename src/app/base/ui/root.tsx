@@ -1,7 +1,7 @@
 import 'antd-mobile/es/global'
-import { useEffect, useReducer } from 'react'
+import { useEffect, useReducer, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
-import { AppLanguage, install, StoreMgr } from '@core/globals'
+import { _t, Alert, AppLanguage, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
@@ -9,7 +9,9 @@ import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
 import type { PageComponent, RouteName } from '../routes'
 import { answerSystemBack } from './back'
 import { idle } from './frames'
+import { Layer } from './Layer'
 import { PageStack, UIMgr } from './navigation'
+import { Opening } from './Spinner'
 import { DrawerHomePage } from './tabs'
 import './look.css'
 import './kit.css'
@@ -23,16 +25,35 @@ function Root() {
   }, [])
   const { CurrentLanguage } = AppLanguage
   useEffect(() => void (document.documentElement.lang = CurrentLanguage), [CurrentLanguage])
-  return <PageStack bottom={<DrawerHomePage />} />
+  const isOpening = useSyncExternalStore(UIMgr.subscribe, () => UIMgr.snapshot().isOpening)
+  return (
+    <>
+      <PageStack bottom={<DrawerHomePage />} />
+      {isOpening && (
+        <Layer className="toast-layer" role="status" aria-label={_t('common.loading')}>
+          <Opening />
+        </Layer>
+      )}
+    </>
+  )
 }
 
 // The kit's dialogs and the table of all pages come after the first screen
 const loadRoutes = () => import('../routes')
 const loadPrompts = () => import('./prompts')
 
+/** Once for each loss: the user can do no more than know of it. */
+function tellLosses() {
+  const losses = StoreMgr.losses().join(' ')
+  if (losses === AppSetting.setting.LossesTold) return
+  AppSetting.setAppSetting({ LossesTold: losses })
+  if (losses) Alert(_t('common.partUnreadable'))
+}
+
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
   await loadPrompts().catch(() => {})
+  tellLosses()
   await AppLanguage.loadAll().catch(() => {})
   const { everydayPages } = await loadRoutes().catch(() => ({ everydayPages: [] }))
   for (const name of everydayPages) {
@@ -50,9 +71,13 @@ function blurField({ target }: Event) {
   if (!staysOpen && activeElement instanceof HTMLElement) activeElement.blur()
 }
 
+/** Without them a page still shows what doesn't need them, such as the backup words. */
+const readHistories = () =>
+  StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
+
 /** What may be needed anywhere but on the first screen. */
 const loadTheRest = () =>
-  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), StoreMgr.readHistories()])
+  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), RedEvave.loadTools(), readHistories()])
 
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))

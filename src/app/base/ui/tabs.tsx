@@ -6,7 +6,7 @@ import type { TextKey } from '../texts'
 import { PageBoundary } from './PageBoundary'
 import { Popup } from './Popup'
 import { useAppEvent } from './BasePage'
-import { isTab, RoutePage, Still, UIMgr, useBack, type Tab } from './navigation'
+import { isTab, RoutePage, Still, UIMgr, type Tab } from './navigation'
 
 const tabs: Record<Tab, [LucideIcon, title: TextKey]> = {
   tabAssessmentHome: [Wallet, 'tab.wallet'],
@@ -28,7 +28,6 @@ export function DrawerHomePage() {
   const [attention, setAttention] = useState(false)
   useAppEvent(APP_EVENT.T2TDExchangeTabAttention, setAttention)
   useAppEvent(APP_EVENT.onTablePageChanged, (tab) => tab === 'DExchange' && setAttention(false))
-  useBack(drawer, UIMgr.drawerClose)
 
   useEffect(() => {
     if (!exchange && focused === 'DExchange') UIMgr.selectTab('tabAssessmentHome')
@@ -80,7 +79,7 @@ export function DrawerHomePage() {
           })}
         </div>
       </nav>
-      <Popup position="left" visible={drawer} onMaskClick={UIMgr.drawerClose}>
+      <Popup position="left" visible={drawer} onCancel={UIMgr.drawerClose}>
         <RoutePage scene={{ id, name: 'DrawerMenuPage', params: {} }} />
       </Popup>
     </>

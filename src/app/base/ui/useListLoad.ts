@@ -2,31 +2,42 @@ import { useRef, useState, type RefObject } from 'react'
 import { useDelay } from './BasePage'
 import { RefreshState, type RefreshList } from './RefreshListView'
 
+type Load = (work: () => Promise<unknown>, failure: string) => Promise<void>
+
 /** Runs the loads of a list one at a time: whoever comes second leaves the end of the spinner to the first. */
 export function useListLoad(
   list: RefObject<RefreshList | null>,
   { limit, takeRows }: { limit: number; takeRows(): void },
 ) {
   const [isLoading, setLoading] = useState(false)
-  const load = useRef<object>(null) // the one that runs
+  const running = useRef<Promise<void>>(null)
   const delay = useDelay()
 
   const endRefresh = () => list.current?.endRefreshing(RefreshState.Idle)
-  const run = async (work: () => Promise<unknown>, failure: string) => {
-    if (load.current) return
-    const current = (load.current = {})
-    const end = () => {
-      if (load.current !== current) return
-      load.current = null
-      setLoading(false)
-      endRefresh()
-    }
+  /** Until it is done, or its time is up: rows that come later still show. */
+  const carryOut: Load = async (work, failure) => {
     setLoading(true)
-    const stopWatchdog = delay(end, limit)
-    await work().catch((error: unknown) => console.log(failure, error))
-    stopWatchdog()
-    takeRows()
-    end()
+    await new Promise<void>((resolve) => {
+      const stopWatchdog = delay(resolve, limit)
+      void work()
+        .catch((error: unknown) => console.log(failure, error))
+        .then(takeRows)
+        .finally(() => {
+          stopWatchdog()
+          resolve()
+        })
+    })
+    running.current = null
+    setLoading(false)
+    endRefresh()
   }
-  return { isLoading, isRunning: () => load.current !== null, run, endRefresh }
+  const run: Load = async (work, failure) => {
+    if (!running.current) await (running.current = carryOut(work, failure))
+  }
+  /** For older rows: the load that runs brings only newer ones. */
+  const runNext: Load = async (work, failure) => {
+    await running.current
+    await run(work, failure)
+  }
+  return { isLoading, isRunning: () => running.current !== null, run, runNext, endRefresh }
 }

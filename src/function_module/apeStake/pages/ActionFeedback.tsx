@@ -3,9 +3,10 @@ import type { ReactNode } from 'react'
 import type { TextKey } from '@app/base/texts'
 import type { Page } from '@app/base/ui/BasePage'
 import { formatAmount } from '@app/base/ui/figures'
+import { Layer } from '@app/base/ui/Layer'
 import { _t, RedEvave } from '@core/globals'
 import type { StakeToken } from '../StakeReader'
-import type { StakeNotice, StakeQuestion, StakeReport, UnansweredCall } from '../states'
+import type { StakeMatter, StakeNotice, StakeQuestion, StakeReport } from '../states'
 import './stake.css'
 
 type Text = Extract<TextKey, `ApeStake.${string}`>
@@ -90,8 +91,9 @@ export class ActionFeedback {
     this.page.runDelay(() => this.page.showAlert(title, message), 100)
   }
 
-  private ask(question: StakeQuestion, answer: (isAgreed: boolean) => void, earlier?: UnansweredCall): void {
+  private ask(question: StakeQuestion, answer: (isAgreed: boolean) => void, matter: StakeMatter = {}): void {
     const { page, token } = this
+    const { earlier, cost = '' } = matter
     const amount = earlier?.Amount && formatAmount(token.formatValue(earlier.Amount).defaultUnit, token.Symbol)
     const approval = [_t('ApeStake.Approval'), _t('ApeStake.Disagree'), _t('ApeStake.Approval')] as const
     const warning = [_t('sendTxPage.warning'), _t('sendTxPage.cancelSend'), _t('sendTxPage.sendContinue')] as const
@@ -101,15 +103,28 @@ export class ActionFeedback {
       WaitingForUserAuthorizeApproved: [_t('ApeStake.ApprovalMsg'), ...approval] as const,
       WaitingForUserAuthorizeRepeat: [repeat, ...warning] as const,
       WaitingForUserAuthorizeReplace: [_t('sendTxPage.conflictNonce'), ...warning] as const,
+      WaitingForUserAuthorizeCost: [
+        `${_t('sendTxPage.maxFee')}: ${cost}`,
+        _t('sendTxPage.title'),
+        _t('common.cancel'),
+        _t('sendTxPage.sendContinue'),
+      ] as const,
     }[question]
     // Not the page's timer: the driver stays busy until it has an answer
     setTimeout(() => {
       if (!page.didMount) return answer(false)
+      page.hideActivityToast() // nothing runs while the user thinks
       page.showAlert(
         title,
         message,
         { text: no, style: 'cancel', onPress: () => answer(false) },
-        { text: yes, onPress: () => answer(true) },
+        {
+          text: yes,
+          onPress: () => {
+            page.showActivityToast(`${_t('ApeStake.Initializing')}...`)
+            answer(true)
+          },
+        },
       )
     }, 100)
   }
@@ -138,12 +153,12 @@ export class ActionFeedback {
     if (!this.result) return null
     const { icon: Icon, text } = this.result
     return (
-      <div className="toast-layer" role="status">
+      <Layer className="toast-layer" role="status" aria-label={text}>
         <div className="toast busy stake-result">
           <Icon />
           {text}
         </div>
-      </div>
+      </Layer>
     )
   }
 }

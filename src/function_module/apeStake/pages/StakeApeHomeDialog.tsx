@@ -8,7 +8,6 @@ import { Spinner } from '@app/base/ui/Spinner'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
-import { apeStaker } from '../apeStaker'
 import type { PoolInfos, StakeToken, UserInfos } from '../StakeReader'
 import { type StakeListener, successes } from '../states'
 import { ActionFeedback } from './ActionFeedback'
@@ -85,8 +84,7 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
       await Staker.updateStakePoolInfos()
       await Staker.updateUserStakeInfos()
       this.setState({ hasFailed: false })
-      if (Staker.Flag_isWaitingRegisterActionResult || Staker.Flag_isWaitingApprovalActionResult)
-        this.startAutoLoopRefreshTimer()
+      if (Staker.Flag_isWaitingRegisterActionResult) this.startAutoLoopRefreshTimer()
     } catch (cause) {
       const message = `update stake info error: ${reasonOf(cause)}`
       console.log(message)
@@ -101,14 +99,14 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
     this.setState({ pool, ServerFeePercentage, user })
   }
 
-  /** Until the register transaction and the approval are mined. */
+  /** While a registration is on its way. */
   startAutoLoopRefreshTimer(): void {
     const look = async () => {
       console.log('auto loop refresh user stake infos')
       const user = await this.Staker.updateUserStakeInfos().catch(() => null) // the next turn asks again
       if (!user) return
       this._updateDialogInfo()
-      if (user.StakeContractAddress && isAboveZero(user.ApprovedAmount)) this.stopAutoLoopRefreshTimer()
+      if (!this.Staker.Flag_isWaitingRegisterActionResult) this.stopAutoLoopRefreshTimer()
     }
     if (this.didMount) this._AutoRefreshTimer ??= Tools.runInterval(() => void look(), AUTO_REFRESH)
   }
@@ -117,35 +115,24 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
     this._AutoRefreshTimer = undefined
   }
 
-  // Register and approve run here
-
   onRegisterButtonClicked(): void {
-    const listener = this.listenerOf('register')
-    this.start((password) => this.Staker.registerAccount(password, listener), _t('ApeStake.CreateAccountMsg'))
-  }
-  onApprovalButtonClicked(): void {
-    const listener = this.listenerOf('approve')
-    this.start((password) => this.Staker.approvalContract(password, listener), _t('ApeStake.ApprovalMsg'))
-  }
-  private start(action: (password: string) => void, message: string): void {
-    void this.feedback.start(action, `${_t('ApeStake.Initializing')}...`, message)
-  }
-  private listenerOf(action: 'register' | 'approve'): StakeListener {
     const awaitResult = () => {
       this.startAutoLoopRefreshTimer()
       this._updateDialogInfo()
     }
-    return (...report) => {
+    const listener: StakeListener = (...report) => {
       const [state, , extra] = report
-      if (state === successes[action])
+      if (state === successes.register)
         return void this.feedback._showSuccessPrompt(_t('ApeStake.actionSuccess')).then(awaitResult)
       this.feedback.onActionStateChangeUniversal(...report)
-      // A failure may have left a transaction on its way
-      if (state === 'Error' && (extra || this.Staker.Flag_isWaitingRegisterActionResult)) awaitResult()
+      // It may be on its way all the same
+      if (state === 'Error' && extra) awaitResult()
     }
+    const register = (password: string) => this.Staker.registerAccount(password, listener)
+    void this.feedback.start(register, `${_t('ApeStake.Initializing')}...`, _t('ApeStake.CreateAccountMsg'))
   }
 
-  // The other three have pages, which open when there is something to move
+  // The others have pages, which open when there is something to move
 
   onStakeButtonClicked(): void {
     void this.openAction('StakeApeTokenPage', _t('ApeStake.insufficientBalanceToStake'), async () => {
@@ -261,9 +248,6 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
     )
   }
 
-  _needTokenApproval(): boolean {
-    return apeStaker.needsApproval(this.state.user)
-  }
   _renderActionView(): ReactNode {
     return this.state.user.StakeContractAddress !== undefined && <div className="foot">{this.renderButtons()}</div>
   }
@@ -278,9 +262,6 @@ export class StakeApeHomeDialog extends BaseDialog<Props, State> {
       const awaited = this.Staker.Flag_isWaitingRegisterActionResult && _t('ApeStake.WaitRegisterResult')
       return main(_t('ApeStake.register'), () => this.onRegisterButtonClicked(), awaited)
     }
-    const approvalAwaited = this.Staker.Flag_isWaitingApprovalActionResult && _t('ApeStake.WaitApprovalResult')
-    if (this._needTokenApproval())
-      return main(_t('ApeStake.approvalContract'), () => this.onApprovalButtonClicked(), approvalAwaited)
     const hasDeposit = isAboveZero(user.DepositedAmount)
     return (
       <>

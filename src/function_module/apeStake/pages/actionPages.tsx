@@ -26,6 +26,8 @@ interface Action {
   refresh(staker: apeStaker, token: StakeToken): Promise<unknown>
   readonly fillsAll?: TextKey
   run(staker: apeStaker, amount: string, password: string, listener: StakeListener): void
+  /** What else the password is for. */
+  also?(staker: apeStaker, token: StakeToken, amount: string): string | undefined
   readonly success: StakeReport[0]
   readonly failure: string
 }
@@ -38,6 +40,14 @@ const stake: Action = {
   refresh: (staker, token) => staker.updateStakeBalance(token),
   fillsAll: 'ApeStake.stakeAllAmount',
   run: (staker, ...call) => staker.stakeAPE(...call),
+  also(staker, token, amount) {
+    if (!staker.needsApproval(amount)) return undefined
+    const sum = formatAmount(token.formatValue(amount).defaultUnit, token.Symbol)
+    const spender = staker.UserInfos.StakeContractAddress ?? ''
+    return _t('ApeStake.ApprovalMsg')
+      .replace('{}', () => spender)
+      .replace('{}', () => sum)
+  },
   success: successes.stake,
   failure: 'Stake APE fail: ',
 }
@@ -109,7 +119,8 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
     const { action, Staker, StakeToken: token } = this
     const amount = tokenUnits.defaultToMiniToken(this.state.inputAmount || '0', token.Decimal)
     const listener: StakeListener = (...report) => this._onActionStateChange(...report)
-    void this.feedback.start((password) => action.run(Staker, amount, password, listener), 'Initializing...')
+    const run = (password: string) => action.run(Staker, amount, password, listener)
+    void this.feedback.start(run, 'Initializing...', action.also?.(Staker, token, amount))
   }
   _onActionStateChange(...report: StakeReport): void {
     const { action, feedback } = this

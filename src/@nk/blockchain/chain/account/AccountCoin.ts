@@ -1,8 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
-import { AppConfig, AppSetting, BlockchainDef } from '@core/globals'
-import { Tools } from '@core/tools'
+import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import { ask, type Callback, fresh, type Source, take } from '../../model'
+import { SentNonces } from '../../coin/nonces'
+import { ask, type Callback, fresh, LateAnswer, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
 import {
   type AccountChain,
@@ -29,9 +29,7 @@ export abstract class AccountCoin<
 
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)
-    // After an update of the app the history comes from the network again
-    const isSameVersion = AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion
-    if (!isSameVersion || !Tools.isJsonString(this._TransactionKeys)) this._TransactionKeys = '[]'
+    if (typeof source.Transaction === 'string') this.renewHistoryAfterUpdate()
   }
 
   override get isGasToken() {
@@ -62,7 +60,7 @@ export abstract class AccountCoin<
     })
   }
   protected askForBalance(client: AccountSource<Balance>, address: string): Promise<Balance> {
-    return ask<Balance>((callback) => client.getBalance(address, callback))
+    return this.ask<Balance>((callback) => client.getBalance(address, callback))
   }
   protected expectOwn(address: string): void {
     if (!this.isOwnBalance(address)) throw new Error('get balance, but is not this wallet address!')
@@ -98,21 +96,22 @@ export abstract class AccountCoin<
       if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
       const client = clientOf<AccountSource<Balance>>(RunInNetwork, this.chain.noClient)
       if (!client[list]) return this.Transactions
+      const isHere = this.notePlace()
       return new Promise<T[]>((resolve, reject) => {
         // Each answer is merged, also one that comes after the first
         const merge: Callback<ListReply> = (reply) => {
           ask<ListReply>((answer) => answer(reply))
-            .then((page) => this.takePage(page, RunInNetwork))
+            .then((page) => this.takePage(page, isHere()))
             .then(resolve, reject)
         }
         client[list]!({ address, currentTxList: held }, merge)
       })
     })
   }
-  private takePage({ address, transactionList }: ListReply, line: object): T[] {
+  private takePage({ address, transactionList }: ListReply, isHere: boolean): T[] {
+    if (!isHere) throw new LateAnswer(_t('common.noAnswer'))
     if (address !== this.Address) throw new Error('found transaction list, but different address!')
-    // The wallet has left that network, or the phone, while the answer was on its way
-    return line === this.RunInNetwork ? this.mergeTransactionList(transactionList) : this.Transactions
+    return this.mergeTransactionList(transactionList)
   }
 
   /** One after the other; a failure of one doesn't keep the others from the news. */
@@ -147,15 +146,16 @@ export abstract class FixedFeeCoin<
   T extends FixedFeeTransfer<object> = FixedFeeTransfer<object>,
   Balance extends BalanceReply = BalanceReply,
 > extends AccountCoin<R, T, Balance> {
-  /** Stays 0 where a refresh doesn't tell it. */
+  /** That of the next payment. Stays 0 where a refresh doesn't tell it. */
   declare Nonce: number
+  declare readonly sentNonces: SentNonces
 
   /** In whole coins. */
   abstract get EstimateFee(): string
 
   protected override setDefaults(): void {
     super.setDefaults()
-    this.Nonce = 0
+    Object.assign(this, { Nonce: 0, sentNonces: new SentNonces() })
   }
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)

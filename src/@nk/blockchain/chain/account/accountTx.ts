@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
-import { BlockchainTransaction, pick } from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, LISTING_TIME, pick, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, RefusedError, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { TxDirection } from '../registry'
@@ -62,6 +62,32 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     return { ...super.changedBy(info), ...pick(info, ['TxFee', ...this.changing]) }
   }
 
+  /** While what it claims is unused: most servers count and list a payment only with its block. */
+  protected get standingOfUnused(): Standing {
+    return Date.now() - this.Time > LISTING_TIME ? 'lost' : 'possible'
+  }
+  /** Once what it claims is used: the payment itself may have used it, while the server's index lags. */
+  protected async standingOfUsed(): Promise<Standing> {
+    return (await this.isReplaced()) ? 'impossible' : 'unclear'
+  }
+  /** Whether a block has another transaction that claims the same. */
+  protected async isReplaced(): Promise<boolean> {
+    const { Coin } = this
+    if (!Coin) return false
+    Coin.TransListUpdateTime = null
+    for (const rival of this.neighboursIn(await Coin.getTransactionList())) {
+      if (rival.isOpen || rival.isExpired) continue
+      if (!this.areClaimsListed && !rival.isLocalSendTx)
+        await rival.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))
+      if (this.excludes(rival)) return true
+    }
+    return false
+  }
+  /** Else only the details of a transaction tell what it claims. */
+  protected get areClaimsListed(): boolean {
+    return true
+  }
+
   /** The fields that the records of all these transfers have. */
   protected transferRecord() {
     const common = this.commonRecord()
@@ -85,6 +111,12 @@ export abstract class FixedFeeTransfer<R extends object> extends AccountTransact
   override initWithSourceData(source: Source<R>): void {
     super.initWithSourceData(source)
     if (source.Nonce !== undefined) this.Nonce = Number(source.Nonce)
+  }
+  override get claims(): readonly string[] {
+    return [`${this.FromAddress} ${this.Nonce}`]
+  }
+  override onTaken(): void {
+    this.Coin?.sentNonces.add(this.Nonce)
   }
   override async estimateFee(): Promise<ValueRecord> {
     const { Coin } = this

@@ -1,7 +1,8 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
-import { failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { countOf, failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import { NOT_OFFERED, notOffered } from '../account/JsonClient'
 import type { BalanceReply, EvmDataSource, ListQuery, ListReply, NonceReply } from '../evm/source'
 import { AptosChainUtil } from './util'
@@ -27,12 +28,16 @@ interface NodeTransaction {
   }
 }
 type Row = Source & { readonly Nonce: number }
+/** Of a list that the node numbers from the first on. */
+type Entry = Pick<NodeTransaction, 'sequence_number' | 'version'>
 
 const APT = '0x1::aptos_coin::AptosCoin'
 const COIN_STORE = `0x1::coin::CoinStore<${APT}>`
 /** Anybody may publish a function of the same name whose arguments say nothing of what it pays. */
 const TRANSFERS = ['0x1::aptos_account::transfer', '0x1::aptos_account::transfer_coins', '0x1::coin::transfer']
 const PAGE_SIZE = 30
+/** Of one walk. */
+const MOST_PAGES = 20
 const LIMIT = 20_000
 const DAY = 86_400_000
 
@@ -94,9 +99,8 @@ export class NorvikAPTNetwork implements EvmDataSource {
   readonly ChainID: number
   readonly BROWSER_URL: string | null
   private readonly base: string
-  /** Where the next pages of sent and of received transactions begin. */
-  private send_number = 0
-  private receive_number = 0
+  /** Versions of transactions that can't be shown. */
+  private readonly unusable = new Set<number>()
 
   constructor({ NetworkName, ApiUrl }: Pick<ServerLine, 'NetworkName' | 'ApiUrl'>) {
     const isMain = NetworkName === 'Mainnet'
@@ -120,9 +124,9 @@ export class NorvikAPTNetwork implements EvmDataSource {
   }
 
   /** `time` is the chain's own, in seconds. */
-  async getLedgerInfo(): Promise<{ chainId: number; time: number }> {
-    const { chain_id, ledger_timestamp } = await this.query<Record<string, unknown>>('')
-    return { chainId: Number(wholeNumber(chain_id)), time: Math.floor(Number(wholeNumber(ledger_timestamp)) / 1e6) }
+  async getLedgerInfo(): Promise<{ time: number }> {
+    const { ledger_timestamp } = await this.query<Record<string, unknown>>('')
+    return { time: Math.floor(countOf(ledger_timestamp) / 1e6) }
   }
   /** In octas for a unit of gas. */
   async getGasPrice(): Promise<string> {
@@ -149,42 +153,60 @@ export class NorvikAPTNetwork implements EvmDataSource {
   }
   getTransactionCountWithPending = this.getTransactionCount
 
-  getTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
-    answer(callback, this.page(address, 0, 0))
+  getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    answer(callback, this.history(query, 'newer'))
   }
-  getMoreTransactionList({ address, currentTxList = [] }: ListQuery, callback: Callback<ListReply>): void {
-    if (!currentTxList.some(({ isUpdateFromListApi }) => isUpdateFromListApi))
-      this.send_number = this.receive_number = 0
-    answer(callback, this.page(address, this.send_number, this.receive_number))
+  getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    answer(callback, this.history(query, 'older'))
   }
   /** One source that fails takes only its own rows along. */
-  private async page(address: string, sentFrom: number, receivedFrom: number): Promise<ListReply> {
-    const sources = [this.sent(address, sentFrom), this.received(address, receivedFrom)]
-    const parts = await Promise.allSettled(sources.map((rows) => rows.catch(orWithoutAccount([]))))
+  private async history({ address, currentTxList = [] }: ListQuery, way: 'newer' | 'older'): Promise<ListReply> {
+    const listed = currentTxList.filter(({ isUpdateFromListApi }) => isUpdateFromListApi)
+    const known = new Set([...listed.map(({ BlockNumber }) => BlockNumber), ...this.unusable])
+    const walk = <E extends Entry>(path: string) =>
+      this.walk<E>(`/accounts/${address}/${path}`, known, way, listed.length === 0).catch(orWithoutAccount([]))
+    const deposits = `events/${encodeURIComponent(COIN_STORE)}/deposit_events`
+    const sources: Promise<NodeTransaction[]>[] = [
+      walk<NodeTransaction>('transactions'),
+      walk<Entry>(deposits).then((events) => this.transactionsOf(events)),
+    ]
+    const parts = await Promise.allSettled(sources)
     if (parts.every((part) => part.status === 'rejected')) throw parts[0]!.reason
-    const rows = parts.flatMap((part) => (part.status === 'fulfilled' ? part.value : []))
-    return { address, transactionList: rows.map((row) => ({ ...row, isUpdateFromListApi: true })) }
+    const found = parts.flatMap((part) => (part.status === 'fulfilled' ? part.value : []))
+    const rows = found.flatMap((transaction) => {
+      const [row] = readRows([transaction], decodeNorvikAPTTxData)
+      if (!row) this.unusable.add(Number(transaction.version))
+      return row ? [{ ...row, isUpdateFromListApi: true }] : []
+    })
+    return { address, transactionList: rows }
   }
-  private async sent(address: string, start: number): Promise<Row[]> {
-    const path = `/accounts/${address}/transactions?start=${start}&limit=${PAGE_SIZE}`
-    const rows = (await this.query<NodeTransaction[]>(path)).map(decodeNorvikAPTTxData).filter((row) => row !== null)
-    this.send_number = rows.at(-1)?.Nonce ?? this.send_number
-    return rows
+  /** The unknown entries of a list, from its newest page on: down to a known one, or the first ones behind those. */
+  private async walk<E extends Entry>(
+    path: string,
+    known: ReadonlySet<number>,
+    way: 'newer' | 'older',
+    isFirst: boolean,
+  ): Promise<E[]> {
+    const unknown: E[] = []
+    let range = `limit=${PAGE_SIZE}`
+    for (let pages = 0; pages < MOST_PAGES; pages++) {
+      const page = await this.query<E[]>(`${path}?${range}`)
+      const news = page.filter(({ version }) => !known.has(countOf(version)))
+      unknown.push(...news)
+      const end = Math.min(...page.map(({ sequence_number }) => countOf(sequence_number)))
+      const isThere = way === 'older' ? news.length > 0 : isFirst || news.length < page.length
+      if (page.length === 0 || end === 0 || isThere) break
+      const start = Math.max(0, end - PAGE_SIZE)
+      range = `start=${start}&limit=${end - start}`
+    }
+    return unknown
   }
-  private async received(address: string, start: number): Promise<Row[]> {
-    const handle = `/accounts/${address}/events/${encodeURIComponent(COIN_STORE)}/deposit_events`
-    type Deposit = { version: string; sequence_number: string }
-    const events = (await this.query<Deposit[]>(`${handle}?start=${start}&limit=${PAGE_SIZE}`)).slice(0, PAGE_SIZE)
+  /** One that can't be had now stays unknown, so the next walk asks for it again. */
+  private async transactionsOf(events: readonly Entry[]): Promise<NodeTransaction[]> {
     const found = await Promise.allSettled(
-      events.map(async ({ version }) =>
-        this.query<NodeTransaction>(`/transactions/by_version/${wholeNumber(version)}`),
-      ),
+      events.map(({ version }) => this.query<NodeTransaction>(`/transactions/by_version/${countOf(version)}`)),
     )
-    // The next page begins with a look-up that failed
-    const last = events.at(found.findIndex(({ status }) => status === 'rejected'))
-    if (last) this.receive_number = Number(wholeNumber(last.sequence_number))
-    const rows = found.map((one) => (one.status === 'fulfilled' ? decodeNorvikAPTTxData(one.value) : null))
-    return rows.filter((row) => row !== null)
+    return found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : []))
   }
 
   getTransaction(hash: string, callback: Callback<Source>): void {

@@ -1,7 +1,8 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import type { Callback } from '../../model'
 import { EvmServerClient } from '../evm/client'
-import { readRows, type Row, type TransactionInfo } from '../evm/rows'
+import { readRows, type Row } from '../../coin/soundRows'
+import type { TransactionInfo } from '../evm/rows'
 import type { BalanceReply } from '../evm/source'
 
 /** The BSC server knows no network names: under every one its client is that of the main network. */

@@ -66,3 +66,30 @@ export const BitcoinUtil = {
     return to.hash.length === 20 ? hashToAddress(to.hash, mainNet.p2pkh) : null
   },
 }
+
+/** The same for every spelling of a key: either letter case, compressed or not. Null for what is no point of the curve. */
+export function pointOf(publicKey: string): string | null {
+  try {
+    return secp256k1.Point.fromHex(publicKey).toHex()
+  } catch {
+    return null
+  }
+}
+
+/** Whether the address is that of the script, and the script has just these keys, each once, and this M. */
+export function isAddressOf(
+  address: string,
+  redeemScript: string,
+  publicKeys: readonly string[],
+  signTotal: number,
+): boolean {
+  try {
+    const { pubkeys, m } = BitcoinUtil.analyzeRedeemScript(redeemScript)
+    const told = publicKeys.map((key) => key.toLowerCase())
+    const hasTheseKeys = told.length === pubkeys.length && pubkeys.every((key) => told.includes(key))
+    const isEachOnce = new Set(pubkeys.map(pointOf)).size === pubkeys.length
+    return hasTheseKeys && isEachOnce && m === signTotal && BitcoinUtil.multisigAddressFromPubs(pubkeys, m) === address
+  } catch {
+    return false // no such script at all
+  }
+}

@@ -1,10 +1,9 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { RedEvave } from '@core/globals'
 import type { WalletAccount } from '../../wallet/WalletAccount'
-import { secp256k1 } from '../keyCode'
 import { decodeWif, publicKeyToAddress } from '../utxo/address'
 import { isSignatureOf, signDigest } from '../utxo/signature'
-import { BitcoinUtil, mainNet } from './BitcoinUtil'
+import { BitcoinUtil, isAddressOf, mainNet, pointOf } from './BitcoinUtil'
 import { MultiSigBTC } from './coin/MultiSigBTC'
 import { MultiSigPartner } from './coin/MultiSigPartner'
 
@@ -29,33 +28,11 @@ const isWalletHoldingPartner = (wallet: WalletAccount | null | undefined, public
 const isWalletHoldingMultiKeyToken = (wallet: WalletAccount | null | undefined, address: string): boolean =>
   !!wallet?.HoldingChainCoinMultiSigBtc.some(({ Address }) => Address === address)
 
-/** The same for every spelling of a key: either letter case, compressed or not. Null for what is no point of the curve. */
-function pointOf(publicKey: string): string | null {
-  try {
-    return secp256k1.Point.fromHex(publicKey).toHex()
-  } catch {
-    return null
-  }
-}
-
 /** With the keys in the order of their bytes (BIP 67). Throws when they are too many for one script. */
 function addressOfKeys(publicKeys: readonly string[], m: number): { address: string; redeemScript: string } {
   const sorted = publicKeys.map((key) => key.toLowerCase()).toSorted()
   const redeemScript = bytesToHex(BitcoinUtil.redeemScriptFromPubs(sorted, m)!)
   return { address: BitcoinUtil.multisigAddressFromPubs(sorted, m)!, redeemScript }
-}
-
-/** Whether the address is that of the script, and the script has just these keys, each once, and this M. */
-function isAddressOf(address: string, redeemScript: string, publicKeys: readonly string[], signTotal: number): boolean {
-  try {
-    const { pubkeys, m } = BitcoinUtil.analyzeRedeemScript(redeemScript)
-    const told = publicKeys.map((key) => key.toLowerCase())
-    const hasTheseKeys = told.length === pubkeys.length && pubkeys.every((key) => told.includes(key))
-    const isEachOnce = new Set(pubkeys.map(pointOf)).size === pubkeys.length
-    return hasTheseKeys && isEachOnce && m === signTotal && BitcoinUtil.multisigAddressFromPubs(pubkeys, m) === address
-  } catch {
-    return false // no such script at all
-  }
 }
 
 /** What screens need to make an address of several keys, and to sign for one. */

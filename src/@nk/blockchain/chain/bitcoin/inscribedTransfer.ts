@@ -10,6 +10,8 @@ import { createCommitTxData, createRevealTx, createTextInscription, transferText
 export interface Transfer {
   /** Outputs of the sender that may pay for it. */
   readonly pool: readonly CrystalBTC[]
+  /** The commit spends it in any case. */
+  readonly must?: CrystalBTC
   readonly from: string
   readonly to: string
   readonly ticker: string
@@ -26,7 +28,7 @@ const POSTAGE = 546
 const dust = 546
 
 /** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the sender's they spend, and their fees. */
-export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
+export function signTransfer({ pool, must, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
   const home = { script: addressToScript(from, mainNet), amount: BigInt(POSTAGE) }
   const sign = ({ inputs, outputs, fee }: Selection<Coin>) => {
     if (!inputs || !outputs) throw new Error('utxo selection fail')
@@ -52,7 +54,10 @@ export function signTransfer({ pool, from, to, ticker, amount, feeRate }: Transf
   const coins: Coin[] = pool.map((crystal) => {
     return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
   })
-  const commit = sign(selectCoins(coins, [{ address: commitment.revealAddress, value: committed }], feeRate, { dust }))
+  const targets = [{ address: commitment.revealAddress, value: committed }]
+  const commit = sign(
+    selectCoins(coins, targets, feeRate, { dust, must: coins.find(({ crystal }) => must && crystal === must) }),
+  )
   const outpoint = { txid: commit.signed.txId, index: 0, amount: BigInt(committed) }
   const reveal = createRevealTx(commitment, outpoint, home, node.privateKey)
 

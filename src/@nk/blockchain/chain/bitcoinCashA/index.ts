@@ -2,7 +2,7 @@ import { BCH_NETWORK_NAME, BitcoinCashUtil, formatBCHValue } from '../bitcoinCas
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { utxoKeys } from '../keys'
 import { type AltChain, nodeSource, serverSource, severalSources, UNSERVED } from '../utxo/altChain'
-import { cashNet } from '../utxo/cashAddr'
+import { cashAddr, cashNet } from '../utxo/cashAddr'
 import { CashCrystal, cashRules, PrefixedCashCoin, PrefixedCashTransaction } from '../utxo/cashChain'
 import { CrystalUTXO } from '../utxo/Crystal'
 import { BitcoinComExplorer } from '../utxo/explorers'
@@ -11,7 +11,8 @@ import { NorvikUtxoClient, UtxoNetwork } from '../utxo/NorvikUtxoClient'
 import BCHA from './coin/icon/bcha.svg'
 import { names } from './names'
 
-export { BitcoinCashUtil as BitcoinCashAUtil, formatBCHValue as formatBCHAValue }
+export { formatBCHValue as formatBCHAValue }
+export const BitcoinCashAUtil = { ...BitcoinCashUtil, isValidatdAduriAddress: cashAddr.isEcashAddress }
 
 export class NorvikBCHANetwork extends NorvikUtxoClient {
   protected override readonly server = { address: 'bchAddress', listAddress: 'address', link: '/transaction/' }
@@ -42,7 +43,7 @@ export const chain: AltChain = {
   info: { Decimal: 8 },
   icons: { BCHA },
   Coin: BitcoinCashA,
-  util: BitcoinCashUtil,
+  util: BitcoinCashAUtil,
   keys: utxoKeys(899, cashNet.p2pkh, cashNet.wif),
   networks,
   transactions: { [names.TX_TYPE.BCHATX]: [names.COIN_NAME.BCHA, TransactionBCHA, { spendsOutputs: true }] },

@@ -156,6 +156,9 @@ export const AbiLib = {
     if (digits.slice(0, 8).toLowerCase() !== selector(entry)) throw new Error(`This is no call of ${entry.name}`)
     return new Reader(digits.slice(8)).list(entry.inputs)
   },
+
+  /** As contracts' `abi.encode` does it. Types are listed as in `method`. */
+  encodeValues: (types: string, values: readonly unknown[]): Hex => `0x${encodeList(parameters(types), values)}`,
 }
 export type AbiCoder = Pick<typeof AbiLib, 'encodeMethod' | 'decodeMethod'>
 

@@ -5,14 +5,21 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../coin/BlockchainTransaction'
 import { type Book, type SendOptions, sendPayment } from '../../coin/sendPayment'
-import { type Source, StoredModel, take } from '../../model'
+import { ask, ContradictionError, type Source, StoredModel, take } from '../../model'
 import { BlockchainTools } from '../abiTools'
 import type { Abi } from '../Chain'
 import type { Signature } from './codec'
+import { clientsByHost, hear } from './hosts'
 import { type Layer, NorvikStableToken, type TransactionStableTokenAdminAction as ActionTx } from './stableToken'
 import { SETTLED } from './transaction'
 
 export { SETTLED }
+
+/** Of call data: "0x" and the function's selector. */
+const SELECTOR = 10
+/** Without what JX puts before the 20 bytes of an address. */
+const valuesOf = (data: string): string[] =>
+  (data.replace(/^0x/, '').toLowerCase().match(/.{64}/g) ?? []).map((word) => word.slice(-40))
 
 const named = <Name extends string>(...names: Name[]) =>
   Object.fromEntries(names.map((name) => [name, name])) as { readonly [N in Name]: N }
@@ -196,9 +203,13 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     this.lostTx = (await waiting?.updateUnlessLost()) ? waiting : null
     if (!waiting || this.Stage !== Stage || (waiting.ConfirmBlock < SETTLED && !waiting.isExpired)) return this
     const hasSucceeded = waiting.ContractStatus === '0x1'
-    if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'
-    else if (hasSucceeded) this.onApplicationTxConfirmed()
-    else this.Stage = 'ApplicationTxContractFail'
+    // It never ran, so the lock of the request is still open
+    if (waiting.isExpired && this.ApplicationLockedID) this.Stage = 'ApplicationTxConfirmed'
+    else if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'
+    else if (hasSucceeded) {
+      await this.compareLockIds(waiting)
+      this.onApplicationTxConfirmed()
+    } else this.Stage = 'ApplicationTxContractFail'
     this.saveToDataBase()
     return this
   }
@@ -207,18 +218,37 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
   onApplicationTxConfirmed(): void {
     const logs = this.ApplicationTx?.ContractRunLogs
     if (!Array.isArray(logs)) return
-    this.ApplicationLockedID = this.lockIdIn(logs[0]?.data)
+    this.ApplicationLockedID = this.lockIdIn(logs)
     this.Stage = this.ApplicationLockedID ? 'ApplicationTxConfirmed' : 'ApplicationTxContractFail'
   }
-  private lockIdIn(data: unknown): string | null {
+  /** Anybody may request a change, and the id alone decides which one the admin confirms: it must be that of his own. */
+  private lockIdIn(logs: readonly { readonly data?: unknown }[]): string | null {
     const request = this.entry(this.calls?.request)
+    const data = logs[0]?.data
     if (!request || typeof data !== 'string') return null
+    const { AbiLib } = this.Token
+    let id: string
     try {
-      const outputs = this.Token.AbiLib.decodeMethod(request, data)
-      return String(outputs[request.outputs.findIndex(({ name }) => name === 'lockId')])
+      id = String(AbiLib.decodeMethod(request, data)[request.outputs.findIndex(({ name }) => name === 'lockId')])
     } catch {
       return null
     }
+    const told = valuesOf(data).slice(1)
+    const requested = valuesOf(AbiLib.encodeMethod(request, this.callArguments).slice(SELECTOR))
+    if (!requested.every((word) => told.includes(word)))
+      throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
+    return id
+  }
+  /** A lie that fits the request shows only when another host is asked. */
+  private async compareLockIds({ Hash, RunInNetwork: line }: ActionTx): Promise<void> {
+    const clients = line ? [...clientsByHost(line).values()] : []
+    if (clients.length < 2) return
+    const asked = clients.map(async (client) => {
+      const told: Source = { ...(await ask<object>((callback) => client.getTransaction(Hash, callback))) }
+      return Array.isArray(told.ContractRunLogs) ? this.lockIdIn(told.ContractRunLogs) : null
+    })
+    const ids = (await hear(asked)).filter((id) => id !== null)
+    if (new Set(ids).size > 1) throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
   }
 
   // The record

@@ -261,12 +261,12 @@ describe('models', () => {
     expect(stable).toMatchObject({ Name: 'First', Network: 'TestNet1', Decimal: -1 })
   })
 
-  test('a token stored as "USDT" names its chain when it is the real one, and has the one price', () => {
+  test('a token stored as "USDT" names its chain and has its price only when it is the real one', () => {
     vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain').mockReturnValue({ USDT: { USD: 2, CNY: 1, JPY: 1 } })
     const { BRC20, HRC20, ERC20_Test } = BlockchainDef.TOKEN_INFO
     expect(stored({ ...BRC20!.USDT, Symbol: 'USDT' })).toEqual(['USDT (BSC)', 2])
     expect(stored({ ...BRC20!.BUSD })).toEqual(['BUSD', 2])
-    expect(stored({ ...HRC20!.USDT, Symbol: 'USDT', ContractAddress: address })).toEqual(['USDT', 2])
+    expect(stored({ ...HRC20!.USDT, Symbol: 'USDT', ContractAddress: address })).toEqual(['USDT', 0])
     expect(stored({ ...ERC20_Test!.USDT, Symbol: 'USDT' })).toEqual(['USDT (ERC20)', 0])
   })
 

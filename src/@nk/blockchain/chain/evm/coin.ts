@@ -1,9 +1,12 @@
 import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import { SentNonces } from '../../coin/nonces'
+import { refusedAt } from '../../coin/refused'
 import { soundHistory } from '../../coin/soundRows'
-import { ask, fresh, type Source, take } from '../../model'
+import { fresh, LateAnswer, type Source, take } from '../../model'
 import type { ValueRecord } from '../units'
 import { createMultisigAccountTransaction, NorvikDAduriMultisigExecTransaction } from './contractTx'
 import type { LineOwner } from './EvmChain'
@@ -16,17 +19,21 @@ type Internal = TransactionNorvikDAduriInternalMainToken
 
 /** The coin of an EVM chain: it pays the fees of every token there and counts the address's transactions. */
 export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends NorvikDAduriToken<R> {
-  /** How many transactions the address has made: the nonce of the next one. */
+  /** That of the next transaction, as last asked. */
   declare Nonce: number
+  declare readonly sentNonces: SentNonces
   declare _InternalTransactions: Internal[] | null
   declare _InternalTransactionKeys: string
 
   protected override setDefaults(): void {
     super.setDefaults()
-    this.Nonce = 0
-    this.PrimarySourceAddress = null
-    this._InternalTransactions = null
-    this._InternalTransactionKeys = '[]'
+    Object.assign(this, {
+      Nonce: 0,
+      sentNonces: new SentNonces(),
+      PrimarySourceAddress: null,
+      _InternalTransactions: null,
+      _InternalTransactionKeys: '[]',
+    })
   }
 
   override initWithSourceData(source: Source<R>): void {
@@ -74,7 +81,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
         const { Address, client } = this
         if (!Address) throw new Error('token address is null!!')
         if (!client) throw new Error('Network === null')
-        const reply = await ask<BalanceReply>((callback) => client.getBalance(Address, callback))
+        const reply = await this.ask<BalanceReply>((callback) => client.getBalance(Address, callback))
         if (!Tools.isSameAddress(reply.address, Address))
           throw new Error('get balance, but is not this wallet address!')
         this._dealQueryBalanceReturn(reply)
@@ -83,16 +90,30 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     )
   }
 
+  /** The nonce of the next transaction, behind what waits for a block: with the same one it would replace that. */
   async getTransactionCount(): Promise<number> {
     const { Address, client } = this
     if (!Address) throw new Error('address is null!!')
     const account = contractAccount(this.BelongToWallet)
     if (account) return this.countTo(Number(await account.updateNonce()))
     if (!client) throw new Error('Network === null')
-    const { address, nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(Address, callback))
+    const { address, nonce } = await this.ask<NonceReply>((callback) =>
+      client.getTransactionCountWithPending
+        ? client.getTransactionCountWithPending(Address, callback)
+        : client.getTransactionCount(Address, callback),
+    )
     if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
       throw new Error('get nonce, but is not this wallet address!')
-    return this.countTo(nonce)
+    return this.countTo(await this.nonceOfRefused(this.sentNonces.behind(nonce)))
+  }
+  /** A server that refuses a payment may pass it on all the same. With its nonce the next one takes its place. */
+  private async nonceOfRefused(next: number): Promise<number> {
+    const refused = refusedAt(this) as NorvikDAduriTransaction[]
+    if (!refused.some(({ Nonce }) => Nonce < next)) return next
+    const { nonce: unused } = await this.ask<NonceReply>((callback) =>
+      this.client!.getTransactionCount(this.Address!, callback),
+    )
+    return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= unused))
   }
   private countTo(nonce: number): number {
     this.Nonce = nonce
@@ -140,21 +161,27 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const { client } = this
       const Address = this.Address ?? ''
       if (!client?.[lists.main]) throw new Error('null network to check')
-      const main = await ask<ListReply>((callback) =>
-        client[lists.main]!({ address: Address, ...mainParams() }, callback),
-      )
-      if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
-      this.mergeTransactionList(main.transactionList)
+      const isTold = !!client[lists.internal]
+      const readPage = async () => {
+        const main = await this.ask<ListReply>((callback) =>
+          client[lists.main]!({ address: Address, ...mainParams() }, callback),
+        )
+        if (!Tools.isSameAddress(main.address, Address))
+          throw new Error('found transaction list, but different address!')
+        this.mergeTransactionList(isTold ? main.transactionList : await this.withOrders(main.transactionList))
+      }
+      await (lists.main === 'getTransactionList' ? this.readNewer(readPage) : readPage())
 
       if (!client[lists.internal]) return this.Transactions
       try {
-        const internal = await ask<ListReply>((callback) =>
+        const internal = await this.ask<ListReply>((callback) =>
           client[lists.internal]!({ address: Address, ...internalParams() }, callback),
         )
         if (internal.address !== Address) return this.Transactions
         this.mergeInternalList(internal.transactionList)
         return this.AllTransactions
       } catch (error) {
+        if (error instanceof LateAnswer) throw error
         console.log('internal transactions error: ', error)
         return this.Transactions
       }
@@ -174,6 +201,23 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const to = String(ToAddress)
     if (Tools.isSameAddress(to, account.AccountLogicContractAddress)) return true
     return BigNumber(String(Amount)).isZero() && Tools.isSameAddress(to, this.Address) && ContractStatus === '0x1'
+  }
+
+  /** Where no internal list tells what a shared account has paid, the calls that carried its orders out do. */
+  private async withOrders(rows: readonly Source[]): Promise<readonly Source[]> {
+    const account = contractAccount(this.BelongToWallet)
+    if (!account) return rows
+    const isHere = this.notePlace()
+    const told = rows.map(async (row) => {
+      if (!this.isRedundant(row) || this.transactionInSaveList(row)) return row
+      const paid = await account.MultisigNetwork?.paidBy(String(row.Hash))
+      // Another wallet has paid the fee, and a token's list has what moved no coins
+      const fee = { GasPrice: undefined, GasLimit: undefined, GasUsed: undefined, Cost: undefined }
+      return paid && paid.Amount !== '0' ? { ...row, FromAddress: account.Address, ...paid, ...fee } : row
+    })
+    const known = await Promise.all(told)
+    if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
+    return known
   }
 
   get InternalTransactions(): Internal[] {

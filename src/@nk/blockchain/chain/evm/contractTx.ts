@@ -1,4 +1,4 @@
-import { BlockchainDef } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { type Source, take } from '../../model'
@@ -55,8 +55,19 @@ export abstract class NorvikDAduriContractTransaction<
   }
 }
 
+/** With other decimals than those at hand when it was typed, an amount is another one. */
+async function checkDecimals({ Coin, TokenDecimal }: NorvikDAduriContractTransaction): Promise<void> {
+  await Coin?.checkDecimals()
+  if (Coin?.Contract && Coin.Decimal !== TokenDecimal)
+    throw new Error(_t('sendTxPage.decimalsCorrected').replace('{}', () => Coin.Symbol))
+}
+
 /** The transfer of a token: a call of its contract, without coins of the chain. */
 export class TransactionNorvikDAduriRC20 extends NorvikDAduriContractTransaction {
+  override checkBeforeSigning(): Promise<void> {
+    return checkDecimals(this)
+  }
+
   protected override setDefaults(): void {
     super.setDefaults()
     if (this.Contract) this.TokenSymbol = unnamedSymbol(this.Contract)
@@ -136,6 +147,10 @@ export class TransactionNorvikDAduriRC20Approval extends PassingCall {
   declare AuthorizeAddress: string | null
   /** In the token's smallest unit. */
   declare AuthorizeAmount: string
+
+  override checkBeforeSigning(): Promise<void> {
+    return checkDecimals(this)
+  }
 
   protected override setDefaults(): void {
     super.setDefaults()

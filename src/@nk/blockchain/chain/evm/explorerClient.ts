@@ -8,7 +8,8 @@ import type { EvmChain } from './EvmChain'
 import { internalFields, internalInfo } from './internalClient'
 import type { EvmNetwork } from './network'
 import { Pager } from './pager'
-import { needed, readRows, receiptStatus, type Row, text, whole } from './rows'
+import { readRows, type Row } from '../../coin/soundRows'
+import { needed, receiptStatus, text, whole } from './rows'
 import type { ListQuery, ListReply } from './source'
 
 /** What an explorer answers. */
@@ -157,7 +158,7 @@ export abstract class ExplorerClient extends JsonClient {
     const infos = readRows(rows, (row) => ({
       Name: needed(row, 'name'),
       Symbol: needed(row, 'symbol'),
-      Decimal: whole(row.decimals),
+      Decimal: text(row.decimals) ? whole(row.decimals) : undefined,
       ContractAddress: Tools.addHexHeader(needed(row, 'contractaddress')),
       Version: whole(row.stablecoin),
       IconUrl: text(row.icon),

@@ -2,7 +2,8 @@ import { BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import type { Callback } from '../../model'
 import { EvmServerClient, newerPage, olderPage } from './client'
-import { needed, readRows, type Row, text, whole } from './rows'
+import { readRows, type Row } from '../../coin/soundRows'
+import { needed, text, whole } from './rows'
 import type { ListQuery, ListReply } from './source'
 
 /** The servers' names for the fields of an internal transfer. Without an index a transaction has one such transfer. */

@@ -29,6 +29,8 @@ function decode(json: unknown): Source {
 
 /** Fetches the metadata of one NFT, one request after the other. */
 export class metaNetwork extends HttpRequestBase {
+  protected override readonly largest = 5_000_000
+
   /** Gateways get none of the extra headers. */
   async getTokenMetadataSchema(url: string, extra: Readonly<Record<string, string>> = {}): Promise<Source> {
     if (![isHttpUrlStr, isIpfsUrlStr, isArUrlStr].some((isScheme) => isScheme(url)))

@@ -41,7 +41,7 @@ export class metadataWork {
   YoutubeUrl: string | null = null
 
   private NftNetwork?: metaNetwork
-  /** The address of the cached file, once a look-up has found it. */
+  /** The cached file, once a look-up has found it. Newer pictures may have taken its room since. */
   private _imageCachePath: string | null = null
   private isLookingUp = false
 
@@ -52,7 +52,6 @@ export class metadataWork {
     const attributes = typeof Attributes === 'string' ? Tools.JSONParse(Attributes) : Attributes // a record has their text
     take(this as metadataWork, { ...values, ImageUrl: Image || ImageUrl, Attributes: attributes }, ...kept)
     if (this.ImageUrl !== before) this._imageCachePath = null
-    this._tryLoadShowImage()
   }
   get MetaData() {
     const fields = ['Name', 'Description', ...kept] as const
@@ -73,19 +72,27 @@ export class metadataWork {
 
   // The picture is cached under its HTTP address, whatever scheme the metadata gives
 
-  /** Each read before the picture is cached searches the cache: read it once for each rendering. */
+  /**
+   * Each read before the picture is cached searches the cache, and fetches what isn't there: read it once for each
+   * rendering, and only for what shows. Anybody may have sent the NFT.
+   */
   get AccessibleImageUrl(): { readonly uri: string } | null {
     this._tryLoadShowImage()
-    const uri = this._imageCachePath ?? this.HttpImageUrl
+    const uri = this.cachedUrl ?? this.HttpImageUrl
     return uri ? { uri } : null
+  }
+  private get cachedUrl(): string | undefined {
+    return this._imageCachePath ? AppFileSys.knownUrl(this._imageCachePath) : undefined
   }
   private _tryLoadShowImage(): void {
     const url = this.HttpImageUrl
-    if (!url || this._imageCachePath || this.isLookingUp) return
+    if (!url || this.cachedUrl || this.isLookingUp) return
     this.isLookingUp = true
     MetaFileSystem.isNftImageCacheExists(url)
-      .then(AppFileSys.url)
-      .then((path) => (this._imageCachePath = url === this.HttpImageUrl ? path : null))
+      .then(async (path) => {
+        await AppFileSys.url(path)
+        this._imageCachePath = url === this.HttpImageUrl ? path : null
+      })
       .catch(() => this.downloadShowImage())
       .finally(() => (this.isLookingUp = false))
   }

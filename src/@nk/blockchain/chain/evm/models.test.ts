@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
@@ -175,6 +175,23 @@ test('a failed refresh changes nothing and is repeated at once; a good one holds
   answers['/balance'] = '8'
   expect(await eth.getBalance()).toBe('7')
   expect(StoreMgr.CoinETHMgr.get(eth.DBKey)?.Balance).toBe('7')
+})
+
+test('a refresh brings all that is new, however many pages that takes', async () => {
+  const all = Array.from({ length: 95 }, (_, i) => {
+    const row = { Hash: `0x${String(i).padStart(64, 'a')}`, BlockNumber: i + 1, Time: i + 1, isUpdateFromListApi: true }
+    return { ...row, FromAddress: other, ToAddress: Address, Amount: '1' }
+  })
+  const { Network } = RedEvave.Blockchain.EthNetwork!
+  const { getTransactionList } = Network!
+  onTestFinished(() => void (Network!.getTransactionList = getTransactionList))
+  Network!.getTransactionList = ({ address, currentTxList = [] }, callback) => {
+    const next = currentTxList[0]?.BlockNumber ?? 0
+    callback({ error: false, data: { address, transactionList: all.slice(next, next + (next ? 30 : 1)) } })
+  }
+  expect(await eth.getTransactionList()).toHaveLength(1)
+  eth.TransListUpdateTime = null
+  expect(await eth.getTransactionList()).toHaveLength(95)
 })
 
 test('an admin’s transaction that the server never heard of holds up no other', async () => {

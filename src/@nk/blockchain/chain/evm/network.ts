@@ -43,6 +43,9 @@ export class EvmNetwork extends ChainNetworkDescriptor {
   override get ChainID(): number {
     return this.RpcChainID ?? this.BrowserAPIChainID
   }
+  override get isMainNetwork(): boolean {
+    return this.ChainID === this.spec.names?.Mainnet
+  }
   /** Those of the build's server for a network of this name. */
   get configuredBases(): NetworkConfig['apiUrl'] {
     const lines = (this.constructor as typeof EvmNetwork).networkConfigList()

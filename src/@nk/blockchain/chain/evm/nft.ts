@@ -3,7 +3,7 @@ import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import { ask, type Source, take } from '../../model'
+import { type Source, take } from '../../model'
 import type { Abi } from '../Chain'
 import { kindNameOfCoin } from '../supportedCoins'
 import type { EvmServerClient } from './client'
@@ -179,14 +179,16 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   }
   async getNftTokenHistorysList(size?: number): Promise<NftHistoryRow[]> {
     const { query, server } = this
-    const rows = await ask<NftHistoryRow[]>((callback) => server.getNftTokenHistorysList({ ...query, size }, callback))
+    const rows = await this.ask<NftHistoryRow[]>((callback) =>
+      server.getNftTokenHistorysList({ ...query, size }, callback),
+    )
     return (this.NftHistorys = rows.toSorted(BlockchainTransaction.sortCompare))
   }
   /** Resolves with all rows read so far. */
   async getMoreNftTokenHistorysList(): Promise<NftHistoryRow[]> {
     const { query, server, NftHistorys: held } = this
     const next = { ...query, lastNft: held.at(-1) }
-    const rows = await ask<NftHistoryRow[]>((callback) => server.getMoreNftTokenHistorysList(next, callback))
+    const rows = await this.ask<NftHistoryRow[]>((callback) => server.getMoreNftTokenHistorysList(next, callback))
     return (this.NftHistorys = [...held, ...rows].toSorted(BlockchainTransaction.sortCompare))
   }
   /** The transaction of a row of the history. It isn't stored. */
@@ -194,7 +196,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
     if (!hash) throw new Error('txHash === null')
     const { client } = this
     if (!client) throw new Error('Network === null')
-    const info = await ask<object | null>((callback) => client.getTransaction(hash, callback))
+    const info = await this.ask<object | null>((callback) => client.getTransaction(hash, callback))
     const transfer = info && this.newTransaction({ ...info })
     if (!transfer) throw new Error('txInfo is error')
     return transfer
@@ -232,6 +234,10 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   }
   protected override get kindName(): string | null {
     return kindNameOfCoin(this)
+  }
+  override removeFromDataBase(): boolean {
+    void this.metadata.cleanCacheFile()
+    return super.removeFromDataBase()
   }
   protected override record(): NftRecord | null {
     const common = this.commonRecord()

@@ -1,14 +1,14 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { reasonOf, Tools } from '@core/tools'
-import { isSoundRow } from '../../coin/soundRows'
+import { isSoundRow, type Row } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, UncertainError } from '../../model'
 import { transactionId } from '../../network/DataServerClient'
 import { BlockchainTools } from '../abiTools'
 import { AbiLib, ERC20 } from './abi'
 import type { EvmServerClient } from './client'
 import type { EvmNetwork, Verified } from './network'
-import { needed, type Row, text, type TransactionInfo, whole } from './rows'
+import { needed, text, type TransactionInfo, whole } from './rows'
 import type { BalanceReply, ListQuery, ListReply, NonceReply, RpcRequest, TokenBalanceReply } from './source'
 
 const LIMIT = 20_000 // ms
@@ -134,7 +134,11 @@ export function overNode(Server: typeof EvmServerClient) {
     /** A node of another chain than the line's name promises is reported, not refused. */
     async learnChainID(): Promise<NodeReport> {
       try {
-        this.ChainID = await this.idOfNode()
+        const id = await this.idOfNode()
+        // Unless the user has agreed to it, which keeps the id in the line
+        if (!this.isNetworkValid && (this.line.constructor as typeof EvmNetwork).networkNameForChainID(id))
+          throw new Error(`A node of a network without a name says that it serves chain ${id}`)
+        this.ChainID = id
         const isChainIDSame = this.ChainID === this.line.BrowserAPIChainID
         return { error: !isChainIDSame, message: `The node serves chain ${this.ChainID}`, isChainIDSame }
       } catch (error) {

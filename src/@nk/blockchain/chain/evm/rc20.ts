@@ -1,8 +1,9 @@
 import { BigNumber } from '@core/bigNumber'
+import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
-import { ask, fresh, type Source, take } from '../../model'
+import { fresh, type Source, take } from '../../model'
 import type { Abi } from '../Chain'
 import type { ValueRecord } from '../units'
 import { ERC20 } from './abi'
@@ -16,6 +17,9 @@ import { NorvikDAduriToken } from './token'
 
 export type TokenRecord = NewRecord<'CoinERC20Mgr'>
 
+/** Milliseconds for which the last answer holds. */
+const DECIMALS_HOLD = 60_000
+
 /** A token of a contract, held by one address. */
 export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends NorvikDAduriToken<
   R,
@@ -23,9 +27,13 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
 > {
   declare ContractAddress: string | null
   declare OfficeUrl: string | null
+  /** The host that alone tells the decimals. Null: the build or two hosts do. Known after `checkDecimals`, never stored. */
+  declare DecimalsToldBy: string | null
+  declare DecimalsCheckTime: number | null
 
   protected override setDefaults(): void {
     super.setDefaults()
+    this.DecimalsToldBy = this.DecimalsCheckTime = null
     this.Name = this.Symbol = 'NRC20Token'
     this.Decimal = 18
     this.Icon = Object.values(this.chain.icons)[0]!
@@ -45,7 +53,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   get ContractABI(): Abi {
     return ERC20
   }
-  get ShowContractAddress(): string | null {
+  override get ShowContractAddress(): string | null {
     return this.ContractAddress && this.toHumanAddress(this.ContractAddress)
   }
   override get QRCodeDescribeObj(): object {
@@ -71,7 +79,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
         const { Address, ContractAddress, client } = this
         if (!Address || !ContractAddress) throw new Error('wallet address is null!!')
         if (!client) throw new Error('Network === null')
-        const reply = await ask<TokenBalanceReply>((callback) =>
+        const reply = await this.ask<TokenBalanceReply>((callback) =>
           client.getContractTokenBalance(Address, ContractAddress, callback),
         )
         const isOwn = Tools.compareIgnoreCase(reply.address, Address)
@@ -79,6 +87,30 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
           throw new Error('get balance, but is not this wallet address!')
         this._dealQueryBalanceReturn(reply)
         return this.Balance
+      },
+    )
+  }
+
+  /**
+   * Has several hosts say how many decimals the token has, and corrects what this phone thought. Rejects where they
+   * contradict each other, or none answers. Before it, an amount may mean another one.
+   */
+  override checkDecimals(): Promise<void> {
+    return fresh(
+      this,
+      'DecimalsCheckTime',
+      DECIMALS_HOLD,
+      0,
+      () => {},
+      async () => {
+        const { askDecimals } = await import('./decimals')
+        const { Decimal, toldBy } = await askDecimals(this as NorvikDAduriRC20Token<object>)
+        RedEvave.Blockchain.TokenInfoMgr.correctDecimals(this, Decimal)
+        this.DecimalsToldBy = toldBy
+        if (Decimal === this.Decimal) return
+        this.Decimal = Decimal
+        const changed: object = { Decimal }
+        if (this.BelongToWallet?.HoldingChainCoin.includes(this as BlockChainCoin)) this.updatePureProperty(changed)
       },
     )
   }
@@ -107,11 +139,18 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
       const { Address, ContractAddress, client } = this
       if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('Network === null')
-      const query = { address: Address, contractAddress: ContractAddress, ...params() }
-      const reply = await ask<ListReply>((callback) => client[list]!(query, callback))
-      if (!Tools.isSameAddress(reply.address, Address) || !Tools.isSameAddress(reply.contractAddress, ContractAddress))
-        throw new Error('found transaction list, but different address!')
-      return this.mergeTransactionList(reply.transactionList)
+      const readPage = async () => {
+        const query = { address: Address, contractAddress: ContractAddress, ...params() }
+        const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
+        if (
+          !Tools.isSameAddress(reply.address, Address) ||
+          !Tools.isSameAddress(reply.contractAddress, ContractAddress)
+        )
+          throw new Error('found transaction list, but different address!')
+        this.mergeTransactionList(reply.transactionList)
+      }
+      await (list === 'getContractTokenTransactionList' ? this.readNewer(readPage) : readPage())
+      return this.Transactions
     })
   }
 

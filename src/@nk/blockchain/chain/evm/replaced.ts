@@ -6,32 +6,37 @@ import { ofChain } from '../../wallet/holding'
 import { contractAccount } from './source'
 import { NorvikDAduriTransaction } from './transaction'
 
+type Payment = NorvikDAduriTransaction<object>
+
+const isRival = (payment: Payment, other: { readonly [Field in 'Nonce' | 'FromAddress' | 'Hash']?: unknown }) =>
+  other.Nonce === payment.Nonce &&
+  Tools.isSameAddress(String(other.FromAddress), payment.FromAddress) &&
+  !Tools.isSameAddress(String(other.Hash), payment.Hash)
+
+/** Chains whose blocks are final count no confirmations. */
+const isSettled = ({ ReceiptStatus, ConfirmBlock = Infinity }: Source) =>
+  ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING &&
+  Number(ConfirmBlock) > BlockchainDef.TX_CONFIRMATION_BLOCK
+
+/** The wallet's newest transactions, and the given ones, that would take the payment's place or lose theirs to it. */
+export function rivalsOf(payment: Payment, further: readonly BlockchainTransaction[] = []): Payment[] {
+  const { BelongToChain, BelongToWallet: wallet } = payment
+  if (!wallet || contractAccount(wallet)) return []
+  const coins = ofChain([...wallet.HoldingChainCoin, ...wallet.HoldingNFToken], BelongToChain)
+  const known: BlockchainTransaction[] = [...new Set([...further, ...coins.flatMap((coin) => coin.recentTransactions)])]
+  return known.flatMap((other) => (other instanceof NorvikDAduriTransaction && isRival(payment, other) ? other : []))
+}
+
 /**
  * Whether another transaction of the sender has taken this one's nonce for good. A nonce that has merely moved on proves
  * nothing: the payment itself may have moved it, while the server's index lags.
  */
-export async function isReplaced(payment: NorvikDAduriTransaction<object>): Promise<boolean> {
-  const { Hash, FromAddress, Nonce, BelongToChain, BelongToWallet: wallet } = payment
-  const gasCoin = payment.Coin?.GasToken
-  if (!wallet || !gasCoin || contractAccount(wallet)) return false
-  const isRival = (other: Source) =>
-    other.Nonce === Nonce &&
-    Tools.isSameAddress(String(other.FromAddress), FromAddress) &&
-    !Tools.isSameAddress(String(other.Hash), Hash)
-
+export async function isReplaced(payment: Payment): Promise<boolean> {
   // The coin's list has all that the address has sent, also from other phones. A node keeps none
-  await gasCoin.getTransactionList()
-  const tokens = ofChain([...wallet.HoldingChainCoin, ...wallet.HoldingNFToken], BelongToChain)
-  const known: BlockchainTransaction[] = [
-    ...gasCoin.Transactions,
-    ...tokens.flatMap((token) => (token === gasCoin ? [] : token.recentTransactions)),
-  ]
-  for (const other of known) {
-    if (!(other instanceof NorvikDAduriTransaction) || !isRival({ ...other })) continue
+  for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.getTransactionList())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
-    if (details && isRival(details) && Number(details.ConfirmBlock) > BlockchainDef.TX_CONFIRMATION_BLOCK)
-      return payment.isWaiting
+    if (details && isRival(payment, details) && isSettled(details)) return payment.isWaiting
   }
   return false
 }

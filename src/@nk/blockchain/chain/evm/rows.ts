@@ -1,10 +1,8 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
-import { isSoundRow } from '../../coin/soundRows'
+import { readRows, type Row } from '../../coin/soundRows'
 import type { EvmChain } from './EvmChain'
 import type { EvmWire } from './wire'
-
-export type Row = Readonly<Record<string, unknown>>
 
 /** One of the token transfers that a transaction makes. */
 export interface TokenTransfer {
@@ -27,19 +25,6 @@ export function whole(value: unknown): number {
   const number = Number(value ?? 0)
   if (!Number.isSafeInteger(number)) throw new Error('a row has no whole number where one belongs')
   return number
-}
-
-/** The rows that can be read; any other is logged and left out. */
-export function readRows<T>(rows: unknown, read: (row: Row) => T): T[] {
-  if (!Array.isArray(rows)) return []
-  return rows.flatMap((row: Row) => {
-    try {
-      return [read(row)].filter(isSoundRow)
-    } catch (error) {
-      console.log('error: ', error)
-      return []
-    }
-  })
 }
 
 export function receiptStatus(status: string): number {
@@ -100,8 +85,8 @@ export function tokenInfo(row: Row, chain: EvmChain, standards: readonly string[
     Version,
     ContractAddress,
     ...(ours ? { Name: ours.Name, Symbol: ours.Symbol, Icon: ours.Icon } : named),
-    // A search may leave them out: then the contract is asked
-    Decimal: isHeld || text(row.decimals) ? whole(row.decimals) : ours?.Decimal,
+    // A server may leave them out: then the contract is asked
+    Decimal: text(row.decimals) ? whole(row.decimals) : ours?.Decimal,
     IconUrl: text(row.icon) ?? null,
     ...(row.balance === undefined ? {} : { Balance: String(row.balance) }),
     ...(Version === 1 && standards[1] && ProxyContractAddress && StoreContractAddress

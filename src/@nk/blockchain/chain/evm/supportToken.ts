@@ -34,6 +34,7 @@ export class SupportNorvikDAduriRC20Token<R extends object = Catalogued> extends
   declare IconUrl: string | null
   declare Network: string
   declare ChainID: number
+  declare Origin: Catalogued['Origin']
 
   get isNorvikDAduriToken(): boolean {
     return true
@@ -47,11 +48,13 @@ export class SupportNorvikDAduriRC20Token<R extends object = Catalogued> extends
     this.IconUrl = null
     this.Network = 'Mainnet'
     this.ChainID = 0
+    this.Origin = null
     Object.assign(this, (this.constructor as typeof SupportNorvikDAduriRC20Token).defaults)
   }
 
   override initWithSourceData(source: Source<R>): void {
     take(this as SupportNorvikDAduriRC20Token, source, 'Name', 'Symbol', 'Decimal', 'Icon', 'IconUrl', 'Network')
+    take(this as SupportNorvikDAduriRC20Token, source, 'Origin')
     const { ContractAddress, ChainID } = source
     if (ContractAddress) this.ContractAddress = this.storedForm(String(ContractAddress))
     if (ChainID) this.ChainID = Number(ChainID)
@@ -83,9 +86,9 @@ export class SupportNorvikDAduriRC20Token<R extends object = Catalogued> extends
     return storeNamed(this.chain.tokens?.[this.Contract]?.user)
   }
   protected override record(): R | null {
-    const { ContractAddress, Name, Symbol, Decimal, Network, ChainID } = this
+    const { ContractAddress, Name, Symbol, Decimal, Network, ChainID, Origin } = this
     if (!ContractAddress || !Symbol) return null
-    const record: Catalogued = { Name, ContractAddress, Symbol, Decimal, Network, ChainID }
+    const record: Catalogued = { Name, ContractAddress, Symbol, Decimal, Network, ChainID, Origin }
     return record as R
   }
 }

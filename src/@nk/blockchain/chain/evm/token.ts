@@ -65,7 +65,8 @@ export abstract class NorvikDAduriToken<
   }
 
   override get ShowAddress(): string | null {
-    return this.Address && this.toHumanAddress(this.Address)
+    const address = super.ShowAddress
+    return address && this.toHumanAddress(address)
   }
   protected rememberSourceAddress({ PrimarySourceAddress, Address }: Readonly<Record<string, unknown>>): void {
     const given = PrimarySourceAddress || (Address === this.Address ? null : Address)
@@ -121,6 +122,15 @@ export abstract class NorvikDAduriToken<
   override async updateLocalSendTransactionInfo(): Promise<T[]> {
     await refreshInTurn(this.pendingToRefresh)
     return this.Transactions
+  }
+  /** In the smallest unit: what payments that wait for a block will take. Balances count it only with that. */
+  async amountLeaving(): Promise<BigNumber> {
+    const isOwn = ({ isWaiting, FromAddress }: T) => isWaiting && Tools.isSameAddress(FromAddress, this.Address)
+    const waiting = this.recentTransactions.filter(isOwn)
+    for (const payment of waiting) payment.expectNewDetails()
+    await refreshInTurn(waiting)
+    // One that the network has lost gives way to the next payment
+    return BigNumber.sum(0, ...waiting.filter((one) => one.isWaiting && !one.isLost).map(({ Amount }) => Amount))
   }
   protected get pendingToRefresh(): T[] {
     return this.Transactions.filter(isPending)

@@ -2,7 +2,15 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, pick, type SendReply, type SignedAnswer } from '../../coin/BlockchainTransaction'
+import {
+  BlockchainTransaction,
+  LISTING_TIME,
+  pick,
+  type SendReply,
+  type SignedAnswer,
+  type Standing,
+} from '../../coin/BlockchainTransaction'
+import type { Nonces } from '../../coin/nonces'
 import { ask, RefusedError, type Source, type Store, take } from '../../model'
 import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
@@ -34,8 +42,6 @@ export interface InvalidReason {
 
 /** With so many confirmations the transaction of an admin's action is settled. */
 export const SETTLED = 8
-/** In milliseconds. Some servers list a transaction only with its block. */
-const LISTING_TIME = 60_000
 
 export const hexNumber = (value: BigNumber.Value): string =>
   '0x' + BigNumber(value).integerValue(BigNumber.ROUND_DOWN).toString(16)
@@ -281,38 +287,49 @@ export abstract class NorvikDAduriTransaction<
     return { valid: Object.keys(reason).length === 0, reason }
   }
 
-  /** A nonce that the chain has already passed, or one that waits, would replace or block a payment. */
-  override async checkNonceForSending(): Promise<{ txNonce: number; chainNonce: number; pendingNonce: number }> {
+  override async checkNonceForSending(): Promise<Nonces> {
     const client = this.Network
     if (!client) throw new Error('network error.')
     const { Nonce: txNonce, FromAddress } = this
     try {
       const { nonce: chainNonce } = await ask<NonceReply>((answer) => client.getTransactionCount(FromAddress, answer))
-      if (chainNonce !== txNonce || !client.getTransactionCountWithPending)
-        return { txNonce, chainNonce, pendingNonce: chainNonce }
+      if (txNonce < chainNonce || !client.getTransactionCountWithPending)
+        return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(chainNonce) }
       const { nonce } = await ask<NonceReply>((answer) => client.getTransactionCountWithPending!(FromAddress, answer))
-      return { txNonce, chainNonce, pendingNonce: nonce }
+      return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(nonce) }
     } catch (error) {
       throw new Error(noNonce(302), { cause: error })
     }
+  }
+  /** Behind what the phone has sent, too. A payment that the network has lost may still arrive. */
+  private async nonceBehind(count: number): Promise<number> {
+    const { rivalsOf } = await import('./replaced')
+    const free = this.Coin?.GasToken?.sentNonces.behind(count) ?? count
+    return rivalsOf(this).some(({ isWaiting }) => isWaiting) ? Math.max(free, this.Nonce + 1) : free
   }
 
   override sendTransaction(params: object | null, callback: (reply: SendReply) => void): void {
     if (this.RawTxData && !this.Network) callback({ error: true, message: noNonce(303), data: null })
     else super.sendTransaction(params, callback)
   }
+  override onTaken(): void {
+    if (this.SendParams.checkNonce) this.Coin?.GasToken?.sentNonces.add(this.Nonce)
+  }
 
   // After sending
 
-  /** Only by being replaced. */
-  protected override async hasExpired(): Promise<boolean> {
-    try {
-      const { isReplaced } = await import('./replaced')
-      return await isReplaced(this)
-    } catch (error) {
-      console.log('isReplaced error: ', error)
-      return false
-    }
+  /** Its signature holds until another transaction has taken the nonce. */
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    // Earlier versions kept only the hash of what carries a shared account's order out
+    if (!this.FromAddress) return this.probeServer().then(() => 'lost')
+    const { chainNonce, pendingNonce } = await this.checkNonceForSending()
+    if (pendingNonce <= this.Nonce) return 'lost'
+    if (chainNonce <= this.Nonce) return 'possible'
+    const { isReplaced } = await import('./replaced')
+    return (await isReplaced(this)) ? 'impossible' : 'unclear'
+  }
+  override get claims(): readonly string[] {
+    return [`${Tools.removeHexHeader(this.FromAddress).toLowerCase()} ${this.Nonce}`]
   }
   /**
    * Refreshes it. That a working server doesn't know what was sent from here is no failure; true when it should by now.

@@ -23,6 +23,13 @@ export class MoneroUTXO {
     take(this as MoneroUTXO, source, 'TransactionPublicKey', 'BlockNumber', 'RCT', 'GlobalIndex', 'SpendKeyImage')
   }
 
+  /** How the payments that spend it claim it. Inputs of history rows have the first under another name. */
+  get claim(): string {
+    return `${this.TransactionPublicKey ?? this.PublicKey} ${this.OutIndex}`
+  }
+  get amount(): bigint {
+    return BigInt(this.Piconero)
+  }
   get Value() {
     return formatXMRValue(this.Piconero)
   }

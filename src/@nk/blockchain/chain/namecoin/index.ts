@@ -7,7 +7,7 @@ import NMC from './coin/icon/namecoin.svg'
 import { names } from './names'
 import { NMCNetwork } from './NMCNetwork'
 
-const net = { p2pkh: [0x34], p2sh: [0x05], bech32: 'nmc', wif: 0xb4 }
+const net = { p2pkh: [0x34], p2sh: [0x0d], bech32: 'nc', wif: 0xb4 }
 const unitMap = { swartz: 1, nmc: 100_000_000 }
 
 export const formatNMCValue = valueFormatter(unitMap, ['swartz', 'nmc'])

@@ -1,18 +1,17 @@
 import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
 import { ask, type Callback, type Source } from '../../model'
-import { DataServerClient, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { countOf, DataServerClient, hashOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { NOT_OFFERED, notOffered } from '../account/JsonClient'
 import type { NonceReply } from '../evm/source'
 
-/** What signing needs to know of the chain, in the server's spelling. */
-export interface RPCInfo {
-  readonly blockNumber: number | string
-  readonly blockHash: `0x${string}`
-  readonly genesisiHash: `0x${string}`
-  readonly specVersion: number | string
-  readonly transactionVersion: number | string
-  readonly metadataRpc: string
+/** What signing needs to know of the chain's latest block and of its runtime. */
+export interface ChainState {
+  readonly blockNumber: number
+  readonly blockHash: string
+  readonly specVersion: number
+  readonly transactionVersion: number
 }
 export type DotBalance = BalanceReply & NonceReply
 
@@ -104,8 +103,15 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
     this.send('/sendRawTransactione', { hex }, callback, () => '')
   }
 
-  getRPCInfo(): Promise<RPCInfo> {
-    return ask((callback) => this.post('/metadata', {}, callback, (info: RPCInfo) => info))
+  /** The server tells the metadata and the genesis hash as well: neither decides what gets signed. */
+  getRPCInfo(): Promise<ChainState> {
+    const read = (info: { [Field in keyof ChainState]: unknown }) => ({
+      blockNumber: countOf(info.blockNumber),
+      blockHash: Tools.addHexHeader(hashOf(info.blockHash)),
+      specVersion: countOf(info.specVersion),
+      transactionVersion: countOf(info.transactionVersion),
+    })
+    return ask((callback) => this.post('/metadata', {}, callback, read))
   }
 
   getRecommendedGasPrices = () => Promise.reject(new Error(NOT_OFFERED))

@@ -1,15 +1,21 @@
+import { equalBytes } from '@noble/curves/utils.js'
 import { bytesToHex, concatBytes } from '@noble/hashes/utils.js'
-import { getDynamicBuilder, getLookupFn } from '@polkadot-api/metadata-builders'
-import { decAnyMetadata, unifyMetadata } from '@polkadot-api/substrate-bindings'
-import { getPjsTxHelper } from '@polkadot-api/tx-utils'
 import { base58 } from '@scure/base'
 import { verify } from '@scure/sr25519'
 import { Tools } from '@core/tools'
-import { littleEndian } from '../account/bytes'
-import type { RPCInfo } from './client'
+import { bigEndian, littleEndian } from '../account/bytes'
+import type { ChainState } from './client'
 
+/** Of Polkadot's first block. It binds each signature to this chain. */
+export const GENESIS_HASH = '0x91b171bb158e2d3848fa23a9f1c25182fb8e20313b2c1eb49219da7a70ce90c3'
 /** Blocks for which a transfer stays valid. */
 export const ERA_PERIOD = 64
+/** Pallet and call of `Balances.transfer_keep_alive`, and the kind of an address that is a plain key. */
+const TRANSFER_KEEP_ALIVE = [5, 3]
+const PLAIN_KEY = 0
+/** Of an extrinsic: version 4 with a signature, and the kind of that signature. */
+const SIGNED_V4 = 0x84
+const SR25519 = 1
 
 interface Transfer {
   readonly from: string
@@ -22,48 +28,59 @@ interface Signer {
   sign(message: Uint8Array): Uint8Array
 }
 
-const hex = (bytes: Uint8Array) => `0x${bytesToHex(bytes)}` as const
-const hexNumber = (value: number | string) => `0x${BigInt(value).toString(16)}` as const
+/** SCALE's compact form: the two lowest bits tell the length. */
+function compact(value: bigint | number): Uint8Array {
+  const number = BigInt(value)
+  if (number < 1n << 6n) return littleEndian(number << 2n, 1)
+  if (number < 1n << 14n) return littleEndian((number << 2n) | 1n, 2)
+  if (number < 1n << 30n) return littleEndian((number << 2n) | 2n, 4)
+  const length = Math.ceil(number.toString(16).length / 2)
+  return concatBytes(Uint8Array.of(((length - 4) << 2) | 3), littleEndian(number, length))
+}
+
+const publicKeyOf = (address: string) => base58.decode(address).subarray(1, 33)
+const u32 = (value: number) => littleEndian(value, 4)
 
 /** A mortal era: the place of its first block in the period, above the period's logarithm less one. */
-const era = (block: number) => hex(littleEndian(((block % ERA_PERIOD) << 4) | (Math.log2(ERA_PERIOD) - 1), 2))
+const era = (block: number) => littleEndian(((block % ERA_PERIOD) << 4) | (Math.log2(ERA_PERIOD) - 1), 2)
 
-/** The signed extrinsic of a transfer that keeps the sender's account alive, without a tip. */
-export async function signTransfer({ from, to, amount, nonce }: Transfer, chain: RPCInfo, signer: Signer) {
-  const builder = getDynamicBuilder(getLookupFn(unifyMetadata(decAnyMetadata(chain.metadataRpc))))
-  const { codec, location } = builder.buildCall('Balances', 'transfer_keep_alive')
-  const call = concatBytes(Uint8Array.from(location), codec.enc({ dest: { type: 'Id', value: to }, value: amount }))
-  const unsigned = getPjsTxHelper(chain.metadataRpc)({
-    address: from,
-    method: hex(call),
-    nonce: hexNumber(nonce),
-    tip: '0x0',
-    era: era(Number(chain.blockNumber)),
-    blockNumber: hexNumber(chain.blockNumber),
-    blockHash: chain.blockHash,
-    genesisHash: chain.genesisiHash,
-    version: 4,
-    // The library takes these three from the metadata, whatever stands here
-    specVersion: hexNumber(chain.specVersion),
-    transactionVersion: hexNumber(chain.transactionVersion),
-    signedExtensions: [],
-  })
-  return hex(await unsigned.createTx(signer.publicKey, 'Sr25519', signer.sign))
+/**
+ * The signed extrinsic of a transfer that keeps the sender's account alive, without a tip. Its layout stands here: what a
+ * server tells of the chain fills fields of a fixed length, and wrong ones only make the network refuse the transfer.
+ */
+export function signTransfer({ to, amount, nonce }: Transfer, chain: ChainState, signer: Signer): string {
+  const call = concatBytes(Uint8Array.of(...TRANSFER_KEEP_ALIVE, PLAIN_KEY), publicKeyOf(to), compact(amount))
+  // No tip, and no hash of the metadata
+  const extensions = concatBytes(era(chain.blockNumber), compact(nonce), Uint8Array.of(0, 0))
+  const signature = signer.sign(
+    concatBytes(
+      call,
+      extensions,
+      u32(chain.specVersion),
+      u32(chain.transactionVersion),
+      bigEndian(GENESIS_HASH, 32),
+      bigEndian(chain.blockHash, 32),
+      Uint8Array.of(0),
+    ),
+  )
+  const head = concatBytes(Uint8Array.of(SIGNED_V4, PLAIN_KEY), signer.publicKey, Uint8Array.of(SR25519), signature)
+  const extrinsic = concatBytes(head, extensions, call)
+  return `0x${bytesToHex(concatBytes(compact(extrinsic.length), extrinsic))}`
 }
 
 /** Before it stand the length (2 bytes), the version, the kind of the address, the key and the kind of the signature. */
 const SIGNATURE_AT = 37
 
-/** Rejects unless the bytes are this transfer, byte for byte, signed by the sender's key for this chain and block. */
-export async function checkSigned(transfer: Transfer, chain: RPCInfo, txHex: string) {
+/** Throws unless the bytes are this transfer, byte for byte, signed by the sender's key for this chain and block. */
+export function checkSigned(transfer: Transfer, chain: ChainState, txHex: string): string {
   const raw = Tools.hexToBytes(txHex)
   const signature = raw.subarray(SIGNATURE_AT, SIGNATURE_AT + 64)
-  const publicKey = base58.decode(transfer.from).subarray(1, 33)
+  const publicKey = publicKeyOf(transfer.from)
   const sign = (message: Uint8Array) => {
     if (!verify(message, signature, publicKey)) throw new Error('The sender has not signed this transfer.')
     return signature
   }
-  const extrinsic = await signTransfer(transfer, chain, { publicKey, sign })
-  if (extrinsic !== hex(raw)) throw new Error('It is another transaction.')
+  const extrinsic = signTransfer(transfer, chain, { publicKey, sign })
+  if (!equalBytes(Tools.hexToBytes(extrinsic), raw)) throw new Error('It is another transaction.')
   return extrinsic
 }

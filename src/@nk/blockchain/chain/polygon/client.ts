@@ -15,7 +15,8 @@ import {
 import { type Explored, resultOf } from '../evm/explorerClient'
 import { quantity } from '../evm/nodeClient'
 import { Pager } from '../evm/pager'
-import { needed, readRows, receiptStatus, type Row, text, whole } from '../evm/rows'
+import { readRows, type Row } from '../../coin/soundRows'
+import { needed, receiptStatus, text, whole } from '../evm/rows'
 import type { BalanceReply, ListQuery, ListReply, NonceReply, RpcRequest } from '../evm/source'
 
 export const NOT_FOUND = 'transaction not found'
@@ -84,6 +85,7 @@ export class PolygonScanNetwork extends DataServerClient {
       model: 'GET',
       urls: this.requestUrl(),
       data: { module, action, apikey: this.token, ...fields, timeout: LIMIT },
+      isGood: (reply: D) => !readAnswer(() => read(reply)).error,
       callback: ({ error, msg, data, isUncertain }: HttpReply<D>) => {
         const reply = error ? failure(isUncertain ? _t('common.noAnswer') : msg) : readAnswer(() => read(data))
         callback(isUncertain ? { ...reply, isUncertain } : reply)

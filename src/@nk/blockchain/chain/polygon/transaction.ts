@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
-import { pick } from '../../coin/BlockchainTransaction'
-import { ask, type Source, take, UncertainError } from '../../model'
+import { reasonOf } from '@core/tools'
+import { pick, type Standing } from '../../coin/BlockchainTransaction'
+import { ask, type Source, take } from '../../model'
 import type { RawTxInfo } from '../evm/codec'
 import { type EvmTransactionRecord, hexNumber, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import type { ValueRecord } from '../units'
@@ -77,11 +78,14 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
     return ask((callback) => this.explorer.getTransaction(Hash, callback as never, { address, blockNumber }))
   }
   /** Details are found only once a list has told the block: their absence would pass for "never sent". */
-  protected override async lookUp(): Promise<unknown> {
-    return ask((callback) => this.explorer.getTransactionType(this.Hash, callback)).catch((error: Error) => {
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    try {
+      await ask((callback) => this.explorer.getTransactionType(this.Hash, callback))
+      return 'waiting'
+    } catch (error) {
       // The explorer also refuses whoever asks too often
-      throw error.message === NOT_FOUND ? error : new UncertainError(error.message)
-    })
+      return reasonOf(error) === NOT_FOUND ? super.standingOfUnlisted() : 'unclear'
+    }
   }
   protected override changedBy(info: Source): Source {
     return { ...super.changedBy(info), ...pick(info, ['TxInfoType']) }

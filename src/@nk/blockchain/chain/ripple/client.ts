@@ -116,12 +116,21 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
   getTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
     answer(callback, this.payments(address))
   }
-  /** What the ledger refused has delivered nothing, and is left out. */
-  private async payments(account: string): Promise<ListReply> {
+  private async entries(account: string): Promise<readonly Entry[]> {
     const query = { account, ledger_index_min: -1, ledger_index_max: -1, limit: HISTORY }
     const { transactions } = await this.socket
       .request<{ transactions: Entry[] }>('account_tx', query)
       .catch((error: unknown) => (hasCode(error, NOT_ACTIVATED) ? { transactions: [] } : Promise.reject(error)))
+    return transactions
+  }
+  /** The validated transaction, of whatever kind, that has used a sequence of the account; null where none of the newest has. */
+  async hashOfSequence(account: string, sequence: number): Promise<string | null> {
+    const isIt = ({ tx, validated }: Entry) => validated && tx.Account === account && tx.Sequence === sequence
+    return (await this.entries(account)).find(isIt)?.tx.hash ?? null
+  }
+  /** What the ledger refused has delivered nothing, and is left out. */
+  private async payments(account: string): Promise<ListReply> {
+    const transactions = await this.entries(account)
     const delivered = transactions.filter(({ meta }) => meta?.TransactionResult === SUCCESS).map(decodePayment)
     return { address: account, transactionList: delivered.filter((row) => row !== null) }
   }
@@ -140,8 +149,10 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
   }
   private async submit(tx_blob: string): Promise<string> {
     type Submitted = { engine_result: string; engine_result_message?: string }
+    // Without it the server would try again what it refuses, or pass it on to cost at least the fee
     const { engine_result: result, engine_result_message: message } = await this.socket.request<Submitted>('submit', {
       tx_blob,
+      fail_hard: true,
     })
     if ([SUCCESS, 'terQUEUED', 'tefALREADY'].includes(result)) return ''
     // The server keeps a "ter" and tries it again

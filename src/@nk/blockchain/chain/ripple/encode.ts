@@ -12,13 +12,14 @@ export interface Payment {
   readonly Account: string
   readonly Fee: string
   readonly Destination: string
-  readonly DestinationTag: number
+  /** A receiver who asks for one takes any, also 0, for its own: without one the field is left out. */
+  readonly DestinationTag?: number
   readonly Amount: string
   readonly Sequence: number
 }
 
-/** A payment as other signers may write it: with flags, and without a tag where it has none. */
-type Written = Omit<Payment, 'DestinationTag'> & { readonly DestinationTag?: number; readonly Flags?: number }
+/** A payment as other signers may write it: with flags, and with tag 0 where it has none. */
+type Written = Payment & { readonly Flags?: number }
 
 /** The only flag that changes nothing of a payment. */
 const FULLY_CANONICAL = 0x80000000

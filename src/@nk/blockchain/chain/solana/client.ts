@@ -1,10 +1,11 @@
 import { base58 } from '@scure/base'
 import { AppConfig, BlockchainDef } from '@core/globals'
-import { ask, type Callback, type Source } from '../../model'
+import { answer, ask, type Callback, type Source } from '../../model'
 import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { JsonClient, NOT_OFFERED, notOffered } from '../account/JsonClient'
 import { SYSTEM_PROGRAM, TRANSFER } from './encode'
+import { SolanaUtil } from './util'
 
 interface RpcReply<R> {
   readonly result?: R
@@ -24,9 +25,13 @@ interface Details {
 }
 
 const PAGE_SIZE = 10
+/** Of one walk. */
+const MOST_PAGES = 20
 /** Milliseconds after which a page goes out with the rows that are there. */
 const PAGE_LIMIT = 10_000
 const METHOD_NOT_FOUND = -32601
+
+const isInBlock = ({ BlockNumber }: { readonly BlockNumber: number }) => BlockNumber > 0
 
 function resultOf<R>({ result, error }: RpcReply<R>): R {
   if (error) throw new Error(error.message || 'error')
@@ -34,8 +39,13 @@ function resultOf<R>({ result, error }: RpcReply<R>): R {
   return result
 }
 
-const blockhashOf = (reply: RpcReply<{ value: { blockhash: string } }>): string | null =>
-  reply.error?.code === METHOD_NOT_FOUND ? null : resultOf(reply).value.blockhash
+/** It gets signed. */
+function blockhashOf(reply: RpcReply<{ value: { blockhash: string } }>): string | null {
+  if (reply.error?.code === METHOD_NOT_FOUND) return null
+  const { blockhash } = resultOf(reply).value
+  if (!SolanaUtil.isValidatdAduriAddress(blockhash)) throw new TypeError('a blockhash has the form of an address')
+  return blockhash
+}
 
 /** Null for anything but a transfer of the system program. */
 export function decodeTxData(details: Details | null): Source | null {
@@ -71,6 +81,8 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   readonly BROWSER_URL = AppConfig.Settings.explorers.SOL || null
   readonly ChainID = 1
   readonly isNetworkValid = true
+  /** Addresses with signatures that are no transfers of theirs. */
+  private readonly foreign = new Set<string>()
 
   constructor({ ApiUrl }: Pick<ServerLine, 'ApiUrl'>) {
     super()
@@ -120,31 +132,43 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
     this.call('getBalance', [address], callback, read)
   }
 
-  getTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
-    this.page(address, undefined, callback)
+  getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    this.list(query, undefined, callback)
   }
-  getMoreTransactionList({ address, currentTxList }: ListQuery, callback: Callback<ListReply>): void {
-    this.page(address, currentTxList?.at(-1)?.Hash, callback)
-  }
-  private page(address: string, before: string | undefined, callback: Callback<ListReply>): void {
-    const lookUp: Callback<string[]> = ({ data, ...reply }) =>
-      data ? void this.lookUp(address, data, callback) : callback({ ...reply, data: null })
-    const read = (entries: { signature: string }[]) => entries.slice(0, PAGE_SIZE).map(({ signature }) => signature)
-    this.call('getSignaturesForAddress', [address, { limit: PAGE_SIZE, before }], lookUp, read)
+  getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    this.list(query, query.currentTxList?.findLast(isInBlock)?.Hash, callback)
   }
   /** Answers twice when the look-ups are slow: at the limit, and with all rows. */
-  private async lookUp(address: string, signatures: readonly string[], callback: Callback<ListReply>): Promise<void> {
+  private list({ address, currentTxList = [] }: ListQuery, before: string | undefined, callback: Callback<ListReply>) {
     const rows: Source[] = []
-    const answer = () => callback({ error: false, msg: '', data: { address, transactionList: [...rows] } })
-    const limit = setTimeout(answer, PAGE_LIMIT)
-    const take = async (signature: string) => {
+    const page = () => ({ address, transactionList: [...rows] })
+    const limit = setTimeout(() => callback({ error: false, msg: '', data: page() }), PAGE_LIMIT)
+    const known = new Set(currentTxList.filter(isInBlock).map(({ Hash }) => Hash))
+    const walk = this.walk(address, known, before, rows).finally(() => clearTimeout(limit))
+    answer(callback, walk.then(page))
+  }
+  /** Most transactions that name an account may be no transfers: goes on to the first page with one, or to a known one. */
+  private async walk(address: string, known: ReadonlySet<string>, before: string | undefined, rows: Source[]) {
+    const closesGap = before === undefined && known.size > 0
+    const look = async (signature: string) => {
       const row = await ask<Source | null>((found) => this.getTransaction(signature, found))
       // A transaction may name the account and still move only the coins of others
       if (row && [row.FromAddress, row.ToAddress].includes(address)) rows.push(row)
+      else this.foreign.add(address + signature)
     }
-    await Promise.allSettled(signatures.map(take))
-    clearTimeout(limit)
-    answer()
+    for (let pages = 0; pages < MOST_PAGES; pages++) {
+      const question = [address, { limit: PAGE_SIZE, before }]
+      const signatures = await ask<string[]>((callback) =>
+        this.call('getSignaturesForAddress', question, callback, (entries: { signature: string }[]) =>
+          entries.slice(0, PAGE_SIZE).map(({ signature }) => signature),
+        ),
+      )
+      const unknown = signatures.filter((one) => !known.has(one) && !this.foreign.has(address + one))
+      await Promise.allSettled(unknown.map(look))
+      const isThere = closesGap ? signatures.some((one) => known.has(one)) : rows.length > 0
+      if (isThere || signatures.length < PAGE_SIZE) return
+      before = signatures.at(-1)
+    }
   }
 
   getTransaction(signature: string, callback: Callback<Source>): void {

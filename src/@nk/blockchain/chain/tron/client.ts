@@ -4,7 +4,9 @@ import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import {
+  countOf,
   DataServerClient,
+  hashOf,
   historyOf,
   type ServerLine,
   transactionId,
@@ -167,10 +169,11 @@ function readDetails(row: Row): TronTxInfo {
   return info
 }
 
+/** Signatures name the block. */
 export const readBlock = ({ timestamp, blockNum, hash }: TronBlock): TronBlock => ({
-  timestamp: Number(timestamp),
-  blockNum: Number(blockNum),
-  hash,
+  timestamp: countOf(timestamp),
+  blockNum: countOf(blockNum),
+  hash: hashOf(hash),
 })
 
 export const readPermissions = (data: { ownerPermission?: Permission; activePermissions?: Permission[] } | null) =>

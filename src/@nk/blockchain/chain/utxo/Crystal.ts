@@ -43,16 +43,18 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   }
 
   isSameUtxo(other: CrystalUTXO | null | undefined): boolean {
-    return (
-      !!other &&
-      this.OwnerAddress === other.OwnerAddress &&
-      this.TransactionHash === other.TransactionHash &&
-      this.OutIndex === other.OutIndex
-    )
+    return this.claim === other?.claim
   }
 
   get isSpendable(): boolean {
     return !this.hadSpent
+  }
+  /** How the payments that spend it claim it. */
+  get claim(): string {
+    return `${this.TransactionHash} ${this.OutIndex}`.toLowerCase()
+  }
+  get amount(): bigint {
+    return BigInt(this.Satoshis)
   }
   get Value(): ValueRecord<string> {
     return this.chain.formatValue(this.Satoshis)

@@ -1,5 +1,6 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
 import type { ChainDataSource, GasPrices } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
@@ -171,10 +172,8 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   getUnspentList(owner: string, callback: Callback<AddressUnspent>): void {
     const address = this.bare(owner)
-    const read = (rows: readonly UnspentRow[] | null) => {
-      const confirmed = (rows ?? []).filter(({ height }) => height)
-      return { address, unspentList: confirmed.map((row) => this.readUnspent(row, address)) }
-    }
+    const readOne = (row: UnspentRow) => (row.height ? this.readUnspent(row, address) : null)
+    const read = (rows: unknown) => ({ address, unspentList: readRows(rows, readOne) })
     this.post('/utxo', { [this.server.address]: address }, callback, read)
   }
 
@@ -186,8 +185,8 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   private page(address: string, fields: object, callback: Callback<AddressHistory>): void {
     const { listPath = '/transactionlist', listAddress } = this.server
-    const read = (rows: readonly TransactionRow[] | null) => {
-      const records = (rows ?? []).map((row) => this.readListed(row)).filter((record) => record !== null)
+    const read = (rows: unknown) => {
+      const records = readRows(rows, (row: TransactionRow) => this.readListed(row))
       return { address, transactionList: records.map((record) => ({ ...record, isUpdateFromListApi: true })) }
     }
     this.post(listPath, { [listAddress]: address, size: 10, ...fields }, callback, read)

@@ -1,8 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
-import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { _t, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { BlockchainTransaction, pick, type SignedAnswer } from '../../coin/BlockchainTransaction'
+import { BlockchainTransaction, pick, type SignedAnswer, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, type Store, take } from '../../model'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import type { KeyNode } from '../keys'
@@ -12,6 +12,7 @@ import { addressToScript } from './address'
 import type { CrystalBTC } from './Crystal'
 import type { SigningRule, UnsignedTransaction } from './sign'
 import type { UtxoChain } from './UtxoChain'
+import type { UtxoCoin } from './UtxoCoin'
 
 type TransactionRecord = NewRecord<'TransactionBTCMgr'>
 type Crystals = readonly Source[] | string | null | undefined
@@ -109,7 +110,8 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return list
   }
   dbDataFromUtxoList(list: readonly CrystalBTC[] | null | undefined): string {
-    return JSON.stringify((list ?? []).map(({ dbInfo }) => dbInfo).filter(Boolean))
+    // A payment of several keys is shown once more after a restart, before it is sent
+    return JSON.stringify((list ?? []).map(({ dbInfo, Change }) => (Change ? { ...dbInfo, Change } : dbInfo)))
   }
 
   // What the transaction means to an owner
@@ -183,16 +185,42 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return client ? ask((callback) => client.getCurrentBlock(callback)) : Promise.reject(new Error('null network'))
   }
 
+  /** It holds until another transaction has spent one of its inputs. */
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    await this.probeServer()
+    return this.spentCoin?.standingOf(this) ?? 'unclear'
+  }
+  override get isListedAtOnce(): boolean {
+    return true
+  }
+  /** Whose outputs it spends. */
+  protected get spentCoin(): UtxoCoin | null {
+    return this.Coin as UtxoCoin | null
+  }
+  /** The outputs that must be there before it. */
+  get fundingInputs(): CrystalBTC[] {
+    return this.InputCrystals
+  }
+  override get claims(): readonly string[] {
+    return this.InputCrystals.map(({ claim }) => claim)
+  }
+
   protected outputsToSign(): { script: Uint8Array; amount: bigint }[] {
     return this.OutputCrystals.map(({ OwnerAddress, Satoshis }) => {
       return { script: addressToScript(OwnerAddress!, this.chain.net), amount: BigInt(Satoshis) }
     })
   }
 
+  /** On most of these chains no signature covers what an input is worth: told too little, the rest would join the fee. */
+  override async checkBeforeSigning(): Promise<void> {
+    if (this.chain.signing === 'legacy') await this.spentCoin?.checkValues(this.fundingInputs)
+  }
+
   /** What the inputs sign. */
   protected unsigned(): UnsignedTransaction {
-    const inputs = this.InputCrystals.map(({ TransactionHash, OutIndex, Satoshis }) => {
-      return { txid: TransactionHash!, index: OutIndex, amount: BigInt(Satoshis) }
+    const inputs = this.InputCrystals.map(({ TransactionHash: txid, OutIndex, Satoshis }) => {
+      if (!txid || !/^[\da-f]{64}$/i.test(txid)) throw new Error(_t('common.unclearAnswer')) // of the server that listed it
+      return { txid, index: OutIndex, amount: BigInt(Satoshis) }
     })
     const outputs = this.outputsToSign()
     // The fee is whatever no output takes: it must be the one that the user has seen

@@ -1,13 +1,15 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, AppSetting, StoreMgr } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
+import type { Standing } from '../../coin/BlockchainTransaction'
+import { disputedOutputs } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { ask, fresh, type Source, type Store } from '../../model'
+import { fresh, type Source, type Store } from '../../model'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
-import type { CrystalUTXO } from './Crystal'
+import type { CrystalBTC, CrystalUTXO } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
 import { selectCoins, type Target } from './selectCoins'
@@ -26,20 +28,22 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare UnspentCrystal: CrystalUTXO[]
   /** Outputs that this wallet has spent while the server still lists them. */
   declare hadSpentUTXO: CrystalUTXO[]
+  /** By output and value. */
+  declare private valueChecks: Record<string, Promise<void>>
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.UnspentCrystal = []
     this.hadSpentUTXO = []
+    this.valueChecks = {}
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
     super.initWithSourceData(source)
-    if (!this.keepsHistory || !Tools.isJsonString(this._TransactionKeys)) this._TransactionKeys = '[]'
+    if (typeof source.Transaction === 'string' && !this.keepsHistory) this.renewHistoryAfterUpdate()
   }
-  /** After an update of the app the history comes from the server again. */
   protected get keepsHistory(): boolean {
-    return AppSetting.setting.LastRunAppVersion === AppConfig.AppVersion
+    return false
   }
 
   override get isGasToken(): boolean {
@@ -97,7 +101,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     if (!this.Address) throw new Error('wallet address is null!!')
     const address = this.Address
     const client = this.clientOf(this.walletNetwork, 'getBalance')
-    const { balance } = this.checked(await ask<AddressBalance>((callback) => client.getBalance(address, callback)))
+    const { balance } = this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback)))
     this.setBalance(String(balance))
     for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
     return balance
@@ -108,7 +112,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   /** Each output once: a payment that spends one twice is invalid. */
   protected async askForUnspent(): Promise<Source[]> {
     const client = this.clientOf(this.walletNetwork, 'getUnspentList')
-    const reply = await ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
+    const reply = await this.ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
     const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)
     return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
   }
@@ -142,6 +146,56 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return [this, ...held.filter(({ BelongBTC, Contract }) => Contract && BelongBTC === this)]
   }
 
+  // What became of a payment that the server doesn't list
+
+  async standingOf(payment: TransactionBTC): Promise<Standing> {
+    const own = payment.fundingInputs.filter((input) => this.isSameAddress(input.OwnerAddress, this.Address))
+    if (own.length === 0) return 'lost'
+    const unspent = (await this.askForUnspent()).map((row) => new this.chain.classes.CrystalUTXO(row))
+    for (const input of own) {
+      if (unspent.some((crystal) => crystal.isSameUtxo(input))) continue
+      const parent = this.transactionInSaveList({ Hash: input.TransactionHash })
+      if (!parent?.isWaiting) return (await this.hasSpentElsewhere(payment)) ? 'impossible' : 'unclear'
+      const standing = await parent.standing()
+      if (standing === 'impossible' || standing === 'unclear') return standing
+    }
+    return 'lost'
+  }
+  /** Whether a block has another transaction that spends one of the same outputs. */
+  private async hasSpentElsewhere(payment: TransactionBTC): Promise<boolean> {
+    this.TransListUpdateTime = null
+    const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
+    for (const other of payment.neighboursIn(await this.getTransactionList())) {
+      if (isRival(other)) return true
+      if (other.TxDirection() === 'RECEIPT' || (other.isAccepted && other.InputCrystals.length > 0)) continue
+      // Rows of a list may have no inputs
+      other.expectNewDetails()
+      await other.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))
+      if (isRival(other)) return true
+    }
+    return false
+  }
+
+  /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
+  async checkValues(inputs: readonly CrystalBTC[]): Promise<void> {
+    await Promise.all(
+      inputs.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.checkValue(input))),
+    )
+  }
+  private async checkValue({ claim, TransactionHash, OwnerAddress, Satoshis }: CrystalBTC): Promise<void> {
+    try {
+      const client = this.clientOf(this.walletNetwork)
+      const origin = await this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
+      const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
+      const isSame = (output: Partial<CrystalBTC>) =>
+        this.isSameAddress(output.OwnerAddress, OwnerAddress) && String(output.Satoshis) === Satoshis
+      if (!outputs.some(isSame)) throw new Error(_t('common.unclearAnswer'))
+    } catch (error) {
+      delete this.valueChecks[`${claim} ${Satoshis}`]
+      throw error
+    }
+  }
+
   // Spent marks: an output that a payment has spent isn't offered to the next one
 
   override hadSendTransaction(transaction: TransactionBTC): void {
@@ -149,7 +203,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   protected markSpent({ Hash, InputCrystals, isExpired }: TransactionBTC): void {
     if (isExpired) return
-    for (const crystal of InputCrystals.filter(({ OwnerAddress }) => OwnerAddress === this.Address)) {
+    for (const crystal of InputCrystals.filter(({ OwnerAddress }) => this.isSameAddress(OwnerAddress, this.Address))) {
       const mark = { txHash: Hash, time: Date.now() }
       crystal.hadSpent = mark
       if (!this.hadSpentUTXO.some((spent) => spent.isSameUtxo(crystal))) this.hadSpentUTXO.push(crystal)
@@ -202,11 +256,16 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       const { Address } = this
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
       const client = this.clientOf(network, operation)
-      const options = this.couldGetMoreTransactionList && !reload ? { currentTxList: this.Transactions } : {}
-      const reply = await ask<AddressHistory>((callback) => client[operation](Address, options, callback))
-      if (reply.address !== Address) throw new Error('found transaction list, but different address!')
-      if (operation === 'getTransactionList') this._cleanPoolTx()
-      return this.mergeTransactionList(reply.transactionList)
+      const goesOn = this.couldGetMoreTransactionList && !reload
+      const readPage = async () => {
+        const options = goesOn ? { currentTxList: this.Transactions } : {}
+        const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
+        if (reply.address !== Address) throw new Error('found transaction list, but different address!')
+        if (operation === 'getTransactionList') this._cleanPoolTx()
+        this.mergeTransactionList(reply.transactionList)
+      }
+      await (goesOn && operation === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      return this.Transactions
     })
   }
 
@@ -268,8 +327,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const candidates = this.spendable.map((crystal) => {
       return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
     })
-    const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes }
-    const { inputs, outputs, fee } = selectCoins(candidates, targets, feeRate, options)
+    // What the network has refused may still arrive, unless this one takes its place
+    const [disputed] = disputedOutputs(this, this.spendable)
+    const must = candidates.find(({ crystal }) => crystal === disputed)
+    const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
+    const { inputs, outputs, fee, most } = selectCoins(candidates, targets, feeRate, options)
+    if (most !== undefined) {
+      const { defaultUnit } = this.formatValue(String(most))
+      throw new Error(_t('paymentBTCPage.tooManyOutputs').replace('{}', () => `${defaultUnit} ${this.Symbol}`))
+    }
     if (!inputs || !outputs) throw new Error('utxo selection fail')
     const { Crystal } = this.chain.classes
     const InputCrystals = inputs.map(({ crystal }) => new Crystal(crystal.dbInfo))

@@ -30,7 +30,11 @@ export function u64(value: bigint): Uint8Array {
   return bytes
 }
 
-export const outpoint = ({ txid, index }: Input): Uint8Array => concatBytes(hexToBytes(txid).toReversed(), u32(index))
+export function outpoint({ txid, index }: Input): Uint8Array {
+  const id = hexToBytes(txid)
+  if (id.length !== 32) throw new RangeError('no id of a transaction')
+  return concatBytes(id.toReversed(), u32(index))
+}
 export const sequenceOf = ({ sequence = FINAL }: Input): Uint8Array => u32(sequence)
 export const outputBytes = (output: Output): Uint8Array => RawOutput.encode(output)
 export const joined = <T>(list: readonly T[], bytesOf: (one: T, n: number) => Uint8Array): Uint8Array =>

@@ -27,6 +27,12 @@ test.each([legacy, cash, `bitcoincash:${cash}`, `bitcoincash:${cash}`.toUpperCas
   ])
 })
 
+test('only eCash takes an address with its prefix', () => {
+  const { address } = encodeCashAddress({ payload, type: 'p2pkh', prefix: 'ecash' as 'bitcoincash' })
+  expect([cashAddr.isEcashAddress(address), cashAddr.isValidatdAduriAddress(address)]).toEqual([true, false])
+  expect(cashAddr.toLegacyAddress(address)).toBe(encodeBase58Address('p2pkh', payload))
+})
+
 test.each([
   ['nothing', ''],
   ['a typing error', cash.replace('2gdx', '2gxd')],

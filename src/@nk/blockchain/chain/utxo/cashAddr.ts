@@ -4,6 +4,8 @@ import { decodeAddress, hashToAddress } from './address'
 // CashAddr, the second form of the addresses of Bitcoin Cash and its forks. It names the same hash as the legacy form.
 
 export const CASH_PREFIX = 'bitcoincash:'
+/** What eCash, which this wallet knows as BCHA, has made of it. */
+const ECASH_PREFIX = 'ecash:'
 /** The legacy form is Bitcoin's, without segregated witness. */
 export const cashNet = { p2pkh: [0x00], p2sh: [0x05], wif: 0x80 }
 
@@ -19,10 +21,10 @@ interface Payee {
 }
 
 /** Zero for words that end in their checksum. The prefix counts, whether it is written or not. */
-function polymod(words: readonly number[]): bigint {
-  const prefix = Array.from(CASH_PREFIX.slice(0, -1), (letter) => letter.charCodeAt(0) & 31)
+function polymod(words: readonly number[], prefix = CASH_PREFIX): bigint {
+  const letters = Array.from(prefix.slice(0, -1), (letter) => letter.charCodeAt(0) & 31)
   let sum = 1n
-  for (const word of [...prefix, 0, ...words]) {
+  for (const word of [...letters, 0, ...words]) {
     const top = sum >> 35n
     sum = ((sum & 0x07ffffffffn) << 5n) ^ BigInt(word)
     for (const [bit, term] of GENERATOR.entries()) if ((top >> BigInt(bit)) & 1n) sum ^= term
@@ -40,10 +42,11 @@ function encodeCash({ type, hash }: Payee): string {
 function decodeCash(address: string): Payee | null {
   const lower = address.toLowerCase()
   if (address !== lower && address !== address.toUpperCase()) return null
-  const text = lower.startsWith(CASH_PREFIX) ? lower.slice(CASH_PREFIX.length) : lower
+  const prefix = [CASH_PREFIX, ECASH_PREFIX].find((one) => lower.startsWith(one))
+  const text = lower.slice(prefix?.length ?? 0)
   if (text.length !== 42) return null
   const words = Array.from(text, (letter) => ALPHABET.indexOf(letter))
-  if (words.includes(-1) || polymod(words) !== 0n) return null
+  if (words.includes(-1) || polymod(words, prefix) !== 0n) return null
   const bytes = bech32.fromWordsUnsafe(words.slice(0, -CHECKSUM_WORDS))
   const type = (['p2pkh', 'p2sh'] as const).find((one) => bytes && versions[one] === bytes[0])
   return bytes && type ? { type, hash: bytes.slice(1) } : null
@@ -55,11 +58,13 @@ function decodeLegacy(address: string): Payee | null {
 }
 
 type Text = string | null | undefined
+const isEcash = (address: string) => address.toLowerCase().startsWith(ECASH_PREFIX)
 const decode = (address: Text) => (address ? (decodeLegacy(address) ?? decodeCash(address)) : null)
 
 /** Takes either form, the cash form with or without its prefix. Conversions give null for what is no address of the main network. */
 export const cashAddr = {
-  isValidatdAduriAddress: (address: Text): boolean => decode(address) !== null,
+  isValidatdAduriAddress: (address: Text): boolean => decode(address) !== null && !isEcash(address!),
+  isEcashAddress: (address: Text): boolean => decode(address) !== null,
   isLegacyAddress: (address: Text): boolean => !!address && decodeLegacy(address) !== null,
   isCashAddress: (address: Text): boolean => !!address && decodeCash(address) !== null,
   /** Without the prefix. */

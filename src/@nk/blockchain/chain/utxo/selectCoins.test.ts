@@ -60,6 +60,15 @@ describe('Coin selection', () => {
     expect(selectCoins([], [to(0)], 0, { dust: 546 }).inputs).toBeUndefined()
   })
 
+  it('tells what fits where it takes more coins than nodes pass on in one transaction', () => {
+    const dust = coins(...Array<number>(800).fill(10_000))
+    const { inputs, most } = selectCoins(dust, [to(7_000_000)], 1, { dust: 546 })
+    expect(inputs).toBeUndefined()
+    const partly = selectCoins(dust, [to(Number(most))], 1, { dust: 546 })
+    expect(partly.inputs!.length * 148).toBeLessThan(100_000)
+    expect(selectCoins(dust, [to(Number(most) + 1)], 1, { dust: 546 }).inputs).toBeUndefined()
+  })
+
   it('adds amounts beyond exact numbers', () => {
     const whale = [{ txId: 'a', vout: 0, value: '9007199254740993' }]
     const { outputs } = selectCoins(whale, [to('9007199254740000')], 0, { dust: 546 })

@@ -27,7 +27,12 @@ export interface Selection<T> {
   /** The targets in their order, then at most one output without an address: the change. */
   outputs?: { address?: string; value: bigint }[]
   fee: bigint
+  /** The candidates could pay, but not in one transaction: what the largest that fit into one can pay. */
+  most?: bigint
 }
+
+/** Nodes pass on no larger transaction. */
+const LARGEST = 100_000
 
 /** Version, lock time and the two counts. */
 const FRAME_BYTES = 10
@@ -62,6 +67,11 @@ export function selectCoins<T extends Candidate>(
     }
   }
   if (inputs.length === 0 || available < needed()) return { fee: needed() - total }
+  const room = Math.floor((LARGEST - fixedBytes - outputBytes('')) / inputBytes)
+  if (inputs.length > room) {
+    const sum = inputs.slice(0, room).reduce((all, { value }) => all + BigInt(value), 0n)
+    return { fee: needed() - total, most: sum - feeFor(fixedBytes + room * inputBytes) }
+  }
 
   const change = available - needed() - feeFor(outputBytes(''))
   if (change >= BigInt(dust) && change > 0n) outputs.push({ value: change })

@@ -93,7 +93,9 @@ test('nothing stays of a payment once all its wallets are deleted', async () => 
   for (const coin of [twin, receiver]) await coin.getTransactionList()
 
   for (const { WalletID } of [payer, twin]) await RedEvave.WalletMgr.deleteWalletAccount({ WalletID: WalletID! })
+  await RedEvave.WalletMgr.sweep()
   expect(StoreMgr.TransactionBTCMgr.get(Hash)).toMatchObject({ ToAddress: friend })
   await RedEvave.WalletMgr.deleteWalletAccount({ WalletID: '0other' })
+  await RedEvave.WalletMgr.sweep()
   expect(StoreMgr.TransactionBTCMgr.get(Hash)).toBeNull()
 })

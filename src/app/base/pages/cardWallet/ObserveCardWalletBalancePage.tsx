@@ -72,7 +72,7 @@ export class ObserveCardWalletBalancePage extends CardScanPage {
         </div>
       </Sheet>,
     )
-    void this.copy(ShowAddress, _t('backupMnemonicPage.copySuccess'), 800)
+    void this.copy(ShowAddress)
   }
 
   override renderNavigationTitle(): ReactNode {

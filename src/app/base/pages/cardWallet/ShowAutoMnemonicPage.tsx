@@ -4,6 +4,7 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { platform } from '@platform'
 import { NavBarPage } from '../../ui/BasePage'
+import { copySecret } from '../../ui/copySecret'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { MnemonicCards } from '../wallet/BackupMnemonicPage'
 import { CardNumberLine } from './parts'
@@ -39,7 +40,7 @@ export class ShowAutoMnemonicPage extends NavBarPage<{ Mnemonic?: string; CardID
     const { Mnemonic = '', CardID = '' } = this.props
     const lines = () => [`Time: ${Tools.formatTimeStampS()}`, `Card: ${CardID}`, `Mnemonic: ${Mnemonic}`].join('\n')
     return (
-      <Button block onClick={() => void this.copy(lines(), _t('backupMnemonicPage.copySuccess'), 1500)}>
+      <Button block onClick={() => void copySecret(this, lines())}>
         {_t('createDUDWalletPage.copyCardInfo')}
       </Button>
     )

@@ -1,13 +1,14 @@
-import { Dialog, Input } from 'antd-mobile'
+import { Input } from 'antd-mobile'
 import { ScanLine } from 'lucide-react'
-import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
+import { useEffect, useImperativeHandle, useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { platform } from '@platform'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
-import { UIMgr, useBack } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation'
+import { ask } from '../../ui/prompts'
 import './coinManagement.css'
 
 interface Question {
@@ -36,86 +37,98 @@ export function AddressInputPrompt({
   placeholder: string
 }) {
   const page = usePage()
-  const [question, setQuestion] = useState<Question | null>(null)
-  const [value, setValue] = useState('')
-  const [canPaste, setCanPaste] = useState(false)
+  const typed = useRef('')
   const isFirstShowing = useRef(true)
   const waitsForScan = useRef(false)
 
-  async function checkPasteButton(chain: string, fills: boolean) {
-    const text = await platform.clipboard.peek()
-    const address = await addressOn(chain, Promise.resolve(text))
-    setCanPaste(text === null || address !== null) // where the app may not look unasked, the tap asks
-    if (address && fills) setValue((typed) => typed || address)
-  }
   useImperativeHandle(ref, () => ({
-    show(next) {
+    show({ aimChain, onSubmit }) {
       waitsForScan.current = false
-      void checkPasteButton(next.aimChain, isFirstShowing.current)
+      const submit = () => onSubmit(typed.current)
+      const field = (
+        <AddressField
+          chain={aimChain}
+          placeholder={placeholder}
+          typed={typed.current}
+          onChange={(text) => void (typed.current = text)}
+          takesCopied={isFirstShowing.current}
+          onEnter={(event) => {
+            event.preventDefault() // or it would press the button that gets the focus back
+            close()
+            submit()
+          }}
+          onScan={() => {
+            close()
+            page.pushPage('qrCodeScanner', { aimQRCodeType: 'scanString' })
+            waitsForScan.current = true
+          }}
+        />
+      )
       isFirstShowing.current = false
-      setQuestion(next)
+      const close = ask({ title, field }, [
+        { text: _t('common.cancel'), style: 'cancel' },
+        { text: _t('common.ok'), onPress: submit },
+      ])
     },
   }))
 
-  const close = () => setQuestion(null)
-  useBack(question !== null, close)
-  const submit = () => {
-    close()
-    question?.onSubmit(value)
-  }
-  const paste = async () => {
-    const address = await addressOn(question?.aimChain ?? '', platform.clipboard.read())
-    setCanPaste(address !== null)
-    setValue(address ?? '')
-  }
-
-  const scan = () => {
-    close()
-    page.pushPage('qrCodeScanner', { aimQRCodeType: 'scanString' })
-    waitsForScan.current = true
-  }
   useAppEvent(APP_EVENT.scanQRCodeString, (text) => {
     if (!waitsForScan.current) return
     waitsForScan.current = false
-    setValue(text)
+    typed.current = text
     page.toastMessage(_t('manageOBWalletCoinPage.scanned'), 2500)
   })
   // Back without a code: what is scanned later is meant for another page
   useEffect(() => UIMgr.subscribe(() => page.runInCurrentScene(() => (waitsForScan.current = false))), [page])
+  return null
+}
 
+interface FieldProps {
+  chain: string
+  placeholder: string
+  typed: string
+  onChange(text: string): void
+  /** Starts with the address on the clipboard. */
+  takesCopied: boolean
+  onEnter(event: KeyboardEvent): void
+  onScan(): void
+}
+function AddressField({ chain, placeholder, typed, onChange, takesCopied, onEnter, onScan }: FieldProps) {
+  const [value, setValue] = useState(typed)
+  const [canPaste, setCanPaste] = useState(false)
+  useEffect(() => onChange(value), [onChange, value])
+  useEffect(() => {
+    void platform.clipboard.peek().then(async (text) => {
+      const address = await addressOn(chain, Promise.resolve(text))
+      setCanPaste(text === null || address !== null) // where the app may not look unasked, the tap asks
+      if (address && takesCopied) setValue((before) => before || address)
+    })
+  }, [chain, takesCopied])
+
+  const paste = async () => {
+    const address = await addressOn(chain, platform.clipboard.read())
+    setCanPaste(address !== null)
+    setValue(address ?? '')
+  }
   return (
-    <Dialog
-      visible={question !== null}
-      destroyOnClose
-      title={title}
-      aria-label={title}
-      content={
-        <div className="address-prompt">
-          <Input
-            autoFocus
-            autoComplete="off"
-            autoCapitalize="none"
-            autoCorrect="off"
-            aria-label={placeholder}
-            placeholder={placeholder}
-            value={value}
-            onChange={(text) => setValue(text.trim())}
-            onEnterPress={submit}
-          />
-          {canPaste && (
-            <button type="button" className="link" onClick={() => void paste()}>
-              {_t('common.paste')}
-            </button>
-          )}
-          <IconButton icon={ScanLine} label={_t('scanQRCodePage.QRCode')} onPress={scan} />
-        </div>
-      }
-      actions={[
-        [
-          { key: 'cancel', text: _t('common.cancel'), onClick: close },
-          { key: 'ok', text: _t('common.ok'), bold: true, onClick: submit },
-        ],
-      ]}
-    />
+    <div className="address-prompt">
+      <Input
+        autoFocus
+        autoComplete="off"
+        autoCapitalize="none"
+        autoCorrect="off"
+        aria-label={placeholder}
+        placeholder={placeholder}
+        value={value}
+        onChange={(text) => setValue(text.trim())}
+        onEnterPress={onEnter}
+      />
+      {canPaste && (
+        <button type="button" className="link" onClick={() => void paste()}>
+          {_t('common.paste')}
+        </button>
+      )}
+      <IconButton icon={ScanLine} label={_t('scanQRCodePage.QRCode')} onPress={onScan} />
+    </div>
   )
 }

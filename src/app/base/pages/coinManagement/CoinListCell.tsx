@@ -2,7 +2,7 @@ import { _t } from '@core/globals'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { SwipeToDelete } from '../../ui/SwipeToDelete'
 import { Toggle } from '../../ui/controls'
-import { CoinIcon, CoinName, keyTypeOf } from '../../ui/figures'
+import { CoinIcon, CoinName, keyTypeOf, listedName } from '../../ui/figures'
 import type { ListedCoin } from './chainSections'
 
 interface Props {
@@ -23,7 +23,7 @@ export function CoinListCell({ coin, icon, isHeld, canToggle, onToggle, onDelete
       <CoinIcon image={icon} symbol={ShowSymbol} chain={Contract && imageOfChain(BelongToChain)} />
       <span className="grow">
         <b>{ShowSymbol}</b>
-        <small>{keyTypeOf(coin) ?? <CoinName text={ShowName} />}</small>
+        <small>{keyTypeOf(coin) ?? <CoinName text={listedName(coin)} />}</small>
         {CouldDelete && <small>{_t('manageCoinPage.addedByYou')}</small>}
       </span>
       <Toggle label={`${ShowSymbol}, ${ShowName}`} isOn={isHeld} disabled={!canToggle} onSwitch={onToggle} />

@@ -20,6 +20,8 @@ import { coinListOfWallet, heldFor, keyOfListed, type ListedCoin, listsChain } f
 import { CoinListCell } from './CoinListCell'
 import { walletKinds } from './walletKinds'
 
+const LIMIT = 20_000 // ms
+
 /** Once the user has confirmed one, tokens leave cold and card wallets unasked until the app ends. */
 let hadConfirmedTokenRemoval = false
 
@@ -61,6 +63,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   async addCoin(coin: BlockChainCoin): Promise<void> {
     const { wallet, kind } = this
+    if (coin.Contract && !(await this.knowsDecimals(coin))) return
     if (wallet instanceof HDWallet) return void (await this.addDerived(wallet, coin))
     if (coin.isGasToken) {
       if (kind.address === 'typed') this.askForAddress(coin)
@@ -69,6 +72,17 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     const address = coin.GasToken?.Address
     if (address) this.insert(coin, address)
     else this.showAlert(_t(`${kind.texts}.noMoreInfo`), _t(`${kind.texts}.noMoreInfoMsg`))
+  }
+
+  /** The catalogue may not have them, or wrong ones. False when the user has read that no server tells them. */
+  private async knowsDecimals(coin: BlockChainCoin): Promise<boolean> {
+    coin.updateTokenWithInfo({ WalletID: this.wallet.WalletID })
+    try {
+      await this.waitFor(coin.checkDecimals(), { busy: _t('manageHDWalletCoinPage.addingCoin'), limit: LIMIT })
+    } catch (error) {
+      if (coin.Decimal < 0) this.showAlert(_t('manageHDWalletCoinPage.addFail'), reasonOf(error))
+    }
+    return coin.Decimal >= 0
   }
 
   /** False when the wallet refused it, which the user knows by then. */

@@ -6,7 +6,7 @@ import type { BindCoin } from '@coldwallet/qr/protocol'
 import { chainAddressToHumanAddress, imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { Toggle } from '../../ui/controls'
-import { CoinIcon, CoinName } from '../../ui/figures'
+import { CoinIcon, CoinName, listedName } from '../../ui/figures'
 import './csWallet.css'
 
 function BindCoinListCell({ row, onSwitch }: { row: BindCoin; onSwitch(on: boolean): void }) {
@@ -29,7 +29,7 @@ function BindCoinListCell({ row, onSwitch }: { row: BindCoin; onSwitch(on: boole
         <b>{symbol}</b>
         {coin && (
           <small>
-            <CoinName text={coin.ShowName} />
+            <CoinName text={listedName(coin)} />
           </small>
         )}
         <small className="bind-address">{address}</small>

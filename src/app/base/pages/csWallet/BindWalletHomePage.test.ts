@@ -24,12 +24,13 @@ beforeAll(async () => {
 })
 
 test.each([
-  ['the same device, with more chains', {}, undefined, null],
+  ['the same device, with more chains', {}, undefined, 'New in “Safe”: TRX'],
   ['the same device, with fewer', {}, ['Bitcoin'], null],
   ['another wallet', { words, walletID: '0another' }, undefined, null],
   ['other keys under the known id', { words }, undefined, '“Safe” for BTC, USDT (OMNI), ETH, USDT (ERC20).'],
   ['other keys, of which one chain is chosen', { words }, ['Ethereum'], '“Safe” for ETH, USDT (ERC20).'],
 ])('the bind code of %s', async (_, device, chains, warning) => {
   const code = await codeOf(coldDevice(3, device), chains)
-  expect(await warningOf(code)).toEqual(warning && expect.stringContaining(warning))
+  const text = warning && expect.stringContaining(warning)
+  expect(await warningOf(code)).toEqual(text && { text, isMild: warning.startsWith('New') })
 })

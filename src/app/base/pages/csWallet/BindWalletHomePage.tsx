@@ -17,21 +17,29 @@ interface State {
   /** Whether the coins show, or the request to scan. */
   haveWalletData: boolean
   willBindWalletInfo: WalletToBind | null
-  warning: string | null
+  warning: Warning | null
+}
+interface Warning {
+  readonly text: string
+  /** A device that honestly offers more coins than before looks the same. */
+  readonly isMild: boolean
 }
 
 const chosenRows = ({ tokenList }: WalletToBind) =>
   tokenList.filter(({ Selected }) => Selected).map((row) => ({ ...row }))
 
 /** Whoever has seen one of a device's codes knows its wallet's id, and can make a code with addresses of their own. */
-export async function warningOf(info: WalletToBind | null): Promise<string | null> {
+export async function warningOf(info: WalletToBind | null): Promise<Warning | null> {
   if (!info || info.walletType === 'OB') return null
   const known = RedEvave.walletWithID(info.walletID ?? null)
   if (!(known instanceof CSWallet)) return null
-  const symbols = new Set((await known.coinsMovedBy(chosenRows(info))).map(({ Symbol }) => Symbol))
+  const { moved, added } = await known.coinsChangedBy(chosenRows(info))
+  const isMild = moved.length === 0
+  const symbols = new Set((isMild ? added : moved).map(({ Symbol }) => Symbol))
   if (symbols.size === 0) return null
   const words = { '{wallet}': known.Name, '{coins}': [...symbols].join(', ') }
-  return _t('bindWalletPage.replacesAddresses').replace(/{\w+}/g, (key) => words[key as keyof typeof words])
+  const text = _t(isMild ? 'bindWalletPage.addsCoins' : 'bindWalletPage.replacesAddresses')
+  return { text: text.replace(/{\w+}/g, (key) => words[key as keyof typeof words]), isMild }
 }
 
 /** Adds the wallet of an offline device, or one to observe, from the code that the other side shows. */
@@ -119,8 +127,8 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
     return (
       <>
         {warning && (
-          <div className="card wrong">
-            <p role="alert">{warning}</p>
+          <div className={warning.isMild ? 'card info' : 'card wrong'}>
+            <p role="alert">{warning.text}</p>
           </div>
         )}
         <TextInputA

@@ -37,7 +37,9 @@ export class RequestColdWalletPaymentSignedPage extends AnswerQRPage<Props, Stat
   private async prepare(): Promise<void> {
     this.setState({ failure: undefined })
     try {
-      const context = await this.waitFor(this.props.Trans.contextForSigner(), { busy: _t('common.loading') })
+      const { Trans } = this.props
+      const told = Trans.checkBeforeSigning().then(() => Trans.contextForSigner())
+      const context = await this.waitFor(told, { busy: _t('common.loading') })
       this.setState({ context })
     } catch (error) {
       this.setState({ failure: reasonOf(error) })

@@ -12,12 +12,10 @@ vi.stubGlobal('window', globalThis)
 
 const shown = () => vi.mocked(Alert).mock.calls.map(([title]) => title)
 
-test('after a lost answer the site gets the very same payment, though the wallet has other outputs by then', async () => {
+/** An order of 10,000 satoshis, whose site gives these answers in turn, and a wallet that can pay it. */
+async function openOrder(...answers: object[]) {
   const bodies: string[] = []
-  const site = await listen({
-    '/site': (_path, _fields, _headers, body) =>
-      bodies.push(String(body)) === 1 ? new Response('Bad Gateway', { status: 502 }) : { status: true },
-  })
+  const site = await listen({ '/site': (_path, _fields, _headers, body) => answers[bodies.push(String(body)) - 1]! })
   onTestFinished(site.close)
   await openWorld()
   install({ Alert: vi.fn() })
@@ -28,6 +26,7 @@ test('after a lost answer the site gets the very same payment, though the wallet
   const hold = (byte: string) =>
     coin.addUtxoListFromDataList([{ OwnerAddress: coin.Address, TransactionHash: byte.repeat(32), Satoshis: '90000' }])
   coin.updateTokenWithInfo({ Balance: '90000' })
+  vi.spyOn(coin, 'checkValues').mockResolvedValue() // no chain has these outputs
 
   const tx = [{ index: 0, chain: 'BTC', to: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2', val: '10000', feeRate: 2 }]
   const detail = { act: 'tx', data: { orderID: 'o', cbUrl: `${site.url}/site`, tx } }
@@ -35,12 +34,25 @@ test('after a lost answer the site gets the very same payment, though the wallet
   const page = new PaymentOrderPage({ paymentWallet, paymentData })
   Object.assign(page, { didMount: true, refreshPage() {}, passwordPrompt: async () => PASSWORD })
   page.state = { rows: paymentRows(paymentWallet, paymentData.Txs) }
+  return { page, coin, hold, bodies }
+}
 
+test('after a lost answer the site gets the very same payment, though the wallet has other outputs by then', async () => {
+  const { page, coin, hold, bodies } = await openOrder(new Response('Bad Gateway', { status: 502 }), { status: true })
   for (const [attempt, byte] of ['aa', 'bb'].entries()) {
     hold(byte)
     await page['sign']()
     await expect.poll(shown, { timeout: 20_000 }).toHaveLength(attempt + 1)
+    expect(coin.Transactions).toMatchObject([{ isWaiting: true, RawTxData: expect.any(String) }])
   }
   expect(shown()).toEqual(['No clear answer', 'Signed'])
   expect(bodies).toEqual([expect.stringContaining('aa'.repeat(32)), bodies[0]])
+})
+
+test('a payment that the site refuses leaves the history, and the phone remembers that the site has it', async () => {
+  const { page, coin, hold } = await openOrder({ status: false, message: 'Too late' })
+  hold('aa')
+  await page['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toEqual(['The site did not accept it'])
+  expect([coin.Transactions.length, coin.refusedPayments.length]).toEqual([0, 1])
 })

@@ -2,15 +2,15 @@ import { Button } from 'antd-mobile'
 import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { reasonOf } from '@core/tools'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
-import { UncertainError } from '@nk/blockchain/model'
+import { handOver } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
-import { Address, Amount, CoinIcon, formatAmount } from '../../ui/figures'
-import { alertFailedRefresh, refreshForPayment } from '../home/refreshCoin'
+import { Address, Amount, Call, CoinIcon, formatAmount } from '../../ui/figures'
+import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
 function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
@@ -40,7 +40,7 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
       {callData && (
         <>
           <small>{_t('paymentETHPage.contractData')}</small>
-          <Address text={Tools.ellipsizeStrMiddle(`0x${callData}`, 160, 40)} />
+          <Call data={callData} />
         </>
       )}
       <div className="pair">
@@ -75,6 +75,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   protected get order() {
     return this.props.paymentData
   }
+  protected readonly unclear = 'sendTxPage.noAnswer'
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -101,6 +102,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   }
 
   protected async prepare(): Promise<Signing<SignedPayment> | null> {
+    await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
     const payments = await createTransactions(this.state.rows ?? []).catch(reasonOf)
     if (!Array.isArray(payments)) {
       this.showAlert(_t('paymentETHPage.createTxFail'), payments ?? _t('paymentETHPage.createTxFailMsg'), {
@@ -121,12 +123,8 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
   }
   protected feedback(url: string, orderID: string, payments: readonly SignedPayment[]) {
-    return this.site.signTransactionActionFeedback(url, orderID, payments)
-  }
-  /** Whoever reads that it has failed scans the order again, and pays with the next nonces. */
-  protected override alertUndelivered(error: unknown): void {
-    if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('sendTxPage.noAnswer'))
-    else super.alertUndelivered(error)
+    const transactions = payments.map(({ transaction }) => transaction)
+    return handOver(transactions, () => this.site.signTransactionActionFeedback(url, orderID, payments))
   }
 
   override renderNavigationTitle(): ReactNode {

@@ -47,6 +47,7 @@ export class SignOrderPage extends SiteOrderPage<Props, SignedMessage> {
   protected get order() {
     return this.props.signAction
   }
+  protected readonly unclear = 'SignOrder.unclear'
 
   protected async prepare(): Promise<Signing<SignedMessage> | null> {
     const { wallet, order } = this

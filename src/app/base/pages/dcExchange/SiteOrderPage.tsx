@@ -4,9 +4,11 @@ import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { KepDCExchangeMgr } from '@function_module/dcExchange/KepDCExchangeMgr'
+import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Destination } from '../../routes'
+import type { TextKey } from '../../texts'
 import { UIMgr } from '../../ui/navigation'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
 import './dcExchange.css'
@@ -39,6 +41,8 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   protected abstract get order(): SiteOrder
   /** Null, and the user knows why, when the order can't be signed. */
   protected abstract prepare(): Promise<Signing<Result> | null>
+  /** Said when nobody knows whether the site has the results: whoever reads that it failed would sign once more. */
+  protected abstract readonly unclear: TextKey
   protected abstract feedback(url: string, orderID: string, results: readonly Result[]): Promise<unknown>
 
   override componentDidMount(): void {
@@ -87,13 +91,15 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
 
   private async deliver(signings: readonly (Result | Promise<Result>)[]): Promise<void> {
     const { Url, OrderID } = this.order.Callback
+    const results = await Promise.all(signings).catch((error: unknown) => this.alertFailure(reasonOf(error)))
+    if (!results || !this.didMount) return
+    this.handedOver = results
     try {
-      const results = await Promise.all(signings)
-      if (!this.didMount) return
-      this.handedOver = results
       await this.waitFor(this.feedback(Url, OrderID, results), { busy: _t('SignOrder.sendResultToServer') })
     } catch (error) {
-      return this.alertUndelivered(error)
+      if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t(this.unclear))
+      else this.showAlert(_t('SignOrder.refused'), reasonOf(error))
+      return
     }
     this.isDone = true
     this.refreshPage()
@@ -102,9 +108,6 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
       () => this.showAlert(_t('SignOrder.signOrderSuccess'), _t('SignOrder.signOrderSuccessMsg'), close),
       200,
     )
-  }
-  protected alertUndelivered(error: unknown): void {
-    this.alertFailure(reasonOf(error))
   }
   private alertFailure(reason: string): void {
     this.hideActivityToast()

@@ -8,7 +8,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { T2TDExchanger } from '@function_module/exchange'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { formatAmount } from '../../ui/figures'
-import { refreshForPayment } from '../home/refreshCoin'
+import { refreshForPayment, renewForPayment } from '../home/refreshCoin'
 import { type AmountRule, isAboveBalance, isValidAmount, leastOutput } from '../payment/amount'
 import type { UtxoPayer } from '../payment/utxoChains'
 
@@ -35,7 +35,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
     return token.isTronChainToken ? new PaymentTxCell_TRX(token) : new PaymentTxCell_ETH(token)
   }
 
-  /** Builds the payment. It is not signed. */
+  /** Builds the payment, which isn't signed. The tab stays open while the wallet sends others. */
   abstract createTx(amount: string, exchanger: T2TDExchanger): Promise<BlockchainTransaction>
   abstract isEnoughFee(amount: string): Promise<FeeCheck>
   protected abstract refreshBalances(): Promise<void>
@@ -124,7 +124,8 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
     if (!trial || !GasToken) return { statu: false, coinName: GasToken?.Symbol ?? Symbol }
     return this.canPay(trial.TxFeeString.defaultUnit)
   }
-  override createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
+  override async createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
+    await renewForPayment(this.token)
     return this.paymentTo(lock, amount)
   }
   private paymentTo(address: string, amount: string): Promise<BlockchainTransaction> {
@@ -156,8 +157,7 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
   }
   override async createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
     const { token, selectGasPrice, selectGasLimit } = this
-    // The tab stays open while the wallet sends other payments
-    if (token.isNorvikDAduriToken) await token.updateNonce()
+    await renewForPayment(token)
     return made(token.createNewTransaction(lock, this.smallestUnits(amount), String(selectGasPrice), selectGasLimit))
   }
 }

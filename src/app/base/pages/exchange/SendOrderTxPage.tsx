@@ -7,12 +7,14 @@ import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { tradesOku } from '@function_module/exchange/pairTable'
 import { Address, Amount } from '../../ui/figures'
+import { CostCard } from '../payment/CostCard'
 import { SendTransactionPage } from '../payment/SendTransactionPage'
 import { AssetIcon, keyTypeName } from './parts'
 import './exchange.css'
 
 /** The last look at an order of the exchange tab, and its payment's way to the network. */
-export class SendOrderTxPage extends SendTransactionPage {
+export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }> {
+  private wasRefused = false
   private get order(): T2TDexOrderBase | null {
     const { Remarks, T2TExchangeOrder } = this.props.Transaction ?? {}
     return Remarks === 'T2TExchangeOrder' ? (T2TExchangeOrder ?? null) : null
@@ -24,7 +26,13 @@ export class SendOrderTxPage extends SendTransactionPage {
   /** Also without a clear answer the form below must not offer the same payment again. */
   override pagePopBack(): void {
     if (this.mayBeOut) this.tellTab()
+    else if (this.wasRefused) this.props.onRefused?.()
     super.pagePopBack()
+  }
+
+  override _sendTxErrorAlert(...told: Parameters<SendTransactionPage['_sendTxErrorAlert']>): void {
+    this.wasRefused = true
+    super._sendTxErrorAlert(...told)
   }
 
   override _sendTxSuccessAlert(): void {
@@ -64,6 +72,7 @@ export class SendOrderTxPage extends SendTransactionPage {
           keyType={order.ProvideToken && keyTypeName(order.ProvideToken)}
           address={order.ProvideToAddress}
         />
+        <CostCard transaction={transaction} coin={transaction.Coin} amount={order.paymentValueString().defaultUnit} />
       </>
     )
   }

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, Images, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { AssetInfo } from '@function_module/exchange/assets'
@@ -11,6 +12,7 @@ import { ExchangeSigningError, signExchangePayment } from '@function_module/exch
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { heedRefused } from '../payment/heedRefused'
 import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
@@ -163,15 +165,21 @@ export class T2TDExchangePage extends NavBarPage {
     if (password === null) return
     if (!password) return this.showAlert(_t('paymentBTCPage.noEnoughInfo'), _t('paymentBTCPage.inputPasswordMsg'))
 
-    const sign = async () => {
+    const busy = _t('paymentBTCPage.creatingTx')
+    const create = () => this.waitFor(cell.createTx(payment, exchanger), { busy, limit: LIMIT })
+    const sign = async (transaction: BlockchainTransaction) => {
       await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
-      const transaction = await this.waitFor(cell.createTx(payment, exchanger), { limit: LIMIT })
       await signExchangePayment({ exchanger, wallet, transaction, output }, password)
-      return transaction
     }
     try {
-      const Transaction = await this.waitFor(sign(), { busy: _t('paymentBTCPage.creatingTx') })
-      this.pushPage('T2TDExchangeSendOrderTxPage', { Transaction })
+      let Transaction = await create()
+      const answer = await heedRefused(this, Transaction)
+      if (!answer) return
+      if (answer === 'anew') Transaction = await create()
+      await this.waitFor(sign(Transaction), { busy })
+      // A refusal may mean that the rate has moved
+      const onRefused = () => void this._refreshCurrentInfo('quiet')
+      this.pushPage('T2TDExchangeSendOrderTxPage', { Transaction, onRefused })
     } catch (error) {
       this.alertNotSigned(error, wallet.isPasswordCorrect(password))
     }

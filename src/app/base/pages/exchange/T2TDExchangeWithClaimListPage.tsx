@@ -2,9 +2,10 @@ import { useReducer, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
+import { UncertainError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { type OkuToErc20OkuOrder, prepareClaim } from '@function_module/exchange/claim'
+import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
 import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { useAppEvent, usePage } from '../../ui/BasePage'
@@ -52,7 +53,8 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
       this.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
     } catch (error) {
       console.log(`claim token error: ${reasonOf(error)}`)
-      if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), failureText(error))
+      if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('T2TExchange.claimUnclear'))
+      else if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), failureText(error))
     }
   }
 
@@ -60,7 +62,7 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
   private async _reclaimClaimExchangeOrder(order: OkuToErc20OkuOrder, wallet: HDWallet): Promise<void> {
     const claim = order.createClaimTx()
     if (!claim) throw new Error('can not create claim tx')
-    await this.waitFor(prepareClaim(claim), { busy: _t('common.refreshing'), limit: LIMIT })
+    await this.waitFor(claim.updatePreSendInfos(), { busy: _t('common.refreshing'), limit: LIMIT })
 
     const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
     const password = await this.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)

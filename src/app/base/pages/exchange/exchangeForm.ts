@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, iOS, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { isRecent, reasonOf, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDExchanger } from '@function_module/exchange'
@@ -106,7 +106,7 @@ export class ExchangeForm {
     return (this.CurrentT2TExchange && this.rateTimes.get(this.CurrentT2TExchange)) ?? null
   }
   get isExchangeParamsExpire(): boolean {
-    return this.ExchangeUpdateTime !== null && Date.now() - this.ExchangeUpdateTime > RATE_LIFE
+    return this.ExchangeUpdateTime !== null && !isRecent(this.ExchangeUpdateTime, RATE_LIFE)
   }
   /** The exchanger, once it has a rate that can be trusted. */
   private get rated(): T2TDExchanger | null {
@@ -185,7 +185,9 @@ export class ExchangeForm {
     if (this.isExchangeParamsExpire) return [_t('T2TExchange.pleaseUpdateOrderParams')]
     const { FromTokenInfo, ToTokenInfo, ExchangeRate, ExchangeFee } = exchanger
     const fee = Number(ExchangeFee) > 0 ? [`${_t('T2TExchange.feeRate')} ${perMille(ExchangeFee)}`] : []
-    return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee]
+    const cell = this.PaymentTxComponent
+    const unpriced = cell && !cell.updateTime ? [`${_t('sendTxPage.fee')}: ${_t('sendTxPage.feeUnknown')}`] : []
+    return [`1 ${FromTokenInfo.Symbol} ≈ ${ExchangeRate} ${ToTokenInfo.Symbol}`, ...fee, ...unpriced]
   }
 
   _isExchangeButtonEnable(): boolean {

@@ -1,12 +1,13 @@
 import { Input } from 'antd-mobile'
 import { ArrowRight, ChevronDown, TriangleAlert } from 'lucide-react'
-import type { CSSProperties, ReactNode } from 'react'
+import { useId, type CSSProperties, type ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
+import { fieldState } from '../../ui/controls'
 import { Amount, CoinIcon, Figures } from '../../ui/figures'
 import type { Hint } from './exchangeForm'
 import './exchange.css'
@@ -34,6 +35,7 @@ interface SideProps {
 export function SideCard({ title, info, value, hint, onChange, onChoose }: SideProps) {
   const width = { '--chars': Math.max(value.length, 3) } as CSSProperties
   const keyType = info && keyTypeName(info)
+  const id = useId()
   return (
     <div className={hint.isWrong ? 'card side wrong' : 'card side'}>
       <div className="pair">
@@ -50,23 +52,23 @@ export function SideCard({ title, info, value, hint, onChange, onChoose }: SideP
       <span className="fit hero" style={width}>
         <Input
           aria-label={title}
-          aria-invalid={!!hint.isWrong}
           placeholder="0"
           inputMode="decimal"
           autoComplete="off"
           value={value}
           onChange={onChange}
+          ref={fieldState(!!hint.isWrong, id)}
         />
       </span>
       {hint.isWrong ? (
-        <span role="alert">
+        <span role="alert" id={id}>
           <TriangleAlert />
           <span>
             <Figures text={hint.text} />
           </span>
         </span>
       ) : (
-        <small>
+        <small id={id}>
           <Figures text={hint.text} />
         </small>
       )}

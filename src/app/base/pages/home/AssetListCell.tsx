@@ -2,7 +2,7 @@ import { AppConfig, AppSetting } from '@core/globals'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { Amount, CoinIcon, CoinName, keyTypeOf } from '../../ui/figures'
+import { Amount, CoinIcon, CoinName, keyTypeOf, listedName } from '../../ui/figures'
 import { balanceText, HIDDEN, valueText } from './amounts'
 import { Worth } from './Worth'
 
@@ -26,7 +26,11 @@ export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, su
       <CoinIcon image={ShowIcon} symbol={symbol} chain={isGasToken ? null : imageOfChain(BelongToChain)} />
       <span className="grow">
         <b>{ShowSymbol}</b>
-        <small>{subTitle ?? keyTypeOf(coin) ?? <CoinName text={ShowSymbol === symbol ? ShowName : symbol} />}</small>
+        <small>
+          {subTitle ?? keyTypeOf(coin) ?? (
+            <CoinName text={listedName(coin, ShowSymbol === symbol ? ShowName : symbol)} />
+          )}
+        </small>
       </span>
       <span>
         <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>

@@ -28,7 +28,7 @@ export class DrawerMenuPage extends BasePage {
   override renderPage() {
     const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
     return (
-      <nav className="drawer" aria-label={_t('assetHomePage.wallets')}>
+      <section className="drawer" role="dialog" aria-label={_t('assetHomePage.wallets')}>
         <h2 className="sheet-head">{_t('assetHomePage.wallets')}</h2>
         <div className="sheet-body">
           {[...WalletAccounts, ...MultisigAccounts].map((wallet) => this.renderWallet(wallet))}
@@ -39,7 +39,7 @@ export class DrawerMenuPage extends BasePage {
             </button>
           ))}
         </div>
-      </nav>
+      </section>
     )
   }
 

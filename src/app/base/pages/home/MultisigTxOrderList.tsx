@@ -1,8 +1,8 @@
 import { ChevronRight, PenLine } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { pause, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { useAppEvent } from '../../ui/BasePage'
@@ -35,13 +35,16 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
   const { run } = useListLoad(list, { limit: LIMIT, takeRows: takeOrders })
 
   const refreshTxOrderList = async () => {
-    if (orders.length === 0) return pause(1000) // long enough to see that something happened
     const waiting = orders.filter((order) => order.ExecTransaction && !order.isOrderCompleted())
     const results = await Promise.allSettled(waiting.map((order) => order.ExecTransaction!.updateTransactionInfo()))
     const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
     if (reasons.length > 0) Tools.logJson('refreshTxOrderList error:', reasons)
     await listHolder.cleanFinishedTxOrder()
   }
+  const refresh = () => void run(refreshTxOrderList, 'cleanFinishedTxOrder error: ')
+  // What was paid long ago would seem to wait for signatures
+  // oxlint-disable-next-line react-hooks/exhaustive-deps -- once, when the list opens
+  useEffect(refresh, [])
 
   const open = onCellClicked ?? ((txOrder) => UIMgr.push('CollectDAduriMultisigTxSignPage', { txOrder }))
   return (
@@ -51,7 +54,7 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
       keyOf={({ UID }) => UID ?? ''}
       renderItem={(order) => <MultisigTxOrderListCell order={order} onPress={() => open(order)} />}
       empty={<EmptyView icon={PenLine} title={_t('MultisigEToken.noTxOrder')} />}
-      onHeaderRefresh={() => void run(refreshTxOrderList, 'cleanFinishedTxOrder error: ')}
+      onHeaderRefresh={refresh}
     />
   )
 }
@@ -83,6 +86,11 @@ function MultisigTxOrderListCell({ order, onPress }: { order: Order; onPress(): 
         )}
         <small>{`${_t('coinPage.to')} ${to}`}</small>
         <small>{time}</small>
+        {order.ExecTransaction && (
+          <small className="tag">
+            {_t(order.hasExecFailed ? 'MultisigEToken.execFailed' : 'MultisigEToken.txHadSend')}
+          </small>
+        )}
         {order.Tag && <small>{`${_t('MultisigEToken.tag')}: ${order.Tag}`}</small>}
       </span>
       <ChevronRight />

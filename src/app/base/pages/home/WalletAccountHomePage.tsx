@@ -19,7 +19,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RouteName } from '../../routes'
-import { NavBarPage } from '../../ui/BasePage'
+import { type AppState, NavBarPage } from '../../ui/BasePage'
 import { Amount, cardNumber } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { PinCodeView, type PinCodePad } from '../../ui/PinCodeView'
@@ -137,6 +137,11 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
       () => (wallet === this.Account ? this.unlock() : this._dealReCheckPinCode(this.Account)),
       () => this._dealReCheckPinCode(this.Account), // a wrong password, or the wallet is gone
     )
+  }
+
+  /** Whoever picks the phone up may be somebody else. */
+  override _handleAppStateChange(state: AppState): void {
+    if (state === 'background' && this.Account?.PinCode) this._dealReCheckPinCode(this.Account)
   }
 
   private unlock() {
@@ -304,7 +309,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const { caption, amount, below } = this.total()
     const CardID = this.Account?.CardID
     return (
-      <div className="total">
+      <div className="total" inert={!unlockPinCode}>
         <small>
           {caption}
           {unlockPinCode && (

@@ -1,8 +1,10 @@
 import { AppSetting, BlockchainDef, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { Source } from '@nk/blockchain/model'
+import { descriptorClass } from '@nk/blockchain/network/chainNetworkSet'
 import { openWorld } from '@test/world'
 import { beforeAll, expect, test } from 'vitest'
+import { listedName } from '../../ui/figures'
 import { balanceText, totalOkuText, totalValueText, valueText } from './amounts'
 
 beforeAll(() => openWorld())
@@ -41,4 +43,45 @@ test('what coins are worth is added without rounding on the way', () => {
   expect(valueText(btc('12300'))).toBe('0.000123')
   expect(totalValueText([btc('12300'), btc('40')])).toBe('0.0001234')
   expect(totalValueText([])).toBe('0.00')
+})
+
+const setPrices = (...symbols: string[]) =>
+  Object.assign(RedEvave.Blockchain.CoinPriceMgr, {
+    pricesOfChain: () => Object.fromEntries(symbols.map((symbol) => [symbol, { USD: 1000 }])),
+  })
+
+test.each([
+  ['USDT', 'a gift', '0.00'],
+  ['USDT (ERC20)', 'a gift', '0.00'],
+  ['LINK', 'a gift', '0.00'],
+  ['LINK', 'chosen', '1000.00'],
+  ['USDT', 'chosen', '0.00'],
+  ['BTC', 'chosen', '0.00'],
+])('a token that calls itself %s and is %s is worth %s, and shows its contract', (Symbol, origin, worth) => {
+  setPrices('USDT', 'USDT (ERC20)', 'LINK', 'BTC')
+  AppSetting.setting._ShowCoinValue = 'USD'
+  const info = { Contract: 'ERC20', ContractAddress: `0x${'ab'.repeat(20)}`, Name: 'Tether USD', Symbol, Decimal: 0 }
+  const { TokenInfoMgr } = RedEvave.Blockchain
+  TokenInfoMgr.checkAndAddSupportToken({ ...info, Origin: 'found' })
+  if (origin === 'chosen') TokenInfoMgr.chooseSupportToken(info)
+  const token = held(info, '1')
+  expect(totalValueText([token])).toBe(worth)
+  expect(listedName(token)).toBe('Tether USD (0xabab…abab)')
+  TokenInfoMgr.deleteSupportToken(info)
+})
+
+test.each<['BtcNetwork' | 'EthNetwork', object, string]>([
+  ['EthNetwork', { network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: ['/x'] }, '1000.00'],
+  ['EthNetwork', { network: 'Rinkeby', type: 'NorvikETHNetworkV2', apiUrl: ['/x'] }, '0.00'],
+  ['EthNetwork', { network: 'Custom', type: 'RpcDataSource', rpcUrl: 'http://127.0.0.1:1', chainId: 56 }, '0.00'],
+  ['BtcNetwork', { network: 'Testnet3', type: 'NorvikBTCNetwork', url: ['/x'] }, '0.00'],
+])('the coins of %s %j are worth %s', (member, config, worth) => {
+  setPrices('ETH', 'BTC')
+  AppSetting.setting._ShowCoinValue = 'USD'
+  const wallet = RedEvave.WalletMgr.WalletAccounts[0]!
+  wallet.setNetwork(member, descriptorClass(member)!.networkFromDataJson(config as never))
+  const Name = member === 'EthNetwork' ? 'Ethereum ETH' : 'Bitcoin BTC'
+  const coin = createCoinWithInfo({ Name, WalletID: wallet.WalletID, Address: '0x00' })!
+  coin._BalanceCache = `1${'0'.repeat(coin.Decimal)}`
+  expect(totalValueText([coin])).toBe(worth)
 })

@@ -1,4 +1,4 @@
-import { BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
+import { type AlertButton, AppConfig, BlockchainDef, install, QRScanMgr, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -25,7 +25,7 @@ const home = {
   toastMessage: vi.fn(),
   showAlert: alert,
 } as Partial<Page> as Page
-let wallets: Record<'HD' | 'Cold' | 'OB', WalletAccount>
+let wallets: Record<'HD' | 'Cold' | 'OB' | 'Shared', WalletAccount>
 
 beforeAll(async () => {
   await openWorld()
@@ -37,7 +37,10 @@ beforeAll(async () => {
   const tokenList = [{ Name: 'Ethereum ETH', Address: ETH }]
   const OB = await WalletMgr.createOBWallet({ name: 'OB', tokenList })
   const Cold = Object.defineProperty(Object.create(HD) as WalletAccount, 'WalletType', { value: 'Cold' })
-  wallets = { HD, OB, Cold }
+  const Shared = Object.create(HD) as WalletAccount
+  const shared = { WalletType: 'MultisigAccount', isDAduriMultisigAccount: true, isConfirmed: false }
+  for (const [name, value] of Object.entries(shared)) Object.defineProperty(Shared, name, { value })
+  wallets = { HD, OB, Cold, Shared }
 })
 beforeEach(() => {
   vi.useFakeTimers()
@@ -109,6 +112,16 @@ test('each kind of wallet signs for partners in its own way', async () => {
   expect(await read({ action: ACTION.BindCSWallet })).toEqual(['bindWalletHome', expect.anything()]) // needs no key
 })
 
+test.each([ACTION.BindCSWallet, ACTION.CheckCSWalletOta, ACTION.VerifyCSWalletGenuine, ACTION.ReqXmrMixinUtxo])(
+  'a build without cold wallets says so when it reads the code %s',
+  async (action) => {
+    AppConfig.isSupportCSWallet = false
+    onTestFinished(() => void (AppConfig.isSupportCSWallet = true))
+    expect(await read({ action })).toBe('This app does not work with cold wallets')
+    await expect(RedEvave.WalletMgr.importColdStorageWallet({ walletID: '0vault' })).rejects.toThrow('cold wallets')
+  },
+)
+
 test('firmware codes wait for Android', async () => {
   install({ Android: false })
   expect(await read({ action: ACTION.CheckCSWalletOta })).toBe('Not available on iPhone yet')
@@ -149,6 +162,9 @@ test('a payment code that this wallet can’t pay opens no form', async () => {
   vi.clearAllMocks()
   become('OB')
   expect(await pay(eth)).toBe('Observed wallet')
+  vi.clearAllMocks()
+  become('Shared')
+  expect(await pay(eth)).toContain('The chain has not confirmed this account')
   expect(push).not.toHaveBeenCalled()
 })
 
@@ -177,6 +193,31 @@ test('an order whose fee exceeds the balance is not offered for signing', async 
   expect(await sign('20')).toBe('Not enough balance')
   const asked = { ...order, WalletID: wallets.HD.WalletID }
   expect(await sign('21')).toEqual(['QRPaymentHashSigOrderSignalPage', { order: asked }])
+  become('Shared')
+  expect(await sign('21')).toBe('Only a wallet with its keys on this phone can do this')
+})
+
+test('an order is read from the server that its code names only when the user agrees', async () => {
+  const eth = wallets.HD.HoldingChainCoinETH!
+  const checkoutOrderInfoWithID = vi.fn(async () => ({}))
+  Object.assign(QRScanMgr.PaymentQRManager, { checkoutOrderInfoWithID })
+  vi.spyOn(eth, 'getBalance').mockResolvedValue('')
+  vi.spyOn(eth, 'updateNonce').mockResolvedValue(1)
+  eth._BalanceCache = '20'
+  const OrderServer = 'https://orders.example/api'
+  for (const [choice, asked] of [
+    ['Cancel', 0],
+    ['Read it', 1],
+  ] as const) {
+    alert.mockClear()
+    void qr.dealSignalHashQRCode(home, { function: 'sign_hash', OrderID: '7', BelongToChain: 'Ethereum', OrderServer })
+    await vi.advanceTimersByTimeAsync(300)
+    const [, question, buttons] = alert.mock.calls[0]!
+    expect(question).toContain('orders.example')
+    buttons.find(({ text }: AlertButton) => text === choice).onPress()
+    await vi.advanceTimersByTimeAsync(300)
+    expect(checkoutOrderInfoWithID).toHaveBeenCalledTimes(asked)
+  }
 })
 
 test('a request of another wallet goes to the account that it names', async () => {

@@ -1,12 +1,15 @@
+import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
+import { contractAccount } from '@nk/blockchain/chain/evm/source'
 import type { AdminSignRequest } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import type { PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
+import { orderServerOf } from '@coldwallet/qr/QRPaymentNetwork'
 import type { HashSignCode, ReceiptCode } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
 import { OfflineWalletModule, type URRequest } from '@coldwallet/ur/offlineWallet'
@@ -40,6 +43,7 @@ const tellTooLittle = () => tell(_t('QRPaymentPage.notEnoughBalance'), _t('QRPay
 export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promise<void> {
   const wallet = signingWallet()
   if (!wallet) return
+  if (contractAccount(wallet)?.isConfirmed === false) return tell(_t('MultisigEToken.notUsableYet'))
   if (!tx.BelongToChain || !AppConfig.isSupportChain(tx.BelongToChain))
     return tell(_t('qrPaymentReceiptPage.walletNotSupportToken'), _t('qrPaymentReceiptPage.walletNotSupportTokenMsg'))
   const coin = QRScanMgr.PaymentQRManager.paymentTokenForReceiptCode(wallet, tx)
@@ -57,10 +61,20 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
   setTimeout(() => whenUnlocked(open), 300)
 }
 
+/** A server that a code brings hears nothing before the user knows its name. */
+const mayAsk = ({ host }: URL) =>
+  agrees(
+    _t('QRPaymentPage.askServer'),
+    _t('QRPaymentPage.askServerMsg').replace('{}', () => host),
+    _t('QRPaymentPage.readOrder'),
+    _t('common.cancel'),
+  )
+
 /** A server asks for the signature of a hash. */
 export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Promise<void> {
   const wallet = signingWallet()
   if (!wallet || !code.OrderID) return
+  if (contractAccount(wallet)) return tell(_t('MultisigEToken.notSupportWalletType'))
   const { PaymentQRManager } = QRScanMgr
   const coin = PaymentQRManager.signTokenForSignalCode(wallet, code)
   if (!coin) return tellNoCoin()
@@ -71,6 +85,8 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
   }
   const balance = BigNumber(coin.Balance.minimumUnit)
   if (balance.isZero()) return tellTooLittle()
+  const server = code.OrderServer && orderServerOf(code)
+  if (server && !(await mayAsk(server))) return
   try {
     const { BelongToChain, ShowAddress: Address, Nonce } = coin
     const asked = PaymentQRManager.checkoutOrderInfoWithID(
@@ -91,13 +107,15 @@ interface Step {
   readonly to: (message: ParsedMessage) => Destination
   /** Other screens wait for such messages, too: only the wallet tab opens the page by itself. */
   readonly onlyHere?: true
+  /** Not every build has them. */
+  readonly ofColdWallets?: true
 }
 const steps: Readonly<Record<string, Step | undefined>> = {
-  [ACTION.BindCSWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }] },
+  [ACTION.BindCSWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }], ofColdWallets: true },
   [ACTION.BindOBWallet]: { to: (QRCodeScanData) => ['bindWalletHome', { QRCodeScanData }] },
-  [ACTION.CheckCSWalletOta]: { to: (inputQRData) => ['CSWalletOTAHomePage', { inputQRData }] },
-  [ACTION.VerifyCSWalletGenuine]: { to: (inputQRData) => ['CSWalletGVHomePage', { inputQRData }] },
-  [ACTION.ReqXmrMixinUtxo]: { to: (inputQRData) => ['SyncXMRMixinUtxoPage', { inputQRData }] },
+  [ACTION.CheckCSWalletOta]: { to: (inputQRData) => ['CSWalletOTAHomePage', { inputQRData }], ofColdWallets: true },
+  [ACTION.VerifyCSWalletGenuine]: { to: (inputQRData) => ['CSWalletGVHomePage', { inputQRData }], ofColdWallets: true },
+  [ACTION.ReqXmrMixinUtxo]: { to: (inputQRData) => ['SyncXMRMixinUtxoPage', { inputQRData }], ofColdWallets: true },
   [ACTION.BindDAduriMultisigAccount]: {
     to: ({ data }) => ['BindDAduriMultisigAccountPage', { accountInfo: data as SharedAccount | null }],
     onlyHere: true,
@@ -132,6 +150,7 @@ export function dealNorvikFormatQRCode(message: Message): void {
     const step = steps[action ?? '']
     if (action === ACTION.SendRawTx && isHere)
       tell(_t('assetHomePage.pleaseCreateTxFromHDWalletTitle'), _t('assetHomePage.pleaseCreateTxFromHDWallet'))
+    else if (step?.ofColdWallets && !AppConfig.isSupportCSWallet) tell(_t('scanQRCodePage.noColdWallets'))
     else if (action === ACTION.CheckCSWalletOta && !Android) Alert(_t('common.notReadyForIOSNow'))
     else if (step && (isHere || !step.onlyHere)) take(step, parsed, scannedFrom)
   }, 200)
@@ -161,13 +180,14 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
   const code = site.decodeQRCodeString(text)
   if (!code) return
   try {
-    const order = await site.getREZoQRCodeData(code)
+    const order = await site.getREZoQRCodeData(code, mayAsk)
+    if (!order) return
     if (order.Action === 'bindWallet')
       return whenUnlocked(() =>
         UIMgr.push('BindWalletToKepREZoPage', { SupportChains: order.Chains, Feedback: order.Callback }),
       )
     const wallet = await checkAndChangeCurrentWallet(order)
-    if (!wallet) return
+    if (!wallet) return console.log('Not select valid wallet for the order')
     RedEvave.CurrentWallet = wallet
     if (order.Action === 'tx')
       pushLater(300, 'PaymentOrderPage', { paymentWallet: wallet, paymentData: order, paymentType: 'isDCE' })
@@ -178,23 +198,13 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
 }
 
 /** The wallet that an order names, if the user agrees to switch to it. */
-function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<WalletAccount | null> {
+async function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<WalletAccount | null> {
   const wallet = RedEvave.WalletMgr.WalletAccounts.find(({ UID }) => UID === WalletID)
-  return new Promise((resolve) => {
-    const refuse = () => {
-      console.log('Not select valid wallet for the order')
-      resolve(null)
-    }
-    if (!wallet) {
-      Alert(_t('PaymentOrder.noAvailableWalletForPayment'))
-      return refuse()
-    }
-    if (wallet.WalletID === RedEvave.CurrentWallet?.WalletID) return resolve(wallet)
-    Alert(_t('PaymentOrder.switchWalletForPay'), `${_t('PaymentOrder.switchWalletForPayMsg')}(to: ${wallet.Name})`, [
-      { text: _t('PaymentOrder.cancelPayment'), style: 'cancel', onPress: refuse },
-      { text: _t('PaymentOrder.switchWallet'), onPress: () => resolve(wallet) },
-    ])
-  })
+  if (!wallet) Alert(_t('PaymentOrder.noAvailableWalletForPayment'))
+  if (!wallet || wallet.WalletID === RedEvave.CurrentWallet?.WalletID) return wallet ?? null
+  const question = `${_t('PaymentOrder.switchWalletForPayMsg')}(to: ${wallet.Name})`
+  const [yes, no] = [_t('PaymentOrder.switchWallet'), _t('PaymentOrder.cancelPayment')]
+  return (await agrees(_t('PaymentOrder.switchWalletForPay'), question, yes, no)) ? wallet : null
 }
 
 /** Another wallet, which has no keys, wants a signature. */

@@ -49,6 +49,21 @@ export function alertFailedRefresh(page: Page, error: unknown, button?: AlertBut
   page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
 }
 
+/** The same as `refreshForPayment`, however recent the last answers are: another phone may have paid since. */
+export function renewForPayment(coin: BlockChainCoin): Promise<void> {
+  for (const one of [coin, coin.GasToken]) one?.expectNewBalance()
+  return refreshForPayment(coin)
+}
+
+const RENEWAL_LIMIT = 5000
+
+/** Waits for what a payment is built on. Without an answer it goes on with what is known: the last look asks again. */
+export async function awaitRenewal(page: Pick<Page, 'waitFor'>, renewed: Promise<unknown>): Promise<void> {
+  await page
+    .waitFor(renewed, { busy: _t('paymentETHPage.creatingTx'), limit: RENEWAL_LIMIT })
+    .catch((error: unknown) => console.log('renewal error: ', error))
+}
+
 /** All that a payment from the coin is built on. */
 export async function refreshForPayment(coin: BlockChainCoin, full = false): Promise<void> {
   await coin.getBalance()

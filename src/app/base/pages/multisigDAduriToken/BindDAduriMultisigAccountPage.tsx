@@ -5,12 +5,16 @@ import type { SharedAccount } from '@coldwallet/qr/multisig'
 import { _t, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { chainAddressToMachineAddress, isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
-import { autoName, type MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
-import { isSoundSetting } from '@nk/blockchain/multisig/network'
+import { type AccountInfo, autoName, type MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import { isSameSetting, isSoundSetting } from '@nk/blockchain/multisig/network'
+import { partnerWallets } from '@nk/blockchain/multisig/partners'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
-import { type EditedInfo, MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
+import { MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
 import { Verdict } from './parts'
+import { Checking } from './signing'
+
+const LIMIT = 25_000
 
 interface Props {
   /** From a partner's code, or with its version from the list of accounts on the chain. */
@@ -28,50 +32,60 @@ function problemOf(info: SharedAccount | null): TextKey | null {
   return isSound ? null : 'MultisigEToken.invalidParams'
 }
 
-/** Puts an account that exists on the chain into the list of wallets. */
-export class BindDAduriMultisigAccountPage extends NavBarPage<Props> {
-  private readonly problem = problemOf(this.props.accountInfo)
-  private readonly offer = this.problem ? null : this.offerOf(this.props.accountInfo!)
-  private readonly editView = createRef<MultisigAccountInfoEditDialog>()
+interface State {
+  /** What the chain says of the account; `problem` where that can't be added. */
+  chain: { readonly info: Offer } | { readonly problem: string } | null
+}
+type Offer = Omit<AccountInfo, 'Name'> & { readonly BelongToChain: string; readonly Name?: string }
 
-  private offerOf(shared: NonNullable<Props['accountInfo']>) {
-    const module = RedEvave.Blockchain.multisigModuleOfChain(shared.BelongToChain!)!
-    const { BelongToChain } = module
-    const held = module.heldAccount(shared.Address)
-    const partnerOf = (address: string) =>
-      held?.partnerOfAddress(address) ?? { Address: chainAddressToMachineAddress(BelongToChain, address) }
-    const info = { ...shared, BelongToChain, Name: held?.Name, Partners: shared.Partners.map(partnerOf) }
-    return { module, info, held, isSame: !!held?.hasSetting(shared) }
-  }
+/** Puts an account that exists on the chain into the list of wallets. A code is only a claim: the chain is asked first. */
+export class BindDAduriMultisigAccountPage extends NavBarPage<Props, State> {
+  override state: State = { chain: null }
+  private readonly problem = problemOf(this.props.accountInfo)
+  private readonly module = RedEvave.Blockchain.multisigModuleOfChain(this.props.accountInfo?.BelongToChain ?? '')
+  private readonly editView = createRef<MultisigAccountInfoEditDialog>()
 
   override componentDidMount(): void {
     super.componentDidMount()
     const leave = { text: _t('common.cancel'), style: 'cancel', onPress: () => this.popPage() } as const
     if (this.problem) this.showAlert('Error', _t(this.problem), leave)
+    else void this.askChain()
   }
 
-  _onBindMultisigAccountButtonClicked(): void {
-    const { info, held, isSame } = this.offer!
-    const { Name, Partners } = this.editView.current!.getCurrentInfo()
-    const edited = { Name: Name || autoName(info.Address), Partners }
-    if (!held) return void this.add(edited)
-    // The held object stays, with its coins and orders
-    const update = () => {
-      held.changeInfo({ ...edited, Threshold: info.Threshold })
-      this.finish(held)
-    }
-    if (isSame) return update()
-    this.showAlert(
-      _t('MultisigEToken.hadAddAccount'),
-      _t('MultisigEToken.hadAddAccountButDiffWarning'),
-      { text: _t('common.cancel'), style: 'cancel' },
-      { text: _t('MultisigEToken.addSharedAccount'), onPress: update },
-    )
+  private async askChain(): Promise<void> {
+    this.setState({ chain: null })
+    const asked = this.offerOf(this.props.accountInfo!).catch((error: unknown) => ({ problem: reasonOf(error) }))
+    const late = (chain: State['chain']) => this.setState({ chain })
+    late(await this.waitFor(asked, { limit: LIMIT, late }).catch(() => ({ problem: _t('common.timeout') })))
   }
-  private async add(edited: EditedInfo): Promise<void> {
-    const { module, info } = this.offer!
+  private async offerOf(shared: NonNullable<Props['accountInfo']>): Promise<State['chain']> {
+    const { BelongToChain } = this.module!
+    const onChain = await this.module!.accountAt(shared.Address)
+    if (!onChain) return { problem: _t('MultisigEToken.notOnChain') }
+    if (!isSameSetting(shared, onChain)) return { problem: _t('MultisigEToken.falseCode') }
+    const { Version, Threshold } = onChain
+    const held = this.held
+    const Partners = shared.Partners.map(
+      (address) => held?.partnerOfAddress(address) ?? { Address: chainAddressToMachineAddress(BelongToChain, address) },
+    )
+    const { Address } = shared
+    return { info: { BelongToChain, Address, Partners, Threshold, Version, isConfirmed: true, Name: held?.Name } }
+  }
+  private get held(): MultisigAccount | null {
+    return this.module?.heldAccount(this.props.accountInfo?.Address ?? '') ?? null
+  }
+
+  /** A held object stays, with its coins and orders. */
+  async _onBindMultisigAccountButtonClicked(info: Offer): Promise<void> {
+    const { Name, Partners } = this.editView.current!.getCurrentInfo()
+    const edited = { ...info, Name: Name || autoName(info.Address), Partners }
+    const { held } = this
+    if (held) {
+      held.changeInfo(edited)
+      return this.finish(held)
+    }
     try {
-      const account = await this.waitFor(module.addAccount({ ...info, ...edited }), {
+      const account = await this.waitFor(this.module!.addAccount(edited), {
         busy: _t('MultisigEToken.CreatingLocalAccount'),
       })
       this.toastMessage(_t('MultisigEToken.createSuccess'), 1000)
@@ -90,24 +104,34 @@ export class BindDAduriMultisigAccountPage extends NavBarPage<Props> {
     return _t('MultisigEToken.addSharedAccount')
   }
   override renderPage(): ReactNode {
-    if (!this.offer) return null
-    const { info, held, isSame } = this.offer
-    const title = _t('MultisigEToken.hadAddAccount')
+    const { chain } = this.state
+    if (this.problem) return null
+    if (!chain) return <Checking text={_t('MultisigEToken.SyncingData')} />
+    if ('problem' in chain) return <Verdict title={_t('MultisigEToken.createFail')} text={chain.problem} />
+    const { info } = chain
     return (
       <>
-        {isSame && <Verdict icon={CircleCheck} title={title} />}
-        {held && !isSame && <Verdict title={title} text={_t('MultisigEToken.hadAddAccountButDiffWarning')} />}
+        {this.held && <Verdict icon={CircleCheck} title={_t('MultisigEToken.hadAddAccount')} />}
+        {partnerWallets(info.BelongToChain, info.Partners).length === 0 && (
+          <Verdict title={_t('MultisigEToken.noPartnerHere')} />
+        )}
         <MultisigAccountInfoEditDialog ref={this.editView} accountInfo={info} />
       </>
     )
   }
   override renderFoot(): ReactNode {
-    return (
-      this.offer && (
-        <Button block color="primary" onClick={() => this._onBindMultisigAccountButtonClicked()}>
-          {_t(this.offer.isSame ? 'common.ok' : 'MultisigEToken.addSharedAccount')}
+    const { chain } = this.state
+    if (!chain) return null
+    if ('problem' in chain)
+      return (
+        <Button block color="primary" onClick={() => void this.askChain()}>
+          {_t('MultisigEToken.checkAgain')}
         </Button>
       )
+    return (
+      <Button block color="primary" onClick={() => void this._onBindMultisigAccountButtonClicked(chain.info)}>
+        {_t(this.held ? 'common.ok' : 'MultisigEToken.addSharedAccount')}
+      </Button>
     )
   }
 }

@@ -9,7 +9,7 @@ import { NorvikDAduriMultisigTxOrder as Order, type SignResult } from '@nk/block
 import { Address } from '../../ui/figures'
 import { BaseQRCodePage, type QRCodePageState } from '../qr/BaseQRCodePage'
 import { Section, Verdict } from './parts'
-import { CHECK_LIMIT, Checking, Codes, signAsPartner, signUnchecked, Unchecked } from './signing'
+import { CHECK_LIMIT, Checking, Codes, signAsPartner } from './signing'
 
 /** What a partner is asked to sign. */
 export interface CoSignerSubject<Request, Match> {
@@ -35,7 +35,10 @@ function temporaryOrder(request: SignRequest | null): Order | null {
   return new Order({ BelongToChain, TransactionHashToSign, Partners: JSON.stringify(NeedSigner) })
 }
 
-/** A partner's side of an order: checks the scanned request, signs its hash, and shows the signature as codes. */
+/**
+ * A partner's side of an order: checks the scanned request, signs its hash, and shows the signature as codes. A hash that
+ * the phone hasn't worked out itself may be that of a payment of the partner's own money, so it signs none.
+ */
 export abstract class CoSignerPage<Request extends SignRequest, Match> extends BaseQRCodePage<
   { requestInfo: Request | null },
   State<Match>
@@ -64,17 +67,15 @@ export abstract class CoSignerPage<Request extends SignRequest, Match> extends B
     )
   }
   private async check(request: Request): Promise<void> {
+    this.setState({ match: undefined })
     const late = (match: Match | null) => this.setState({ match })
     late(await this.waitFor(this.subject.check(request), { limit: CHECK_LIMIT, late }).catch(() => null))
   }
 
   onSignOrderButtonClicked(order: Order): void {
     const wallets = order.getPartnerWallets()
-    const sign = () => signAsPartner(this, order, wallets, (SignResult) => this.setState({ SignResult }))
-    if (wallets.length === 0)
-      this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), _t('MultisigEToken.noLocalWalletToSignMsg'))
-    else if (this.state.match) sign()
-    else signUnchecked(this, sign)
+    if (wallets.length > 0) signAsPartner(this, order, wallets, (SignResult) => this.setState({ SignResult }))
+    else this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), _t('MultisigEToken.noLocalWalletToSignMsg'))
   }
 
   override renderNavigationTitle(): ReactNode {
@@ -100,7 +101,7 @@ export abstract class CoSignerPage<Request extends SignRequest, Match> extends B
         {match ? (
           <Verdict icon={ShieldCheck} title={_t('MultisigEToken.checked')} text={_t('MultisigEToken.checkedMsg')} />
         ) : (
-          <Unchecked />
+          <Verdict title={_t('MultisigEToken.unchecked')} text={_t('MultisigEToken.notSignedUnchecked')} />
         )}
         {match ? subject.renderChecked(match) : subject.renderClaim(request)}
         <Section title={_t(result ? 'MultisigEToken.currentSigner' : 'MultisigEToken.needSigner')} />
@@ -113,18 +114,21 @@ export abstract class CoSignerPage<Request extends SignRequest, Match> extends B
     )
   }
   override renderFoot(): ReactNode {
-    const { order } = this
-    if (!order || this.state.SignResult) return null
+    const { order, request } = this
+    const { match, SignResult } = this.state
+    if (!order || !request || SignResult) return null
     return (
       <>
         <Button onClick={() => this.pagePopBack()}>{_t('common.cancel')}</Button>
-        <Button
-          color="primary"
-          disabled={this.state.match === undefined}
-          onClick={() => this.onSignOrderButtonClicked(order)}
-        >
-          {_t('MultisigEToken.signOrder')}
-        </Button>
+        {match === null ? (
+          <Button color="primary" onClick={() => void this.check(request)}>
+            {_t('MultisigEToken.checkAgain')}
+          </Button>
+        ) : (
+          <Button color="primary" disabled={!match} onClick={() => this.onSignOrderButtonClicked(order)}>
+            {_t('MultisigEToken.signOrder')}
+          </Button>
+        )}
       </>
     )
   }

@@ -3,14 +3,20 @@ import { CircleCheck, CircleX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { AccountConfig, CreateMultisigAccountState, CreationStep } from '@nk/blockchain/multisig/creator'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
-import { AddressFact, Fact, Section, TAG_LENGTH, typeOf } from './parts'
+import { formatAmount } from '../../ui/figures'
+import { Layer } from '../../ui/Layer'
+import { AddressFact, Fact, Section, TAG_LENGTH, typeOf, Verdict } from './parts'
 
 interface Props {
   accountConfig: Omit<AccountConfig, 'Name'> & { readonly PayToken: NorvikDAduriMainToken }
+  /** One whose creation was lost: it is sent once more. */
+  again?: MultisigAccount
 }
 interface State {
   /** The account's name. */
@@ -35,7 +41,7 @@ const successes = {
 
 /** A new account once more, with its name; then its creation, step by step. */
 export class ConfirmMultisigPage extends NavBarPage<Props, State> {
-  override state: State = { tag: '', outcome: null }
+  override state: State = { tag: this.props.again?.Name ?? '', outcome: null }
   private readonly PayToken = this.props.accountConfig.PayToken
   private readonly Creator = RedEvave.Blockchain.multisigModuleOfChain(this.PayToken.BelongToChain)?.accountCreator(
     this.PayToken,
@@ -46,8 +52,31 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
     const password = await this.askForPassword()
     if (password === null) return
     this.showActivityToast(_t('MultisigEToken.Initializing'))
-    const config = { ...this.props.accountConfig, Name: this.state.tag.trim() }
-    await this.Creator.createAccount(config, password, (...report) => this.onStateChanged(report))
+    const { accountConfig, again } = this.props
+    const listener = (...report: CreateMultisigAccountState) => this.onStateChanged(report)
+    const agreesTo = (transaction: BlockchainTransaction) => this.agreesToCost(transaction)
+    const config = { ...accountConfig, Name: this.state.tag.trim() }
+    if (again) await this.Creator.createAgain(again, password, listener, agreesTo)
+    else await this.Creator.createAccount(config, password, listener, agreesTo)
+  }
+  private async agreesToCost({ MaxFeeString, FeeLimitString, feeSymbol }: BlockchainTransaction): Promise<boolean> {
+    const cost = (MaxFeeString ?? FeeLimitString)!.defaultUnit
+    this.hideActivityToast() // nothing runs while the user thinks
+    await this.pause(100)
+    return new Promise((answer) =>
+      this.showAlert(
+        _t('sendTxPage.title'),
+        `${_t('sendTxPage.maxFee')}: ${formatAmount(cost, feeSymbol)}`,
+        { text: _t('common.cancel'), style: 'cancel', onPress: () => answer(false) },
+        {
+          text: _t('sendTxPage.sendContinue'),
+          onPress: () => {
+            this.showActivityToast(_t('MultisigEToken.Initializing'))
+            answer(true)
+          },
+        },
+      ),
+    )
   }
   private async askForPassword(): Promise<string | null> {
     const wallet = this.PayToken.BelongToWallet
@@ -80,18 +109,22 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
     return _t('MultisigEToken.infoConfirm')
   }
   override renderPage(): ReactNode {
-    const { accountConfig } = this.props
+    const { accountConfig, again } = this.props
     const { tag, outcome } = this.state
     const chain = this.PayToken.BelongToChain
     return (
       <>
-        <TextInputA
-          label={_t('MultisigEToken.accountName')}
-          placeholder={_t('MultisigEToken.tagInputPrompt')}
-          maxLength={TAG_LENGTH}
-          value={tag}
-          onChangeText={(text) => this.setState({ tag: text })}
-        />
+        {again ? (
+          <Verdict title={_t('MultisigEToken.unconfirmed')} text={_t('MultisigEToken.creationLost')} />
+        ) : (
+          <TextInputA
+            label={_t('MultisigEToken.accountName')}
+            placeholder={_t('MultisigEToken.tagInputPrompt')}
+            maxLength={TAG_LENGTH}
+            value={tag}
+            onChangeText={(text) => this.setState({ tag: text })}
+          />
+        )}
         <div className="card">
           <Fact title={_t('common.blockChain')}>{chain}</Fact>
           <Fact title={_t('MultisigEToken.type')}>{typeOf(accountConfig)}</Fact>
@@ -104,12 +137,12 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
           ))}
         </div>
         {outcome && (
-          <div className="toast-layer" role="status">
+          <Layer className="toast-layer" role="status" aria-label={outcome.text}>
             <div className="toast outcome">
               {outcome.isSuccess ? <CircleCheck /> : <CircleX />}
               {outcome.text}
             </div>
-          </div>
+          </Layer>
         )}
       </>
     )

@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
-import { autoTag } from '@nk/blockchain/multisig/partners'
+import { autoTag, isBeyondSigning } from '@nk/blockchain/multisig/partners'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
@@ -86,7 +86,10 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     if (!address) return null
     if (!this.isAddress(address)) return _t('paymentETHPage.invalidAddress')
     if (isAddressDuplicate(address, this.state.rows)) return _t('MultisigEToken.duplicateAddress')
-    return isProxyAddr ? _t('MultisigEToken.isMultisigAddress') : null
+    if (isProxyAddr) return _t('MultisigEToken.isMultisigAddress')
+    const { token } = this.props
+    const cannotSign = isBeyondSigning(token.BelongToChain, token.toMachineAddress(address))
+    return cannotSign ? _t('MultisigEToken.cannotSign') : null
   }
   private isRowValid(row: Row): boolean {
     const isTagged = !!row.Tag && !isTagDuplicate(row.Tag, this.state.rows)
@@ -142,7 +145,9 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
           leastSigners={1}
           onConfirm={(holders, signers) => this.setState({ rows: this.newRows(holders), signNum: signers })}
         />
-        <p className="card info">{_t('MultisigEToken.signExplain')}</p>
+        <p className="card info">
+          {_t('MultisigEToken.signExplain')} {_t('MultisigEToken.partnerKeys')}
+        </p>
         {rows.map((row, index) => this.renderRow(row, index))}
       </>
     )

@@ -1,9 +1,9 @@
-import { Picker } from 'antd-mobile'
 import { Users } from 'lucide-react'
 import { useState } from 'react'
 import { _t } from '@core/globals'
+import { usePage } from '../../ui/BasePage'
 import { ListCell } from '../../ui/controls'
-import { useBack } from '../../ui/navigation'
+import { Wheel, WheelSheet } from '../../ui/Wheel'
 
 interface Props {
   holders: number
@@ -13,31 +13,37 @@ interface Props {
   onConfirm(holders: number, signers: number): void
 }
 
-const column = (title: string, least: number, most: number) =>
-  Array.from({ length: most - least + 1 }, (_, i) => ({ value: least + i, label: `${title}: ${least + i}` }))
+const range = (least: number, most: number) => Array.from({ length: most - least + 1 }, (_, i) => least + i)
 
 /** A row that says how many hold an account and how many must sign; it opens two wheels. */
-export function HoldersPicker({ holders, signers, mostHolders, leastSigners, onConfirm }: Props) {
-  const [isOpen, setOpen] = useState(false)
-  useBack(isOpen, () => setOpen(false))
-  const chosen = `${_t('MultisigEToken.chooseHoldersNumber')} ${holders}, ${_t('MultisigEToken.chooseSignersNumber')} ${signers}`
+export function HoldersPicker(props: Props) {
+  const page = usePage()
+  const chosen = `${_t('MultisigEToken.chooseHoldersNumber')} ${props.holders}, ${_t('MultisigEToken.chooseSignersNumber')} ${props.signers}`
   return (
     <div className="card">
-      <ListCell icon={Users} title={chosen} onPress={() => setOpen(true)} />
-      <Picker
-        visible={isOpen}
-        title={_t('MultisigEToken.multiSigType')}
-        confirmText={_t('createOBWalletPage.confirm')}
-        cancelText={_t('createOBWalletPage.cancel')}
-        value={[holders, signers]}
-        columns={([count]) => [
-          column(_t('MultisigEToken.holdersNumber'), 2, mostHolders),
-          column(_t('MultisigEToken.signersNumber'), leastSigners, Number(count ?? holders)),
-        ]}
-        onConfirm={([count, needed]) => onConfirm(Number(count), Math.min(Number(needed), Number(count)))}
-        onClose={() => setOpen(false)}
-        destroyOnClose
-      />
+      <ListCell icon={Users} title={chosen} onPress={() => page.showPrompt(<HoldersSheet {...props} />)} />
     </div>
+  )
+}
+
+function HoldersSheet({ mostHolders, leastSigners, onConfirm, ...chosen }: Props) {
+  const [holders, setHolders] = useState(chosen.holders)
+  const [most, setMost] = useState(chosen.signers)
+  const signers = Math.min(most, holders)
+  return (
+    <WheelSheet title={_t('MultisigEToken.multiSigType')} onConfirm={() => onConfirm(holders, signers)}>
+      <Wheel
+        label={_t('MultisigEToken.holdersNumber')}
+        options={range(2, mostHolders)}
+        value={holders}
+        onChange={setHolders}
+      />
+      <Wheel
+        label={_t('MultisigEToken.signersNumber')}
+        options={range(leastSigners, holders)}
+        value={signers}
+        onChange={setMost}
+      />
+    </WheelSheet>
   )
 }

@@ -23,6 +23,7 @@ interface Info {
   readonly Partners: readonly Partner[]
   readonly Version?: string
   readonly Name?: string
+  readonly isConfirmed?: boolean
 }
 export interface EditedInfo {
   readonly Name: string

@@ -12,11 +12,14 @@ import { textPrompt } from '../../ui/prompts'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { type EditedInfo, MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
+import { Verdict } from './parts'
+import { WalletSelectPrompt } from './signing'
 import '../token/token.css'
 import './multisig.css'
 
 /** One account: its name, its partners as the contract has them, its share code, its removal from the phone. */
-export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccount }> {
+export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccount }, { isCreationLost: boolean }> {
+  override state = { isCreationLost: false }
   private readonly editView = createRef<MultisigAccountInfoEditDialog>()
 
   override componentDidMount(): void {
@@ -32,11 +35,29 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
     const before = account.Partners
     try {
       if (await account.updateConfirmedState()) await account.updateMultisigPartnerSetting()
+      this.setState({ isCreationLost: await account.isCreationLost() })
     } catch (error) {
       console.log('refreshAccountInfo error: ', error)
     }
     if (account.Partners !== before) this.editView.current?.initEditViewWithInfo(account)
     this.refreshPage()
+  }
+
+  /** Any wallet may pay: the account's address doesn't depend on it. */
+  private createAgain(): void {
+    const { account: again } = this.props
+    const { Partners, Threshold } = again
+    const rows = again.getPayWallets().map(({ PayWallet: wallet, PayToken }) => ({
+      wallet,
+      coin: PayToken,
+      choose: () => {
+        const accountConfig = { Partners, Threshold, PayToken }
+        this.pushPage('ConfirmMultisigDAduriTokenPage', { accountConfig, again })
+      },
+    }))
+    if (rows.length > 0)
+      this.showPrompt(<WalletSelectPrompt title={_t('MultisigEToken.selectPayWallet')} rows={rows} />)
+    else this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), _t('MultisigEToken.noLocalWalletToSendMsg'))
   }
 
   async onEditWalletNameButtonClicked(): Promise<void> {
@@ -96,6 +117,9 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
   override renderPage(): ReactNode {
     return (
       <PullRefresh onRefresh={() => this.refreshAccountInfo()}>
+        {this.state.isCreationLost && (
+          <Verdict title={_t('MultisigEToken.unconfirmed')} text={_t('MultisigEToken.creationLost')} />
+        )}
         <MultisigAccountInfoEditDialog
           ref={this.editView}
           accountInfo={this.props.account}
@@ -111,11 +135,19 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
   }
   override renderFoot(): ReactNode {
     const { account } = this.props
+    if (account.isConfirmed)
+      return (
+        <Button block color="primary" onClick={() => this.pushPage('ShareMultisigDAduriTokenInfoPage', { account })}>
+          <QrCode />
+          {_t('MultisigEToken.shareAccount')}
+        </Button>
+      )
     return (
-      <Button block color="primary" onClick={() => this.pushPage('ShareMultisigDAduriTokenInfoPage', { account })}>
-        <QrCode />
-        {_t('MultisigEToken.shareAccount')}
-      </Button>
+      this.state.isCreationLost && (
+        <Button block color="primary" onClick={() => this.createAgain()}>
+          {_t('MultisigEToken.createAgain')}
+        </Button>
+      )
     )
   }
 }

@@ -8,10 +8,12 @@ import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '@nk/blockchain/chain/evm/contractTx'
 import type { PartnerSign } from '@nk/blockchain/multisig/multisigTxOrder'
 import type { NorvikDAduriMultisigTxOrder as Order, OrderCheck, SignResult } from '@nk/blockchain/multisig/order'
-import type { PayWallet } from '@nk/blockchain/multisig/partners'
+import type { PartnerWallet, PayWallet } from '@nk/blockchain/multisig/partners'
+import type { TextKey } from '../../texts'
 import { IconButton } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
@@ -151,11 +153,14 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     this.encodeAgain()
   }
 
+  /** The partners on this phone who have not signed. A second signature would change nothing. */
+  private get openWallets(): PartnerWallet[] {
+    const { order } = this
+    const isOpen = (address: string) => order.NeedSigner.some((other) => Tools.isSameAddress(other, address))
+    return order.getPartnerWallets().filter(({ Partner }) => isOpen(Partner.Address))
+  }
   onSignOrderButtonClicked(): void {
-    const wallets = this.order.getPartnerWallets()
-    if (wallets.length > 0) return signAsPartner(this, this.order, wallets, (result) => this.record(result))
-    const message = `${_t('MultisigEToken.noLocalWalletToSignMsg')}, ${_t('MultisigEToken.showQRCodeToSigMsg')}`
-    this.showAlert(_t('MultisigEToken.noLocalWalletToPay'), message)
+    signAsPartner(this, this.order, this.openWallets, (result) => this.record(result))
   }
 
   _onDeleteSignButtonClicked(entry: PartnerSign): void {
@@ -196,9 +201,9 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     try {
       this.showActivityToast(_t('paymentETHPage.creatingTx'))
       const exec = await order.createExecTransaction(PayToken)
-      const fee = exec.MaxFeeString ?? (await exec.estimateFee!())
+      const [fee, nonces] = await Promise.all([exec.MaxFeeString ?? exec.estimateFee!(), exec.checkNonceForSending()])
       this.hideActivityToast()
-      if (!this.didMount) return
+      if (!this.didMount || !(await mayTakeNonce(this, nonces))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatAmount(fee.defaultUnit, PayToken.Symbol))
       const password = await passwordOf(this, wallet, message)
       if (password === null) return
@@ -244,7 +249,6 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     return (
       <PullRefresh onRefresh={() => this.refreshOrderInfo()}>
         {this._renderExecTxInfoView()}
-        {this.subject.renderInfo(this.state)}
         {this.order.StillNeedSignNumber > 0 && (
           <Codes
             title={_t('MultisigEToken.scanQrCodeToSign')}
@@ -255,6 +259,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
             {this.renderQRCodeScrollView()}
           </Codes>
         )}
+        {this.subject.renderInfo(this.state)}
         {this._renderCollectionView()}
       </PullRefresh>
     )
@@ -271,10 +276,12 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
           {missing > 0 && (
             <>
               <small role="status">{`${_t('MultisigEToken.stillNeed')} ${missing} ${_t('MultisigEToken.morePartnerToConfirm')}`}</small>
-              <Button block color="primary" fill="outline" onClick={() => this.toScanSignedResultButtonClicked()}>
-                <ScanLine />
-                {_t('MultisigEToken.scanToCollectSign')}
-              </Button>
+              {this.openWallets.length > 0 && (
+                <Button block color="primary" fill="outline" onClick={() => this.toScanSignedResultButtonClicked()}>
+                  <ScanLine />
+                  {_t('MultisigEToken.scanToCollectSign')}
+                </Button>
+              )}
             </>
           )}
           {missing === 0 && this.isOpen && (
@@ -339,9 +346,16 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     )
   }
 
+  private get nextStep(): { readonly title: TextKey; readonly run: () => void } {
+    if (this.order.StillNeedSignNumber === 0)
+      return { title: 'MultisigEToken.sendOrder', run: () => this.onSendOrderButtonClicked() }
+    if (this.openWallets.length > 0)
+      return { title: 'MultisigEToken.signOrder', run: () => this.onSignOrderButtonClicked() }
+    return { title: 'MultisigEToken.scanToCollectSign', run: () => this.toScanSignedResultButtonClicked() }
+  }
   override renderFoot(): ReactNode {
     const { refreshing } = this.state
-    const isSigned = this.order.StillNeedSignNumber === 0
+    const { title, run } = this.nextStep
     return (
       <>
         <Button
@@ -351,12 +365,8 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
           {_t('common.delete')}
         </Button>
         {this.isOpen && (
-          <Button
-            color="primary"
-            disabled={refreshing}
-            onClick={() => (isSigned ? this.onSendOrderButtonClicked() : this.onSignOrderButtonClicked())}
-          >
-            {_t(isSigned ? 'MultisigEToken.sendOrder' : 'MultisigEToken.signOrder')}
+          <Button color="primary" disabled={refreshing} onClick={run}>
+            {_t(title)}
           </Button>
         )}
       </>

@@ -32,9 +32,8 @@ function ordering<Form extends new (...args: any[]) => PaymentETHPage<any>>(Pare
     private async placeOrder(transaction: NorvikDAduriTransaction) {
       const account = contractAccount(this.PaymentWallet)
       if (!account) throw new Error(_t('paymentETHPage.notLocalWalletMsg'))
-      const { moreOptionSwitchOn, selectNonce } = this.state
       // Another phone may have carried an order out since this one has asked
-      if (!moreOptionSwitchOn || !selectNonce) transaction.Nonce = await account.updateNonce()
+      if (this.typedNonce() === null) transaction.Nonce = await account.updateNonce()
       return account.placeOrder(transaction, this.orderTag)
     }
 

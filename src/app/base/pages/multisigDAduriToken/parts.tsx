@@ -1,6 +1,6 @@
 import { TriangleAlert, type LucideIcon } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
-import { _t } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { ClaimedPayment } from '@nk/blockchain/multisig/payment'
@@ -56,12 +56,21 @@ export function AddressFact({ title, chain, address }: { title: string; chain: s
   )
 }
 
-export function AccountFacts({ account }: { account: Typed & { BelongToChain: string | null; Address: string } }) {
+interface Placed extends Typed {
+  readonly BelongToChain: string | null
+  readonly Address: string
+  readonly isConfirmed?: boolean
+}
+
+/** An address is shown once money that arrives there can be moved. */
+export function AccountFacts({ account }: { account: Placed }) {
   return (
     <div className="card facts">
       <Fact title={_t('common.blockChain')}>{account.BelongToChain}</Fact>
       <Fact title={_t('MultisigEToken.type')}>{typeOf(account)}</Fact>
-      <AddressFact title={_t('MultisigEToken.address')} chain={account.BelongToChain} address={account.Address} />
+      {account.isConfirmed !== false && (
+        <AddressFact title={_t('MultisigEToken.address')} chain={account.BelongToChain} address={account.Address} />
+      )}
     </div>
   )
 }
@@ -77,6 +86,7 @@ export interface PaymentFactsProps {
 
 export function PaymentFacts({ chain, payment, nft, isShort, children }: PaymentFactsProps) {
   const { FromAddress, ToAddress, TokenSymbol, AmountDefaultUnit: amount } = payment
+  const name = RedEvave.Blockchain.multisigModuleOfChain(chain)?.heldAccount(FromAddress)?.Name
   return (
     <div className="card facts">
       <div className="subject">
@@ -89,7 +99,11 @@ export function PaymentFacts({ chain, payment, nft, isShort, children }: Payment
         </div>
       </div>
       <AddressFact title={_t('MultisigEToken.to')} chain={chain} address={ToAddress} />
-      <AddressFact title={_t('MultisigEToken.from')} chain={chain} address={FromAddress} />
+      <AddressFact
+        title={[_t('MultisigEToken.from'), name].filter(Boolean).join(' · ')}
+        chain={chain}
+        address={FromAddress}
+      />
       {children}
     </div>
   )

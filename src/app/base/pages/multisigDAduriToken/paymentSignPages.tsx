@@ -12,6 +12,7 @@ import {
 } from '@nk/blockchain/multisig/payment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import { Address } from '../../ui/figures'
+import { ToldDecimals } from '../payment/ToldDecimals'
 import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
 import { AddressFact, Fact, NonceFact, PaymentFacts, type PaymentFactsProps } from './parts'
 import { type CollectionSubject, SignatureCollectionPage, type Standing } from './SignatureCollectionPage'
@@ -25,19 +26,22 @@ function TransactionFacts({
   const { Coin: coin, BelongToChain: chain, ContractData } = transaction
   const nft = isNft(coin) ? coin : null
   return (
-    <PaymentFacts chain={chain} payment={describePayment(transaction)} nft={nft} isShort={isShort}>
-      {coin?.ContractAddress && (
-        <AddressFact title={_t('MultisigEToken.contract')} chain={chain} address={coin.ContractAddress} />
-      )}
-      {ContractData && (
-        <>
-          <small>{_t('paymentETHPage.contractData')}</small>
-          <Address text={ContractData} />
-        </>
-      )}
-      {nft?.TokenID && <Fact title={_t('NFTPage.tokenID')}>{BigInt(nft.TokenID).toString()}</Fact>}
-      {children}
-    </PaymentFacts>
+    <>
+      <PaymentFacts chain={chain} payment={describePayment(transaction)} nft={nft} isShort={isShort}>
+        {coin?.ContractAddress && (
+          <AddressFact title={_t('MultisigEToken.contract')} chain={chain} address={coin.ContractAddress} />
+        )}
+        {ContractData && (
+          <>
+            <small>{_t('paymentETHPage.contractData')}</small>
+            <Address text={ContractData} />
+          </>
+        )}
+        {nft?.TokenID && <Fact title={_t('NFTPage.tokenID')}>{BigInt(nft.TokenID).toString()}</Fact>}
+        {children}
+      </PaymentFacts>
+      <ToldDecimals coin={coin} units={transaction.Amount} />
+    </>
   )
 }
 

@@ -78,8 +78,6 @@ export function signUnchecked(page: Page, sign: () => void): void {
 interface WalletRow {
   readonly wallet: HDWallet
   readonly coin: BlockChainCoin
-  /** Under the address. */
-  readonly note?: string
   /** Runs once the sheet has closed. */
   choose(): void
 }
@@ -88,13 +86,12 @@ export function WalletSelectPrompt({ title, rows }: { title: string; rows: reado
   const page = usePage()
   return (
     <Sheet title={title}>
-      {rows.map(({ wallet, coin, note, choose }) => (
+      {rows.map(({ wallet, coin, choose }) => (
         <button key={wallet.WalletID} type="button" className="row" onClick={() => page.dismissPrompt(choose)}>
           <img className="avatar" src={wallet.AvatarImage} alt="" />
           <span className="grow">
             <b className="one-line">{wallet.Name}</b>
             <small>{Tools.ellipsizeStrMiddle(coin.ShowAddress ?? '', 12, 10)}</small>
-            {note && <small>{note}</small>}
           </span>
           <ChevronRight />
         </button>
@@ -115,7 +112,7 @@ export async function passwordOf(page: Page, wallet: HDWallet, message: string):
   return null
 }
 
-/** Offers the partners whose keys are on this phone, and has the chosen one sign. */
+/** Has a partner whose key is on this phone sign. With several, the user chooses. */
 export function signAsPartner(
   page: Page,
   order: Order,
@@ -123,7 +120,7 @@ export function signAsPartner(
   then: (result: SignResult) => void,
 ): void {
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
-    const password = await passwordOf(page, wallet, _t('MultisigEToken.signAsPartnerMsg'))
+    const password = await passwordOf(page, wallet, `${wallet.Name}: ${_t('MultisigEToken.signAsPartnerMsg')}`)
     if (password === null) return
     try {
       then(await order.signOrderWithWallet(wallet, coin, password))
@@ -133,12 +130,11 @@ export function signAsPartner(
       page.hideActivityToast()
     }
   }
-  const hasSigned = ({ Partner }: PartnerWallet) =>
-    order.hadSigned.some(({ Address }) => Tools.isSameAddress(Address, Partner.Address))
+  const [only, ...others] = wallets
+  if (only && others.length === 0) return void sign(only)
   const rows = wallets.map((entry) => ({
     wallet: entry.PartnerWallet,
     coin: entry.PartnerToken,
-    note: hasSigned(entry) ? _t('MultisigEToken.hadSigned') : undefined,
     choose: () => void sign(entry),
   }))
   page.showPrompt(<WalletSelectPrompt title={_t('MultisigEToken.selectSignWallet')} rows={rows} />)

@@ -1,5 +1,6 @@
 import { Check, Plus, RefreshCw } from 'lucide-react'
 import { Fragment } from 'react'
+import { agrees } from '@core/agrees'
 import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NetworkMember } from '@nk/blockchain/chain/chains'
@@ -66,7 +67,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
         type="button"
         className="row plain"
         aria-pressed={isSelected}
-        onClick={() => isSelected || this.onLineClicked(section, line)}
+        onClick={() => isSelected || void this.onLineClicked(section, line)}
       >
         <span className={title.length > 50 ? 'grow long' : 'grow'}>
           {title}
@@ -95,8 +96,13 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
 
   // Choosing
 
-  private onLineClicked(section: Section, line: Line) {
+  private async onLineClicked(section: Section, line: Line) {
     const { wallet } = this.props
+    // A node of somebody's own may tell whatever balance it likes, and keeps the payments that it gets
+    if (line.RpcUrl && wallet instanceof HDWallet) {
+      const password = await wallet.verifyWalletAccountPassword().catch(() => null)
+      if (password === null) return
+    }
     const { member } = section
     switch (hurdleOf(section, line, wallet)) {
       case 'none':
@@ -154,7 +160,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
     this.updatingNetwork = true
     this.showActivityToast(_t('settingNetworkPage.networkListUpdating'))
     const outcome = await this.updateLists()
-    this.changeActivityToastText(_t(`settingNetworkPage.${outcome}`))
+    this.showActivityToast(_t(`settingNetworkPage.${outcome}`))
     this.refreshPage()
     await this.pause(outcome === 'updateNetworkTimeout' ? 1800 : 1200)
     this.updatingNetwork = false
@@ -164,12 +170,25 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
     const { wallet } = this.props
     const before = this.NetworkMgr.updateTime
     try {
-      const { updateTime } = await this.waitFor(this.NetworkMgr.updateNetworkList(), { limit: UPDATE_LIMIT })
+      const { offer } = await this.waitFor(this.NetworkMgr.updateNetworkList(), { limit: UPDATE_LIMIT })
+      if (offer) {
+        if (!(await this.agreesTo(offer.servers))) return 'networkListKept'
+        offer.accept()
+      }
+      const { updateTime } = this.NetworkMgr
       change.autoFixCurrentNetworkToNewConfig(wallet ? [wallet] : RedEvave.WalletMgr.WalletAccounts)
       return updateTime === before ? 'networkListAlreadyUpToDate' : 'networkListUpToDate'
     } catch (error) {
       return error === PROMISE_TIMEOUT ? 'updateNetworkTimeout' : 'networkListUpdateFail'
     }
+  }
+
+  /** Whoever runs them tells all wallets what they hold. */
+  private async agreesTo(servers: readonly string[]): Promise<boolean> {
+    this.hideActivityToast()
+    const question = _t('settingNetworkPage.newServersMsg').replace('{}', () => servers.join('\n'))
+    const [yes, no] = [_t('settingNetworkPage.useServers'), _t('settingNetworkPage.keepServers')]
+    return this.didMount && agrees(_t('settingNetworkPage.newServers'), question, yes, no)
   }
 
   // The user's own nodes

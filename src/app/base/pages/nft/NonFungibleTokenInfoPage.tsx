@@ -160,6 +160,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
         {this.renderOwnership()}
         {nft.Description && (
           <div className="card nft-text">
+            <small>{_t('NFTPage.makerSays')}</small>
             <h2>{nft.Name}</h2>
             <p>{nft.Description}</p>
           </div>

@@ -1,4 +1,4 @@
-import { Pause, Play, X } from 'lucide-react'
+import { Globe, Pause, Play, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
@@ -9,6 +9,7 @@ import { IconButton } from '../../ui/controls'
 import { Spinner } from '../../ui/Spinner'
 import { guardKeyboard } from '../webPages/guardKeyboard'
 import { isForeignPage } from '../webPages/NKBaseWebPage'
+import { NFTImageComp } from '../token/NFTImageComp'
 import { isMediaUrl } from './media'
 import './nftPages.css'
 
@@ -18,7 +19,7 @@ const HIDE_CONTROLS = 4000
 export function NFTAnimationPlayerComp({ nftoken }: { nftoken: NFT }) {
   const { AccessibleAnimationUrl: given, HttpAnimationUrl: url } = nftoken
   if (!given || !url) return <div className="animation" />
-  if (!isMediaUrl(given)) return <AnimationFrame url={url} />
+  if (!isMediaUrl(given)) return <AnimationFrame url={url} picture={<NFTImageComp nftoken={nftoken} />} />
   return <MediaPlayer key={url} url={url} poster={nftoken.AccessibleImageUrl?.uri} />
 }
 
@@ -74,26 +75,40 @@ function MediaPlayer({ url, poster }: { url: string; poster?: string }) {
   )
 }
 
-/** Nobody listens to what the page posts: it has no way to the wallet. */
-function AnimationFrame({ url }: { url: string }) {
+/**
+ * A page that anybody may have sent. It can be looked at, and no more: it gets no tap and no key, nobody listens to what
+ * it posts, and it is closed when it goes elsewhere.
+ */
+function AnimationFrame({ url, picture }: { url: string; picture?: ReactNode }) {
   const place = useRef<HTMLDivElement>(null)
   const [isLoading, setLoading] = useState(false)
+  const [closed, setClosed] = useState<string>()
   useEffect(() => {
     if (!place.current || !isForeignPage(url)) return
     const view = platform.webView.open(place.current)
-    view.onLoadRequest((next) => next === url)
-    view.onNavigate(({ loading }) => setLoading(loading))
-    view.load(url)
     const close = () => {
       endGuard()
       view.close()
     }
-    const endGuard = guardKeyboard(place.current, close)
+    const expel = () => {
+      close()
+      setClosed(url)
+    }
+    const endGuard = guardKeyboard(place.current, expel)
+    view.onLoadRequest((next) => next === url)
+    // A browser can't refuse, and tells only afterwards
+    view.onNavigate(({ url: shown, loading }) => (shown ? setLoading(loading) : expel()))
+    view.load(url)
     return close
   }, [url])
+  if (closed === url) return picture
   return (
     <div className="animation">
-      <div ref={place} className="frame" />
+      <div ref={place} className="frame" inert />
+      <small className="host">
+        <Globe />
+        {URL.parse(url)?.host}
+      </small>
       {isLoading && <Spinner />}
     </div>
   )

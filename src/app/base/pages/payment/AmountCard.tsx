@@ -1,5 +1,6 @@
 import { Input, type InputProps } from 'antd-mobile'
-import type { CSSProperties, ReactNode } from 'react'
+import { useId, type CSSProperties, type ReactNode } from 'react'
+import { fieldState } from '../../ui/controls'
 import './payment.css'
 
 interface Props extends InputProps {
@@ -15,16 +16,19 @@ interface Props extends InputProps {
 /** The card of a form in which its amount is typed. A long one shrinks to its line. */
 export function AmountCard({ isWrong, coin, balance, ...field }: Props) {
   const shown = (field.value || field.placeholder).replace(/\p{Script=Han}/gu, '00') // as wide as two digits
+  const id = useId()
   const width = { '--chars': Math.max(shown.length, 3) } as CSSProperties
   return (
     <div className={isWrong ? 'card sum wrong' : 'card sum'}>
       <div className="pair">
         <span className="fit hero" style={width}>
-          <Input aria-invalid={isWrong} inputMode="decimal" autoComplete="off" {...field} />
+          <Input inputMode="decimal" autoComplete="off" {...field} ref={fieldState(isWrong, id)} />
         </span>
         {coin}
       </div>
-      <div className="balance">{balance}</div>
+      <div className="balance" id={id}>
+        {balance}
+      </div>
     </div>
   )
 }

@@ -43,6 +43,14 @@ export function CostCard({ transaction, coin, amount }: Props) {
           {fee ? <Amount text={fee} unit={feeSymbol} /> : _t(fee === null ? 'sendTxPage.feeUnknown' : 'common.loading')}
         </span>
       </div>
+      {transaction.FeeLimitString && (
+        <div className="pair">
+          <span>{_t('sendTxPage.maxFee')}</span>
+          <span>
+            <Amount text={transaction.FeeLimitString.defaultUnit} unit={feeSymbol} />
+          </span>
+        </div>
+      )}
       {fee && amount && paysItself && (
         <div className="pair">
           <span>{_t('sendTxPage.total')}</span>

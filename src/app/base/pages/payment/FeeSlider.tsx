@@ -1,6 +1,6 @@
-import { Slider } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { Slider } from '../../ui/choices'
 import { Figures } from '../../ui/figures'
 import { LAST_POSITION } from './feeScale'
 import './payment.css'
@@ -18,6 +18,7 @@ interface Props {
 /** What a payment costs, over a slider of 81 positions. The name of each speed jumps to it. */
 export function FeeSlider(props: Props) {
   const step = LAST_POSITION / (speeds.length - 1)
+  const chosen = Math.round(props.position / step)
   return (
     <PlainFeeSlider {...props} steps={LAST_POSITION}>
       <div className="pair speeds">
@@ -25,7 +26,8 @@ export function FeeSlider(props: Props) {
           <button
             key={speed}
             type="button"
-            className={i === 0 || props.position > (i - 0.5) * step ? 'on' : undefined}
+            className={i <= chosen ? 'on' : undefined}
+            aria-pressed={i === chosen}
             onClick={() => props.onChange(i * step)}
           >
             {_t(`paymentETHPage.txSpeed${speed}`)}
@@ -47,14 +49,7 @@ export function PlainFeeSlider(props: Props & { steps: number; children?: ReactN
           <Figures text={fee} />
         </span>
       </div>
-      <div aria-label={title}>
-        <Slider
-          min={0}
-          max={steps}
-          value={position}
-          onChange={(value) => onChange(Array.isArray(value) ? value[0] : value)}
-        />
-      </div>
+      <Slider label={title} text={fee} max={steps} value={position} onChange={onChange} />
       {children ?? (
         <div className="pair">
           <small>{_t('paymentETHPage.txSpeedVerySlow')}</small>

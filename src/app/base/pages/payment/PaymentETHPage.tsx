@@ -24,7 +24,7 @@ interface GasState {
   /** In gwei, as typed; it counts while the advanced fields show. */
   selectGasPrice: string
   selectGasLimit: string
-  /** As typed; no number means the coin's own count. */
+  /** That of the next transaction, unless the user has typed another. */
   selectNonce: string
   customContractData: string
   moreOptionSwitchOn: boolean
@@ -41,6 +41,8 @@ export const emptyGasForm: FormState & GasState = {
 
 /** Below, whole gwei are too coarse. */
 const LOW_PRICE = 5
+/** Of a gwei. */
+const WEI_DECIMALS = 9
 const ESTIMATE_LIMIT = 5000
 const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
@@ -69,24 +71,32 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   protected readonly paysTarget: boolean = true
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
+  private leaving = BigNumber(0)
+  /** What the form itself has put into the nonce's field. */
+  private filledNonce = ''
   /** The newest question for prices and gas, until it is answered. */
   private estimating: Promise<void> | null = null
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.setState({ selectNonce: String(this.Token.Nonce ?? 0) })
+    this.fillNonce()
     if (!this.isValidateAddress(this.props.txInfo?.ToAddress ?? '')) this.estimate()
   }
 
+  /** For a shared account another wallet pays, once the partners have signed. */
+  protected get paysFee(): boolean {
+    return !this.PaymentWallet?.isDAduriMultisigAccount
+  }
   protected override amountRule(): AmountRule {
     const { Balance, isGasToken } = this.Token
-    return { balance: Balance.defaultUnit, all: !isGasToken || !!this.PaymentWallet?.isDAduriMultisigAccount }
+    return { balance: Balance.defaultUnit, all: !isGasToken || !this.paysFee }
   }
   override isInputsValid(): boolean {
     return super.isInputsValid() && this.isFeeValid()
   }
   protected isFeeValid(): boolean {
-    return Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0 && this.isContractData()
+    const isPriced = Number(this.gasPrice()) > 0 && Number(this.state.selectGasLimit) > 0
+    return (isPriced || !this.paysFee) && this.isContractData()
   }
   private isContractData(): boolean {
     const { moreOptionSwitchOn, customContractData } = this.state
@@ -101,11 +111,15 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
 
   override initFeeRateSliderConverter(prices: FeePrices | null): void {
     const known = pricesOf(this.Token.BelongToChain, prices)
-    super.initFeeRateSliderConverter(known, Number(known?.safeLow) < LOW_PRICE ? 2 : 0)
+    const price = BigNumber(known?.safeLow ?? 0)
+    // Two digits that count, where gas costs next to nothing
+    const decimals = Math.min(Math.max(2, 1 - (price.e ?? 0)), WEI_DECIMALS)
+    super.initFeeRateSliderConverter(known, price.lt(LOW_PRICE) ? decimals : 0)
   }
   protected gasPrice(): string {
     const { moreOptionSwitchOn, selectGasPrice, selectFeeRate } = this.state
-    return BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).toFixed(2)
+    const price = BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).dp(WEI_DECIMALS)
+    return price.toFixed(Math.max(2, price.dp() ?? 0))
   }
   /** In the coin that pays it: the most that the payment may cost. */
   feeOfTx(): BigNumber {
@@ -153,7 +167,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
 
   /** The network hasn't told its prices, and the user has typed none. */
   protected lacksPrices(): boolean {
-    return !this.state.moreOptionSwitchOn && this.state.selectFeeRate === 0 && !this.isFeeValid()
+    return this.paysFee && !this.state.moreOptionSwitchOn && this.state.selectFeeRate === 0 && !this.isFeeValid()
   }
   protected override isNextEnabled(): boolean {
     return this.lacksPrices() ? super.isInputsValid() : this.isInputsValid()
@@ -180,10 +194,19 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       await this.waitFor(estimating, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(() => {})
       await this.settled()
     }
+    if (this.isLeaving())
+      return this.showAlert(_t('paymentETHPage.notEnoughBalance'), _t('paymentBTCPage.ValidBalanceInsufficient'))
     if (!(await this.canPayFee())) return
     const { Token } = this
     if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
+  }
+
+  /** Behind payments that take what it needs, this one would fail. */
+  private isLeaving(): boolean {
+    const { Token, leaving } = this
+    if (!this.paysTarget || leaving.isZero() || this.PaymentWallet?.isDAduriMultisigAccount) return false
+    return leaving.plus(this.toSmallestUnit(this.state.inputAmount)).gt(Token.Balance.minimumUnit)
   }
 
   /** A node refuses what its sender can't pay at the full gas limit. */
@@ -191,9 +214,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const { Token } = this
     const fee = this.feeOfTx()
     const needed = Token.isGasToken ? fee.plus(this.state.inputAmount) : fee
-    return !!this.PaymentWallet?.isDAduriMultisigAccount || this.isAffordable(needed)
+    return !this.paysFee || this.isAffordable(needed)
   }
-  private async isAffordable(needed: BigNumber): Promise<boolean> {
+  protected async isAffordable(needed: BigNumber): Promise<boolean> {
     const { Token } = this
     const balanceNow = () => Token.GasToken?.Balance.defaultUnit ?? '0'
     // Sending a token refreshes its own balance only: the coin for the fee may have come since
@@ -231,9 +254,24 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const { moreOptionSwitchOn, customContractData } = this.state
     return (this.Token.isGasToken && moreOptionSwitchOn && customContractData) || null
   }
-  protected nonce(): number {
+  protected fillNonce(): void {
+    if (this.state.selectNonce !== this.filledNonce) return
+    this.filledNonce = String(this.Token.Nonce ?? 0)
+    this.setState({ selectNonce: this.filledNonce })
+  }
+  protected override async renew(): Promise<void> {
+    this.leaving = await this.Token.amountLeaving() // first: what gets its block meanwhile must not count twice
+    await super.renew()
+    this.fillNonce()
+  }
+  /** Null while the user sees none, or only the one that the form has filled in. */
+  protected typedNonce(): number | null {
     const { moreOptionSwitchOn, selectNonce } = this.state
-    return moreOptionSwitchOn && /^\d+$/.test(selectNonce) ? Number(selectNonce) : (this.Token.Nonce ?? 0)
+    const isTyped = moreOptionSwitchOn && selectNonce !== this.filledNonce && /^\d+$/.test(selectNonce)
+    return isTyped ? Number(selectNonce) : null
+  }
+  protected nonce(): number {
+    return this.typedNonce() ?? this.Token.Nonce ?? 0
   }
 
   protected newTransaction(): EvmTransaction | null {
@@ -266,11 +304,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
 
   renderGasPriceSettingView(): ReactNode {
-    return !this.state.moreOptionSwitchOn && this.renderFeeSlider(_t('paymentETHPage.txFeeTips'))
+    return this.paysFee && !this.state.moreOptionSwitchOn && this.renderFeeSlider(_t('paymentETHPage.txFeeTips'))
   }
 
-  private renderCustomFields(): ReactNode {
-    const { selectGasPrice, selectGasLimit, inputRemark } = this.state
+  private renderGasFields(): ReactNode {
+    const { selectGasPrice, selectGasLimit } = this.state
     return (
       <>
         <NumberField
@@ -289,12 +327,19 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
           wrong={!(Number(selectGasLimit) > 0) && _t('paymentETHPage.aboveZero')}
           end={<small className="unit">{`${_t('paymentETHPage.txFee')}: ${this.transactionFeeStr()}`}</small>}
         />
+      </>
+    )
+  }
+  private renderCustomFields(): ReactNode {
+    return (
+      <>
+        {this.paysFee && this.renderGasFields()}
         {this.renderNonceField()}
         {this.Token.isGasToken && this._renderInputDataView()}
-        {this.takesRemark && !this.PaymentWallet?.isDAduriMultisigAccount && (
+        {this.takesRemark && this.paysFee && (
           <TextInputA
             label={_t('paymentETHPage.remark')}
-            value={inputRemark}
+            value={this.state.inputRemark}
             onChangeText={(text) => this.change({ inputRemark: text })}
           />
         )}
@@ -322,6 +367,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.setState({ selectGasLimit: text })
   }
   onInputCustomNonceChanged(text: string): void {
+    this.filledNonce = ''
     this.setState({ selectNonce: text })
   }
   _renderInputDataView(): ReactNode {
@@ -346,7 +392,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (this.isContractData() && this.isValidateAddress(inputAddress)) this.estimate(inputAddress)
   }
 
-  _renderShowMoreButtonView(title = _t('paymentETHPage.advancedParams')): ReactNode {
+  _renderShowMoreButtonView(
+    title = _t(this.paysFee ? 'paymentETHPage.advancedParams' : 'MultisigEToken.nonceAndData'),
+  ): ReactNode {
     return (
       <div className="card">
         <SwitcherListCell

@@ -113,13 +113,15 @@ test.each([
   ['ETH', '2', other, 'Leave something for the fee (Balance 2 ETH)'],
   ['BTC', '0.000005', other, 'Send at least 0.00000546 BTC'],
   ['BTC', '0.000', other, 'Enter an amount'],
+  ['BTC', '1.6', other, expect.stringMatching(/^Part of your balance still waits .*available 1.5 BTC/)],
+  ['BTC', '9.1', other, expect.stringContaining('More than you have')],
   ['ETH', '', '', 'Enter an amount'],
   ['ETH', '1', '', 'Enter the receiver’s address'],
   ['ETH', '1', other, null],
 ] as const)('the form of %s with %j to %j says: %s', (symbol, inputAmount, inputAddress, reason) => {
   const form = filled(forms[symbol](), { inputAmount, inputAddress })
   form.isValidateAddress = (address) => address === other
-  expect(form.amountProblem() ?? form.whatIsMissing()).toBe(reason)
+  expect(form.amountProblem() ?? form.whatIsMissing()).toEqual(reason)
 })
 
 test.each([
@@ -290,6 +292,19 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have')
 })
 
+test('what a waiting payment takes is not paid once more: behind it this one would fail', async () => {
+  const token = usdt()
+  Object.assign(token, { amountLeaving: async () => BigNumber('3000000') })
+  const made = vi.spyOn(token as NorvikDAduriMainToken, 'createNewTransaction')
+  install({ Alert: vi.fn() })
+  const typed = { inputAddress: other, inputAmount: '2.000001', selectFeeRate: 3 }
+  const form = filled(new PaymentETHPage({ token } as never), typed)
+  await form['renew']().catch(() => {}) // there is no network
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/))
+  expect(made).not.toHaveBeenCalled()
+})
+
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
 test('Next waits for what the newest target costs, whatever was asked for before', async () => {
   const token = eth()
@@ -392,3 +407,23 @@ test.each([
 ])('a scanned %s gives %j', (text, result) => {
   expect(takeScannedText(text, { Symbol: 'ETH', amountDecimals: 18 }, (address) => address === other)).toEqual(result)
 })
+
+test.each(['HD', 'Cold'])(
+  'a payment of a TRON account of several keys goes on to the signatures in a wallet of the kind %s',
+  async (WalletType) => {
+    const order = {}
+    const token = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '9000000'), {
+      createMultiKeyNewTransaction: async () => order,
+    })
+    const pushPage = vi.fn()
+    const form = Object.assign(new PaymentTRXPage({ token } as never), {
+      pushPage,
+      sendEvent: vi.fn(),
+      waitFor: <T>(promise: Promise<T>) => promise,
+    })
+    Object.assign(form.state, { inputAddress: other, inputAmount: '1' })
+    Object.defineProperty(form, 'PaymentWallet', { value: { WalletType } })
+    await form.onMultiKeyNextButtonClicked()
+    expect(pushPage).toHaveBeenCalledExactlyOnceWith('RequestMultiKeyTRXSignPage', { Trans: order })
+  },
+)

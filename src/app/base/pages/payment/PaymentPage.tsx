@@ -8,6 +8,7 @@ import { reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -16,13 +17,16 @@ import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, CoinIcon, Figures, formatAmount, keyTypeOf } from '../../ui/figures'
 import { ToastPosition } from '../../ui/overlay'
+import { awaitRenewal, renewForPayment } from '../home/refreshCoin'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './amount'
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
+import { heedRefused } from './heedRefused'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
+import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
 /** A payment that somebody asks for. The amount is in the coin's smallest unit. */
@@ -97,6 +101,26 @@ export abstract class PaymentPage<
   /** Builds the payment and has it signed. */
   abstract onNextButtonClicked(): void
 
+  /** The form may have stood open while other payments went out. Without an answer it goes on with what it has. */
+  protected async goOn(): Promise<void> {
+    if (this.isRenewing) return
+    this.isRenewing = true
+    await awaitRenewal(this, this.renew())
+    this.isRenewing = false
+    await this.settled()
+    if (this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing
+  }
+  private isRenewing = false
+  /** Asks anew for all that the payment rests on. */
+  protected async renew(): Promise<void> {
+    const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
+    await Promise.all([renewForPayment(this.Token), rates])
+  }
+  protected async renewRates(): Promise<void> {
+    await this.Token.updateRecommendedGasPrices()
+    if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  }
+
   get Token(): T {
     return this.props.token
   }
@@ -118,6 +142,17 @@ export abstract class PaymentPage<
     if (txInfo?.Amount) this.change({ inputAmount: this.toWholeCoins(txInfo.Amount) })
     if (txInfo) this.setInputAddress(txInfo.ToAddress)
     void this.checkPasteButton()
+    void this.checkDecimals()
+  }
+  /** What it corrects before the amount is typed needs no explanation afterwards. */
+  private async checkDecimals(): Promise<void> {
+    const { Token } = this
+    const { Decimal } = Token
+    await Token.checkDecimals().catch((error: unknown) => console.log('checkDecimals error: ', error))
+    if (!this.didMount) return
+    const asked = this.props.txInfo?.Amount
+    if (asked && Token.Decimal !== Decimal) this.change({ inputAmount: this.toWholeCoins(asked) })
+    else this.refreshPage()
   }
   override componentDidUpdate(before: PaymentProps<T>): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -187,9 +222,8 @@ export abstract class PaymentPage<
     this.feeSliderToFeeRate(position)
   }
   /** Asks the network for its prices. */
-  async autoInitTxParams(): Promise<void> {
-    await this.Token.updateRecommendedGasPrices()
-    if (this.didMount) this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
+  autoInitTxParams(): Promise<void> {
+    return this.renewRates()
   }
   /** A failure leaves the rates as they are. */
   protected refreshFeeRates(): void {
@@ -288,6 +322,25 @@ export abstract class PaymentPage<
   /** Hands the payment to whoever signs for its wallet. */
   protected dispatchByWallet(transaction: BlockchainTransaction): void {
     this.note(transaction)
+    void this.checkAndSign(transaction)
+  }
+  private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
+    const answer = await heedRefused(this, transaction)
+    if (answer === 'anew') await this.goOn()
+    else if (answer) this.weighFee(transaction)
+  }
+  private weighFee(transaction: BlockchainTransaction): void {
+    const fee = transaction.MaxFeeString?.defaultUnit
+    if (!fee || !costsMoreThanItPays(transaction, this.Token)) return this.handToSigner(transaction)
+    const question = _t('sendTxPage.feeAbovePayment').replace('{}', () => formatAmount(fee, transaction.feeSymbol))
+    this.showAlert(
+      _t('sendTxPage.warning'),
+      question,
+      { text: _t('common.cancel'), style: 'cancel' },
+      { text: _t('sendTxPage.sendContinue'), onPress: () => this.handToSigner(transaction) },
+    )
+  }
+  private handToSigner(transaction: BlockchainTransaction): void {
     const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })
     signByWalletKind(
       this.PaymentWallet,
@@ -332,6 +385,7 @@ export abstract class PaymentPage<
         {this._renderAddressInputView()}
         {this.renderOwnFields()}
         {this.renderFeeView()}
+        <ToldDecimals coin={this.Token} />
       </>
     )
   }
@@ -359,7 +413,7 @@ export abstract class PaymentPage<
     return (
       <>
         {missing && <small role="status">{missing}</small>}
-        <Button block color="primary" disabled={!isEnabled} onClick={() => this.onNextButtonClicked()}>
+        <Button block color="primary" disabled={!isEnabled} onClick={() => void this.goOn()}>
           {_t('common.nextButton')}
         </Button>
       </>
@@ -425,11 +479,14 @@ export abstract class PaymentPage<
     const { balance, least = '0' } = this.amountRule()
     const amount = Number(this.state.inputAmount) > 0 ? BigNumber(this.state.inputAmount) : BigNumber(0)
     if (this.isAmountBiggerThanBalance()) {
-      const reason = amount.gt(balance) || amount.isZero() ? 'notEnoughBalance' : 'leaveFee'
-      return `${_t(`paymentETHPage.${reason}`)} (${this.balanceText()})`
+      const reason = amount.gt(balance) || amount.isZero() ? this.whyTooMuch(amount) : _t('paymentETHPage.leaveFee')
+      return `${reason} (${this.balanceText()})`
     }
     if (amount.isZero() || amount.gte(least)) return null
     return _t('paymentETHPage.atLeast').replace('{}', () => formatAmount(least, this.Token.Symbol))
+  }
+  protected whyTooMuch(_amount: BigNumber): string {
+    return _t('paymentETHPage.notEnoughBalance')
   }
   _renderBalanceTips(): ReactNode {
     const problem = this.amountProblem()

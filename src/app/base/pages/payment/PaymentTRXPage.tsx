@@ -1,4 +1,3 @@
-import { Slider } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
@@ -8,6 +7,7 @@ import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { priceOf } from '@nk/blockchain/chain/tron/coin/fees'
 import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
+import { Slider } from '../../ui/choices'
 import { Amount, Figures, formatAmount } from '../../ui/figures'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
@@ -17,6 +17,9 @@ import './payment.css'
 type TronToken = (TronTRX | TRC20Token) & {
   getEstimatedFee?(to: string): Promise<string>
 }
+
+/** In TRX. Any other limit counts as none. */
+const [LEAST_LIMIT, MOST_LIMIT] = [10, 1000]
 
 /** Sends TRX and the tokens of TRON. `selectGasLimit` is what the payment may cost, in TRX. */
 export class PaymentTRXPage extends PaymentETHPage<TronToken> {
@@ -52,6 +55,8 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     this.slider = { min: min!, max: max! }
     this.setState({ selectGasLimit: String(limit) })
   }
+  /** The limit stays as the user has set it. */
+  protected override async renewRates(): Promise<void> {}
   onFeeLimitSliderValueChange(limit: number): void {
     this.setState({ selectGasLimit: String(limit) })
   }
@@ -116,13 +121,24 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
         this.showAlert(_t('paymentETHPage.notEnoughBalance'), this.balanceText())
       } else if (fee.gt(payer.Balance.defaultUnit)) {
         this.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'), { text: 'OK' })
-      } else if (fee.gt(this.state.selectGasLimit)) {
+      } else if (AppConfig.showTrc20FeeSlider && fee.gt(this.state.selectGasLimit)) {
         this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
-      } else return true
+      } else {
+        // Without a slider nobody has chosen the limit that the server recommends
+        if (!AppConfig.showTrc20FeeSlider) await this.limitTo(fee.times(2))
+        return true
+      }
     } catch (error) {
       this.showAlert(_t('paymentETHPage.createTxFail'), reasonOf(error))
     }
     return false
+  }
+
+  private limitTo(fee: BigNumber): Promise<void> {
+    this.setState({
+      selectGasLimit: BigNumber.min(BigNumber.max(fee, LEAST_LIMIT), MOST_LIMIT).toFixed(0, BigNumber.ROUND_UP),
+    })
+    return this.settled()
   }
 
   /** The order waits on this phone until enough keys have signed. */
@@ -137,7 +153,8 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       const order = await this.waitFor(made, { busy: _t('paymentBTCPage.creatingTx') })
       if (!order) return this.alertNotCreated()
       this.note(order)
-      signByWalletKind(this.PaymentWallet, { HD: () => this.collectSignatures(order) })
+      const collect = () => this.collectSignatures(order)
+      signByWalletKind(this.PaymentWallet, { HD: collect, Cold: collect })
     } catch (error) {
       this.alertNotCreated(error)
     }
@@ -164,6 +181,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     )
   }
   protected override renderFeeView(): ReactNode {
+    if (!this.paysFee) return null
     return (
       <>
         {this.renderGasPriceExplainView()}
@@ -213,8 +231,10 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
         <Slider
           min={this.slider.min}
           max={this.slider.max}
+          label={_t('paymentTRXPage.feeLimit')}
+          text={`${selectGasLimit} TRX`}
           value={Number(selectGasLimit)}
-          onChange={(value) => this.onFeeLimitSliderValueChange(Array.isArray(value) ? value[0] : value)}
+          onChange={(limit) => this.onFeeLimitSliderValueChange(limit)}
         />
       </div>
     )

@@ -160,9 +160,20 @@ test('the same payment a second time is a question, and cancelling it sends noth
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
 })
 
+test('an earlier payment like it is asked after first: one that has its block is no reason to warn', async () => {
+  const { page, transaction } = open()
+  await page._sendCoinTransaction(transaction)
+  transaction.updateTransactionInfo = async () => Object.assign(transaction, { ConfirmBlock: 1 })
+  const { page: second, transaction: next } = open({ Hash: 'other' })
+  second['askForTwin'](next)
+  second._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
+  expect(shown()).toEqual([])
+})
+
 test('what can’t be noted on the phone is not sent, and may be tried again', async () => {
   const { page, transaction } = open()
-  const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new Error('QuotaExceededError'))
+  const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'))
   vi.spyOn(console, 'error').mockImplementation(() => {})
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('no room left')]))

@@ -8,16 +8,18 @@ import { Tools } from '@core/tools'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { mayBeOut, payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
-import { Address, Amount, CoinIcon, keyTypeOf } from '../../ui/figures'
+import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
+import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
 interface Props extends CommonScanResult {
@@ -49,6 +51,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Counts the sends: one that was given up may not go on when its answer comes at last. */
   private run = 0
   private isDone = false
+  private newsOfTwin: Promise<unknown> | null = null
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
 
@@ -59,6 +62,15 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!transaction) return void this.runDelay(() => UIMgr.pop(), 500)
     this.transactionWallet = this._ourWallet(transaction.WalletID)
     this.setState({ WillSendTransaction: transaction })
+    this.askForTwin(transaction)
+  }
+  /** An earlier payment like this one may have its block by now: then there is nothing to warn of. */
+  private askForTwin(transaction: BlockchainTransaction): void {
+    const twin = this.transactionWallet && this._txToken(transaction)?.waitingTwin(transaction)
+    if (!twin) return
+    twin.expectNewDetails()
+    const asked = twin.updateTransactionInfo().catch((error: unknown) => console.log('the earlier payment: ', error))
+    this.newsOfTwin = asked.then(() => (this.newsOfTwin = null))
   }
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -127,6 +139,11 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 0
     this.run += 1
     this.beginSending()
+    const { run } = this
+    if (this.newsOfTwin) void this.newsOfTwin.then(() => run === this.run && this.checkRepeat(transaction))
+    else this.checkRepeat(transaction)
+  }
+  private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
     const coin = this.transactionWallet && this._txToken(transaction)
     const send = () => this._tryToSendTransaction(transaction)
@@ -164,14 +181,14 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (run !== this.run) return
     if (!nonces) return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`)
     this.sendingStepCode = 2
-    const { txNonce, chainNonce, pendingNonce } = nonces
-    if (chainNonce !== pendingNonce) {
+    const standing = standingOf(nonces)
+    if (standing === 'taken') {
       const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
       this.askToGoOn(() => this._tryToSendTransaction(transaction), question)
-    } else if (txNonce === chainNonce || (this.takesLaterNonce && txNonce > chainNonce)) {
+    } else if (standing === 'free' || (this.takesLaterNonce && standing === 'ahead')) {
       this._tryToSendTransaction(transaction)
     } else {
-      const difference = `${_t('sendTxPage.nonceDifferent')}(${txNonce}vs${chainNonce})`
+      const difference = `${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`
       this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${difference}`)
     }
   }
@@ -196,6 +213,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   }
   /** The service must know the order before the payment arrives. */
   _sendT2TExchangeOrder(order: T2TDexOrderBase, callback: (reply: Pick<SendReply, 'error' | 'message'>) => void): void {
+    if (order.isOutdated) return callback({ error: true, message: _t('T2TExchange.rateValueExpiryDate') })
     order.sendOrder((reply) => {
       if (!reply.error) order.saveToDataBase()
       callback(reply)
@@ -297,8 +315,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
           <Amount text={amount} size="hero" />
           <small>{[TokenSymbol, coin && keyTypeOf(coin)].filter(Boolean).join(' · ')}</small>
         </div>
+        <ToldDecimals coin={coin} units={transaction.Amount} />
         {this.renderParties(transaction)}
         {this.renderReference(transaction)}
+        {this.renderListener(transaction)}
         <CostCard transaction={transaction} coin={coin} amount={amount} />
         {coin?.isGasToken && this.renderCall(transaction)}
       </>
@@ -318,13 +338,26 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       </div>
     )
   }
+  /** The server that hears of the payment, since the receiver's code names it. */
+  private renderListener({ SendFeedback }: BlockchainTransaction): ReactNode {
+    const { Url = '' } = SendFeedback ?? {}
+    if (!URL.canParse(Url)) return null
+    return (
+      <div className="card">
+        <div className="pair">
+          <span>{_t('sendTxPage.reportedTo')}</span>
+          <b>{new URL(Url).host}</b>
+        </div>
+      </div>
+    )
+  }
   /** What a payment asks of a contract besides. In a token's payment it is the payment itself. */
   private renderCall({ ContractData: data }: BlockchainTransaction & { ContractData?: string | null }): ReactNode {
     if (!data) return null
     return (
       <div className="card">
         <small>{_t('paymentETHPage.contractData')}</small>
-        <Address text={Tools.ellipsizeStrMiddle(data, 160, 40)} />
+        <Call data={data} />
       </div>
     )
   }

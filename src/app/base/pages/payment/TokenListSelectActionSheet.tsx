@@ -3,7 +3,7 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { usePage } from '../../ui/BasePage'
-import { CoinIcon, CoinName } from '../../ui/figures'
+import { CoinIcon, CoinName, listedName } from '../../ui/figures'
 import { Sheet } from '../../ui/sheets'
 
 /** One coin of a list is chosen. */
@@ -41,12 +41,12 @@ export function TokenListCell({
   isCurrentToken: boolean
   onCellClicked(): void
 }) {
-  const { ShowIcon, Symbol, ShowName, ShowAddress } = token
+  const { ShowIcon, Symbol, ShowAddress } = token
   return (
     <button type="button" className="row account" aria-current={isCurrentToken} onClick={onCellClicked}>
       <CoinIcon image={ShowIcon} symbol={Symbol} />
       <span className="grow">
-        <CoinName text={ShowName} />
+        <CoinName text={listedName(token)} />
         <small>{Tools.ellipsizeStrMiddle(ShowAddress ?? '', 12, 12)}</small>
       </span>
       {isCurrentToken && <Check />}

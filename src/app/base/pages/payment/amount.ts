@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { UtxoChain } from '@nk/blockchain/chain/utxo/UtxoChain'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 /** Digits, and perhaps a point with more digits. */
@@ -41,8 +42,9 @@ export interface AmountRule {
   readonly least?: string
 }
 
-/** Nodes pass on no smaller output. */
-export const leastOutput = (coin: BlockChainCoin): string => (isNamed(coin, 'DOGE') ? '1' : '0.00000546')
+/** In whole coins. Nodes pass on no smaller output. */
+export const leastOutput = (coin: BlockChainCoin): string =>
+  isNamed(coin, 'DOGE') ? '1' : coin.formatValue(String((coin.chain as Partial<UtxoChain>).dust ?? 546)).defaultUnit
 
 export function isAboveBalance(text: string, { balance, all }: AmountRule): boolean {
   if (!isDecimalText(text) || text === '' || text === '.') return false

@@ -15,7 +15,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, Amount, CoinIcon, CoinName, formatAmount, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
-import { refreshCoin } from '../home/refreshCoin'
+import { refreshCoin, renewForPayment } from '../home/refreshCoin'
 import { type AmountRule, leastOutput, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
@@ -44,6 +44,10 @@ interface OutputState<T> {
   expiryHeight: string
 }
 
+/** What a coin says whose outputs don't reach. */
+const CANNOT_PAY = 'utxo selection fail'
+const WATCH_INTERVAL = 10_000
+
 /** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
 export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage<T, OutputState<T>> {
   override state: FormState & OutputState<T> = {
@@ -61,6 +65,21 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   override componentDidMount(): void {
     super.componentDidMount()
     this.refreshFeeRates()
+    void this.watchBalance()
+  }
+  /** What waits for its block can be spent after it: the form opens up by itself. */
+  private async watchBalance(): Promise<void> {
+    while (this.didMount) {
+      await this.pause(WATCH_INTERVAL)
+      if (this.waitsForBlock.isZero()) continue
+      await renewForPayment(this.Token).catch((error: unknown) => console.log('watchBalance error: ', error))
+      await this.calculatePayAllBalanceValue()
+      if (this.didMount) this.refreshPage()
+    }
+  }
+  protected override async renew(): Promise<void> {
+    await super.renew()
+    await this.calculatePayAllBalanceValue()
   }
 
   // Amounts. What is queued already can't be paid again
@@ -72,6 +91,15 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   /** Amount and fee come from the same outputs. Not so for a token. */
   private get paysOwnFee(): boolean {
     return this.Token.isGasToken || this.Token.isMultiKeyGasToken
+  }
+  /** Of the coin that pays: right after a payment its change can't be spent yet. */
+  private get waitsForBlock(): BigNumber {
+    const { Balance, ValidBalance } = this.paysOwnFee ? this.Token : (this.Token.GasToken ?? this.Token)
+    return BigNumber.max(BigNumber(Balance.defaultUnit).minus(ValidBalance.defaultUnit), 0)
+  }
+  protected override whyTooMuch(amount: BigNumber): string {
+    const isThere = this.paysOwnFee && this.waitsForBlock.plus(this.spendable()).gte(amount)
+    return isThere ? _t('paymentBTCPage.ValidBalanceInsufficient') : super.whyTooMuch(amount)
   }
   protected override amountRule(): AmountRule {
     const { Token } = this
@@ -94,8 +122,8 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     if (outputs.length === 0 || !this.paysOwnFee || !Token.choose) return undefined
     try {
       return this.toWholeCoins(Token.choose(outputs, this.state.selectFeeRate).TxFee)
-    } catch {
-      return null
+    } catch (error) {
+      return reasonOf(error) === CANNOT_PAY ? null : undefined
     }
   }
   override transactionFeeStr(): string {
@@ -124,7 +152,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     const Targets = this.state.Targets.toSpliced(index, 1)
     this.setState({ Targets }, () => this.calculatePayAllBalanceValue())
   }
-  calculatePayAllBalanceValue(): void {}
+  async calculatePayAllBalanceValue(): Promise<void> {}
 
   private outputs(): Target[] {
     const typed = this.isInputsValid() ? [this._inputInfoToTargetInfo()] : []
@@ -189,12 +217,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
       this.showAlert(_t('paymentBTCPage.createTxFail'), this.whyNotCreated(reasonOf(error)))
     }
   }
-  /** Right after a payment its change can't be spent yet: the rest may be too little for a fee. */
   private whyNotCreated(reason: string): string {
-    if (reason !== 'utxo selection fail') return `${_t('paymentBTCPage.signFailMsg')}: ${reason}`
-    const { Balance, ValidBalance } = this.paysOwnFee ? this.Token : (this.Token.GasToken ?? this.Token)
-    const waits = BigNumber(ValidBalance.minimumUnit).lt(Balance.minimumUnit)
-    return _t(waits ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentBTCPage.noFeeMsg')
+    if (reason !== CANNOT_PAY) return `${_t('paymentBTCPage.signFailMsg')}: ${reason}`
+    return _t(this.waitsForBlock.gt(0) ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentBTCPage.noFeeMsg')
   }
 
   /** Partners sign one after the other. */
@@ -291,13 +316,12 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
 
   // All that the coin has
 
-  override calculatePayAllBalanceValue(feeRate = 0): void {
+  override async calculatePayAllBalanceValue(feeRate = 0): Promise<void> {
     const { token, Targets } = this.state
-    void this.findPayAll(feeRate).then((payAll) => {
-      if (token !== this.state.token || Targets !== this.state.Targets) return // a newer search is under way
-      this.payAll = payAll
-      if (this.didMount) this.refreshPage()
-    })
+    const payAll = await this.findPayAll(feeRate)
+    if (token !== this.state.token || Targets !== this.state.Targets) return // a newer search is under way
+    this.payAll = payAll
+    if (this.didMount) this.refreshPage()
   }
   private async findPayAll(feeRate: number): Promise<PayAll | null> {
     const { Token } = this

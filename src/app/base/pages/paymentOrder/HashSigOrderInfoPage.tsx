@@ -4,7 +4,7 @@ import type { ReactNode } from 'react'
 import { fieldsOf, textOf } from '@core/fields'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
-import { QRPaymentHashSigOrder, QRPaymentHashSigOrderStatus } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
+import { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
@@ -27,7 +27,7 @@ const Whole = ({ title, text }: { title: string; text: string | null | undefined
 export class HashSigOrderInfoPage extends NavBarPage<OrderProps> {
   override componentDidMount(): void {
     super.componentDidMount()
-    if (this.props.order.OrderStatus === QRPaymentHashSigOrderStatus.CreateTx) void this.refreshOrder()
+    if (stateOfOrder(this.props.order) === 'pending') void this.refreshOrder()
   }
   private async refreshOrder(): Promise<void> {
     const update = this.props.order.updateOrderStatus().then(() => this.refreshPage())

@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
+import { UncertainError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
 import { SystemBack } from '../../ui/navigation'
 import { OrderDescription, type OrderProps } from './parts'
@@ -24,10 +25,8 @@ export class SendHashSigOrderPage extends NavBarPage<OrderProps> {
       this.toastMessage(_t('QRPaymentPage.sendTimeout'), 1000)
     }, SEND_LIMIT)
     try {
-      order.TxHash = (await order.submitOrder()) || null
       order.Time = Date.now()
-      order.saveToDataBase()
-      order.BelongToWallet?.saveSigHashOrder(order)
+      await order.submitOrder()
       this.isDone = true
       if (!this.didMount) return
       this.toastMessage(_t('QRPaymentPage.sendSuccess'), 1000)
@@ -36,7 +35,8 @@ export class SendHashSigOrderPage extends NavBarPage<OrderProps> {
       // A second attempt is refused once the first has arrived after all
       if (this.isDone) return
       const leave = { text: _t('common.ok'), onPress: () => this.pagePopBack() }
-      this.showAlert(_t('QRPaymentPage.sendError'), reasonOf(error), leave)
+      if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('QRPaymentPage.unclear'), leave)
+      else this.showAlert(_t('QRPaymentPage.sendError'), reasonOf(error), leave)
     } finally {
       this.cleanDelayTimer(watchdog)
       this.endSending()

@@ -16,23 +16,24 @@ export interface CommonScanResult {
   forceUpdateNumber?: number
 }
 
-/** Hands one text back to the page that opened it. */
+/** Hands one text back to the page that opened it: of a receive code its address. */
 export class QRCodeCommonScannerPage extends CameraPage<Props> {
   override navigationLeftButton() {
     return <IconButton icon={X} label={_t('common.close')} onPress={() => this.popWith(null)} />
   }
 
   protected override _decodeQRCode(text: string, from: 'camera' | 'album'): void {
-    const payment = from === 'camera' ? QRScanMgr.PaymentQRManager.decodeQRString(text) : null
+    const { PaymentQRManager } = QRScanMgr
+    const payment = PaymentQRManager.decodeQRString(text)
     if (payment && payment.function !== 'tx') return this.showMessage(_t('scanQRCodePage.errMsg_invalidFormat'))
     this.scanning = false
-    if (payment) {
+    if (!payment && from === 'camera' && this.props.eventCommunicate) {
       UIMgr.pop()
-      sendAppEvent(APP_EVENT.scanQRReceiptCode_CommonPage, payment)
-    } else if (from === 'camera' && this.props.eventCommunicate) {
-      UIMgr.pop()
-      sendAppEvent(APP_EVENT.scanQRCodeString, text)
-    } else this.popWith(text)
+      return sendAppEvent(APP_EVENT.scanQRCodeString, text)
+    }
+    this.popWith(PaymentQRManager.addressIn(text))
+    // A payment form takes the amount, too, and has its answer then
+    if (payment) sendAppEvent(APP_EVENT.scanQRReceiptCode_CommonPage, payment)
   }
 
   private popWith(QRCodeCommonScanData: string | null) {

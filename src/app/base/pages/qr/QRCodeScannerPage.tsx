@@ -66,7 +66,9 @@ export class QRCodeScannerPage extends CameraPage<Props> {
   protected override _decodeQRCode(text: string): void {
     switch (this.props.aimQRCodeType) {
       case 'scanString':
-        return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRCodeString, text))
+        return this.leaveWith(() =>
+          sendAppEvent(APP_EVENT.scanQRCodeString, QRScanMgr.PaymentQRManager.addressIn(text)),
+        )
       case 'scanMnemonic':
         return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRMnemonic, text))
       case 'scanNorvikFormatCode':

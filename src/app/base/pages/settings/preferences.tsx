@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { Bitcoin } from 'lucide-react'
 import { _t, AppSetting } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
+import { Slider } from '../../ui/choices'
 import { SwitcherListCell } from '../../ui/controls'
 import './settings.css'
 
@@ -28,19 +29,18 @@ export class SettingQRSizePage extends NavBarPage<object, { QRSize: number }> {
     const { QRSize } = this.state
     return (
       <>
-        <div className="card qr-size">
+        <div className="card">
           <div className="pair">
             <span>{_t('settingPage.sizeTitle')}</span>
             <b>{QRSize}Byte</b>
           </div>
-          {/* The kit's slider takes no keys */}
-          <input
-            type="range"
-            aria-label={_t('settingPage.sizeTitle')}
+          <Slider
+            label={_t('settingPage.sizeTitle')}
+            text={`${QRSize}Byte`}
             min={LEAST}
             max={MOST}
             value={QRSize}
-            onChange={({ target }) => this.onSizeSliderValueChange(target.valueAsNumber)}
+            onChange={(size) => this.onSizeSliderValueChange(size)}
           />
           <div className="pair">
             <small>{LEAST}</small>

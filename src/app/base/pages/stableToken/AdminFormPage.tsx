@@ -7,9 +7,7 @@ import { signatureParts } from '@nk/blockchain/chain/evm/signedOutside'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { Figures, formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
-import { type FeePrices, WIDE_STEPS, wideScale } from '../payment/feeScale'
-import { PlainFeeSlider } from '../payment/FeeSlider'
-import { emptyGasForm, leastPriceOf, PaymentETHPage } from '../payment/PaymentETHPage'
+import { emptyGasForm, PaymentETHPage } from '../payment/PaymentETHPage'
 import type { PaymentProps } from '../payment/PaymentPage'
 import { AddressField } from '../qr/AddressField'
 import { FieldScanner } from '../qr/fieldScanner'
@@ -23,7 +21,6 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   override state = { ...emptyGasForm, selectGasLimit: GAS_LIMIT }
   protected override readonly takesRemark = false
   protected override readonly paysTarget: boolean = false
-  protected override readonly openingNode = 1
   private readonly scanner = new FieldScanner(this)
 
   protected abstract get nextButtonText(): string
@@ -46,9 +43,6 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   /** TRON has no price to choose: the call gets the chain's usual limit. */
   protected get hasGas(): boolean {
     return !this.Token.isTronChainToken
-  }
-  override initFeeRateSliderConverter(prices: FeePrices | null): void {
-    if (prices) this.takeScale(wideScale(prices, leastPriceOf(this.Token.BelongToChain)))
   }
   override async autoInitTxParams(): Promise<void> {
     if (this.hasGas) await super.autoInitTxParams()
@@ -117,18 +111,6 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
       </>
     )
   }
-  protected override renderFeeSlider(note?: ReactNode): ReactNode {
-    return (
-      <PlainFeeSlider
-        title={_t('paymentETHPage.txFee')}
-        fee={this.transactionFeeStr()}
-        note={note}
-        steps={WIDE_STEPS}
-        position={this.state.feeRateSliderSelected}
-        onChange={(position) => this.onFeeRateSliderValueChange(position)}
-      />
-    )
-  }
   protected renderAddressInputView(
     label: TextName,
     value = this.state.inputAddress,
@@ -178,7 +160,7 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.isNextEnabled()} onClick={() => this.onNextButtonClicked()}>
+      <Button block color="primary" disabled={!this.isNextEnabled()} onClick={() => void this.goOn()}>
         {this.nextButtonText}
       </Button>
     )

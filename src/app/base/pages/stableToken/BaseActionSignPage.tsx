@@ -1,3 +1,4 @@
+import { BigNumber } from '@core/bigNumber'
 import type { ActionTxType, ActionType, NSTAdminAction } from '@nk/blockchain/chain/evm/adminAction'
 import type {
   NorvikStableToken,
@@ -8,6 +9,8 @@ import { UIMgr } from '../../ui/navigation'
 import { signByWalletKind, signWithPassword } from '../payment/signing'
 import { AdminFormPage } from './AdminFormPage'
 import { text } from './parts'
+
+const ESTIMATE_LIMIT = 15_000
 
 /** The form of one transaction of an action of version 1. It ends with the signature: another page sends. */
 export abstract class BaseActionSignPage<P = { actionType: ActionType }> extends AdminFormPage<NorvikStableToken, P> {
@@ -31,11 +34,24 @@ export abstract class BaseActionSignPage<P = { actionType: ActionType }> extends
     if (!Transaction) return this.alertNotCreated()
     Transaction.Coin = this.Token
     this.onSigned = () => UIMgr.push('SendAdminActionPage', { adminAction, txType, Transaction })
-    signByWalletKind(this.PaymentWallet, {
-      HD: (wallet) => this.inputPasswordPrompt(wallet as HDWallet, Transaction),
-      Cold: () => this.askDevice(Transaction, this.onSigned),
-      DUD: (wallet) => this.trySignTransactionWithCardWallet(wallet, Transaction, this.onSigned),
-    })
+    const sign = () =>
+      signByWalletKind(this.PaymentWallet, {
+        HD: (wallet) => this.inputPasswordPrompt(wallet as HDWallet, Transaction),
+        Cold: () => this.askDevice(Transaction, this.onSigned),
+        DUD: (wallet) => this.trySignTransactionWithCardWallet(wallet, Transaction, this.onSigned),
+      })
+    if (this.hasGas) sign()
+    else void this.canPayEstimate(Transaction).then((canPay) => canPay && sign())
+  }
+  /** On TRON only the call itself tells what it takes. One that runs out of TRX fails, and costs them all the same. */
+  private async canPayEstimate(transaction: ActionTx): Promise<boolean> {
+    try {
+      const fee = await this.waitFor(transaction.estimateFee!(), { busy: text('updating'), limit: ESTIMATE_LIMIT })
+      return await this.isAffordable(BigNumber(fee.defaultUnit))
+    } catch (error) {
+      this.alertNotCreated(error)
+      return false
+    }
   }
   override async trySignTransaction(wallet: HDWallet, transaction: ActionTx, password: string): Promise<void> {
     const { onSigned } = this

@@ -1,5 +1,6 @@
 import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
+import { ContradictionError } from '@nk/blockchain/model'
 import type { Page } from '../../ui/BasePage'
 
 const LIMIT = 16_000
@@ -11,7 +12,8 @@ export async function refreshFromChain(page: Page, asked: Promise<unknown>): Pro
     await page.waitFor(asked, { limit: LIMIT, late: redraw })
   } catch (error) {
     console.log('update stable token ', error)
-    page.toastMessage(_t(error === PROMISE_TIMEOUT ? 'common.timeout' : 'stableTokenInfoPage.readFail'))
+    if (error instanceof ContradictionError) page.showAlert(_t('common.error'), error.message)
+    else page.toastMessage(_t(error === PROMISE_TIMEOUT ? 'common.timeout' : 'stableTokenInfoPage.readFail'))
   }
   redraw()
 }

@@ -7,7 +7,7 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
-import { Amount, CoinIcon, CoinName, formatAmount } from '../../ui/figures'
+import { Amount, CoinIcon, CoinName, formatAmount, listedName } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
@@ -54,7 +54,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             <span className="grow">
               <b>{token.Symbol}</b>
               <small>
-                <CoinName text={token.ShowName} />
+                <CoinName text={listedName(token)} />
               </small>
             </span>
             <ChevronDown aria-label={_t('qrPaymentReceiptPage.receiptToken')} />
@@ -130,7 +130,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             key={`${coin.BelongToChain} ${coin.Name} ${coin.DBKey}`}
             icon={iconOf(coin)}
             title={coin.Symbol}
-            text={coin.ShowName}
+            text={listedName(coin)}
             isChosen={isChosen(coin)}
             onPress={() => choose(coin)}
           />

@@ -8,6 +8,7 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { QRCode } from '../../ui/qr'
+import { kindOfWallet } from '../home/walletEntries'
 import { AddressCaveat } from './AddressCaveat'
 import { receiptCode } from './receipt'
 
@@ -21,17 +22,24 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
   }
 
   override renderNavigationTitle(): ReactNode {
-    return [_t('receiptPage.my'), this.props.token.Symbol, _t('receiptPage.address')].join(' ')
+    const { Symbol, BelongToWallet: wallet } = this.props.token
+    const isOwn = wallet?.WalletType !== 'OB'
+    return [isOwn && _t('receiptPage.my'), Symbol, _t('receiptPage.address')].filter(Boolean).join(' ')
   }
   override renderPage(): ReactNode {
-    const { ShowIcon, Symbol, addressCaveat } = this.props.token
-    if (addressCaveat === 'outdated') return <AddressCaveat caveat={addressCaveat} />
+    const { ShowIcon, Symbol, addressCaveat, BelongToWallet: wallet } = this.props.token
+    if (!this.address) return <AddressCaveat caveat={addressCaveat} />
     return (
       <>
         <AddressCaveat caveat={addressCaveat} />
         <div className="card center">
           <QRCode value={this.generateQRCodeText()} logo={ShowIcon} />
           <Address text={this.address} />
+          {wallet && (
+            <small>
+              {[wallet.Name, wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')}
+            </small>
+          )}
         </div>
         <p className="card info">
           {_t('receiptPage.manualMessagePart1')}
@@ -43,13 +51,19 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
   }
   override renderFoot(): ReactNode {
     const { addressCaveat, BelongToWallet: wallet } = this.props.token
-    if (addressCaveat === 'outdated')
+    if (!this.address)
       return (
         wallet instanceof HDWallet && (
           <Button block color="primary" onClick={() => void this.renewAddress(wallet)}>
-            {_t('receiptPage.renewAddress')}
+            {_t(addressCaveat === 'outdated' ? 'receiptPage.renewAddress' : 'receiptPage.checkAddress')}
           </Button>
         )
+      )
+    if (addressCaveat === 'uncompared')
+      return (
+        <Button block color="primary" onClick={() => this.onAddressCompared()}>
+          {_t('receiptPage.isRightAddress')}
+        </Button>
       )
     return (
       <>
@@ -66,6 +80,11 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
 
   onCopyAddressButtonClicked(): void {
     void this.copy(this.address, _t('receiptPage.copyAddressSuccess'))
+  }
+  private onAddressCompared(): void {
+    const { Address: own, BelongToWallet } = this.props.token
+    BelongToWallet?.trustAddresses(own ? [own] : [])
+    this.refreshPage()
   }
   /** The coin gives way to a new one, so its home is left, too. */
   private async renewAddress(wallet: HDWallet): Promise<void> {

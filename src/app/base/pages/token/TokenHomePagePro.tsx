@@ -22,7 +22,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { ActionLocker } from '../../ui/ActionLocker'
 import { IconButton } from '../../ui/controls'
-import { Amount, CoinIcon, shortAddress } from '../../ui/figures'
+import { Amount, CoinIcon, contractOfUnknown, shortAddress } from '../../ui/figures'
 import { painted } from '../../ui/frames'
 import { UIMgr } from '../../ui/navigation'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
@@ -95,7 +95,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   // The bar and its menu
 
   override renderNavigationTitle(): ReactNode {
-    return this.title(this.Token.ShowName)
+    return this.title(this.Token.ShowName, contractOfUnknown(this.Token))
   }
   protected title(name: string, ...further: (string | undefined)[]): ReactNode {
     const below = [...further, this.props.navTitle].filter(Boolean)

@@ -36,11 +36,11 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
   const [nfts, setNfts] = useState(held)
   const list = useRef<RefreshList>(null)
   const takeRows = () => setNfts(held())
-  const { run, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
+  const { run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
-  const load = (work: (wallet: WalletAccount) => Promise<unknown>) => {
+  const load = (work: (wallet: WalletAccount) => Promise<unknown>, start = run) => {
     requestRefreshNftInfos?.()
-    if (wallet) void run(() => work(wallet), 'update nft list fail: ')
+    if (wallet) void start(() => work(wallet), 'update nft list fail: ')
     else endRefresh()
   }
   const refresh = () => load(({ NftUtil }) => NftUtil.getNftTokenList(chain))
@@ -77,7 +77,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
       footer={nfts.length > 0 && <div className="foot">{add}</div>}
       onHeaderRefresh={refresh}
       onFooterRefresh={() =>
-        load(({ NftUtil }) => NftUtil.getMoreNftTokenList(chain, { lastNft: nfts.at(-1) ?? null }))
+        load(({ NftUtil }) => NftUtil.getMoreNftTokenList(chain, { lastNft: held().at(-1) ?? null }), runNext)
       }
     />
   )

@@ -63,7 +63,7 @@ function HistoryList(props: ListProps) {
 
   const takeRows = () => setRows([...rowsOf(token)])
   useAppEvent(props.changed ?? APP_EVENT.hadSendTransaction, takeRows)
-  const { isLoading, isRunning, run, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
+  const { isLoading, isRunning, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
   const getTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
@@ -109,7 +109,7 @@ function HistoryList(props: ListProps) {
     if (!RedEvave.CurrentWallet) return endRefresh()
     if (token.AllTransactions.length < SHORT) return refresh()
     if (!token.couldGetMoreTransactionList) return isRunning() ? undefined : endRefresh()
-    void run(() => olderPage(token), 'load tx list fail: ')
+    void runNext(() => olderPage(token), 'load tx list fail: ')
   }
 
   useImperativeHandle(ref, () => ({

@@ -13,13 +13,14 @@ beforeEach(async () => {
 })
 
 test('a currency becomes coins at the price of the moment, half up to the last decimal', () => {
-  const price = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'checkoutTokenPrice').mockReturnValue(3)
+  const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain')
+  prices.mockReturnValue({ BTC: { USD: 3, CNY: 21, JPY: 450 } })
   const btc = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.BTC })!
   expect(convertAmount('1', btc, 'USD')).toBe('0.33333333')
   expect(convertAmount('2', btc, 'USD')).toBe('0.66666667')
   expect(convertAmount('0.', btc, 'USD')).toBe('0')
   expect(convertAmount('1.5', btc, 'coin')).toBe('1.5')
-  price.mockReturnValue(0)
+  prices.mockReturnValue({})
   expect(convertAmount('2', btc, 'JPY')).toBe('0')
 })
 

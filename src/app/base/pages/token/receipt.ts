@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { QRScanMgr, RedEvave } from '@core/globals'
+import { QRScanMgr } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Receipt } from '@coldwallet/qr/payment'
@@ -13,7 +13,7 @@ export const decimalsOf = (unit: AmountUnit, coin: BlockChainCoin): number =>
 
 /** Of one coin; 0 while it is unknown. */
 export const priceOf = (coin: BlockChainCoin, unit: AmountUnit): number =>
-  unit === 'coin' ? 0 : Number(RedEvave.Blockchain.CoinPriceMgr.checkoutTokenPrice(coin, unit))
+  unit === 'coin' ? 0 : Number(coin.MarketPrice?.[unit] ?? 0)
 
 /** The typed amount in whole coins. */
 export function convertAmount(typed: string, coin: BlockChainCoin, unit: AmountUnit): string {

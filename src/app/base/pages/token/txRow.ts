@@ -1,6 +1,5 @@
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
-import { hasEvmKey } from '@nk/blockchain/chain/keys'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { T2TDexOrderBase } from '@function_module/exchange'
@@ -31,8 +30,11 @@ export function stateOf({ ReceiptStatus }: BlockchainTransaction): 'accepted' | 
 }
 
 /** What replaced a payment may have paid the same receiver: "nothing was paid" would invite a second one. */
-export const whyExpired = ({ BelongToChain }: BlockchainTransaction): string =>
-  _t(hasEvmKey(BelongToChain) ? 'sendTxPage.replaced' : 'sendTxPage.expired')
+export function whyExpired(transaction: BlockchainTransaction): string {
+  const isRival = (other: BlockchainTransaction) => other.Hash !== transaction.Hash && other.excludes(transaction)
+  const isReplaced = !transaction.hasDeadline || transaction.Coin?.Transactions.some(isRival)
+  return _t(isReplaced ? 'sendTxPage.replaced' : 'sendTxPage.expired')
+}
 
 function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
   if (tone === 'self') return _t('coinPage.txDirection_Self')

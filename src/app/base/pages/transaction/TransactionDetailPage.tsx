@@ -40,7 +40,7 @@ const drawRow = (row: Row) => <RowView key={row.title} {...row} />
 
 /** The details of a transaction. What they are depends on the route. */
 export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }> {
-  /** The network doesn't know a payment that was sent from here. */
+  /** The network may not have a payment that was sent from here. */
   override state = { isLost: false }
 
   override componentDidMount(): void {
@@ -75,7 +75,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
       this.setState({ isLost: false })
     } catch (error) {
       console.log('update tx info fail: ', error)
-      this.setState({ isLost: error instanceof RefusedError && transaction.isWaiting && !!transaction.RawTxData })
+      this.setState({ isLost: error instanceof RefusedError && transaction.isLost })
     }
     this.refreshPage()
   }

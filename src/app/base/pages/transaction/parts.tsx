@@ -1,11 +1,12 @@
-import { Button, Popover } from 'antd-mobile'
-import { Link } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import { Button } from 'antd-mobile'
+import { Copy, Link } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { usePage } from '../../ui/BasePage'
 import { Address, Figures } from '../../ui/figures'
+import { CustomizeActionSheetPrompt } from '../../ui/sheets'
 import type { Party, Row } from './rows'
 import './transaction.css'
 import '../token/token.css'
@@ -47,7 +48,7 @@ export function PartyView({ address, further, copies, amount, isOwn, isChange }:
   return (
     <div className={isOwn ? 'party own' : 'party'}>
       {isChange && <small>{_t('txDetailPage_BTC.change')}</small>}
-      {copies ? <CopyMenu copies={copies}>{lines}</CopyMenu> : lines}
+      {copies ? <CopyButton copies={copies}>{lines}</CopyButton> : lines}
       {amount && (
         <div className="amount">
           <Figures text={amount} />
@@ -57,28 +58,27 @@ export function PartyView({ address, further, copies, amount, isOwn, isChange }:
   )
 }
 
-/** A tap or a long press on an address offers its forms. */
-function CopyMenu({ copies, children }: { copies: Readonly<Record<string, string>>; children: ReactNode }) {
+/** A tap or a long press copies an address; where it has several forms, it offers them. */
+function CopyButton({ copies, children }: { copies: Readonly<Record<string, string>>; children: ReactNode }) {
   const page = usePage()
-  const [isOpen, setOpen] = useState(false)
+  const copy = (form: string) => void page.copy(copies[form]!)
+  const offer = () => {
+    const forms = Object.keys(copies)
+    if (forms.length === 1) return copy(forms[0]!)
+    const rows = forms.map((text) => ({ key: text, text, icon: Copy, showArrow: false }))
+    page.showPrompt(<CustomizeActionSheetPrompt title={_t('common.copy')} data={rows} onCellClicked={copy} />)
+  }
   return (
-    <Popover.Menu
-      visible={isOpen}
-      onVisibleChange={setOpen}
-      trigger="click"
-      placement="top"
-      actions={Object.keys(copies).map((text) => ({ key: text, text }))}
-      onAction={({ key }) => void page.copy(copies[String(key)]!)}
+    <button
+      type="button"
+      onClick={offer}
+      onContextMenu={(event) => {
+        event.preventDefault()
+        offer()
+      }}
     >
-      <button
-        type="button"
-        onContextMenu={(event) => {
-          event.preventDefault()
-          setOpen(true)
-        }}
-      >
-        {children}
-      </button>
-    </Popover.Menu>
+      <span className="unseen">{_t('common.copy')}</span>
+      {children}
+    </button>
   )
 }

@@ -31,8 +31,9 @@ export class PaymentURETHPage extends PaymentETHPage {
     this.TxInfo = props.txInfo
   }
 
-  /** The fee is in the request: the phone needs no network. */
+  /** All is in the request: the phone needs no network. */
   protected override estimate(): void {}
+  protected override async renew(): Promise<void> {}
   override setInputAddress(address: string): void {
     super.setInputAddress(address && chainAddressToHumanAddress(this.Token.BelongToChain, address))
   }

@@ -1,6 +1,7 @@
 import { Button } from 'antd-mobile'
 import { _t, AppConfig } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
+import { copySecret } from '../../ui/copySecret'
 import { QRCode } from '../../ui/qr'
 import { WORDS } from './mnemonicParts'
 import './wallet.css'
@@ -65,7 +66,7 @@ export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string }, State>
     const { Mnemonic = '' } = this.props
     if (this.state.isShown)
       return (
-        <Button block onClick={() => void this.copy(Mnemonic, _t('backupMnemonicPage.copySuccess'), 1500)}>
+        <Button block onClick={() => void copySecret(this, Mnemonic)}>
           {_t('backupMnemonicPage.copyMnemonic')}
         </Button>
       )

@@ -4,6 +4,7 @@ import { Tools } from '@core/tools'
 import type { CoinKeys } from '@nk/blockchain/wallet/keyBackup'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
+import { copySecret } from '../../ui/copySecret'
 import { QRCode } from '../../ui/qr'
 import { AddressCaveat } from '../token/AddressCaveat'
 import './wallet.css'
@@ -52,7 +53,7 @@ export class BackupPrivateKeyPage extends NavBarPage<CoinKeys & { isTestChainOnl
               <IconButton
                 icon={Copy}
                 label={_t('coinInformationPage.copy')}
-                onPress={() => void this.copy(key, _t('backupMnemonicPage.copySuccess'), 800)}
+                onPress={() => void copySecret(this, key)}
               />
             )}
           </span>

@@ -1,7 +1,9 @@
 import { Button } from 'antd-mobile'
+import { createRef } from 'react'
 import { _t, AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
 import { NavBarPage } from '../../ui/BasePage'
+import { focusFirst } from '../../ui/layers'
 import { ToastPosition } from '../../ui/overlay'
 import { type AimProps, isForCard, type Mnemonic, noMnemonic, WORDS } from './mnemonicParts'
 import './wallet.css'
@@ -43,6 +45,14 @@ export class ConfirmMnemonicPage extends NavBarPage<AimProps & { Mnemonic?: Mnem
   private readonly Mnemonic = this.props.Mnemonic ?? noMnemonic
   private readonly allMnemonicWords = this.Mnemonic.str.split(' ').map((str, index) => ({ index, str }))
 
+  private readonly picks = createRef<HTMLDivElement>()
+
+  /** The button that was pressed is disabled, and all have moved. */
+  override componentDidUpdate(_: unknown, { selectedWords }: State) {
+    if (selectedWords === this.state.selectedWords) return
+    focusFirst(this.picks.current?.querySelector('button:enabled'), this.picks.current)
+  }
+
   override renderNavigationTitle() {
     return _t('createWalletPage.checkMnemonic')
   }
@@ -69,7 +79,7 @@ export class ConfirmMnemonicPage extends NavBarPage<AimProps & { Mnemonic?: Mnem
             ))}
           </ol>
         </div>
-        <div className="picks">
+        <div ref={this.picks} className="picks" tabIndex={-1}>
           {Tools.shuffle(this.allMnemonicWords).map((word) => (
             <MnemonicListButton
               key={word.index}

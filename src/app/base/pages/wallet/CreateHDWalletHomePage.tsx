@@ -1,10 +1,10 @@
-import { Checkbox } from 'antd-mobile'
 import { ChevronRight, KeyRound, Plus, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import type { PlainRoute } from '../../routes'
 import type { TextKey } from '../../texts'
 import { NavBarPage } from '../../ui/BasePage'
+import { CheckBox } from '../../ui/choices'
 import './wallet.css'
 
 interface State {
@@ -50,9 +50,9 @@ export class CreateHDWalletHomePage extends NavBarPage<object, State> {
           )}
         </div>
         <div className="agreement">
-          <Checkbox checked={hadConfirmProtocolDoc} onChange={(on) => this.setState({ hadConfirmProtocolDoc: on })}>
+          <CheckBox isOn={hadConfirmProtocolDoc} onChange={(on) => this.setState({ hadConfirmProtocolDoc: on })}>
             {_t('hdWalletHomePage.readProtocol')}
-          </Checkbox>
+          </CheckBox>
           <button type="button" className="link" onClick={() => this.pushPage('UserProtocolPage')}>
             {_t('hdWalletHomePage.protocolName')}
           </button>

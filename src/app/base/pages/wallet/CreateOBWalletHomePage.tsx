@@ -1,5 +1,6 @@
-import { Button, Picker } from 'antd-mobile'
+import { Button } from 'antd-mobile'
 import { ChevronDown, ScanLine } from 'lucide-react'
+import { useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
@@ -12,7 +13,7 @@ import {
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { CoinIcon } from '../../ui/figures'
-import { useBack } from '../../ui/navigation'
+import { Wheel, WheelSheet } from '../../ui/Wheel'
 import { addressInCode, readAccountCode } from './accountCode'
 import { makeWallet } from './makeWallet'
 import { freeWalletName, WalletNameField } from './WalletNameField'
@@ -22,7 +23,6 @@ interface State {
   inputName: string
   selectCoinType: string
   inputAddress: string
-  isSelectingCoinType: boolean
   addressInputInvalid: boolean
 }
 
@@ -34,7 +34,6 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
     inputName: this.defaultName,
     selectCoinType: this.coinTypes[0] ?? '',
     inputAddress: '',
-    isSelectingCoinType: false,
     addressInputInvalid: false,
   }
   private isWaitingAddressScanResult = false
@@ -56,7 +55,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
     }))
 
   override renderPage() {
-    const { inputName, inputAddress, selectCoinType, isSelectingCoinType, addressInputInvalid } = this.state
+    const { inputName, inputAddress, selectCoinType, addressInputInvalid } = this.state
     return (
       <>
         <WalletNameField
@@ -94,13 +93,6 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
           />
         </div>
         <p className="card info">{_t('createOBWalletPage.whatIsIt')}</p>
-        <CoinTypeWheel
-          visible={isSelectingCoinType}
-          coinTypes={this.coinTypes}
-          selected={selectCoinType}
-          onSelect={(symbol) => this.setState({ selectCoinType: symbol }, this.markAddress)}
-          onClose={() => this.setState({ isSelectingCoinType: false })}
-        />
       </>
     )
   }
@@ -113,7 +105,8 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
   }
 
   onSelectCoinTypeButtonClicked() {
-    this.setState({ isSelectingCoinType: true })
+    const select = (symbol: string) => this.setState({ selectCoinType: symbol }, this.markAddress)
+    this.showPrompt(<CoinTypeSheet coinTypes={this.coinTypes} selected={this.state.selectCoinType} onSelect={select} />)
   }
 
   // Scanning. A text that this page didn't ask for is not its business
@@ -151,7 +144,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
       })
     const BelongToChain = chainOfMainTokenSymbol(selectCoinType) || ''
     const coin = { Name: mainTokenNameOfChain(BelongToChain), BelongToChain, Address }
-    const name = inputName.trim() || this.defaultName
+    const name = freeWalletName(inputName.trim() || this.defaultName)
     makeWallet(this, () => RedEvave.WalletMgr.createOBWallet({ name, testID: false, tokenList: [coin] }), {
       busy: 'createOBWalletPage.creatingWallet',
       failure: 'createOBWalletPage.createError',
@@ -159,28 +152,21 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
   }
 }
 
-interface WheelProps {
-  visible: boolean
+interface SheetProps {
   coinTypes: readonly string[]
   selected: string
   /** While the wheel turns, too: closing it without a choice keeps the coin that it last showed. */
   onSelect(symbol: string): void
-  onClose(): void
 }
-function CoinTypeWheel({ visible, coinTypes, selected, onSelect, onClose }: WheelProps) {
-  useBack(visible, onClose)
-  const select = ([symbol]: readonly unknown[]) => typeof symbol === 'string' && onSelect(symbol)
+function CoinTypeSheet({ coinTypes, selected, onSelect }: SheetProps) {
+  const [shown, setShown] = useState(selected)
+  const turn = (symbol: string) => {
+    setShown(symbol)
+    onSelect(symbol)
+  }
   return (
-    <Picker
-      visible={visible}
-      title={_t('createOBWalletPage.pickerTitle')}
-      confirmText={_t('createOBWalletPage.confirm')}
-      cancelText={_t('createOBWalletPage.cancel')}
-      columns={[coinTypes.map((symbol) => ({ label: symbol, value: symbol }))]}
-      value={[selected]}
-      onSelect={select}
-      onConfirm={select}
-      onClose={onClose}
-    />
+    <WheelSheet title={_t('createOBWalletPage.pickerTitle')}>
+      <Wheel label={_t('createOBWalletPage.coinType')} options={coinTypes} value={shown} onChange={turn} />
+    </WheelSheet>
   )
 }

@@ -3,6 +3,7 @@ import { _t, AppConfig, RedEvave } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
+import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
 import { isPasswordValid, LONGEST } from './passwordRule'
@@ -63,7 +64,6 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   override renderPage() {
     const { texts } = this.variant
     const { inputName, inputPassword, inputConfirmPassword } = this.state
-    const secret = { type: 'password', autoComplete: 'new-password' } as const
     return (
       <>
         <WalletNameField
@@ -73,7 +73,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
           onChange={(name) => this.setState({ inputName: name })}
         />
         <TextInputA
-          {...secret}
+          {...unsavedPassword}
           label={_t(`${texts}.passwordTips`)}
           placeholder={_t(`${texts}.passwordInputTips`)}
           value={inputPassword}
@@ -81,7 +81,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
           onChangeText={(text) => this.setState({ inputPassword: text })}
         />
         <TextInputA
-          {...secret}
+          {...unsavedPassword}
           label={_t(`${texts}.passwordConfirmTips`)}
           placeholder={_t(`${texts}.passwordConfirmInputTips`)}
           value={inputConfirmPassword}
@@ -110,7 +110,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
       })
     const make = () =>
       RedEvave.WalletMgr.createHDWallet({
-        Name: this.state.inputName,
+        Name: freeWalletName(this.state.inputName),
         Mnemonic: this.props.Mnemonic ?? noMnemonic,
         Password: this.state.inputPassword,
         PasswordType: HDWallet.tPasswordType.Passphrase,

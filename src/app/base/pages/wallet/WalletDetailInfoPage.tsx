@@ -1,7 +1,8 @@
 import { Button } from 'antd-mobile'
 import { Eye, Fingerprint, KeyRound, Lock, Network, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import { _t, AppConfig, RNBiometricsManager, StoreMgr } from '@core/globals'
+import { _t, AppConfig, RNBiometricsManager } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -157,7 +158,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     )
   }
   protected renderPinPad() {
-    return <PinCodeView ref={this.pad} full />
+    return <PinCodeView ref={this.pad} look="full" />
   }
 
   // Name
@@ -265,12 +266,19 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     const again = await this.askForPin('settingPage.inputConfirmPinCode')
     this.pad.current?.hideInputPinCodeView()
     if (!again) return false
-    if (pin === again) {
-      this.wallet.setPinCode(pin)
-      await StoreMgr.flushed()
-    }
+    if (pin === again && !(await this.isKept(this.wallet.setPinCode(pin)))) return false
     this.showAlert(_t(pin === again ? 'settingPage.setPinCodeSuccess' : 'settingPage.inputPinCodeConfirmFail'))
     return pin === again
+  }
+  /** False when the disk refuses a change, of which the user then knows. */
+  private async isKept(change: Promise<void>): Promise<boolean> {
+    try {
+      await change
+      return true
+    } catch (error) {
+      this.showAlert(reasonOf(error))
+      return false
+    }
   }
   private askForPin(title: TextKey): Promise<string | undefined> {
     return new Promise((resolve) =>
@@ -285,9 +293,9 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     this.setState({ hasPinCode: false })
     try {
       await this.pad.current?.verifyWalletAccountPassword(this.wallet)
-      this.wallet.removePinCode()
-      await StoreMgr.flushed()
-      this.showAlert(_t('settingPage.removePinCodeSuccess'))
+      const isRemoved = await this.isKept(this.wallet.removePinCode())
+      this.setState({ hasPinCode: !isRemoved })
+      if (isRemoved) this.showAlert(_t('settingPage.removePinCodeSuccess'))
     } catch {
       this.setState({ hasPinCode: true })
     }

@@ -1,7 +1,7 @@
 import { RedEvave } from '@core/globals'
 import { TextInputA } from '../../ui/controls'
 
-/** The name itself, or with the first number that no wallet has yet. */
+/** The name itself, or with the first number that no wallet has yet: of two alike, one could pass for the other. */
 export function freeWalletName(name: string): string {
   const taken = new Set(RedEvave.WalletMgr.WalletAccounts.map(({ Name }) => Name))
   let free = name

@@ -7,16 +7,16 @@ import { UIMgr } from '../../ui/navigation'
 
 /** The end of every screen that makes a wallet: it waits, then shows the new one, or says why there is none. */
 export function makeWallet(page: Page, make: () => Promise<WalletAccount>, texts: { busy: TextKey; failure: TextKey }) {
+  if (page.isBusy) return // pressed twice
   const run = async () => {
     try {
-      await make() // the busy toast stays: another tap would make another wallet
+      await make() // the busy toast stays: another press would make another wallet
       page.runDelay(() => UIMgr.jump('tabAssessmentHome'), 200)
     } catch (error) {
       page.hideActivityToast()
       page.showAlert(_t(texts.failure), reasonOf(error))
     }
   }
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur() // closes the keyboard
   page.showActivityToast(_t(texts.busy))
   page.runDelay(() => void run(), 100) // deriving keys stops the drawing: the toast must be there before
 }

@@ -1,7 +1,8 @@
-import { Radio } from 'antd-mobile'
+import { useId } from 'react'
 import { AppConfig, BlockchainDef, _t } from '@core/globals'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import type { WalletType } from '@nk/blockchain/chain/registry'
+import { Radio } from '../../ui/choices'
 import './wallet.css'
 
 /** Words on their way from screen to screen. They are never stored in this form. */
@@ -31,12 +32,14 @@ export function LanguageChoice({
   selected: MnemonicLanguage
   onSelect(language: MnemonicLanguage): void
 }) {
+  const group = useId()
   if (!AppConfig.isSupportMultiMnemonicLanguage) return null
   return (
     <div className="languages" role="radiogroup" aria-label={_t('mnemonicLanguage.title')}>
       {languages.map((language) => (
         <LanguageButton
           key={language}
+          group={group}
           text={_t(names[language])}
           language={language}
           isSelected={language === selected}
@@ -48,18 +51,21 @@ export function LanguageChoice({
 }
 
 export function LanguageButton<L extends string>({
+  group,
   text,
   language,
   onPress,
   isSelected = false,
 }: {
+  /** The same for all languages of one choice. */
+  group: string
   text: string
   language: L
   onPress(language: L): void
   isSelected?: boolean
 }) {
   return (
-    <Radio checked={isSelected} onChange={() => onPress(language)}>
+    <Radio group={group} isOn={isSelected} onChange={() => onPress(language)}>
       {text}
     </Radio>
   )

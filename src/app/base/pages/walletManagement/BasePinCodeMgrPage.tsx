@@ -55,7 +55,7 @@ export class BasePinCodeMgrPage<P = object, S = object> extends NavBarPage<P, S>
     return (
       <>
         {this.renderSubBottomPage()}
-        <PinCodeView ref={this.PinCodeView} dims />
+        <PinCodeView ref={this.PinCodeView} look="dims" />
         {this.renderSubTopPage()}
       </>
     )

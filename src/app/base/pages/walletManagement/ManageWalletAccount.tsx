@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { ChevronRight, Lock, Wallet } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Amount } from '../../ui/figures'
@@ -47,7 +47,12 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
   }
   async _importWalletAccountsFromData(text: string): Promise<void> {
     try {
-      const imported = this.pause(100).then(() => RedEvave.WalletMgr.importWalletAccountsInfos(text))
+      const tell = (names: readonly string[]) =>
+        this.showAlert(
+          _t('manageWalletPage.leftOut'),
+          names.map((name) => Tools.ellipsizeStrMiddle(name, 30, 10)).join('\n'),
+        )
+      const imported = this.pause(100).then(() => RedEvave.WalletMgr.importWalletAccountsInfos(text, tell))
       await this.waitFor(imported, { busy: _t('recoverWalletPage.recoveringWallet') })
       await this.pause(200)
       UIMgr.jump('tabAssessmentHome')

@@ -13,7 +13,7 @@ export async function deleteWallet(page: Page, wallet: WalletAccount): Promise<v
   try {
     await RedEvave.WalletMgr.deleteWalletAccount(wallet)
   } catch (error) {
-    page.showAlert('Error', reasonOf(error))
+    page.showAlert(_t('common.error'), reasonOf(error))
     throw error
   } finally {
     page.hideActivityToast()
@@ -37,7 +37,10 @@ async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
     return Promise.reject(DELETED_WALLET)
   }
   await wallet.verifyWalletAccountPassword()
-  wallet.removePinCode()
+  await wallet.removePinCode().catch((error: unknown) => {
+    page.showAlert(reasonOf(error))
+    throw error
+  })
   await page.pause(200)
   page.showAlert(_t('settingPage.removePinCodeSuccess'))
 }

@@ -13,7 +13,7 @@ export class DAppWebPage extends NKBaseBlockChainWebPage {
   static defaultProps = { navTitle: 'DApp View' }
   override currentWallet = RedEvave.CurrentWallet
   private readonly coin = this.currentWallet?.HoldingChainCoinETH ?? null
-  readonly currentAddress = this.coin?.Address ?? ''
+  readonly currentAddress = (this.coin?.ShowAddress && this.coin.Address) ?? ''
 
   protected override renderTitle() {
     return super.renderTitle() || this.props.navTitle

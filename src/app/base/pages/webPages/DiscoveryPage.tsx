@@ -6,7 +6,9 @@ export class DiscoveryPage extends NKBaseWebPage {
   static defaultProps = { showPopBackButton: false }
   protected override WebSource = `${AppConfig.NetworkConfig.OKU?.[0]?.browserUrl}/`
 
-  override onShowInputUrlPadButtonClicked() {}
+  protected override get hasAddressBar() {
+    return false
+  }
   protected override renderTitle() {
     return this.state.nativeTitle || _t('tab.discovery')
   }

@@ -38,5 +38,7 @@ export class KEPDeFiWebPage extends NKBaseBlockChainWebPage<Props> {
   override onPopBackButtonClicked(): void {
     UIMgr.pop()
   }
-  override onShowInputUrlPadButtonClicked(): void {}
+  protected override get hasAddressBar() {
+    return false
+  }
 }

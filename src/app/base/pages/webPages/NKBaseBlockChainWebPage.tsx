@@ -1,11 +1,11 @@
 import { Fragment, type ReactNode } from 'react'
-import { RedEvave } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { refreshCoin } from '../home/refreshCoin'
+import { refreshForPayment } from '../home/refreshCoin'
 import { isForeignPage, NKBaseWebPage, type WebPageProps } from './NKBaseWebPage'
 import { type BtcPayer, BtcTxPopView } from './panels/BtcTxPopView'
 import { ETHLikeHashSignPopView } from './panels/ETHLikeHashSignPopView'
@@ -23,6 +23,10 @@ export interface BlockChainWebPageProps extends WebPageProps {
 }
 
 type Paid = PanelCallback<SignedPayment>
+/** So long after a refusal or a failure, in ms, the user is left in peace. */
+const PEACE = 3000
+const REFRESH_LIMIT = 15_000
+
 type ReceiptCallback = (error: boolean, message: string, data: unknown) => void
 
 /** What the fee rests on. Without new prices the last ones will do. */
@@ -59,6 +63,8 @@ export abstract class NKBaseBlockChainWebPage<
   /** Settles when the last payment is out, or is not to go. */
   private sending: Promise<unknown> = Promise.resolve()
   private readonly refreshes = new Map<BlockChainCoin, Promise<void>>()
+  private peaceUntil = 0
+  private skipWaiting: (() => void) | null = null
 
   get validWalletAccounts(): WalletAccount[] {
     return RedEvave.WalletMgr.WalletAccounts.filter(({ HoldingChainCoinETH }) => HoldingChainCoinETH)
@@ -83,6 +89,7 @@ export abstract class NKBaseBlockChainWebPage<
   private endVisit(): void {
     this.leaving.abort(new Error(USER_CANCEL))
     this.leaving = new AbortController()
+    this.skipWaiting?.()
     this.onPopViewCancel?.()
   }
   protected override onWebViewLoadStart(): void {
@@ -93,14 +100,37 @@ export abstract class NKBaseBlockChainWebPage<
     super.componentWillUnmount()
   }
 
+  /** Settles once a request may reach the user. Of those that wait for it the newest stays, and the others are refused. */
+  private async turn(): Promise<void> {
+    this.skipWaiting?.()
+    while (this.peaceUntil > Date.now()) {
+      await new Promise<void>((resolve, reject) => {
+        this.skipWaiting = () => reject(new Error(USER_CANCEL))
+        this.runDelay(resolve, this.peaceUntil - Date.now())
+      })
+      this.skipWaiting = null
+    }
+  }
+  private leaveInPeace(): void {
+    this.peaceUntil = Date.now() + PEACE
+  }
+
   // Panels
 
+  private openPanel<T>(...panel: Parameters<typeof this.showPanel<T>>): void {
+    const [, callback] = panel
+    this.turn().then(
+      () => this.showPanel(...panel),
+      () => callback(true, USER_CANCEL),
+    )
+  }
   /** A panel answers once and then closes. The one whose place it takes answers as cancelled. */
-  private openPanel<T>(
+  private showPanel<T>(
     currentWallet: WalletAccount | null,
     callback: PanelCallback<T>,
     draw: (panel: PanelProps<T>) => ReactNode,
   ): void {
+    const changedAt = this.onPopViewCancel ? Date.now() : null
     this.onPopViewCancel?.()
     let isAnswered = false
     const isOpen = () => this.onPopViewCancel === cancel
@@ -113,11 +143,12 @@ export abstract class NKBaseBlockChainWebPage<
       onNeedPopViewOut()
       if (isAnswered) return
       isAnswered = true
+      if (result[0]) this.leaveInPeace()
       callback(...result)
     }
     const cancel = () => answer(true, USER_CANCEL)
     const asker = { host: URL.parse(this.askingOrigin)?.host ?? '', title: this.state.nativeTitle }
-    const panel = draw({ currentWallet, asker, callback: answer, isOpen, onNeedPopViewOut })
+    const panel = draw({ currentWallet, asker, changedAt, callback: answer, isOpen, onNeedPopViewOut })
     this.onPopViewCancel = cancel
     this.PopViewPage = <Fragment key={++this.panelCount}>{panel}</Fragment>
     this.popViewIn()
@@ -150,23 +181,34 @@ export abstract class NKBaseBlockChainWebPage<
   /** Refreshes all that a panel works with. Rejects with what the web page is to hear, also when that is gone by then. */
   async updateCoinBalanceInfo(token: BlockChainCoin): Promise<void> {
     const { visit } = this
+    await this.turn()
     await this.sending // it changes the nonce and what can be spent
-    await this.refresh(token).catch((error: unknown) => {
+    try {
+      await this.refresh(token)
+      visit.throwIfAborted()
+      const lack = whyNoFee(token)
+      if (lack) throw new Error(lack)
+    } catch (error) {
+      this.leaveInPeace()
       throw error === PROMISE_TIMEOUT ? new Error('update info timeout.') : error
-    })
-    visit.throwIfAborted()
-    const lack = whyNoFee(token)
-    if (lack) throw new Error(lack)
+    }
   }
   /** Requests share a running refresh: a flood of them would fill the queue that the whole wallet's requests wait in. */
   private refresh(token: BlockChainCoin): Promise<void> {
     const running = this.refreshes.get(token)
     if (running) return running
     for (const coin of [token, token.GasToken]) coin?.expectNewBalance()
-    const further = () => refreshFees(token)
-    const started = refreshCoin(this, token, { further }).finally(() => this.refreshes.delete(token))
+    const refreshed = refreshForPayment(token).then(() => refreshFees(token))
+    const started = this.waitOpenly(refreshed, _t('coinPage.updateInfo'), REFRESH_LIMIT)
+    started
+      .catch((error: unknown) => this.tellFailure(error === PROMISE_TIMEOUT ? 'updateTimeOut' : 'updateBalanceFail'))
+      .finally(() => this.refreshes.delete(token))
     this.refreshes.set(token, started)
     return started
+  }
+
+  private tellFailure(text: 'updateTimeOut' | 'updateBalanceFail'): void {
+    void this.waitOpenly(this.pause(PEACE), _t(`coinPage.${text}`))
   }
 
   async updateBalanceThenAction(token: BlockChainCoin, action: () => void, onFail: (reason: unknown) => void) {

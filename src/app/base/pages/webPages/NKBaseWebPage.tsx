@@ -14,9 +14,10 @@ import { createRef, type CSSProperties, type ReactNode } from 'react'
 import { _t, AppConfig, iOS } from '@core/globals'
 import { platform } from '@platform'
 import type { WebView } from '../../../../platform/webView'
+import { passEntriesOfSite } from '../../ui/back'
 import { BasePage, type NavBarProps } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
-import { SystemBack, UIMgr } from '../../ui/navigation'
+import { UIMgr } from '../../ui/navigation'
 import { Popup } from '../../ui/Popup'
 import { Spinner } from '../../ui/Spinner'
 import { guardKeyboard } from './guardKeyboard'
@@ -40,6 +41,8 @@ interface State {
   /** How far the bar has collapsed: 0 to 1. */
   scaling: number
   showPopOutView: boolean
+  /** What the site waits for. */
+  note?: string
   /** Why no page shows. */
   obstacle?: keyof typeof obstacleIcons
 }
@@ -73,6 +76,10 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   protected PopViewPage: ReactNode = null
   protected onPopViewCancel: (() => void) | null = null
 
+  /** Whether the title opens it. */
+  protected get hasAddressBar(): boolean {
+    return true
+  }
   /** Gets every text that the web page posts, with the page's origin. */
   onReceiveWebMessage?(text: string, origin: string): void
   /** The view leaves the web page that it showed. */
@@ -122,6 +129,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     this.baseWebview?.close()
     this.baseWebview = null
     super.componentWillUnmount()
+    setTimeout(passEntriesOfSite)
   }
 
   protected loadPage(url: string) {
@@ -172,6 +180,16 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
 
   // The panel that slides over the web page
 
+  /** Waits under a text that covers nothing: the user may leave. Rejects with `PROMISE_TIMEOUT` after the limit in ms. */
+  async waitOpenly<T>(promise: Promise<T>, note: string, limit?: number): Promise<T> {
+    this.setState({ note })
+    try {
+      return await this.waitFor(promise, { limit })
+    } finally {
+      this.setState((now) => (now.note === note ? { ...now, note: undefined } : now))
+    }
+  }
+
   popViewIn() {
     this.setState({ showPopOutView: true })
   }
@@ -185,10 +203,16 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
     this.popViewOut()
   }
 
-  /** Browsers hide the title of a foreign page: then its host stands there. */
+  /** A page chooses its title, but not its host. Browsers tell no title, and no host once the page has gone on by itself. */
   protected renderTitle(): ReactNode {
     const { nativeTitle, nowUrl } = this.state
-    return nativeTitle || URL.parse(nowUrl)?.host
+    const host = URL.parse(nowUrl)?.host
+    if (!host || !nativeTitle) return host
+    return (
+      <>
+        {host} <small>{nativeTitle}</small>
+      </>
+    )
   }
 
   protected renderInsteadOfSite(): ReactNode {
@@ -204,7 +228,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   }
 
   override renderPage() {
-    const { bar, scaling, showPopOutView, run, nowUrl } = this.state
+    const { bar, scaling, showPopOutView, run, nowUrl, note } = this.state
     const instead = this.renderInsteadOfSite()
     const bars = {
       title: () => this.renderTitleBar(),
@@ -216,17 +240,28 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         <header className="header web-bar" style={{ '--scaling': bar === 'title' ? scaling : 0 } as CSSProperties}>
           {bars[bar]()}
         </header>
-        <main ref={this.place} className="web-view" hidden={!!instead} />
         {instead && <main>{instead}</main>}
-        {run === 'loading' && nowUrl && <Spinner />}
-        {showPopOutView && <SystemBack to={() => this.onPopViewCancelButtonClicked()} />}
-        <Popup
-          visible={showPopOutView}
-          onMaskClick={() => this.onPopViewCancelButtonClicked()}
-          afterClose={() => !this.onPopViewCancel && (this.PopViewPage = null)}
-        >
-          {this.PopViewPage}
-        </Popup>
+        {/* Nothing that a site asks for covers the bar: it leads out */}
+        <div className="web-body" hidden={!!instead}>
+          <main className="web-view" inert={showPopOutView}>
+            <div ref={this.place} />
+          </main>
+          {run === 'loading' && nowUrl && <Spinner />}
+          {note && (
+            <div className="toast busy" role="status">
+              <Spinner />
+              {note}
+            </div>
+          )}
+          <Popup
+            inPlace
+            visible={showPopOutView}
+            onCancel={() => this.onPopViewCancelButtonClicked()}
+            afterClose={() => !this.onPopViewCancel && (this.PopViewPage = null)}
+          >
+            {this.PopViewPage}
+          </Popup>
+        </div>
       </>
     )
   }
@@ -237,12 +272,21 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
 
   private renderTitleBar() {
     const { showPopBackButton = true, showNavButtons = true } = this.props
+    const title = this.renderTitle()
     return (
-      <div className="bar" inert={this.state.scaling > 0}>
+      <div className="bar">
         {showPopBackButton && (
           <IconButton icon={X} label={_t('common.close')} onPress={() => this.onPopBackButtonClicked()} />
         )}
-        <h1 onClick={() => this.onShowInputUrlPadButtonClicked()}>{this.renderTitle()}</h1>
+        <h1>
+          {title && this.hasAddressBar ? (
+            <button type="button" onClick={() => this.onShowInputUrlPadButtonClicked()}>
+              {title}
+            </button>
+          ) : (
+            title
+          )}
+        </h1>
         {showNavButtons && this._renderMoreNavButton()}
       </div>
     )

@@ -1,20 +1,23 @@
 /**
  * A foreign frame can take the focus whenever it likes, however hidden or inert it is, and would then read what is typed
- * for the wallet, such as its password. Taking the focus back is a race for every key, so `expel` has to close the frame.
- * Answers with the function that ends the guard.
+ * for the wallet, such as its password or PIN. Taking the focus back is a race for every key, so `expel` has to close the
+ * frame. A place that is inert itself gets no key at all. Answers with the function that ends the guard.
  */
 export function guardKeyboard(place: HTMLElement, expel: () => void): () => void {
   let field: HTMLElement | null = null
 
   function remember({ target }: FocusEvent) {
-    field = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement ? target : null
+    field = target instanceof Element ? target.closest<HTMLElement>('input, textarea, .pin-pad') : null
   }
   function check() {
-    if (!field?.isConnected || !place.contains(document.activeElement)) return
+    if (!place.contains(document.activeElement)) return
+    const isTyping = field?.isConnected && !field.closest('[inert]')
     // Where nothing covers the frame, the user may have tapped it
-    if (!place.closest('[inert]') && !field.closest('[role="dialog"]')) return
+    const isCovered = place.closest('[inert]') || field?.closest('[role="dialog"]')
+    if (!place.inert && !(isTyping && isCovered)) return
     expel()
-    field.focus()
+    if (isTyping) field?.focus()
+    else window.focus()
   }
   // The browser names the new holder only after the event
   const checkSoon = () => void setTimeout(check)

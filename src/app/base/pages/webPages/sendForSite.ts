@@ -1,6 +1,8 @@
-import { _t, Alert, BlockchainDef } from '@core/globals'
+import { agrees } from '@core/agrees'
+import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { mayBeOut, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
 import { USER_CANCEL } from './requests'
@@ -9,15 +11,9 @@ type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
 
 const DAY = 86_400_000
 
-const agrees = (title: string, question: string, yes: string, no = _t('sendTxPage.cancelSend')) =>
-  new Promise<boolean>((resolve) =>
-    Alert(title, question, [
-      { text: no, style: 'cancel', onPress: () => resolve(false) },
-      { text: yes, onPress: () => resolve(true) },
-    ]),
-  )
 async function insist(question: string, yes = _t('sendTxPage.sendContinue')): Promise<void> {
-  if (!(await agrees(_t('sendTxPage.warning'), question, yes))) throw new Error(USER_CANCEL)
+  if (!(await agrees(_t('sendTxPage.warning'), question, yes, _t('sendTxPage.cancelSend'))))
+    throw new Error(USER_CANCEL)
 }
 
 /** In a token's payment the call is the transfer itself. */
@@ -53,9 +49,11 @@ async function check(page: Pick<Page, 'waitFor'>, transaction: Payment): Promise
 
   if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
   const asked = transaction.checkNonceForSending()
-  const { txNonce, chainNonce, pendingNonce } = await page.waitFor(asked, { busy: _t('sendTxPage.sendingTx') })
-  if (txNonce !== chainNonce) throw new Error(`${_t('sendTxPage.nonceDifferent')}(${txNonce}vs${chainNonce})`)
-  if (chainNonce !== pendingNonce) await insist(`${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`)
+  const nonces = await page.waitFor(asked, { busy: _t('sendTxPage.sendingTx') })
+  const standing = standingOf(nonces)
+  if (standing === 'taken') await insist(`${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`)
+  else if (standing !== 'free')
+    throw new Error(`${_t('sendTxPage.nonceDifferent')}(${nonces.txNonce}vs${nonces.pendingNonce})`)
 }
 
 /**

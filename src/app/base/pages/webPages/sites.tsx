@@ -8,7 +8,9 @@ import { NKBaseWebPage } from './NKBaseWebPage'
 /** One web site of the build's settings, with a way into the system's browser. */
 abstract class SitePage extends NKBaseWebPage {
   static defaultProps = { showPopBackButton: false }
-  override onShowInputUrlPadButtonClicked() {}
+  protected override get hasAddressBar() {
+    return false
+  }
 
   protected override renderInsteadOfSite() {
     return this.WebSource ? super.renderInsteadOfSite() : <EmptyView icon={Globe} title={_t('webPage.noSite')} />
@@ -22,7 +24,7 @@ abstract class SitePage extends NKBaseWebPage {
       <CustomizeActionSheetPrompt
         title={this.renderTitle()}
         data={[{ key: 'browser', text: _t('common.openInSafari') }]}
-        onCellClicked={() => Tools.openInBrowser(this.state.nowUrl)}
+        onCellClicked={() => Tools.openInBrowser(this.state.nowUrl || (this.WebSource ?? ''))}
       />,
     )
   }

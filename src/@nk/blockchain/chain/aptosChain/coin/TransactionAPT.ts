@@ -1,5 +1,5 @@
 import { RedEvave } from '@core/globals'
-import { pick } from '../../../coin/BlockchainTransaction'
+import { pick, type Standing } from '../../../coin/BlockchainTransaction'
 import { type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { TransactionNorvikDAduriMainToken } from '../../evm/transaction'
@@ -41,7 +41,9 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
   /** The gas that the form gave is Ethereum's: the node's price takes its place. */
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
     const client = clientOf(this.RunInNetwork, 'Network === null')
-    const [{ chainId, time }, gasPrice] = await Promise.all([client.getLedgerInfo(), client.getGasPrice()])
+    // A node that could name the chain would get signatures for another one
+    const { ChainID: chainId } = this.RunInNetwork!
+    const [{ time }, gasPrice] = await Promise.all([client.getLedgerInfo(), client.getGasPrice()])
     const { FromAddress: from, ToAddress: to, Amount: amount, Nonce: sequence } = this
     const transfer = { from, to, amount, sequence, maxGas: MAX_GAS, gasPrice, expiry: time + LIFETIME, chainId }
     this.signedAs(signTransfer(transfer, privateKey))
@@ -51,10 +53,15 @@ export class TransactionAPT extends TransactionNorvikDAduriMainToken {
   }
 
   /** Nodes forget old transactions: only a sequence number that is still unused proves that nothing was paid. */
-  protected override async hasExpired(): Promise<boolean> {
-    if (!this.RawTxData) return false
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    const standing = await super.standingOfUnlisted()
+    if (standing !== 'lost' || !this.RawTxData) return standing
     const { time } = await clientOf(this.RunInNetwork, 'Network === null').getLedgerInfo()
-    return time > expiryOf(this.RawTxData) && (await this.checkNonceForSending()).chainNonce <= this.Nonce
+    return time > expiryOf(this.RawTxData) ? 'impossible' : standing
+  }
+
+  override get hasDeadline(): boolean {
+    return true
   }
 
   protected override changedBy(info: Source): Source {

@@ -39,8 +39,9 @@ export class BinanceBNB extends FixedFeeCoin<CoinRecord, TransactionBNB> {
     this.updatePureProperty({ AccountNumber })
   }
 
+  /** Services compare the memo with the one they gave: pasted blanks around it would make it another one. */
   override async createNewTransaction(ToAddress: string, Amount: string, Remarks?: string | null) {
-    return this.newPayment({ ToAddress, Amount, Remarks, Nonce: this.Nonce })
+    return this.newPayment({ ToAddress, Amount, Remarks: Remarks?.trim(), Nonce: this.Nonce })
   }
 
   protected override get store() {

@@ -1,6 +1,6 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
@@ -45,6 +45,11 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
     this.Coin?.takeAccountNumber(account.accountNumber)
     return account
   }
+  /** The server doesn't count what waits for a block. */
+  private async accountToSign(): Promise<AccountReply> {
+    const account = await this.askForAccount()
+    return { ...account, sequence: this.Coin?.sentNonces.behind(account.sequence) ?? account.sequence }
+  }
   private transferOf({ accountNumber, sequence }: AccountReply) {
     const numbers = { accountNumber: BigInt(accountNumber), sequence: BigInt(sequence) }
     const { FromAddress: from, ToAddress: to } = this
@@ -52,14 +57,14 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   }
 
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
-    const account = await this.askForAccount()
+    const account = await this.accountToSign()
     this.signedAs(signTransfer(this.transferOf(account), privateKey))
     this.Nonce = account.sequence
     return this
   }
 
   override async contextForSigner() {
-    this.requested = await this.askForAccount()
+    this.requested = await this.accountToSign()
     const { accountNumber, sequence: nonce } = this.requested
     return { chainId: CHAIN_ID, accountNumber, nonce, memo: this.Remarks ?? '' }
   }
@@ -67,6 +72,14 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
     if (!this.requested) throw new Error('No signature was asked for.')
     const { hash, rawTx } = checkSigned(this.transferOf(this.requested), txHex)
     return { Hash: hash, RawTxData: rawTx, Nonce: this.requested.sequence }
+  }
+
+  /** It holds until another payment has taken its sequence. */
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    return (await this.askForAccount()).sequence <= this.Nonce ? this.standingOfUnused : this.standingOfUsed()
+  }
+  protected override get areClaimsListed(): boolean {
+    return false
   }
 
   protected override get changing() {

@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import { ask, type Source } from '../../../model'
+import { type Source } from '../../../model'
 import { wholeNumber } from '../../../network/DataServerClient'
 import { tokenUnits } from '../../units'
 import type { Target } from '../../utxo/selectCoins'
@@ -47,14 +47,14 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
   protected override async askForBalance(owner: string) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'btc20Network === null')
     type Reply = { address: string; Symbol: string; balance: string }
-    const reply = await ask<Reply>((callback) => client.getBalance(owner, this.Symbol, callback))
+    const reply = await this.ask<Reply>((callback) => client.getBalance(owner, this.Symbol, callback))
     return { address: reply.address, id: reply.Symbol, balance: wholeNumber(this.toSmallest(reply.balance)) }
   }
   protected override async askForHistory(owner: string, way: Way) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'BTC20Network === null')
     const operation = way === 'older' ? 'getMoreTransactionList' : 'getTransactionList'
     const question = { address: owner, tokenName: this.Symbol, currentTxList: this.Transactions }
-    const { address, tokenName, transactionList } = await ask<TokenHistory>((callback) =>
+    const { address, tokenName, transactionList } = await this.ask<TokenHistory>((callback) =>
       client[operation](question, callback),
     )
     const inSmallest = (row: Source) => ({

@@ -3,6 +3,7 @@ import { BlockchainTransaction, pick } from '../../../coin/BlockchainTransaction
 import { type Source, take } from '../../../model'
 import type { TxDirection } from '../../registry'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
+import type { UtxoCoin } from '../../utxo/UtxoCoin'
 
 /** A transfer of a token that lives in Bitcoin transactions. */
 export abstract class LayerTransaction extends TransactionBTC {
@@ -32,6 +33,9 @@ export abstract class LayerTransaction extends TransactionBTC {
       .shiftedBy(-this.TokenDecimal)
       .toFixed()
     return { defaultUnit, minimumUnit: amount ?? '0' }
+  }
+  protected override get spentCoin() {
+    return this.Coin?.BelongBTC as UtxoCoin | null
   }
   /** By sender and receiver, as for every token: the inputs and outputs only carry the message. */
   override TxDirection(owner?: string | null): TxDirection {

@@ -1,10 +1,11 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
+import { rowsOf } from '@core/fields'
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, RefusedError, type Source, take } from '../../../model'
 import type { Target } from '../../utxo/selectCoins'
-import { BitcoinUtil } from '../BitcoinUtil'
+import { BitcoinUtil, isAddressOf, pointOf } from '../BitcoinUtil'
 import { names } from '../names'
 import { BitcoinBTC } from './BitcoinBTC'
 import { MultiSigPartner } from './MultiSigPartner'
@@ -40,7 +41,8 @@ export class MultiSigBTC extends BitcoinBTC {
     super.initWithSourceData(source)
     take(this as MultiSigBTC, source, 'Tag', 'RedeemScript', 'MultiRename')
     const { Partners, SignTotal, UnTransaction, PartnerList } = source
-    if (Array.isArray(PartnerList)) for (const partner of PartnerList) new MultiSigPartner(partner).saveToDataBase()
+    for (const partner of rowsOf(PartnerList).map((row) => new MultiSigPartner(row)))
+      if (partner.PublicKey && !StoreMgr.MultiSigPartnerMgr.get(partner.PublicKey)) partner.saveToDataBase()
     if (typeof Partners === 'string') this.Partners = partnersOf(Tools.JSONParse<string[]>(Partners) ?? [])
     if (this.RedeemScript) this.SignTotal = Number(SignTotal) || BitcoinUtil.analyzeRedeemScript(this.RedeemScript).m
     if (typeof UnTransaction === 'string' && Tools.isJsonString(UnTransaction)) this.unfinishedKeys = UnTransaction
@@ -60,6 +62,15 @@ export class MultiSigBTC extends BitcoinBTC {
   }
   override get ShowSymbol(): string {
     return this.MultiRename || this.Symbol
+  }
+  override get isOfItsScript(): boolean {
+    const { Address, RedeemScript, Partners, SignTotal } = this
+    const keys = Partners.map(({ PublicKey }) => PublicKey ?? '')
+    return isAddressOf(Address ?? '', RedeemScript, keys, SignTotal)
+  }
+  override isSharedWith(publicKey: string): boolean {
+    const point = pointOf(publicKey)
+    return this.Partners.some(({ PublicKey }) => pointOf(PublicKey ?? '') === point)
   }
   override get BelongBTC(): BitcoinBTC | null {
     return this.BelongToWallet?.HoldingChainCoinBTC ?? null

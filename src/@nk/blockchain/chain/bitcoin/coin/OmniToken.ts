@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import { ask, type Source, take } from '../../../model'
+import { type Source, take } from '../../../model'
 import type { Target } from '../../utxo/selectCoins'
 import type { OmniNetwork, TokenBalance, TokenHistory } from '../OmniNetwork'
 import { LayerToken, type Way } from './LayerToken'
@@ -60,7 +60,7 @@ export class OmniToken extends LayerToken<NewRecord<'CoinOmniMgr'>, TransactionO
   }
   protected override async askForBalance(address: string) {
     const { client } = this
-    const reply = await ask<TokenBalance>((callback) => client.getBalance(address, this.PropertyID!, callback))
+    const reply = await this.ask<TokenBalance>((callback) => client.getBalance(address, this.PropertyID!, callback))
     return { ...reply, id: reply.propertyId }
   }
   protected override async askForHistory(address: string, way: Way) {
@@ -69,7 +69,7 @@ export class OmniToken extends LayerToken<NewRecord<'CoinOmniMgr'>, TransactionO
     const page = way === 'older' ? this.CurrentTxPage + 1 : 0
     const currentTxList = way === 'newest' ? [] : this.Transactions
     const question = { address, propertyID: this.PropertyID!, currentTxList, page }
-    const reply = await ask<TokenHistory>((callback) => client[operation](question, callback))
+    const reply = await this.ask<TokenHistory>((callback) => client[operation](question, callback))
     this.CurrentTxPage = page
     return { ...reply, id: reply.propertyID }
   }

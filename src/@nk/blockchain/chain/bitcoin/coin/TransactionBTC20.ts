@@ -1,11 +1,13 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
-import { pick, type SendReply } from '../../../coin/BlockchainTransaction'
-import { ask, type Source, take } from '../../../model'
+import { reasonOf, Tools } from '@core/tools'
+import { pick, type SendReply, type Standing } from '../../../coin/BlockchainTransaction'
+import { disputedOutputs } from '../../../coin/refused'
+import { ask, RefusedError, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
 import type { CrystalBTC } from '../../utxo/Crystal'
 import type { BTC20ApiNetwork } from '../BTC20Network'
+import type { NorvikBTCNetwork } from '../BTCNetwork'
 import type { Transfer } from '../inscribedTransfer'
 import { LayerTransaction } from './LayerTransaction'
 
@@ -21,10 +23,8 @@ export class TransactionBTC20 extends LayerTransaction {
   declare BTC20TokenAmount: string
   /** Signed, in the order in which they must be sent. */
   declare RawTxDataList: readonly RawTransaction[]
-  /** So many of them the network has accepted. */
-  declare private accepted: number
-  /** So many of them it may have: an answer can get lost, and after a restart nothing is known. */
-  declare private reached: number
+  /** The network may have some of them. */
+  declare private wasSent: boolean
   /** The outputs of the BTC coin that may pay for all three. */
   declare private pool: CrystalBTC[] | null
 
@@ -33,7 +33,7 @@ export class TransactionBTC20 extends LayerTransaction {
     this.InscriptionId = null
     this.BTC20TokenAmount = '0'
     this.RawTxDataList = []
-    this.accepted = this.reached = 0
+    this.wasSent = false
     this.pool = null
   }
   override initWithSourceData(source: Source): void {
@@ -41,7 +41,7 @@ export class TransactionBTC20 extends LayerTransaction {
     take(this as TransactionBTC20, source, 'InscriptionId', 'BTC20TokenAmount')
     if (typeof source.RawTxDataList !== 'string') return
     this.RawTxDataList = Tools.JSONParse<RawTransaction[]>(source.RawTxDataList) ?? []
-    this.reached = this.RawTxDataList.length
+    this.wasSent = this.RawTxDataList.length > 0
   }
   override get TokenAmount(): string {
     return this.BTC20TokenAmount
@@ -51,8 +51,10 @@ export class TransactionBTC20 extends LayerTransaction {
   }
 
   get transfer(): Transfer {
+    const pool = (this.pool ??= this.InputCrystals)
     return {
-      pool: (this.pool ??= this.InputCrystals),
+      pool,
+      must: this.disputed[0],
       from: this.FromAddress,
       to: this.ToAddress,
       ticker: this.TokenSymbol,
@@ -66,7 +68,7 @@ export class TransactionBTC20 extends LayerTransaction {
     this.InputCrystals = spent
     this.TxFee = String(fee)
     this.RawTxDataList = transactions
-    this.accepted = this.reached = 0
+    this.wasSent = false
     const { txId, rawTx } = transactions[2]
     this.Hash = txId
     this.RawTxData = rawTx
@@ -76,34 +78,71 @@ export class TransactionBTC20 extends LayerTransaction {
   override sendTransaction(_params: object | null, callback: (reply: SendReply) => void): void {
     if (!this.RawTxData || !this.WalletID)
       return callback({ error: true, message: _t('sendTxPage.err'), data: _t('sendTxPage.noMoreInfo') })
-    const client = RedEvave.Blockchain.BtcNetwork?.Network
+    const { client } = this
     if (!client)
       return callback({ error: true, message: _t('sendTxPage.sendFail'), data: _t('sendTxPage.noNetworkConfig') })
-    // Older records have only the last
-    const all = this.RawTxDataList.length > 0 ? this.RawTxDataList.map(({ rawTx }) => rawTx) : [this.RawTxData]
-    const { accepted, reached } = this
-    const next = (index: number) => {
-      const raw = all[index]
-      if (!raw) return callback({ error: false, message: '', data: this.Hash })
-      client.sendRawTx(raw, ({ error, msg = '', isUncertain = false }) => {
-        if (!error) this.accepted = Math.max(this.accepted, index + 1)
-        if (!error || isUncertain) this.reached = Math.max(this.reached, index + 1)
-        // Nodes also refuse what has its block by now: the next one tells
-        const mayBeMined = !isUncertain && index < reached && index < all.length - 1
-        if (!error || mayBeMined) return next(index + 1)
+    void this.sendSteps(client).then(callback)
+  }
+  /** Those that the network doesn't have yet, in their order. */
+  private async sendSteps(client: NorvikBTCNetwork): Promise<SendReply> {
+    const { wasSent, steps } = this
+    this.wasSent = true
+    const known = wasSent ? await this.askForSteps().catch(() => []) : []
+    const start = known.findLastIndex(Boolean) + 1
+    let hasBegun = start > 0
+    for (const [index, { rawTx }] of steps.entries()) {
+      if (index < start) continue
+      try {
+        await ask((answer) => client.sendRawTx(rawTx, answer))
+        hasBegun = true
+      } catch (error) {
+        const isUncertain = error instanceof UncertainError
+        // Nodes also refuse what has its block, when the server doesn't list that yet: the next one tells
+        if (!isUncertain && wasSent && index < steps.length - 1) continue
         // Once the first has gone, the payment has begun
-        const hasBegun = this.accepted > 0 && this.accepted < all.length
-        callback({ error: true, message: _t('sendTxPage.sendFail'), data: msg, isUncertain: isUncertain || hasBegun })
-      })
+        const reply = { error: true, message: _t('sendTxPage.sendFail'), data: reasonOf(error) }
+        return { ...reply, isUncertain: isUncertain || hasBegun }
+      }
     }
-    next(accepted < all.length ? accepted : 0)
+    return { error: false, message: '', data: this.Hash }
+  }
+
+  private get client(): NorvikBTCNetwork | null {
+    return RedEvave.Blockchain.BtcNetwork?.Network ?? null
+  }
+  /** Older records have only the last. */
+  private get steps(): readonly RawTransaction[] {
+    return this.RawTxDataList.length > 0 ? this.RawTxDataList : [{ txId: this.Hash, rawTx: this.RawTxData ?? '' }]
+  }
+  /** What Bitcoin's server says of each: null where it doesn't know it. */
+  private askForSteps(): Promise<(Source | null)[]> {
+    const { client } = this
+    if (!client) throw new Error('BtcNetwork === null')
+    const look = (txId: string) =>
+      ask<Source>((callback) => client.getTransaction(txId, callback)).catch((error: unknown) => {
+        if (error instanceof RefusedError) return null
+        throw error
+      })
+    return Promise.all(this.steps.map(({ txId }) => look(txId)))
   }
 
   /** An indexer knows nothing of the pool: only Bitcoin's own server can say that a transfer is not there. */
-  protected override async lookUp(): Promise<unknown> {
-    const client = RedEvave.Blockchain.BtcNetwork?.Network
-    if (!client) throw new Error('BtcNetwork === null')
-    return super.lookUp().catch(() => ask((callback) => client.getTransaction(this.Hash, callback)))
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    const steps = await this.askForSteps()
+    const last = steps.at(-1)
+    if (last) return Number(last.BlockNumber) > 0 ? 'mined' : 'waiting'
+    // Once the first is out, the tokens wait for the rest, and for the outputs that it needs
+    return steps.some(Boolean) ? 'possible' : super.standingOfUnlisted()
+  }
+  /** Those of the pool of which it must spend one, to take the place of what the network has refused. */
+  private get disputed(): CrystalBTC[] {
+    return this.Coin ? disputedOutputs(this.Coin, this.pool ?? this.InputCrystals) : []
+  }
+  override get claims(): readonly string[] {
+    return this.Hash ? super.claims : this.disputed.map(({ claim }) => claim)
+  }
+  override get fundingInputs(): CrystalBTC[] {
+    return this.InputCrystals.filter((input) => !this.steps.some(({ txId }) => txId === input.TransactionHash))
   }
   protected override async probeServer(): Promise<void> {
     await this.askForHeight(RedEvave.Blockchain.BtcNetwork)

@@ -2,9 +2,10 @@ import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUTarget } from '../../../../../platform/okuSignature'
-import type { BlockChainCoin } from '../../../coin/BlockChainCoin'
+import type { AddressCaveat, BlockChainCoin } from '../../../coin/BlockChainCoin'
+import { offerDisputed } from '../../../coin/refused'
 import { soundHistory } from '../../../coin/soundRows'
-import { ask, type Source } from '../../../model'
+import { type Source } from '../../../model'
 import type { AddressHistory } from '../../utxo/NorvikUtxoClient'
 import type { Target } from '../../utxo/selectCoins'
 import { UtxoCoin } from '../../utxo/UtxoCoin'
@@ -17,6 +18,9 @@ import { TransactionOKU } from './TransactionOKU'
 import { utxoHelper } from './utxoHelper'
 
 type CoinRecord = NewRecord<'CoinOKUMgr'>
+
+/** In bytes, of a payment of few outputs. */
+const HIGHEST_SIZE = 1000
 
 /** The coin of one key type. */
 export class DOVUruvOKU extends UtxoCoin {
@@ -47,14 +51,14 @@ export class DOVUruvOKU extends UtxoCoin {
     return DOVUruvOKU.getShowNameOfKeyType(this.KeyType)
   }
   /** An address is outdated when another signature library made it, such as the stand-in before the real one came. */
-  override get addressCaveat() {
+  override get addressCaveat(): AddressCaveat {
     const { Address } = this
     const isValid = [false, true].some((isTestnet) => !Address || OKUSignatureLib.validateAddress(Address, isTestnet))
     if (!isValid) return 'outdated'
-    return OKUSignatureLib.isStandIn ? 'testChainOnly' : null
+    return super.addressCaveat ?? (OKUSignatureLib.isStandIn ? 'testChainOnly' : null)
   }
   override get ShowAddress(): string | null {
-    return this.addressCaveat === 'outdated' ? null : this.Address
+    return this.addressCaveat === 'outdated' ? null : super.ShowAddress
   }
   get Description(): string | null {
     return DOVUruvOKU.getDescriptionOfKeyType(this.KeyType)
@@ -96,14 +100,14 @@ export class DOVUruvOKU extends UtxoCoin {
   private async unspentWithPool(): Promise<CrystalOKUUTXO[]> {
     const { client, Address } = this
     const rows = await this.askForUnspent()
-    const height = await ask<number>((callback) => client.getCurrentBlock(callback))
+    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback))
     if (!Number.isFinite(height)) throw new Error('get block number NaN')
     const confirmed = rows.map((row) => {
       const crystal = new CrystalOKUUTXO(row)
       crystal.ConfirmBlock = Math.max(0, height - crystal.BlockNumber)
       return crystal
     })
-    const pool = await ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
+    const pool = await this.ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
     const waiting = soundHistory(pool.transactionList).map((row) => this.newTransaction(row))
     const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
     // A payment may have gone out after these questions
@@ -121,7 +125,7 @@ export class DOVUruvOKU extends UtxoCoin {
   async getPublicKeyPos(): Promise<string | null> {
     const { client, Address } = this
     type Position = { address: string; publicKeyPos: string | null }
-    const { publicKeyPos } = await ask<Position>((callback) => client.getPublicKeyPos(Address!, callback))
+    const { publicKeyPos } = await this.ask<Position>((callback) => client.getPublicKeyPos(Address!, callback))
     if (publicKeyPos) {
       this.PublicKeyPos = String(publicKeyPos)
       const part: Partial<CoinRecord> = { PublicKeyPos: this.PublicKeyPos }
@@ -132,7 +136,7 @@ export class DOVUruvOKU extends UtxoCoin {
 
   /** Whether the key type may sign at the present height. */
   async checkKeyTypeValidToTx(): Promise<{ isSupport: boolean; blockNumber: number }> {
-    const blockNumber = await ask<number>((callback) => this.client.getCurrentBlock(callback))
+    const blockNumber = await this.ask<number>((callback) => this.client.getCurrentBlock(callback))
     return { isSupport: DOVUruvUtil.isBlockNumberSupportOKUKeyType(blockNumber, this.KeyType), blockNumber }
   }
 
@@ -156,7 +160,11 @@ export class DOVUruvOKU extends UtxoCoin {
       ChangeAddress: this.Address,
       KeyType: this.KeyType,
     })
-    transaction.InputCrystals = this.spendable
+    const amount = targets.reduce((sum, target) => sum + BigInt(target.value), 0n)
+    const fee = BigInt(Math.ceil(Number(feeRate) * HIGHEST_SIZE))
+    const { offered, claimsOffered } = offerDisputed(this, this.spendable, { amount, fee })
+    transaction.InputCrystals = offered
+    transaction.claimsOffered = claimsOffered
     transaction.OutputCrystals = targets.map(
       (target, OutIndex) =>
         new CrystalOKUUTXO({ OwnerAddress: target.address, Satoshis: String(target.value), OutIndex }),

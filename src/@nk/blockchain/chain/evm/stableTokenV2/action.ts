@@ -5,7 +5,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../../coin/BlockchainTransaction'
 import { type Book, type SendOptions, sendPayment } from '../../../coin/sendPayment'
-import { type Source, StoredModel, take } from '../../../model'
+import { RefusedError, type Source, StoredModel, take } from '../../../model'
 import type { MultisigAccount } from '../../../multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '../../../multisig/order'
 import type { WalletAccount } from '../../../wallet/WalletAccount'
@@ -137,6 +137,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   declare CreateTime: number
   /** What it waits for, while the network doesn't know that. Never stored. */
   declare lostTx: nstAdminActionTx | null
+  /** The same of a shared account's action, whose order then sends the call again. */
+  declare isExecLost: boolean
   // Transaction and order are built from their stored keys on first use
   declare private keys: Pick<ActionRecord, 'ActionTx' | 'ActionTxSigOrder'>
   declare private transaction: nstAdminActionTx | null
@@ -150,6 +152,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   protected override setDefaults(): void {
     Object.assign(this, { ActionID: Tools.genUUID(64), CreateTime: Date.now(), Stage: stages.Initialization, keys: {} })
     this.ContractAddress = this.transaction = this.order = this.lostTx = null
+    this.isExecLost = false
     this.Role = this.ChangeToAddress = this.Delay = this.Schedule = null
     this.ToAddress = this.AimAddress = this.Amount = this.SetFrozenState = null
   }
@@ -260,7 +263,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     await this.catchUpWithOrder()
     if (this.Stage !== stages.SendActionTx) return this
     if (!this.ActionTx) throw new Error('The action has no transaction')
-    this.lostTx = (await this.ActionTx.updateUnlessLost()) ? this.ActionTx : null
+    if (this.ActionTxSigOrder) await this.followOrder(this.ActionTx, this.ActionTxSigOrder)
+    else this.lostTx = (await this.ActionTx.updateUnlessLost()) ? this.ActionTx : null
     const { ConfirmBlock, ContractStatus, isExpired } = this.ActionTx
     if (ConfirmBlock < SETTLED && !isExpired) return this
     this.Stage = ContractStatus === '0x1' ? stages.ActionTxConfirmed : stages.ActionTxContractFail
@@ -323,6 +327,13 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     const exec = this.ActionTxSigOrder?.ExecTransaction
     const isNews = () => !!exec && exec.Hash !== this.ActionTx?.Hash
     if (isNews() && (await exec!.askIfKnown()) === 'known' && isNews()) this.hadSendExecTransaction(exec!.Hash)
+  }
+  /** The signed call is the order's. That the chain doesn't list it is no failure: the order has a next step. */
+  private async followOrder(transaction: nstAdminActionTx, order: Order): Promise<void> {
+    this.isExecLost = await order.askIfExecLost()
+    await transaction.updateTransactionInfo().catch((error: unknown) => {
+      if (!(error instanceof RefusedError)) throw error
+    })
   }
   /** As a new transaction: what the chain said of an execution that failed must not pass for the next one's. */
   private keepUnder(hash: string, order: Order | null): void {

@@ -50,7 +50,7 @@ export const nstFrozenAccountAction = action('NSTAction_FrozenAccountAction', 'f
 })
 export const nstWipeAccountAction = action('NSTAction_WipeAccountAction', 'wipeFrozenAddress', {
   call: ['AimAddress', 'Amount'],
-  request: ['AimAddress'],
+  request: ['AimAddress', 'Amount'],
 })
 
 // Under the supply admin's tag: once the transaction is built, nothing tells the two burns apart

@@ -100,9 +100,12 @@ async function rebuild(role: nstAdmin, claim: ClaimedAction): Promise<nstAdminAc
   if (role instanceof nstFrozenAdmin) {
     const state = Object.values(tFrozenState).find((one) => one === claim.SetFrozenState)
     if (is(actions.nstFrozenAccountAction)) return state ? role.setFrozenAccountAction(address, state) : null
-    // Its request carries no amount: only a wipe of everything can be recognised
+    // Without an amount it is a wipe of everything
     if (is(actions.nstWipeAccountAction))
-      return role.wipeAccountAction(address, String((await token.askContract('balanceOf', address))[0]))
+      return role.wipeAccountAction(
+        address,
+        claim.Amount ? amount() : String((await token.askContract('balanceOf', address))[0]),
+      )
   }
   return null
 }

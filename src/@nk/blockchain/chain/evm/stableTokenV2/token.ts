@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import type { NewRecord } from '@store/storeMgr'
-import { ask, type Source, type Store, take } from '../../../model'
+import { type Source, type Store, take } from '../../../model'
 import type { Abi } from '../../Chain'
 import type { ValueRecord } from '../../units'
 import { NorvikDAduriRC20Token } from '../rc20'
@@ -108,7 +108,7 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
     const { ContractAddress: contract, client } = this
     if (!contract) throw new Error('address is null!!')
     if (!client) throw new Error('Network === null')
-    const reply = await ask<TokenBalanceReply>((callback) =>
+    const reply = await this.ask<TokenBalanceReply>((callback) =>
       client.getContractTokenBalance(contract, contract, callback),
     )
     this.heldByContract = reply.balance

@@ -1,5 +1,5 @@
 import { AppConfig } from '@core/globals'
-import { ask, fresh } from '../../../model'
+import { fresh } from '../../../model'
 import { NorvikDAduriMainToken } from '../../evm/coin'
 import type { ListReply } from '../../evm/source'
 import type { NorvikDAduriTransaction } from '../../evm/transaction'
@@ -33,7 +33,7 @@ export class HuobiTokenHT extends NorvikDAduriMainToken {
       if (!this.RunInNetwork) throw new Error('null net work')
       if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('HTNetwork === null')
-      const reply = await ask<ListReply>((callback) => client[list]!({ address, ...this.getTxParams() }, callback))
+      const reply = await this.ask<ListReply>((callback) => client[list]!({ address, ...this.getTxParams() }, callback))
       if (reply.address !== address) throw new Error('found transaction list, but different address!')
       return this.mergeTransactionList(reply.transactionList)
     })

@@ -5,6 +5,7 @@ import { deviceKey } from '@core/deviceKey'
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import { offerDisputed } from '../../../coin/refused'
 import { ask, type Source } from '../../../model'
 import type { HDWallet } from '../../../wallet/HDWallet'
 import { type BalanceReply, clientOf } from '../../account/AccountChain'
@@ -34,6 +35,8 @@ export interface AccountServerState {
   readonly lastTime?: number | null
 }
 
+/** In bytes, of a payment of few inputs. */
+const HIGHEST_SIZE = 4000
 const NO_SERVER = 'Monero network null!'
 
 export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
@@ -127,7 +130,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   async getAccountServerState(): Promise<AccountServerState> {
     const { RunInNetwork: line } = this
     const client = clientOf(line, NO_SERVER)
-    const account = await ask<ServerAccount>((callback) => client.getAccountServerState(this.Address!, callback))
+    const account = await this.ask<ServerAccount>((callback) => client.getAccountServerState(this.Address!, callback))
     if (account.isRegistered) {
       this.setRegisteredServer(line, { LastBlock: account.lastBlock, LastTime: account.lastTime })
       this.SyncManager.setServerSyncingState(account.syncing)
@@ -220,7 +223,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   }
   private async downloadOutputs(): Promise<UnspentReply> {
     const client = clientOf(this.RunInNetwork, this.chain.noClient)
-    const reply = await ask<UnspentReply>((callback) => client.getUnspentList(this.Address!, callback))
+    const reply = await this.ask<UnspentReply>((callback) => client.getUnspentList(this.Address!, callback))
     this.expectOwn(reply.address)
     this.addUtxoListFromDataList(reply.unspentList)
     return reply
@@ -238,7 +241,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
   }
   /** The server lists an output until it has seen the payment that spends it. */
   private get spendable(): MoneroUTXO[] {
-    const sent = this.Transactions.filter(({ isLocalSendTx }) => isLocalSendTx)
+    const sent = this.Transactions.filter(({ isLocalSendTx, isExpired }) => isLocalSendTx && !isExpired)
     const spent = new Set(sent.flatMap(({ InputCrystals }) => InputCrystals.map(({ PublicKey }) => PublicKey)))
     return this.UnspentCrystal.filter(({ PublicKey }) => !spent.has(PublicKey))
   }
@@ -255,7 +258,10 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     if (BigNumber(Amount).gt(this._BalanceCache)) return refuse('Balance insufficient')
     // A form that has no prices yet gives 0
     const FeeRate = Number(info.FeeRate) > 0 ? info.FeeRate : this.FeeRate
-    return this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO: this.spendable })
+    const needed = { amount: BigInt(Amount), fee: BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE)) }
+    const { offered: UTXO, claimsOffered } = offerDisputed(this, this.spendable, needed)
+    const payment = this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
+    return Object.assign(payment, { claimsOffered })
   }
 
   // The record

@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import { ask, type Callback, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { AccountTransaction } from '../../account/accountTx'
@@ -48,6 +48,8 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   declare PaymentID: string | null
   /** The outputs that the core may choose from. */
   declare UTXO: readonly MoneroUTXO[] | null
+  /** Until it is signed: of these it will spend at least one. */
+  declare claimsOffered: readonly string[]
   /** The decoys for an offline device. */
   declare MixinUtxo: readonly MixinUtxo[] | null
 
@@ -55,6 +57,7 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     super.setDefaults()
     Object.assign(this, { isCoinBase: false, FeeRate: '10000', FeeMask: 10_000, InputCrystals: [], OutputCrystals: [] })
     this.PublicKey = this.PaymentID = this.UTXO = this.MixinUtxo = null
+    this.claimsOffered = []
   }
   override initWithSourceData(source: Source<PaymentRecord>): void {
     super.initWithSourceData(source)
@@ -159,6 +162,18 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
   protected override lookUpAt(client: NorvikMoneroNetwork, callback: Callback<Source>): void {
     const own = this.Coin ?? this.BelongToWallet?.HoldingChainCoinXMR
     client.getTransaction(this.Hash, callback, own?.Address || this.FromAddress || this.ToAddress)
+  }
+
+  /** It holds until another payment has spent one of its inputs. */
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    const { Coin } = this
+    if (!Coin) return 'unclear'
+    await Coin.getUnspendOut()
+    const isUnspent = (input: MoneroUTXO) => Coin.UnspentCrystal.some(({ PublicKey }) => PublicKey === input.PublicKey)
+    return this.InputCrystals.every(isUnspent) ? this.standingOfUnused : this.standingOfUsed()
+  }
+  override get claims(): readonly string[] {
+    return this.InputCrystals.length > 0 ? this.InputCrystals.map(({ claim }) => claim) : this.claimsOffered
   }
 
   protected override get changing() {

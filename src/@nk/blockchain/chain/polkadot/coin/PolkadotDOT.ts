@@ -18,7 +18,9 @@ export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBal
     return this.BelongToWallet?.PolkadotNetwork ?? null
   }
 
-  protected override takeWithBalance({ nonce: Nonce }: DotBalance): void {
+  /** The server doesn't count what waits for a block. */
+  protected override takeWithBalance({ nonce }: DotBalance): void {
+    const Nonce = this.sentNonces.behind(nonce)
     this.Nonce = Nonce
     this.updatePureProperty({ Nonce })
   }

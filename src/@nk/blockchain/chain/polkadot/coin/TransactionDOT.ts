@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
@@ -10,7 +10,7 @@ import type { NonceReply } from '../../evm/source'
 import { noNonce } from '../../evm/transaction'
 import type { KeyNode } from '../../keys'
 import type { TxDirection } from '../../registry'
-import type { RPCInfo } from '../client'
+import type { ChainState } from '../client'
 import type { PolkadotNetwork } from '../network'
 import { PolkadotUtil } from '../util'
 
@@ -31,7 +31,7 @@ const sumOf = (receivers: readonly Receiver[]) =>
 /** An extrinsic may pay several accounts, so `ToAddress` is the JSON text of a list of receivers. */
 export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
   /** What an offline device was told of the chain. */
-  declare private requested?: RPCInfo
+  declare private requested?: ChainState
 
   override get RunInNetwork(): PolkadotNetwork | null {
     return (this.BelongToWallet ?? RedEvave.Blockchain).PolkadotNetwork
@@ -73,43 +73,47 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
       PolkadotUtil.keypairFromPrivateKey(privateKey),
       import('../encode'),
     ])
-    this.RawTxData = await signTransfer(transfer, info, signer)
+    this.RawTxData = signTransfer(transfer, info, signer)
     this.Hash = PolkadotUtil.toHash(this.RawTxData)
     return this
   }
 
-  /** Without the metadata, which would fill a thousand codes: a device brings its own. */
   override async contextForSigner() {
     const client = clientOf(this.RunInNetwork, 'Network === null')
-    const [info, { ERA_PERIOD: eraPeriod }] = await Promise.all([client.getRPCInfo(), import('../encode')])
-    this.requested = info
-    const block = { blockNumber: Number(info.blockNumber), blockHash: info.blockHash, genesisHash: info.genesisiHash }
-    const versions = { specVersion: Number(info.specVersion), transactionVersion: Number(info.transactionVersion) }
-    return { ...block, ...versions, eraPeriod }
+    const [state, { ERA_PERIOD: eraPeriod, GENESIS_HASH }] = await Promise.all([
+      client.getRPCInfo(),
+      import('../encode'),
+    ])
+    this.requested = state
+    return { ...state, genesisHash: GENESIS_HASH, eraPeriod }
   }
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
     const { checkSigned } = await import('../encode')
     if (!this.requested) throw new Error('No signature was asked for.')
-    const RawTxData = await checkSigned(this.transfer, this.requested, txHex)
+    const RawTxData = checkSigned(this.transfer, this.requested, txHex)
     return { Hash: PolkadotUtil.toHash(RawTxData), RawTxData }
   }
 
   override get SendParams() {
     return { checkNonce: true }
   }
-  /** The server doesn't count what waits for a block. */
   override async checkNonceForSending() {
     const client = clientOf(this.RunInNetwork, 'network error.')
     try {
       const { nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(this.FromAddress, callback))
-      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: nonce }
+      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: this.Coin?.sentNonces.behind(nonce) ?? nonce }
     } catch (cause) {
       throw new Error(noNonce(302), { cause })
     }
   }
   /** Its era is long over, and its nonce still unused. */
-  protected override async hasExpired(): Promise<boolean> {
-    return Date.now() - this.Time > LONG_AFTER_ERA && (await this.checkNonceForSending()).chainNonce <= this.Nonce
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    if ((await this.checkNonceForSending()).chainNonce > this.Nonce) return this.standingOfUsed()
+    return Date.now() - this.Time > LONG_AFTER_ERA ? 'impossible' : this.standingOfUnused
+  }
+
+  override get hasDeadline(): boolean {
+    return true
   }
 
   // The record

@@ -1,7 +1,7 @@
 import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { ask, type Source, take } from '../../../model'
+import { type Source, take } from '../../../model'
 import { type AccountSource, clientOf } from '../../account/AccountChain'
 import { AccountCoin } from '../../account/AccountCoin'
 import { type Activity, NOT_ACTIVATED, type XrpBalance } from '../client'
@@ -94,7 +94,7 @@ export class RippleXRP extends AccountCoin<CoinRecord, TransactionXRP, XrpBalanc
     const { Address } = this
     if (!Address || !this.isValidatdAduriAddress(Address)) throw new Error('Null address')
     const client = clientOf(this.RunInNetwork, 'Network null')
-    const { isActivity } = await ask<Activity>((callback) => client.checkActivity(Address, callback))
+    const { isActivity } = await this.ask<Activity>((callback) => client.checkActivity(Address, callback))
     this.setActivity(isActivity)
     return isActivity
   }

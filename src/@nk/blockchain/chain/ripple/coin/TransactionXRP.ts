@@ -1,11 +1,11 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { SendReply, SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SendReply, SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../../model'
 import { AccountTransaction } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
-import type { XrpBalance } from '../client'
+import { RippleWebSocketNetwork, type XrpBalance } from '../client'
 import { checkSigned, type Payment, signPayment } from '../encode'
 import type { RippleNetwork } from '../network'
 
@@ -40,7 +40,8 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
   /** What gets signed, by the phone's key or by an outside signer. A remark stays on the phone. */
   getRawTxInfo(): Payment {
     const { FromAddress: Account, TxFee: Fee, ToAddress: Destination, DestinationTag, Amount, Sequence } = this
-    return { TransactionType: 'Payment', Account, Fee, Destination, DestinationTag, Amount, Sequence }
+    const tag = DestinationTag ? { DestinationTag } : {}
+    return { TransactionType: 'Payment', Account, Fee, Destination, ...tag, Amount, Sequence }
   }
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
     return this.signedAs(signPayment(this.getRawTxInfo(), privateKey))
@@ -69,6 +70,24 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
     return `${_t('sendTxPage.sequenceDifferent')}(${this.Sequence}vs${account.sequence})`
   }
 
+  /** It holds until another payment has taken its sequence. */
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    const { Network: client } = this.RunInNetwork ?? {}
+    if (!client) return 'unclear'
+    const { sequence } = await ask<XrpBalance>((callback) => client.getBalance(this.FromAddress, callback))
+    if (sequence === undefined) return 'unclear'
+    return sequence <= this.Sequence ? 'lost' : this.standingOfUsed()
+  }
+  /** Whatever has used the sequence: histories list payments alone. */
+  protected override async isReplaced(): Promise<boolean> {
+    const { Network: client } = this.RunInNetwork ?? {}
+    if (!(client instanceof RippleWebSocketNetwork)) return super.isReplaced()
+    const hash = await client.hashOfSequence(this.FromAddress, this.Sequence)
+    return hash !== null && !Tools.isSameAddress(hash, this.Hash)
+  }
+  override get claims(): readonly string[] {
+    return [`${this.FromAddress} ${this.Sequence}`]
+  }
   /** The coin's own refresh keeps quiet about failures. */
   protected override probeServer(): Promise<unknown> {
     return ask((callback) => this.RunInNetwork!.Network!.checkActivity(this.FromAddress, callback))

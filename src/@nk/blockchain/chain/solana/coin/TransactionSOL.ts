@@ -1,6 +1,6 @@
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import type { Source } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { FixedFeeTransfer } from '../../account/accountTx'
@@ -44,10 +44,20 @@ export class TransactionSOL extends FixedFeeTransfer<TransferRecord> {
     return { Hash: hash, RawTxData: rawTx }
   }
 
-  protected override async hasExpired(): Promise<boolean> {
+  protected override async standingOfUnlisted(): Promise<Standing> {
     const { Hash, RawTxData, Time } = this
-    if (!RawTxData || Date.now() - Time < LONG_AFTER_BLOCKHASH) return false
-    return clientOf(this.RunInNetwork, 'Network === null').isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)
+    if (!RawTxData) return 'unclear'
+    if (Date.now() - Time < LONG_AFTER_BLOCKHASH) return 'possible'
+    const client = clientOf(this.RunInNetwork, 'Network === null')
+    return (await client.isDropped(Hash, blockhashIn(RawTxData), Time - CLOCK_ERROR)) ? 'impossible' : 'unclear'
+  }
+
+  override get hasDeadline(): boolean {
+    return true
+  }
+  /** A payment is tied to a recent block, not to a place among the account's own. */
+  override get claims(): readonly string[] {
+    return []
   }
 
   protected override get changing() {

@@ -19,9 +19,9 @@ beforeAll(async () => {
 })
 
 test.each([
-  [ContractAddress, 'USDT (TRC20)'],
-  [other, 'USDT'],
-])('a token called USDT at %s', (contract, symbol) => {
+  [ContractAddress, 'USDT (TRC20)', 14],
+  [other, 'USDT', 0],
+])('a token called USDT at %s', (contract, symbol, worth) => {
   const token = new TRC20Token({
     WalletID,
     Address,
@@ -31,7 +31,7 @@ test.each([
     Balance: '2000000',
   })
   expect(token.Symbol).toBe(symbol)
-  expect(Number(token.BalanceValue.CNY)).toBe(14)
+  expect(Number(token.BalanceValue.CNY)).toBe(worth)
 })
 
 test.each([

@@ -27,7 +27,7 @@ export function priceOf({ freeNetRemaining, netByTRX, energyByTRX }: ReturnType<
   return BigNumber(TronUtil.EnergyToTrxSun(energyByTRX)).plus(bandwidth).toFixed()
 }
 
-/** The price in TRX of the energy that moving a token takes. */
+/** The price in TRX of the energy that moving a token takes: at least what it takes everywhere, whatever a server says. */
 export async function tokenTransferFee(client: TronClient, owner: string, contract: string, to: string) {
   const request = {
     owner_address: owner,
@@ -36,5 +36,6 @@ export async function tokenTransferFee(client: TronClient, owner: string, contra
     parameter: TronUtil.encodeFeeData(to),
     visible: true, // the addresses are in Base58
   }
-  return TronUtil.EnergyToTrxSun(await ask<number>((callback) => client.getEstimatedGas(request, callback)))
+  const energy = await ask<number>((callback) => client.getEstimatedGas(request, callback))
+  return TronUtil.EnergyToTrxSun(Math.max(Number(energy), tokenTransfer.energy))
 }

@@ -197,7 +197,7 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   async checkActivation(): Promise<boolean> {
     const { client, Address } = this
     if (this.isActivity || !client || !Address) return this.isActivity
-    const permissions = await ask<Permissions | null>((callback) => client.getAccountPermission(Address, callback))
+    const permissions = await this.ask<Permissions | null>((callback) => client.getAccountPermission(Address, callback))
     const keys = permissions?.ActivePermissions?.[0]?.keys
     if (Array.isArray(keys) && keys.length > 1) this.markActivated()
     return this.isActivity

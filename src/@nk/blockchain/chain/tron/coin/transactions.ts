@@ -2,7 +2,8 @@ import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
+import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import type { Nonces } from '../../../coin/nonces'
 import { ask, type Source } from '../../../model'
 import type { Signature } from '../../evm/codec'
 import {
@@ -27,8 +28,10 @@ import { type ContractDescription, contractJsonToProtobuf, signTransaction } fro
 import { formatTRXValue, TronUtil } from '../util'
 import { type Bandwidth, coinTransfer, feeParams, priceOf, tokenTransfer, tokenTransferFee } from './fees'
 
-/** Milliseconds: the server hears of a block's transactions a little after the block. */
+// In milliseconds
+/** The server hears of a block's transactions a little after the block. */
 const INDEXING = 60_000
+const LIFETIME = 3_600_000
 
 /** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -60,6 +63,10 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     override get SendParams() {
       return { checkNonce: false }
     }
+    /** The chain counts no transactions. */
+    override async checkNonceForSending(): Promise<Nonces> {
+      return { txNonce: 0, chainNonce: 0, pendingNonce: 0 }
+    }
     override get TxFeeString(): ValueRecord {
       return formatTRXValue(this.Cost?.Fee)
     }
@@ -89,6 +96,9 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
 
     protected get feeLimit(): bigint {
       return TronUtil.feeLimitOf(this.GasLimit, limit)
+    }
+    override get FeeLimitString(): ValueRecord | null {
+      return this.feeLimit > 0n ? formatTRXValue(String(this.feeLimit)) : null
     }
     /** What the transaction does, as the chain words it. */
     protected contract(): ContractDescription {
@@ -135,13 +145,21 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return this
     }
 
-    /** By the chain's clock: the phone's may be wrong. */
-    protected override async hasExpired(): Promise<boolean> {
+    /** By the chain's clock, since the phone's may be wrong. But a server may lie about that, and hide the payment. */
+    protected override async standingOfUnlisted(): Promise<Standing> {
       const { Network: client, RawTxData } = this
-      if (!client || !RawTxData) return false
+      if (!client || !RawTxData) return 'unclear'
       const { expiration } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
       const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      return TronUtil.timeOf(block) > Number(expiration) + INDEXING
+      const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > LIFETIME
+      return hasExpired ? 'impossible' : 'possible'
+    }
+    override get hasDeadline(): boolean {
+      return true
+    }
+    /** The chain counts no transactions of an address. */
+    override get claims(): readonly string[] {
+      return []
     }
 
     /** A row that doesn't know something yet takes nothing back. */

@@ -1,7 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
-import { ask } from '../../../model'
+import type { Standing } from '../../../coin/BlockchainTransaction'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
 import type { SigningRule } from '../../utxo/sign'
@@ -28,10 +28,14 @@ export class TransactionZEC extends AltTransaction {
   override async contextForSigner() {
     return { ...AppConfig.Settings.zcash, expiry: this.ExpiryHeight }
   }
-  protected override async hasExpired(): Promise<boolean> {
+  override get hasDeadline(): boolean {
+    return true
+  }
+  protected override async standingOfUnlisted(): Promise<Standing> {
     const { expiryOf } = await import('../sign')
     const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
-    return expiry > 0 && (await this.askForHeight()) > expiry + MARGIN
+    if (expiry > 0 && (await this.askForHeight()) > expiry + MARGIN) return 'impossible'
+    return super.standingOfUnlisted()
   }
 }
 
@@ -45,7 +49,7 @@ export class ZcashZEC extends AltCoin {
     const payment = (await super.createNewTransaction(targets, feeRate)) as TransactionZEC
     if (expiry === 0) return payment
     const client = this.clientOf(this.walletNetwork)
-    const height = await ask<number>((callback) => client.getCurrentBlock(callback)).catch((cause: unknown) => {
+    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch((cause: unknown) => {
       throw new Error('get currentBlock is error!', { cause })
     })
     payment.ExpiryHeight = height + LIFETIME

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import type { nstAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/action'
+import { type nstAdminAction, NSTV2AdminActionStage } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import {
   type nstAdmin,
   nstContractOwnerAdmin,
@@ -8,6 +8,7 @@ import {
   nstSupplyAdmin,
 } from '@nk/blockchain/chain/evm/stableTokenV2/roles'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
+import { formatAmount } from '../../../ui/figures'
 import { BaseAdminHomePage } from '../BaseAdminHomePage'
 import { ActionListCell, type Step, text, type TextName } from '../parts'
 import { homeRoutes, nextStep, viewOf } from './actions'
@@ -19,6 +20,13 @@ const events = [
   APP_EVENT.NKSTV2TokenAdminRemoveAction,
   APP_EVENT.NKSTV2TokenAdminActionSendTx,
 ]
+
+type FormRoute =
+  | 'NKSTV2PrintTokenPage'
+  | 'NKSTV2BurnTokenPage'
+  | 'NKSTV2FrozenAccountPage'
+  | 'NKSTV2WipeAccountPage'
+  | 'NKSTV2OwnerSendTokenPage'
 
 /** The home of each role of version 2. The route says which. */
 export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdminAction> {
@@ -36,6 +44,7 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
   override componentDidMount(): void {
     super.componentDidMount()
     this.addEvents(events, () => void this.refreshQuietly())
+    if (this.Admin instanceof nstContractOwnerAdmin) void this.refreshQuietly() // what the contract holds
   }
   /** An action is listed before its broadcast, so the server may well not know it yet: a failure is no news. */
   private async refreshQuietly(): Promise<void> {
@@ -53,8 +62,9 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
   }
 
   protected renderAction(action: nstAdminAction): ReactNode {
+    // Until the action is done, its order may have to be signed or sent once more
     const open = () =>
-      action.isMultisigAccountAction && !action.isMultisigActionExecuted
+      action.isMultisigAccountAction && action.Stage !== NSTV2AdminActionStage.ActionTxConfirmed
         ? this.pushPage('NKSTV2CollectDAduriMultisigAdminActionSignPage', { adminAction: action })
         : this.pushPage('NKSTV2ActionDetailPage', { action })
     return <ActionListCell key={action.ActionID} view={viewOf(action)} step={nextStep(this, action)} onOpen={open} />
@@ -66,16 +76,19 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
     const { holderIsAdmin, holderIsPendingAdmin, isAdminHadRenounced, hasPendingChange } = this.Admin
     if (this.props.token.isContractPaused) return text('contractIsPaused')
     if (holderIsPendingAdmin) return text('roleOffered')
-    if (holderIsAdmin) return hasPendingChange ? text('changeIsPending') : null
+    if (holderIsAdmin) return hasPendingChange ? text('changeIsPending') : this.heldByContract
     return text(isAdminHadRenounced ? 'roleRenounced' : 'roleLost')
+  }
+  private get heldByContract(): string | null {
+    const { ContractAddrBalance, Symbol } = this.props.token
+    const amount = ContractAddrBalance.defaultUnit
+    if (!(this.Admin instanceof nstContractOwnerAdmin) || !(Number(amount) > 0)) return null
+    return `${text('heldByContract')} ${formatAmount(amount, Symbol)}`
   }
   protected get steps(): Step[] {
     const { Admin: admin, changeStep } = this
     const { token } = this.props
-    const form = (
-      name: TextName,
-      route: 'NKSTV2PrintTokenPage' | 'NKSTV2BurnTokenPage' | 'NKSTV2FrozenAccountPage',
-    ) => ({
+    const form = (name: TextName, route: FormRoute) => ({
       title: text(name),
       disabled: token.isContractPaused || !admin.holderIsAdmin,
       run: () => this.pushPage(route, { token }),
@@ -85,7 +98,11 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
       return [{ ...print, color: 'primary' }, changeStep, form('burnToken', 'NKSTV2BurnTokenPage')]
     }
     if (admin instanceof nstFrozenAdmin)
-      return [{ ...form('frozenManage', 'NKSTV2FrozenAccountPage'), color: 'primary' }, changeStep]
+      return [
+        { ...form('frozenManage', 'NKSTV2FrozenAccountPage'), color: 'primary' },
+        changeStep,
+        form('wipeAccount', 'NKSTV2WipeAccountPage'),
+      ]
     if (!(admin instanceof nstContractOwnerAdmin)) return []
     const pause: Step = {
       title: text(token.isContractPaused ? 'resumeContract' : 'pauseContract'),
@@ -93,7 +110,7 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
       disabled: !admin.holderIsAdmin,
       run: () => showPauseContractPrompt(this, admin),
     }
-    return [pause, changeStep]
+    return [pause, changeStep, form('sendFromContract', 'NKSTV2OwnerSendTokenPage')]
   }
   private get changeStep(): Step {
     const { Admin: admin } = this

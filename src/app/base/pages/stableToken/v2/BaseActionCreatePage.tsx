@@ -5,6 +5,9 @@ import type { nstAdmin } from '@nk/blockchain/chain/evm/stableTokenV2/roles'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { UIMgr } from '../../../ui/navigation'
+import { type FeePrices, WIDE_STEPS, wideScale } from '../../payment/feeScale'
+import { PlainFeeSlider } from '../../payment/FeeSlider'
+import { leastPriceOf } from '../../payment/PaymentETHPage'
 import { signByWalletKind } from '../../payment/signing'
 import { AdminFormPage } from '../AdminFormPage'
 import { text } from '../parts'
@@ -18,6 +21,7 @@ export const NOBODY = '0x6e6f626f64790000000000000000000000000001'
 
 /** The form of an action of version 2. It sends the action itself, or makes the order that partners sign. */
 export abstract class BaseActionCreatePage<P = object> extends AdminFormPage<NorvikStableTokenV2, P> {
+  protected override readonly openingNode = 1
   /** The action is out: until the form has closed, its button does nothing. */
   private isDone = false
 
@@ -39,13 +43,15 @@ export abstract class BaseActionCreatePage<P = object> extends AdminFormPage<Nor
   protected override get hasGas(): boolean {
     return !this.PaymentWallet?.isMultisigAccount
   }
+  override initFeeRateSliderConverter(prices: FeePrices | null): void {
+    if (prices) this.takeScale(wideScale(prices, leastPriceOf(this.Token.BelongToChain)))
+  }
   override async autoInitTxParams(): Promise<void> {
     const { Token } = this
     for (const coin of [Token, Token.GasToken]) coin?.expectNewBalance()
     this.redrawAfter(Token.getBalance())
-    const shown = String(Token.Nonce ?? 0)
-    const [nonce] = await Promise.all([Token.updateNonce(), super.autoInitTxParams()])
-    this.setState(({ selectNonce }) => ({ selectNonce: selectNonce === shown ? String(nonce) : selectNonce }))
+    await Promise.all([Token.updateNonce(), super.autoInitTxParams()])
+    this.fillNonce()
   }
   protected override async estimateLimit(): Promise<void> {
     const selectGasLimit = await this.sampleAction()?.createActionTx()?.estimateGasLimit()
@@ -89,6 +95,18 @@ export abstract class BaseActionCreatePage<P = object> extends AdminFormPage<Nor
     if (adminAction) this.pushPage('NKSTV2CollectDAduriMultisigAdminActionSignPage', { adminAction, popBackToPageKey })
   }
 
+  protected override renderFeeSlider(note?: ReactNode): ReactNode {
+    return (
+      <PlainFeeSlider
+        title={_t('paymentETHPage.txFee')}
+        fee={this.transactionFeeStr()}
+        note={note}
+        steps={WIDE_STEPS}
+        position={this.state.feeRateSliderSelected}
+        onChange={(position) => this.onFeeRateSliderValueChange(position)}
+      />
+    )
+  }
   override renderPage(): ReactNode {
     if (this.hasGas) return super.renderPage()
     return (

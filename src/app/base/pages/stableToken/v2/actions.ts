@@ -65,7 +65,7 @@ export const viewOf = (action: nstAdminAction): ActionView => ({
   fields: fieldsOf(action),
   createTime: action.CreateTime,
   stage: names.actionStageToString(action.Stage),
-  look: action.lostTx ? 'lost' : looks[action.Stage],
+  look: action.lostTx || action.isExecLost ? 'lost' : looks[action.Stage],
 })
 
 /** The button of an action whose transaction the network doesn't know. */

@@ -6,6 +6,7 @@ import { mayBeOut } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
+import { mayTakeNonce } from '../../payment/mayTakeNonce'
 import { signWithPassword } from '../../payment/signing'
 import { NSTV2PageTools } from './NSTV2PageTools'
 
@@ -31,20 +32,6 @@ export async function askChain<T>(page: Page, asked: Promise<T>): Promise<T | nu
   }
 }
 
-/** At the nonce of a transaction that still waits, this one would take its place. */
-async function mayTakeNonce(page: Page, transaction: nstAdminActionTx): Promise<boolean | null> {
-  const nonces = await askChain(page, transaction.checkNonceForSending())
-  if (!nonces || nonces.chainNonce === nonces.pendingNonce) return nonces && true
-  return new Promise((answer) =>
-    page.showAlert(
-      _t('sendTxPage.warning'),
-      `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`,
-      { text: _t('sendTxPage.cancelSend'), style: 'cancel', onPress: () => answer(false) },
-      { text: _t('sendTxPage.sendContinue'), onPress: () => answer(true) },
-    ),
-  )
-}
-
 /** No page shows the transaction between the password and the broadcast, so the question names action and fee. */
 function askPassword(page: Page, action: nstAdminAction, transaction: nstAdminActionTx): Promise<string | null> {
   const fee = formatAmount(transaction.MaxFeeString!.defaultUnit, transaction.feeSymbol)
@@ -60,8 +47,9 @@ export async function signAndSendAction(
   limit: number,
 ): Promise<Outcome> {
   const transaction = action.ActionTx!
-  const goesOn = await mayTakeNonce(page, transaction)
-  if (goesOn === null) return 'unsigned'
+  const nonces = await askChain(page, transaction.checkNonceForSending())
+  if (!nonces) return 'unsigned'
+  const goesOn = await mayTakeNonce(page, nonces)
   const password = goesOn && page.didMount ? await askPassword(page, action, transaction) : null
   if (password === null) return 'cancelled'
   if (!(await signWithPassword(page, wallet, transaction, password))) return 'unsigned'

@@ -36,7 +36,7 @@ function openSite(related: RelatedCoins) {
   const page = {
     visit: new AbortController().signal,
     sendDataToWebView: (text: string) => void heard.push(text),
-    waitFor: (work) => work,
+    waitOpenly: (work) => work,
     updateCoinBalanceInfo: async () => {},
     popETHLikeHashSignViewIn: (_, __, done) => done(true, 'User cancel'),
     popBtcTxViewIn: (_, info, done) => done(false, 'Success', { ...info, Transaction: { Hash: info.Amount } as never }),

@@ -35,8 +35,8 @@ function MessageList() {
   const list = useRef<RefreshList>(null)
   const [messages, setMessages] = useState([...manager.Messages])
   const takeRows = () => setMessages([...manager.Messages])
-  const { run } = useListLoad(list, { limit: LIST_LIMIT, takeRows })
-  const load = (work: () => Promise<unknown>) => void run(work, 'get DeFi push message error: ')
+  const { run, runNext } = useListLoad(list, { limit: LIST_LIMIT, takeRows })
+  const load = (work: () => Promise<unknown>, start = run) => void start(work, 'get DeFi push message error: ')
   useEffect(() => void list.current?.beginHeaderRefresh(), [])
 
   const open = (message: DefiPushMessage) => {
@@ -53,7 +53,7 @@ function MessageList() {
       renderItem={(message) => <DeFiMessageListCell message={message} onPress={() => open(message)} />}
       empty={<EmptyView icon={BellOff} title={_t('PushMessagePage.noMoreMessage')} />}
       onHeaderRefresh={() => load(() => manager.getPushMessageList())}
-      onFooterRefresh={() => load(() => manager.getNextPushMessages())}
+      onFooterRefresh={() => load(() => manager.getNextPushMessages(), runNext)}
     />
   )
 }

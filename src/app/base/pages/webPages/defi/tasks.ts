@@ -22,7 +22,7 @@ export type ActionInterface = Pick<
   KEPDeFiWebPage,
   | 'visit'
   | 'sendDataToWebView'
-  | 'waitFor'
+  | 'waitOpenly'
   | 'updateCoinBalanceInfo'
   | 'popWalletListView'
   | 'onReSelectedWallet'
@@ -194,7 +194,7 @@ export class DeFiSignTxTask extends DeFiTask {
       this.visit.addEventListener('abort', reject)
     }, CONFIRM_LIMIT)
     this.feedbackWeb(success(facts), this.kind.ConfirmTxActionType)
-    const answer = await this.page.waitFor(heard, { busy: _t('DEFIPage.waitingForSite') }).catch(() => null)
+    const answer = await this.page.waitOpenly(heard, _t('DEFIPage.waitingForSite')).catch(() => null)
     this.onConfirmedTxReturn = null
     if (answer?.isConfirmed) return
     throw new Error((typeof answer?.message === 'string' && answer.message) || 'Transaction not confirmed')

@@ -1,10 +1,9 @@
 import { useState } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { hexNumber, type NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
-import { Address, formatAmount } from '../../../ui/figures'
+import { Call, formatAmount } from '../../../ui/figures'
 import { gasLimitRange, gasPriceRange } from './feeRanges'
 import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
 import { Fact } from './WebviewBasePopView'
@@ -41,14 +40,28 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
 
   const call = ContractData && (
     <Fact label={_t('paymentETHPage.contractData')}>
-      <Address text={Tools.ellipsizeStrMiddle(Tools.addHexHeader(ContractData), 160, 40)} />
+      <Call data={ContractData} />
     </Fact>
   )
   const gwei = `${new BigNumber(price).toFixed(2)} Gwei`
   const sliders = (
     <>
-      <RangeFact label={_t('DEFIPage.gasPrice')} text={gwei} range={prices} value={price} onChange={setPrice} />
-      <RangeFact label={_t('DEFIPage.gasLimit')} text={limit} range={limits} value={limit} onChange={setLimit} />
+      <RangeFact
+        label={_t('DEFIPage.gasPrice')}
+        text={gwei}
+        range={prices}
+        step={0.01}
+        value={price}
+        onChange={setPrice}
+      />
+      <RangeFact
+        label={_t('DEFIPage.gasLimit')}
+        text={limit}
+        range={limits}
+        step={10_000}
+        value={limit}
+        onChange={setLimit}
+      />
     </>
   )
   return (

@@ -1,4 +1,4 @@
-import { Button, Slider } from 'antd-mobile'
+import { Button } from 'antd-mobile'
 import { ChevronRight } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
@@ -8,7 +8,9 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
-import { Address, Amount, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
+import { Slider } from '../../../ui/choices'
+import { Address, Amount, callLines, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
+import { awaitRenewal, renewForPayment } from '../../home/refreshCoin'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
@@ -69,6 +71,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
   }
 
   async function pay() {
+    await awaitRenewal(page, renewForPayment(Token))
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
     // Read from the transaction: only now are its inputs chosen
@@ -78,6 +81,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
       Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatAmount(cost!, transaction.feeSymbol)}` : '',
       // A page can swap its request for another just before the tap
       `${_t('DEFIPage.toAddress')}: ${txInfo.ToAddress}`,
+      txInfo.ContractData && `${_t('paymentETHPage.contractData')}:\n${callLines(txInfo.ContractData).join('\n')}`,
     ]
       .filter(Boolean)
       .join('\n')
@@ -148,18 +152,21 @@ interface SliderProps {
   /** The chosen value with its unit. */
   text: string
   range: FeeRange
+  step?: number
   value: string
   onChange(value: string): void
 }
 
-export function RangeFact({ label, text, range: { min, max }, value, onChange }: SliderProps) {
+export function RangeFact({ label, text, range: { min, max }, step, value, onChange }: SliderProps) {
   return (
     <Fact label={label} value={text}>
       {max > min && (
         <Slider
-          aria-label={label}
+          label={label}
+          text={text}
           min={min}
           max={max}
+          step={step}
           value={Math.max(Number(value), min)}
           onChange={(position) => onChange(String(position))}
         />

@@ -1,5 +1,5 @@
-import { Globe, X } from 'lucide-react'
-import { useId, type ReactNode } from 'react'
+import { Globe, TriangleAlert, X } from 'lucide-react'
+import { useEffect, useId, useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -13,6 +13,8 @@ export interface PanelProps<Result> {
   currentWallet: WalletAccount | null
   /** A page chooses its title, but not its host. */
   asker: Readonly<Record<'host' | 'title', string>>
+  /** When it took the place of another one, which the user may have been about to confirm. */
+  changedAt: number | null
   callback: PanelCallback<Result>
   /** False once the panel is cancelled, replaced or on its way out: then it starts nothing. */
   isOpen(): boolean
@@ -27,11 +29,23 @@ interface Props<Result> {
   children: ReactNode
 }
 
+/** So long, in ms, a finger may still be on its way to the panel that was there before. */
+const REST = 1500
+
 /** The frame of every panel: what is asked, by whom, and the way out. */
-export function WebviewBasePopView<Result>({ panel: { asker, callback }, title, foot, children }: Props<Result>) {
+export function WebviewBasePopView<Result>({ panel, title, foot, children }: Props<Result>) {
+  const { asker, callback, changedAt } = panel
   const id = useId()
+  const section = useRef<HTMLElement>(null)
+  useEffect(() => section.current?.focus({ preventScroll: true }), [])
+  const [rests, setRests] = useState(() => changedAt !== null && Date.now() - changedAt < REST)
+  useEffect(() => {
+    if (!rests) return
+    const timer = setTimeout(() => setRests(false), REST)
+    return () => clearTimeout(timer)
+  }, [rests])
   return (
-    <section className="site-panel" role="dialog" aria-labelledby={id}>
+    <section ref={section} className="site-panel" role="dialog" aria-labelledby={id} tabIndex={-1}>
       <div className="sheet-head">
         <span id={id}>
           {title}
@@ -44,10 +58,20 @@ export function WebviewBasePopView<Result>({ panel: { asker, callback }, title, 
         <IconButton icon={X} label={_t('common.close')} onPress={() => callback(true, USER_CANCEL)} />
       </div>
       {/* Keys scroll what holds no control */}
-      <div className="site-panel-body" tabIndex={0}>
+      <div className="site-panel-body" tabIndex={0} inert={rests}>
+        {changedAt !== null && (
+          <p className="site-risk" role="alert">
+            <TriangleAlert />
+            {_t('DEFIPage.changedRequest')}
+          </p>
+        )}
         {children}
       </div>
-      {foot && <div className="foot">{foot}</div>}
+      {foot && (
+        <div className="foot" inert={rests}>
+          {foot}
+        </div>
+      )}
     </section>
   )
 }

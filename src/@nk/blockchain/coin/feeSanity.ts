@@ -1,0 +1,11 @@
+import { BigNumber } from '@core/bigNumber'
+import type { BlockChainCoin } from './BlockChainCoin'
+import type { BlockchainTransaction } from './BlockchainTransaction'
+
+/** Hardly anybody means to pay more for the way than arrives: a rate is mistyped, or a server has told a wrong one. */
+export function costsMoreThanItPays(payment: BlockchainTransaction, coin: BlockChainCoin): boolean {
+  const cost = payment.MaxFeeString?.defaultUnit
+  const amount = payment.AmountString().defaultUnit
+  // A call moves nothing, and a token may be worth little
+  return coin.GasToken === coin && !!cost && Number(amount) > 0 && BigNumber(cost).gt(amount)
+}

@@ -1,0 +1,105 @@
+import { Tools } from '@core/tools'
+import type { BlockChainCoin } from './BlockChainCoin'
+import type { BlockchainTransaction, Standing } from './BlockchainTransaction'
+import { payingCoin } from './sendPayment'
+
+// A server may refuse a payment and pass it on all the same. So the next payment claims the same nonce, or one of the same
+// outputs: then only one of the two can arrive. Where that isn't possible, the user is told before signing
+
+/** All that an address has paid with, since the coins of a chain share its nonces and outputs. */
+function coinsAt(coin: BlockChainCoin): BlockChainCoin[] {
+  const { HoldingChainCoin = [], HoldingNFToken = [] } = coin.BelongToWallet ?? {}
+  const isBeside = (other: BlockChainCoin) =>
+    other.BelongToChain === coin.BelongToChain && Tools.isSameAddress(other.Address, coin.Address)
+  return [...new Set([coin, ...HoldingChainCoin.filter(isBeside), ...HoldingNFToken.filter(isBeside)])]
+}
+
+/** In a block is another payment of the address that claims the same. */
+const isReplaced = (payment: BlockchainTransaction, sent: readonly BlockchainTransaction[]) =>
+  sent.some((other) => !other.isOpen && other.excludes(payment))
+
+interface Refused {
+  readonly coin: BlockChainCoin
+  readonly payment: BlockchainTransaction
+}
+const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
+function refusalsOf(payer: BlockChainCoin) {
+  const coins = coinsAt(payer)
+  const refused = coins.flatMap((coin) => coin.refusedPayments.map((payment): Refused => ({ coin, payment })))
+  const sent = refused.length > 0 ? coins.flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn)) : []
+  return { refused: refused.filter(({ payment }) => !isReplaced(payment, sent)), sent }
+}
+
+/** Whose place the next payment can take: no other one that waits has done so. */
+export function refusedAt(coin: BlockChainCoin): BlockchainTransaction[] {
+  const { refused, sent } = refusalsOf(coin)
+  return refused.map(({ payment }) => payment).filter((payment) => !sent.some((other) => other.excludes(payment)))
+}
+export const hasRefused = (coin: BlockChainCoin): boolean => refusalsOf(coin).refused.length > 0
+
+export interface Surprise {
+  readonly payment: BlockchainTransaction
+  /** Else nobody knows, or it still may. */
+  readonly hasArrived: boolean
+}
+
+/** A refused payment that has arrived all the same, or may do so beside the next one. What has arrived is in its history now. */
+export async function surpriseBefore(next: BlockchainTransaction): Promise<Surprise | null> {
+  const payer = payingCoin(next)
+  for (const { coin, payment } of payer ? refusalsOf(payer).refused : []) {
+    if (next.excludes(payment)) continue
+    const standing = await payment.standing()
+    if (standing === 'mined' || standing === 'waiting') {
+      coin.restoreRefused(payment)
+      return { payment, hasArrived: true }
+    }
+    if (standing === 'impossible') {
+      coin.forgetRefused(payment)
+      payment.removeFromDataBase()
+    } else if (!mayReplace(next, standing) && Tools.isSameAddress(next.ToAddress, payment.ToAddress))
+      return { payment, hasArrived: false }
+  }
+  return null
+}
+/** A nonce is settled by the signature at the latest, and then it is the one that the lost payment had. */
+const mayReplace = ({ InputCrystals }: BlockchainTransaction, standing: Standing) =>
+  standing === 'lost' && !InputCrystals
+
+interface Output {
+  /** As the payments that spend it claim it. */
+  readonly claim: string
+  readonly amount: bigint
+}
+const totalOf = (outputs: readonly Output[]) => outputs.reduce((sum, { amount }) => sum + amount, 0n)
+
+/** Those of the outputs that refused payments would have spent. Spending any one of them replaces the same payments. */
+export function disputedOutputs<T extends Output>(coin: BlockChainCoin, outputs: readonly T[]): T[] {
+  const refused = refusedAt(coin)
+  const rivals = ({ claim }: T) => refused.flatMap(({ Hash, claims }) => (claims.includes(claim) ? Hash : []))
+  const [most] = outputs.toSorted((a, b) => rivals(b).length - rivals(a).length)
+  const replaced = most ? rivals(most).join() : ''
+  return replaced ? outputs.filter((output) => rivals(output).join() === replaced) : []
+}
+
+/**
+ * For chains whose own software chooses among what it is offered: outputs that can't pay the amount without a disputed one,
+ * but can with it. All of them, and no claims, where there is no such choice.
+ */
+export function offerDisputed<T extends Output>(
+  coin: BlockChainCoin,
+  outputs: readonly T[],
+  { amount, fee }: { readonly amount: bigint; readonly fee: bigint },
+): { readonly offered: T[]; readonly claimsOffered: readonly string[] } {
+  const disputed = disputedOutputs(coin, outputs)
+  const offered = [...disputed]
+  let others = 0n
+  for (const output of outputs)
+    if (!disputed.includes(output) && others + output.amount < amount) {
+      others += output.amount
+      offered.push(output)
+    }
+  const isEnough = disputed.length > 0 && totalOf(offered) >= amount + fee
+  return isEnough
+    ? { offered, claimsOffered: disputed.map(({ claim }) => claim) }
+    : { offered: [...outputs], claimsOffered: [] }
+}

@@ -1,0 +1,29 @@
+import { isFields } from '@core/fields'
+import { createCoinWithInfo } from '../chain/supportedCoins'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { Source } from '../model'
+
+// A backup code has been through clipboards, notes and mails, and only the words in it are sealed
+
+/** Of the same kind as what an export writes there. */
+const fits = (value: unknown, own: unknown): boolean =>
+  own === null || own === undefined
+    ? typeof value !== 'object'
+    : typeof value === typeof own && Array.isArray(value) === Array.isArray(own)
+
+/** The fields that an export writes. Any other one of a record could lead to what belongs to another wallet. */
+export function exportedFields(told: Source, written: object): Source {
+  const names = Object.entries(written).filter(([name, own]) => Object.hasOwn(told, name) && fits(told[name], own))
+  return Object.fromEntries(names.map(([name]) => [name, told[name]]))
+}
+
+/** Null for what no export writes, and for a coin that the build lacks. */
+export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin | null {
+  if (!isFields(told) || typeof told.Key !== 'string') return null
+  const blank = createCoinWithInfo({ Name: told.Key, WalletID })
+  if (!blank || blank.Contract) return null
+  const { Balance, ...fields } = exportedFields(told, blank.migrationInfo())
+  const amount = /^\d{1,80}$/.test(String(Balance)) ? { Balance } : {}
+  const coin = createCoinWithInfo({ ...fields, ...amount, Name: told.Key, WalletID })
+  return coin?.isOfItsScript === false ? null : coin
+}

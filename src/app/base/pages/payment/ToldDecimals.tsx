@@ -1,0 +1,27 @@
+import { _t } from '@core/globals'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { Amount } from '../../ui/figures'
+
+interface Props {
+  coin: BlockChainCoin | null
+  /** What is signed. Whoever knows the token can compare it. */
+  units?: string
+}
+
+/** Names the one server on whose word the decimals of a token rest: with others, each amount would be another one. */
+export function ToldDecimals({ coin, units }: Props) {
+  const { DecimalsToldBy: host, Decimal } = coin ?? {}
+  if (!host) return null
+  const words = { '{decimals}': String(Decimal), '{host}': host }
+  return (
+    <div className="card">
+      <small>{_t('sendTxPage.decimalsToldBy').replace(/{\w+}/g, (key) => words[key as keyof typeof words])}</small>
+      {units && (
+        <div className="pair">
+          <span>{_t('sendTxPage.smallestUnits')}</span>
+          <Amount text={units} />
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,31 @@
+import { APP_EVENT } from '@core/events'
+import { _t } from '@core/globals'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { hasRefused, surpriseBefore } from '@nk/blockchain/coin/refused'
+import { payingCoin } from '@nk/blockchain/coin/sendPayment'
+import type { Page } from '../../ui/BasePage'
+import { formatAmount, shortAddress } from '../../ui/figures'
+
+/**
+ * Asks before a signature where a payment that the user believes unsent has arrived, or still may. Null: don't sign. "Anew":
+ * what has arrived has used up some of what this payment was made from.
+ */
+export async function heedRefused(page: Page, next: BlockchainTransaction): Promise<'sign' | 'anew' | null> {
+  const coin = payingCoin(next)
+  if (!coin || !hasRefused(coin)) return 'sign'
+  const surprise = await page.waitFor(surpriseBefore(next), { busy: _t('paymentBTCPage.creatingTx') })
+  if (!page.didMount) return null
+  if (!surprise) return 'sign'
+  const { payment, hasArrived } = surprise
+  if (hasArrived) page.sendEvent(APP_EVENT.hadSendTransaction, payment) // the history below lists it from now on
+  const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
+  const question = _t(hasArrived ? 'sendTxPage.refusedArrived' : 'sendTxPage.refusedMayArrive')
+  return new Promise((answer) =>
+    page.showAlert(
+      _t('sendTxPage.warning'),
+      question.replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`),
+      { text: _t('sendTxPage.cancelSend'), style: 'cancel', onPress: () => answer(null) },
+      { text: _t('sendTxPage.sendContinue'), onPress: () => answer(hasArrived ? 'anew' : 'sign') },
+    ),
+  )
+}

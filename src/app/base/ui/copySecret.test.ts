@@ -1,0 +1,28 @@
+import { expect, test, vi } from 'vitest'
+import { install } from '@core/globals'
+import { platform } from '@platform'
+import type { Page } from './BasePage'
+import { copySecret } from './copySecret'
+
+test.each([
+  ['the secret', 'words', true],
+  ['what can’t be read', null, true],
+  ['something copied since', 'an address', false],
+])('after a minute the clipboard loses %s: %s, %s', async (_, held, isCleared) => {
+  install({ _t: String })
+  vi.useFakeTimers()
+  const phone = Object.assign(new EventTarget(), { visibilityState: 'hidden' })
+  vi.stubGlobal('document', phone)
+  vi.spyOn(platform.clipboard, 'peek').mockResolvedValue(held)
+  const clear = vi.spyOn(platform.clipboard, 'clear').mockReturnValue()
+  await copySecret({ copy: async () => {} } as unknown as Page, 'words')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(clear).not.toHaveBeenCalled() // the app is out of sight
+  phone.visibilityState = 'visible'
+  phone.dispatchEvent(new Event('visibilitychange'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(clear).toHaveBeenCalledTimes(isCleared ? 1 : 0)
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
+})

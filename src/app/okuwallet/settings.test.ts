@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { readSettings } from './settings'
+
+test('a deployment’s settings lie over the defaults', () => {
+  const { hosts, passPhrases } = readSettings('{"hosts":{"BTC":["https://btc.example.org"]}}')
+  expect([hosts.BTC, hosts.ETH, passPhrases.BTC]).toEqual([['https://btc.example.org'], [], expect.any(String)])
+})
+
+test.each([
+  ['{"host":{}}', 'no setting "host"'],
+  ['{"hosts":{"BTC":"https://btc.example.org"}}', '"hosts.BTC" must be a list'],
+  ['{"hosts":{"BTC":[7]}}', '"hosts.BTC" must be a list'],
+  ['{"hosts":null}', '"hosts" must be a group'],
+  ['{"tron":{"energyPrice":"100"}}', '"tron.energyPrice" must be a number'],
+])('%s is refused', (text, reason) => {
+  expect(() => readSettings(text)).toThrow(reason)
+})

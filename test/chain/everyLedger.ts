@@ -1,0 +1,152 @@
+import { mnemonicToSeedSync } from '@scure/bip39'
+import { erc20Abi } from 'viem'
+import { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { addressOfHDNode, HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
+import { MoneroUtil } from '@nk/blockchain/chain/monero/util'
+import { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
+import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { aptosServer } from '../../dev/accountServers/aptos.ts'
+import { polygonServer } from '../../dev/evmServer/explorers.ts'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { wires } from '../../dev/evmServer/wires.ts'
+import { moneroServer } from '../../dev/moneroServer/index.ts'
+import type { Server, Servers } from '../../dev/servers.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { utxoServer } from '../../dev/utxoServer/index.ts'
+import { type Node, startNode } from '../../dev/utxoServer/node.ts'
+import { okuServer } from '../../dev/utxoServer/oku.ts'
+import { apartDecoys } from '../apartDecoys'
+import { type Chain, furtherLedgers, inMemory, onEvm } from './furtherLedgers'
+
+const COIN = 100_000_000n
+const TETHER = 31
+
+async function balanceAt(server: Server, fields: Record<string, string>): Promise<bigint> {
+  const reply = (await server('/balance', fields, { token: 'judge' })) as { data: string }
+  return BigInt(reply.data)
+}
+
+/** Somebody else's account. Monero's server must know it to tell what it has. */
+export async function accountAt(coin: BlockChainCoin, words: string, passphrase?: string): Promise<string> {
+  const node = HDNodeForToken(mnemonicToSeedSync(words, passphrase), coin)!
+  const Address = coin.toMachineAddress((await addressOfHDNode(node))!)
+  if (coin instanceof MoneroXMR)
+    await new MoneroXMR({ Address, WalletID: coin.WalletID! }).register(MoneroUtil.keysOfNode(node).PrivateViewKey, 0)
+  return Address
+}
+
+/** As the payment forms make it, in smallest units. */
+export async function paymentOf(
+  coin: BlockChainCoin,
+  to: string,
+  amount: string,
+): Promise<BlockchainTransaction | null> {
+  if (coin instanceof UtxoCoin || coin instanceof OmniToken)
+    return coin.createNewTransaction([{ address: to, value: amount }], 5)
+  if (coin instanceof RippleXRP)
+    return coin.createNewTransaction({ toAddress: to, amountDrop: amount, txFee: '12', sequence: 0 })
+  if (coin instanceof MoneroXMR) return coin.createNewTransaction({ ToAddress: to, Amount: amount, FeeRate: '24000' })
+  if (coin instanceof FixedFeeCoin) return coin.createNewTransaction(to, amount)
+  if (coin instanceof NorvikDAduriToken) return coin.createNewTransaction(to, amount)?.updatePreSendInfos() ?? null
+  throw new Error(`How is ${coin.Name} paid?`)
+}
+
+/** The local servers of all chains, by the coin or token that is paid there. Each starts with its first request. */
+export function everyLedger() {
+  const further = furtherLedgers()
+  let starting: Promise<Node> | undefined
+  let opening: Promise<ReturnType<typeof utxoServer>> | undefined
+  const bitcoin = () => (opening ??= (starting = startNode()).then((node) => utxoServer({ node })))
+  const onBitcoin =
+    (path: string): Server =>
+    async (...request) =>
+      (await bitcoin()).servers[path]!(...request)
+  const [eth, polygon, tron, oku, apt] = [evmServer(), polygonServer(), tronServer(), okuServer(), aptosServer()]
+  const xmr = moneroServer()
+  const servers: Servers = {
+    ...further.servers,
+    '/api/btc/v2': onBitcoin('/api/btc/v2'),
+    '/api/omni/v2': onBitcoin('/api/omni/v2'),
+    '/api/eth/v2': eth.handle,
+    '/polygon/api': polygon.handle,
+    '/api/trx/v2': tron.handle,
+    '/api/oku/v1': oku.handle,
+    '/apt/v1': apt.handle,
+    '/api/xmr/v1': apartDecoys(xmr.handle),
+  }
+  const usdt = wires.ethereum.tokens[0]!.address
+
+  const ledgers: Record<string, Chain> = {
+    ...further.ledgers,
+    BTC: {
+      async fund(address) {
+        await (await bitcoin()).pay(address, COIN)
+        await (await bitcoin()).mine()
+      },
+      mine: async () => (await bitcoin()).mine(),
+      balanceOf: (btcAddress) => balanceAt(servers['/api/btc/v2']!, { btcAddress }),
+    },
+    'USDT (OMNI)': {
+      async fund(address) {
+        await (await bitcoin()).pay(address, COIN)
+        await (await bitcoin()).pay(address, COIN, TETHER)
+        await (await bitcoin()).mine()
+      },
+      mine: async () => (await bitcoin()).mine(),
+      balanceOf: (usdtAddress) => balanceAt(servers['/api/omni/v2']!, { usdtAddress, propertyid: String(TETHER) }),
+    },
+    OKU: {
+      fund(address) {
+        oku.pay(address, COIN)
+        oku.mine()
+      },
+      mine: oku.mine,
+      balanceOf: (okuAddress) => balanceAt(oku.handle, { okuAddress }),
+    },
+    ETH: onEvm(eth),
+    'USDT (ERC20)': {
+      ...onEvm(eth),
+      fund: (address) => eth.pay(address),
+      balanceOf: async (address) =>
+        (await eth.client()).readContract({
+          abi: erc20Abi,
+          address: usdt,
+          functionName: 'balanceOf',
+          args: [address as `0x${string}`],
+        }),
+    },
+    MATIC: onEvm(polygon),
+    TRX: {
+      fund: (address) => tron.pay(address, { token: '0' }),
+      mine: tron.mine,
+      wait: async (seconds) => (await tron.chain()).node.call('evm_increaseTime', seconds),
+      balanceOf: async (address) => BigInt((await (await tron.chain()).account(address)).balance),
+    },
+    'USDT (TRC20)': {
+      fund: (address) => tron.pay(address),
+      mine: () => tron.mine(),
+      balanceOf: async (address) => (await tron.chain()).tokenBalance(address, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t'),
+    },
+    APT: inMemory(apt.ledger),
+    XMR: {
+      fund: (address) => xmr.pay(address, 10n ** 11n),
+      mine: (blocks = 8) => xmr.mine(blocks),
+      balanceOf: xmr.balance,
+    },
+  }
+  const close = async () => {
+    await Promise.all([
+      further.close(),
+      starting?.then((node) => node.close()),
+      eth.close(),
+      polygon.close(),
+      tron.close(),
+    ])
+  }
+  return { servers, ledgers, commands: further.commands, close }
+}

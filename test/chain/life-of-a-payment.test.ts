@@ -1,0 +1,263 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
+import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
+import { registered } from '@nk/blockchain/chain/registry'
+import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
+import { standingOf } from '@nk/blockchain/coin/nonces'
+import { surpriseBefore } from '@nk/blockchain/coin/refused'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { listen } from '../../dev/servers.ts'
+import { BadLine, broadcasts, type Signed } from '../badLine'
+import { WORDS } from '../wallet'
+import { everyChain, openWorld } from '../world'
+import { accountAt, everyLedger, paymentOf } from './everyLedger'
+import type { Chain } from './furtherLedgers'
+
+const PASSWORD = 'correct horse'
+const AMOUNT = 30_000_000n
+const DAY = 86_400_000
+const STEPS = 40
+
+const sockets = new Set<WebSocket>()
+class WatchedSocket extends WebSocket {
+  constructor(url: string) {
+    super(url)
+    sockets.add(this)
+  }
+}
+vi.stubGlobal('WebSocket', WatchedSocket)
+const line = new BadLine(() => {
+  for (const socket of sockets) socket.terminate()
+  return new Response(null, { status: 502 })
+})
+
+const { servers, ledgers, commands, ...every } = everyLedger()
+line.beforeCommands(commands['/xrp'])
+const { url, close } = await listen(line.before(servers))
+await openWorld({ url, config: everyChain() })
+AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
+AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
+const wallet = await RedEvave.WalletMgr.createHDWallet({
+  Name: 'Savings',
+  Mnemonic: { str: WORDS, language: 'en' },
+  Password: PASSWORD,
+  PasswordType: HDWallet.tPasswordType.PIN,
+  isImported: true,
+})
+afterAll(async () => {
+  vi.useRealTimers()
+  close()
+  await every.close()
+})
+
+/** Always the same sequence (mulberry32): a failure can be seen again. */
+function dice(seed: number) {
+  let state = seed
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
+  }
+  return <T>(list: readonly T[]): T => list[Math.floor(next() * list.length)]!
+}
+
+const outcomeOf = ({ error, isUncertain, data }: SendReply) =>
+  error ? `${isUncertain ? 'no clear answer' : 'not sent'}: ${data}` : 'sent'
+
+/** The life of one coin, with a user who owes `AMOUNT` to some people, once. */
+class Life {
+  readonly signed: Signed[] = []
+
+  constructor(
+    private coin: BlockChainCoin,
+    private readonly ledger: Chain,
+  ) {
+    Object.assign(coin.RunInNetwork!.Network!, { RequestInterval: 0 })
+  }
+
+  /** What the app does when the coin's home opens, and while the user scrolls to the end. */
+  async look(): Promise<void> {
+    const { coin } = this
+    coin.expectNewBalance()
+    const refreshes = [
+      () => coin.getBalance(),
+      () => this.read(() => coin.getTransactionList()),
+      () => this.read(() => coin.getMoreTransactionList()),
+      () => coin.updateLocalSendTransactionInfo(),
+      () => coin.deleteExpiredTransaction(),
+    ]
+    for (const refresh of refreshes) await refresh().catch(() => {})
+  }
+  private async read(page: () => Promise<unknown>): Promise<void> {
+    const { coin } = this
+    for (let held = -1; coin.Transactions.length > held;) {
+      held = coin.Transactions.length
+      coin.TransListUpdateTime = null
+      await page()
+    }
+  }
+  isListed(to: string): boolean {
+    const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+    const isPaymentTo = ({ ShowToAddress, ReceiptStatus }: BlockchainTransaction) =>
+      Tools.isSameAddress(ShowToAddress, to) && ReceiptStatus !== FAIL
+    return this.coin.Transactions.some(isPaymentTo)
+  }
+  get waiting(): string[] {
+    return this.coin.Transactions.filter(({ isWaiting }) => isWaiting).map(({ Hash }) => Hash)
+  }
+
+  /** Looks into the history first, and heeds every warning. */
+  async pay(to: string): Promise<string> {
+    await this.look()
+    if (this.isListed(to)) return 'paid already'
+    const payment = await paymentOf(this.coin, to, String(AMOUNT)).catch((error: Error) => error.message)
+    if (typeof payment === 'string' || !payment) return `not made: ${payment}`
+    if (await surpriseBefore(payment)) return 'warned of one that was refused'
+    if (this.coin.waitingTwin(payment)) return 'warned of a twin'
+    const problem = await wallet.signTransaction(payment, PASSWORD).then(() => null, String)
+    if (problem) return `not signed: ${problem}`
+    if (payment.SendParams.checkNonce) {
+      const nonces = await payment.checkNonceForSending!().catch(() => null)
+      if (!nonces || standingOf(nonces) !== 'free') return 'warned of its nonce'
+    }
+    const signed = { Hash: payment.Hash, RawTxData: payment.RawTxData! }
+    this.signed.push(signed)
+    line.watch(signed)
+    return outcomeOf(await sendPayment(payment))
+  }
+  /** From the details, which offer it where it can help. */
+  async handInAgain(): Promise<string> {
+    const waiting = this.coin.Transactions.find(({ isWaiting }) => isWaiting)
+    if (!waiting) return 'nothing waits'
+    waiting.expectNewDetails()
+    await waiting.updateTransactionInfo().catch(() => {})
+    return waiting.isLost ? outcomeOf(await sendPayment(waiting)) : 'not offered'
+  }
+  /** A second phone with the same words knows nothing of this one's payments. */
+  async payElsewhere(to: string): Promise<string> {
+    const { Name, Address, WalletID, AddressIndex } = this.coin
+    const other = createCoinWithInfo({ ...this.coin.migrationInfo(), Name, Address, WalletID, AddressIndex })!
+    try {
+      await other.getBalance()
+      const payment = (await paymentOf(other, to, String(AMOUNT)))!
+      await wallet.signTransaction(payment, PASSWORD)
+      return outcomeOf(await new Promise((answer) => payment.sendTransaction({}, answer)))
+    } catch (error) {
+      return String(error)
+    }
+  }
+
+  restart(isUpdated = false): void {
+    if (isUpdated) AppSetting.setting.LastRunAppVersion = 'the one before'
+    const index = wallet.HoldingChainCoin.indexOf(this.coin)
+    this.coin = coinFromStore(kindNameOfCoin(this.coin)!, this.coin.DBKey!)!
+    wallet.HoldingChainCoin[index] = this.coin
+    void this.coin.Transactions
+    AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
+  }
+  async waitADay(): Promise<void> {
+    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + DAY + 1 })
+    await this.ledger.wait?.(DAY / 1000)
+    await this.ledger.mine(80)
+  }
+  /** Enough for a payment, in a block. */
+  async fund(): Promise<void> {
+    await this.ledger.fund(this.coin.Address!)
+    await this.ledger.mine()
+  }
+}
+
+const coinOf = (name: string): BlockChainCoin => {
+  const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
+  return wallet.HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])!
+}
+/** How a chain says what became of a payment. */
+function answerOf(chain: string): string {
+  const [, Transaction] = Object.values(registered.get(chain)!.transactions!)[0]!
+  const sourceOf = (prototype: object, member: string): string => {
+    const own = Object.getOwnPropertyDescriptor(prototype, member)
+    return own ? String(own.value ?? own.get) : sourceOf(Object.getPrototypeOf(prototype), member)
+  }
+  return ['standingOfUnlisted', 'claims'].map((member) => sourceOf(Transaction!.prototype, member)).join('\n')
+}
+/** A real Bitcoin node is slower than the ledgers of its relatives. */
+const simulated = Object.keys(ledgers).filter((name) => name !== 'BTC' && coinOf(name))
+const answers = new Map(simulated.toReversed().map((name) => [answerOf(coinOf(name).BelongToChain), name]))
+
+test('every chain’s answer takes part', () => {
+  for (const chain of registered.keys()) expect([...answers.keys()], chain).toContain(answerOf(chain))
+})
+
+const seeds = (process.env.SEEDS ?? '1').split(',').map(Number)
+test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, seed] as const)))(
+  '%s: whatever happens, each bill is paid once at most, and the history knows (%i)',
+  async (name, seed) => {
+    const [coin, ledger, pick] = [coinOf(name), ledgers[name]!, dice(seed)]
+    if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
+    const life = new Life(coin, ledger)
+    const people = [1, 2, 3, 4].map((n) => accountAt(coin, `${'all '.repeat(11)}all`, `${seed} ${n}`))
+    const [stranger, ...bills] = (await Promise.all(people)) as [string, ...string[]]
+
+    const steps: Readonly<Record<string, () => unknown>> = {
+      pay: () => life.pay(pick(bills)),
+      'pay another': () => life.pay(pick(bills)),
+      'hand in again': () => life.handInAgain(),
+      look: () => life.look(),
+      mine: () => ledger.mine(),
+      'one arrives late': () => life.signed.length > 0 && line.deliver(pick(life.signed)),
+      async 'the index stands still'() {
+        line.goOn()
+        await life.look()
+        line.standStill()
+      },
+      'the index goes on': () => line.goOn(),
+      'pay elsewhere': () => life.payElsewhere(stranger),
+      restart: () => life.restart(),
+      update: () => life.restart(true),
+      'wait a day': () => life.waitADay(),
+    }
+    const story: string[] = []
+    line.broadcast = 'taken'
+    line.goOn()
+    for (let n = 0; n < 3; n++) await life.fund()
+    try {
+      for (let n = 0; n < STEPS; n++) {
+        line.broadcast = pick(broadcasts)
+        const step = pick(Object.keys(steps))
+        story.push(`${step} (${line.broadcast}): ${(await steps[step]!()) ?? ''}`)
+      }
+
+      // Whatever can still arrive does
+      line.broadcast = 'taken'
+      line.goOn()
+      for (const payment of life.signed) await line.deliver(payment)
+      await ledger.mine(10)
+      for (let n = 0; n < 3; n++) {
+        await life.waitADay()
+        await life.look()
+      }
+      const received = await Promise.all(bills.map((to) => ledger.balanceOf(to)))
+      story.push(`received: ${received}`)
+      expect(received.filter((amount) => amount !== AMOUNT && amount !== 0n)).toEqual([])
+      expect(bills.map((to) => life.isListed(to))).toEqual(received.map((amount) => amount > 0n))
+      expect(life.waiting).toEqual([])
+
+      // Nothing holds the money that is there
+      for (const to of bills) {
+        await life.fund()
+        story.push(`pay: ${await life.pay(to)}`)
+        await ledger.mine(10)
+      }
+      expect(await Promise.all(bills.map((to) => ledger.balanceOf(to)))).toEqual(bills.map(() => AMOUNT))
+    } catch (error) {
+      console.log([`## ${name} ${seed}`, ...story, String(error)].join('\n'))
+      throw error
+    }
+  },
+)

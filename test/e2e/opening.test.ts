@@ -1,0 +1,195 @@
+import { readdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import type { BrowserContext } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openApp } from '../app'
+import { fillDisk } from '../peers/disk'
+import { answer, type App, PASSWORD, recoverWallet, typePin, WORDS } from '../wallet'
+
+const home = ({ page }: Pick<App, 'page'>) => page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
+/** All that a phone with a working wallet must give. */
+async function showsWords({ page }: App) {
+  await home({ page })
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Wallet details').click()
+  await page.getByRole('button', { name: 'Backup words' }).click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await page.getByRole('button', { name: 'Show the words' }).click()
+  await expect.poll(() => page.locator('.words li').allTextContents()).toEqual(WORDS.split(' '))
+  for (let i = 0; i < 2; i++) await page.getByRole('button', { name: 'Back', exact: true }).click()
+}
+const tryAgain = ({ page }: App) => page.getByRole('button', { name: 'Try again' }).click()
+
+/** Browsers keep long values in files of their own. */
+function loseLongValues(profile: string) {
+  const files = readdirSync(profile, { recursive: true, withFileTypes: true })
+  const long = files.filter((file) => file.isFile() && file.parentPath.includes('indexeddb.blob'))
+  for (const { parentPath, name } of long) rmSync(join(parentPath, name))
+  return long.length
+}
+
+test('a lost value costs no more than itself', async () => {
+  let profile = ''
+  let lost = 0
+  const app = await openApp({ full: true, prepare: async () => void (lost = profile ? loseLongValues(profile) : 0) })
+  await recoverWallet(app)
+  await app.page.evaluate(async () => {
+    const { StoreMgr, Tools } = core
+    const coin = core.RedEvave.CurrentWallet!.HoldingChainCoinETH!
+    const parties = { WalletID: coin.WalletID!, FromAddress: coin.Address!, ToAddress: coin.Address! }
+    const hashes = Array.from({ length: 3000 }, (_, i) => Tools.toHash(`${i}`)) // browsers keep long texts compressed
+    const rows = Array.from({ length: 1500 }, (_, i) => {
+      const ContractData = i === 3 ? hashes.join('') : ''
+      return { ...parties, Hash: `0x${hashes[i]}`, Time: Date.now() - i * 1000, Amount: '1', ContractData }
+    })
+    StoreMgr.TransactionETHMgr.write(() => rows.forEach((row) => void StoreMgr.TransactionETHMgr.push(row)))
+    StoreMgr.CoinETHMgr.update(coin.DBKey, { Transaction: JSON.stringify(rows.map(({ Hash }) => Hash)) })
+    await StoreMgr.flushed()
+  })
+  profile = app.profile
+  await app.restart()
+  expect(lost).toBe(2) // the keys of the coin's history, and one of its transactions
+  await showsWords(app)
+  const history = await app.page.evaluate(async () => {
+    await core.StoreMgr.readHistories()
+    return core.StoreMgr.TransactionETHMgr.list().length
+  })
+  expect(history).toBe(1499)
+  await app.page.getByRole('button', { name: 'ETH Ethereum' }).first().click()
+  await app.page.getByRole('button', { name: 'Send', exact: true }).waitFor()
+})
+
+/** Has the browser fail to open the database that `localStorage` names, with the reason that stands beside. */
+const breakFile = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    const { open } = IDBFactory.prototype
+    IDBFactory.prototype.open = function (name, version) {
+      const [broken, reason] = (localStorage.getItem('broken') ?? '').split(' ')
+      if (broken !== name) return open.call(this, name, version)
+      const request = open.call(this, 'unused')
+      Object.defineProperty(request, 'error', { value: new DOMException('Internal error', reason) })
+      request.addEventListener('success', (event) => {
+        event.stopImmediatePropagation()
+        request.dispatchEvent(new Event('error'))
+      })
+      return request
+    }
+  })
+
+test('what can’t be opened is told, and takes nothing else with it', async () => {
+  const app = await openApp({ prepare: breakFile })
+  const { page } = app
+  await recoverWallet(app)
+  const restart = async (broken: string) => {
+    await page.evaluate((text) => localStorage.setItem('broken', text), broken)
+    await page.reload()
+  }
+  await restart('okuChainDB UnknownError')
+  await answer(app, 'can’t read a part')
+  await showsWords(app)
+  await page.getByRole('button', { name: 'ZUL-OKU Rainbow_SL1' }).waitFor() // its address is in the wallet's list
+  for (const name of ['business', 'keyValueStore']) {
+    await restart(`${name} UnknownError`)
+    await home(app)
+  }
+
+  for (const [reason, text] of [
+    ['UnknownError', 'Your coins are not lost'],
+    ['SecurityError', 'Allow site data'],
+    ['QuotaExceededError', 'no room left'],
+  ]) {
+    await restart(`main ${reason}`)
+    await page.getByRole('alert').getByText(text!).waitFor()
+  }
+  await page.evaluate(() => localStorage.clear())
+  await tryAgain(app)
+  await home(app)
+})
+
+const markAsNewer = async (version: number) => {
+  const opened = indexedDB.open('main')
+  await new Promise((resolve) => opened.addEventListener('success', resolve))
+  const marks = opened.result.transaction('#used', 'readwrite')
+  marks.objectStore('#used').put(true, version)
+  await new Promise((resolve) => marks.addEventListener('complete', resolve))
+  opened.result.close()
+}
+
+test('data of a newer version is left alone, and the next start fetches that version', async () => {
+  const app = await openApp({ browser: { serviceWorkers: 'allow' } })
+  const { page } = app
+  await recoverWallet(app)
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await page.evaluate(markAsNewer, 99)
+  await page.reload()
+  await page.getByRole('alert').getByText('Update the app').waitFor()
+  const fetched = page.waitForResponse((response) => response.url() === app.url && !response.fromServiceWorker())
+  await tryAgain(app)
+  await fetched
+})
+
+test('a script that doesn’t come is told by the page itself, in the language of the phone', async () => {
+  const app = await openApp({ browser: { args: ['--accept-lang=ja'] } })
+  const { page } = app
+  const scripts = '**/assets/core-*'
+  await page.route(scripts, (route) => route.fulfill({ status: 404 }))
+  await page.reload()
+  await page.getByRole('alert').getByText('ウォレットがまだ開いていません').waitFor()
+  await page.unroute(scripts)
+  await page.getByRole('link', { name: '再試行' }).click()
+  await page.getByRole('tab').first().waitFor()
+})
+
+test('a second tab says why it stays closed, however late its texts come', async () => {
+  const app = await openApp()
+  const second = await app.page.context().newPage()
+  await second.route('**/assets/first-*', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 4000))
+    await route.continue()
+  })
+  await second.goto(app.url)
+  await second.getByRole('alert').getByText('open in another tab').waitFor()
+})
+
+test('a full disk keeps no wallet closed, and what it refuses doesn’t come later', async () => {
+  const app = await openApp()
+  const { page } = app
+  await recoverWallet(app)
+  await page.reload()
+  await home(app)
+  const free = await fillDisk(page)
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Wallet details').click()
+  const pin = page.getByRole('switch', { name: /PIN/ })
+  await pin.click()
+  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  await page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  for (let i = 0; i < 2; i++) await typePin(app, '123456')
+  await answer(app, 'no room left')
+  expect(await pin.isChecked()).toBe(false)
+  await free()
+  await page.getByText('Name', { exact: true }).click()
+  await answer(app, 'name', 'OK', 'Savings')
+  await app.restart()
+  await app.page.getByRole('heading', { name: 'Savings' }).waitFor()
+})
+
+test('the browser is asked to keep the data until it has promised to', async () => {
+  const app = await openApp({
+    prepare: (context) =>
+      context.addInitScript(() => {
+        StorageManager.prototype.persist = async () => {
+          localStorage.setItem('asked', `${localStorage.getItem('asked') ?? ''}!`)
+          return false
+        }
+      }),
+  })
+  const isAsked = (times: string) =>
+    app.page.waitForFunction((wanted) => (localStorage.getItem('asked') ?? '') === wanted, times)
+  await isAsked('!')
+  await recoverWallet(app)
+  await isAsked('!!')
+  await app.page.reload()
+  await isAsked('!!!')
+})
