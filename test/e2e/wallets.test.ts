@@ -83,7 +83,7 @@ test('a wallet waits for its PIN after a restart, and when it becomes current ag
   expect(await eth.textContent()).toContain('---.------')
 })
 
-test('a coin is moved by a long press, and stays there', async () => {
+test('a coin is moved by a long press or by keys, and stays there', async () => {
   const app = await openApp({ full: true })
   await observe(app, 'Sorted')
   const rows = () => app.page.locator('.asset-list .row')
@@ -105,8 +105,11 @@ test('a coin is moved by a long press, and stays there', async () => {
   await touch('touchEnd')
   await expect.poll(order).toEqual(['ETH', 'TRX', 'BTC'])
   expect(await app.page.evaluate(() => core.UIMgr.currentScene)).toBe('tabAssessmentHome')
+  await rows().last().focus()
+  for (let step = 0; step < 3; step++) await app.page.keyboard.press('Alt+ArrowUp')
+  await expect.poll(order).toEqual(['BTC', 'ETH', 'TRX'])
   await app.restart()
-  await expect.poll(order).toEqual(['ETH', 'TRX', 'BTC'])
+  await expect.poll(order).toEqual(['BTC', 'ETH', 'TRX'])
 })
 
 /** The details of a recovered wallet, and how a question there is answered. */

@@ -3,6 +3,12 @@ import type { Texts } from './languages'
 /** The wallet tab, its drawer, and what scanned codes lead to. */
 export const walletTab = {
   assetHomePage: {
+    moveByKeys: [
+      'Coins. Alt and an arrow key move one',
+      '币种。按 Alt 加方向键可移动',
+      '幣種。按 Alt 加方向鍵可移動',
+      'コイン。Alt と矢印キーで移動できます',
+    ],
     hadNoCreateWallet: ['Welcome to {}', '欢迎使用 {}', '歡迎使用 {}', '{} へようこそ'],
     hadNoBindWallet: ['Welcome to {}', '欢迎使用 {}', '歡迎使用 {}', '{} へようこそ'],
     keysStayHere: [

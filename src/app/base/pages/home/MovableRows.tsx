@@ -1,6 +1,7 @@
 import { closestCenter, DndContext, MouseSensor, TouchSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { SortableContext, useSortable, verticalListSortingStrategy } from '@dnd-kit/sortable'
-import { useEffect, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react'
+import { _t } from '@core/globals'
 import './assetList.css'
 
 export interface Row {
@@ -9,10 +10,14 @@ export interface Row {
 }
 
 const activationConstraint = { delay: 300, tolerance: 10 }
+const nothing = () => undefined
+/** The library would speak English, and call a coin by its key. */
+const announcements = { onDragStart: nothing, onDragOver: nothing, onDragEnd: nothing, onDragCancel: nothing }
 
-/** A card whose rows can be moved after a long press. */
+/** A card whose rows can be moved after a long press, or by Alt and an arrow key. */
 export function MovableRows({ rows, onMoved }: { rows: readonly Row[]; onMoved(id: string, toId: string): void }) {
   const [dragging, setDragging] = useState(false)
+  const [place, setPlace] = useState('')
   const card = useRef<HTMLDivElement>(null)
   const sensors = useSensors(
     useSensor(TouchSensor, { activationConstraint }),
@@ -28,36 +33,57 @@ export function MovableRows({ rows, onMoved }: { rows: readonly Row[]; onMoved(i
     return () => current.removeEventListener('touchmove', keep)
   }, [dragging])
 
+  const move = (id: string, toId: string | undefined) => {
+    if (!toId || toId === id) return
+    onMoved(id, toId)
+    setPlace(`${rows.findIndex((row) => row.id === toId) + 1} / ${rows.length}`)
+  }
+  const onKeyDown = (event: KeyboardEvent, index: number) => {
+    if (!event.altKey || !['ArrowUp', 'ArrowDown'].includes(event.key)) return
+    event.preventDefault()
+    move(rows[index]!.id, rows[event.key === 'ArrowUp' ? index - 1 : index + 1]?.id)
+  }
+
   return (
     <DndContext
+      accessibility={{ announcements }}
       sensors={sensors}
       collisionDetection={closestCenter}
       onDragStart={() => setDragging(true)}
       onDragCancel={() => setDragging(false)}
       onDragEnd={({ active, over }) => {
         setDragging(false)
-        if (over && over.id !== active.id) onMoved(String(active.id), String(over.id))
+        move(String(active.id), over ? String(over.id) : undefined)
       }}
     >
       <SortableContext items={rows.map(({ id }) => id)} strategy={verticalListSortingStrategy}>
-        <div ref={card} className="card">
-          {rows.map(({ id, content }) => (
-            <Movable key={id} id={id}>
+        <div ref={card} className="card" role="group" aria-label={_t('assetHomePage.moveByKeys')}>
+          {rows.map(({ id, content }, index) => (
+            <Movable key={id} id={id} onKeyDown={(event) => onKeyDown(event, index)}>
               {content}
             </Movable>
           ))}
         </div>
+        <span role="status" className="unseen">
+          {place}
+        </span>
       </SortableContext>
     </DndContext>
   )
 }
 
-function Movable({ id, children }: { id: string; children: ReactNode }) {
+interface MovableProps {
+  id: string
+  onKeyDown(event: KeyboardEvent): void
+  children: ReactNode
+}
+function Movable({ id, onKeyDown, children }: MovableProps) {
   const { setNodeRef, listeners, transform, transition, isDragging } = useSortable({ id })
   return (
     <div
       ref={setNodeRef}
       {...listeners}
+      onKeyDown={onKeyDown}
       className={isDragging ? 'movable moved' : 'movable'}
       style={{ transform: transform ? `translate(${transform.x}px, ${transform.y}px)` : undefined, transition }}
     >
