@@ -3,14 +3,15 @@ import { runnerImport, type Plugin, type Rolldown } from 'vite'
 
 const source = (path: string) => fileURLToPath(new URL(`../src/${path}`, import.meta.url))
 const texts = source('app/base/texts/index.ts')
-const routes = source('app/base/routes.ts')
+/** Whoever waits for them has the whole pack, too. */
+const later = ['app/base/routes.ts', 'core/laterServices.ts'].map(source)
 const prefix = '\0virtual:texts/'
 
 const readTexts = () => runnerImport<{ packs: Record<string, Record<string, string>> }>(texts)
 
-/** The code of all that can run before a page is opened: whatever is imported, also later, but not by a route. */
+/** The code of all that can run before a page is opened: whatever is imported, also later, but not with a page. */
 async function codeBeforePages(build: Rolldown.PluginContext): Promise<string> {
-  const seen = new Set([routes])
+  const seen = new Set(later)
   async function read(id: string): Promise<string> {
     if (seen.has(id) || !/\.tsx?$/.test(id) || id.includes('/node_modules/')) return ''
     seen.add(id)

@@ -1,7 +1,7 @@
 import { AppFileSys } from './files'
 import { HDownloader } from './globals'
+import { UNASKED } from './httpRequest'
 import { isRecent, Tools } from './tools'
-import { UNASKED } from './transfer'
 
 interface FileReply {
   readonly error: boolean

@@ -12,10 +12,9 @@ import type { ADManager } from './ads'
 import { authenticator } from './authenticator'
 import { biometricsManager } from './biometricsManager'
 import { AppConfig, AppLanguage, AppSetting, install, ThemeMgr } from './globals'
-import { metaFileSystem } from './metaFileSystem'
+import type { metaFileSystem } from './metaFileSystem'
 import { paymentFeedback } from './paymentFeedback'
 import { pause, reasonOf } from './tools'
-import { HttpDownloader, HttpUploader } from './transfer'
 
 const EXCHANGE_ATTEMPTS = 5
 
@@ -27,11 +26,11 @@ export class redEvave {
   readonly RNBiometricsManager = new biometricsManager()
 
   readonly PaymentFeedback = new paymentFeedback()
-  readonly MetaFileSystem = new metaFileSystem()
   readonly PushNotifyMgr = new PushNotifyMgr()
   // Null until `loadTools` has brought their code
   QRScanMgr: QRScanManager | null = null
   AdManager: ADManager | null = null
+  MetaFileSystem: metaFileSystem | null = null
   /** Null until its code has come, after `wakeup()`. */
   AppT2TDExchangeMgr: T2TDExchangeMgr | null = null
   /** Null in a build without staking, and until `loadAPEStakeMgr` has brought its code. */
@@ -41,9 +40,8 @@ export class redEvave {
   private loadingAiChat?: Promise<aiChat>
 
   constructor() {
-    install({ MetaFileSystem: this.MetaFileSystem, PushNotifyMgr: this.PushNotifyMgr })
-    install({ Authenticator: this.Authenticator, RNBiometricsManager: this.RNBiometricsManager })
-    install({ HDownloader: new HttpDownloader(), HUploader: new HttpUploader() })
+    const { PushNotifyMgr: push, Authenticator, RNBiometricsManager } = this
+    install({ PushNotifyMgr: push, Authenticator, RNBiometricsManager })
   }
 
   get CurrentWallet(): WalletAccount | null {
@@ -68,11 +66,15 @@ export class redEvave {
 
   /** What the first screen does without. Every page waits for it. */
   async loadTools(): Promise<void> {
-    const [{ QRScanManager: Scanner }, { ADManager: Ads }] = await Promise.all([
-      import('@coldwallet/qr/analysis'),
-      import('./ads'),
-    ])
-    install({ QRScanMgr: (this.QRScanMgr ??= new Scanner()), AdManager: (this.AdManager ??= new Ads()) })
+    const later = await import('./laterServices')
+    if (this.QRScanMgr) return
+    this.QRScanMgr = new later.QRScanManager()
+    this.AdManager = new later.ADManager()
+    this.MetaFileSystem = new later.metaFileSystem()
+    this.PushNotifyMgr.DefiMessageMgr = new later.DefiPushMessageMgr()
+    const { QRScanMgr, AdManager, MetaFileSystem } = this
+    install({ QRScanMgr, AdManager, MetaFileSystem, DeFiBusinessUtil: new later.deFiBusinessUtil() })
+    install({ HDownloader: new later.HttpDownloader(), HUploader: new later.HttpUploader() })
   }
 
   async loadAPEStakeMgr(): Promise<void> {

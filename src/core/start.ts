@@ -1,6 +1,5 @@
 import '../platform/olderBrowsers'
 import { AppConfig as BuildConfig } from '@app/okuwallet/appConfig'
-import { deFiBusinessUtil } from '@app/okuwallet/deFiBusinessUtil'
 import { images, theme } from '@app/okuwallet/theme'
 import { loadPack } from '@app/base/texts/loadPack'
 import { getBlockchainDef } from '@nk/blockchain/chain/registry'
@@ -61,7 +60,7 @@ export async function start(): Promise<string | null> {
   await Promise.all([getBlockchainDef((chain) => AppConfig.isSupportChain(chain)), language.ready])
   const opened = await opening
   if ('reason' in opened) return refusalOf(opened.reason)
-  install({ DeFiBusinessUtil: new deFiBusinessUtil(), StoreMgr: opened })
+  install({ StoreMgr: opened })
   install({ RedEvave: new redEvave() })
 
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())

@@ -1,5 +1,5 @@
 import { AppFileSys } from './files'
-import { limited } from './httpRequest'
+import { limited, UNASKED } from './httpRequest'
 import { isRecent, reasonOf, Tools } from './tools'
 
 export interface DownloadTask {
@@ -40,9 +40,6 @@ const suffixes: Readonly<Record<string, string>> = {
   'text/html': 'html',
 }
 const PROGRESS_INTERVAL = 250
-
-/** For pictures that nobody asked for: a stranger may have sent them, and they may have no end. */
-export const UNASKED = { largest: 10_000_000, longest: 60_000, room: 50_000_000 }
 
 /** What follows the last "." of the last part of an address; empty when there is none. */
 function suffixOf(path: string): string {

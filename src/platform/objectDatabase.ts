@@ -11,6 +11,8 @@ interface Row {
 }
 class Rows extends Map<string, Row> {
   count = 0
+  /** In the order of creation. The disk answers in that of the keys. */
+  isSorted = true
   /** The disk still has what was here before. */
   isCleared = false
 }
@@ -30,7 +32,7 @@ export interface Table {
 type Tables = Readonly<Record<string, Table>>
 
 const LONG = 500 // records
-const REMOVED_AT_ONCE = 250
+const REMOVED_AT_ONCE = 1000
 /**
  * Names the tables that were ever written to, in the same transaction as their first record. Most tables of a phone stay
  * empty, and asking each of them would take longer than reading the others. The numbers among the names are the schema
@@ -49,7 +51,9 @@ function sort(rows: Rows) {
   const inOrder = [...rows].toSorted(([, one], [, other]) => one.order - other.order)
   rows.clear()
   for (const [key, row] of inOrder) rows.set(key, row)
+  rows.isSorted = true
 }
+const storedRow = (record: Plain): Row => ({ order: Number(record['#']), record, isStored: true })
 
 /** An older file tells which of its tables hold records only by being asked. */
 function createUsedTable(upgrade: IDBTransaction) {
@@ -73,6 +77,8 @@ export class ObjectDatabase {
   /** Taking a long answer apart costs more than reading it, and the first screen needs few tables: it waits until then. */
   private readonly answers = new Map<string, { readonly result: Plain[] }>()
   private longHistories: string[] = []
+  /** What is needed of them before they have been read. */
+  private readonly early = new Map<string, ReadonlyMap<string, Row>>()
   private reading: Promise<void> | null = null
   private undo: Step[] | null = null
   private unsaved = new Map<Rows, Set<string>>()
@@ -134,7 +140,7 @@ export class ObjectDatabase {
   }
 
   /** All tables at once. What fails there costs no other table: it is read again by itself, as far as it can be. */
-  private async read(tables: readonly string[], leavesLong = true): Promise<void> {
+  private async read(tables: readonly string[]): Promise<void> {
     if (tables.length === 0) return
     try {
       const stored = (await this.connected()).transaction(tables)
@@ -151,7 +157,7 @@ export class ObjectDatabase {
         })
         keys.addEventListener('error', goOn)
       }
-      for (const table of tables) (leavesLong && this.tables[table]!.isHistory ? askIfShort : ask)(table)
+      for (const table of tables) (this.tables[table]!.isHistory ? askIfShort : ask)(table)
       await stored.done
     } catch (error) {
       console.error('records are read again, one table after the other:', error)
@@ -202,23 +208,42 @@ export class ObjectDatabase {
   }
 
   private async readLong() {
-    const tables = this.longHistories
-    this.longHistories = []
-    try {
-      await this.read(tables, false)
-    } catch (error) {
-      this.longHistories = tables
-      throw error
+    for (let table = this.longHistories[0]; table; table = this.longHistories[0]) {
+      await this.readInParts(table).catch((error: unknown) => {
+        console.error(`${table} is read again:`, error)
+        this.disconnect()
+        return this.salvage(table)
+      })
+      this.longHistories.shift()
+      this.early.delete(table)
     }
-    void this.unpack(tables.filter((table) => this.answers.has(table)))
   }
 
-  /** Ahead of the tap that needs it, one table at a time. */
-  private async unpack(tables: readonly string[]) {
-    for (const table of tables) {
-      await new Promise((resolve) => setTimeout(resolve, 50))
-      this.rowsOf(table)
-    }
+  /** Taking a long answer apart at once would stop the screen. */
+  private async readInParts(table: string): Promise<void> {
+    const disk = await this.connected()
+    const rows = new Rows()
+    rows.isSorted = false
+    let part: Plain[]
+    let last: string | undefined
+    do {
+      part = await disk.getAll(table, last === undefined ? null : IDBKeyRange.lowerBound(last, true), LONG)
+      for (const record of part) {
+        last = String(record[this.tables[table]!.key])
+        rows.set(last, storedRow(record))
+        rows.count = Math.max(rows.count, Number(record['#']))
+      }
+    } while (part.length === LONG)
+    this.memory.set(table, rows)
+  }
+
+  /** Brings some records of a history ahead of the others. */
+  async fetch(table: string, keys: readonly string[]): Promise<void> {
+    if (!this.longHistories.includes(table)) return
+    const { store, done } = (await this.connected()).transaction(table)
+    const [found] = await Promise.all([Promise.all(keys.map((key) => store.get(key))), done])
+    const rows = keys.flatMap((key, index) => (found[index] ? [[key, storedRow(found[index])] as const] : []))
+    if (this.longHistories.includes(table)) this.early.set(table, new Map(rows))
   }
 
   private rowsOf(name: string): Rows {
@@ -232,7 +257,7 @@ export class ObjectDatabase {
     }
     const rows = new Rows()
     const stored = answer.toSorted((one, other) => Number(one['#']) - Number(other['#']))
-    for (const record of stored) rows.set(String(record[key]), { order: Number(record['#']), record, isStored: true })
+    for (const record of stored) rows.set(String(record[key]), storedRow(record))
     rows.count = Number(stored.at(-1)?.['#'] ?? 0)
     this.memory.set(name, rows)
     this.answers.delete(name)
@@ -253,13 +278,15 @@ export class ObjectDatabase {
   }
 
   get(table: string, key: string): Plain | undefined {
-    const row = this.rowsOf(table).get(key)
+    const row = this.early.get(table)?.get(key) ?? this.rowsOf(table).get(key)
     return row && this.recordOf(table, row)
   }
 
   /** In the order of creation. */
   all(table: string): Plain[] {
-    return Array.from(this.rowsOf(table).values(), (row) => this.recordOf(table, row))
+    const rows = this.rowsOf(table)
+    if (!rows.isSorted) sort(rows)
+    return Array.from(rows.values(), (row) => this.recordOf(table, row))
   }
 
   get isWriting(): boolean {
@@ -369,19 +396,27 @@ export class ObjectDatabase {
   private async save(batch: Map<Rows, Set<string>>) {
     const touched = [...this.memory].filter(([, rows]) => batch.has(rows))
     const names = touched.map(([name]) => name)
-    const disk = await this.connected()
-    const transaction = disk.transaction([...names, USED], 'readwrite', { durability: 'strict' })
     const marks = [...names, this.version].filter((mark) => !this.used.has(mark))
-    const marked = marks.map((mark) => transaction.objectStore(USED).put(true, mark))
-    const requests = touched.flatMap(([name, rows]) => {
-      const table = transaction.objectStore(name)
-      if (rows.isCleared) void table.clear()
-      return Array.from(batch.get(rows)!, (key) => {
-        const row = rows.get(key)
-        return row ? table.put({ ...row.record, '#': row.order }) : table.delete(key)
-      })
-    })
-    await Promise.all([...marked, ...requests, transaction.done])
+    const stored = (await this.connected()).transaction([...names, USED], 'readwrite', { durability: 'strict' })
+    const { done } = stored
+    const transaction = unwrap(stored)
+    try {
+      for (const mark of marks) transaction.objectStore(USED).put(true, mark)
+      for (const [name, rows] of touched) {
+        const table = transaction.objectStore(name)
+        if (rows.isCleared || rows.size === 0) table.clear() // one by one, a long history takes many seconds
+        for (const key of batch.get(rows)!) {
+          const row = rows.get(key)
+          if (row) table.put({ ...row.record, '#': row.order })
+          else if (rows.size > 0) table.delete(key)
+        }
+      }
+    } catch (error) {
+      done.catch(() => {}) // for the reason that is thrown here
+      transaction.abort()
+      throw error
+    }
+    await done
     for (const mark of marks) this.used.add(mark)
     for (const [, rows] of touched) rows.isCleared = false
   }

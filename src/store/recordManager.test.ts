@@ -201,8 +201,12 @@ test('an older file gains record types and fields, and loses nothing', async () 
   expect(TransactionMATICMgr.push(sent)).toBe(true)
 })
 
-test('a long history follows later, and until then is never taken for an empty one', async () => {
-  const transactions = Array.from({ length: 600 }, (_, i) => ({ Hash: `h${i}`, WalletID: '1', Time: i }))
+test('a long history follows later, is never taken for an empty one, and leaves bit by bit', async () => {
+  const transactions = Array.from({ length: 1100 }, (_, i) => ({
+    Hash: `h${i}`,
+    WalletID: i % 11 ? '1' : '2',
+    Time: i,
+  }))
   stores.TransactionETHMgr.write(() => transactions.forEach((one) => void stores.TransactionETHMgr.push(one)))
   stores.TransactionBTCMgr.push({ Hash: 'h', WalletID: '1', Time: 1 })
   await stores.flushed()
@@ -210,6 +214,20 @@ test('a long history follows later, and until then is never taken for an empty o
   expect(again.TransactionBTCMgr.get('h')).not.toBeNull()
   expect(() => again.TransactionETHMgr.get('h7')).toThrow('still being read')
   expect(again.TransactionETHMgr.push({ Hash: 'new', WalletID: '1', Time: 1 })).toBe(false)
+  await again.TransactionETHMgr.fetch(['h7', 'absent'])
+  expect(again.TransactionETHMgr.get('h7')).toMatchObject({ Time: 7 })
+  for (const Hash of ['h8', 'absent']) expect(() => again.TransactionETHMgr.get(Hash)).toThrow('still being read')
   await again.readHistories()
   expect(again.TransactionETHMgr.list().map(({ Hash }) => Hash)).toEqual(transactions.map(({ Hash }) => Hash))
+
+  // With one wallet its records leave, also those of a long history that it shares with another wallet, or has alone
+  for (const [id, left] of [
+    ['1', 100],
+    ['2', 0],
+  ] as const) {
+    await again.removeRecordsOf(id)
+    expect(again.TransactionETHMgr.list()).toHaveLength(left)
+    const restarted = await openStores()
+    expect(restarted.TransactionETHMgr.list()).toHaveLength(left)
+  }
 })

@@ -96,6 +96,11 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return record ? this.copy(record) : null
   }
 
+  /** Has these records ready, also while long histories are still being read. */
+  fetch(keys: readonly string[]): Promise<void> {
+    return this.file.fetch(this.SchemaName, keys)
+  }
+
   find(criteria: { [K in Key]: string }): Stored<F> | null
   find(criteria: Partial<Stored<F>>): Stored<F> | Stored<F>[] | null
   find(criteria: object): Stored<F> | Stored<F>[] | null {

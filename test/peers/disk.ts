@@ -5,7 +5,6 @@ export async function fillDisk(page: Page): Promise<() => Promise<void>> {
   await page.evaluate(() => {
     const { put } = IDBObjectStore.prototype
     IDBObjectStore.prototype.put = function (): never {
-      this.transaction.abort()
       throw new DOMException('No room left', 'QuotaExceededError')
     }
     Object.assign(globalThis, { freeDisk: () => void (IDBObjectStore.prototype.put = put) })

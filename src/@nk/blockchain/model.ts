@@ -8,6 +8,8 @@ export interface Store<R extends object = object> {
   update(key: string, part: Partial<R>): boolean
   /** Takes the model, not its key: a record may belong to another wallet of the same phone. */
   delete(model: object): boolean
+  /** Has these records ready, also while long histories are still being read. */
+  fetch?(keys: readonly string[]): Promise<void>
 }
 
 /** A stored, imported or fetched record from which a model takes what it knows. */

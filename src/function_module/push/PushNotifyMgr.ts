@@ -1,13 +1,14 @@
 import { _t, Alert, Android, AppConfig } from '@core/globals'
 import { platform } from '@platform'
 import type { PushEvent } from '../../platform/push'
-import { DefiPushMessageMgr } from './DefiPushMessageMgr'
+import type { DefiPushMessageMgr } from './DefiPushMessageMgr'
 
 /** The phone's push service, and the list of messages that came by it. */
 export class PushNotifyMgr {
   private _GETUI_CID: string | null = null
   private receiveRemoteNotificationSub: (() => void) | null = null
-  readonly DefiMessageMgr = new DefiPushMessageMgr()
+  /** Absent until `loadTools` has brought its code. */
+  declare DefiMessageMgr: DefiPushMessageMgr
 
   constructor() {
     this.initPushMgr()

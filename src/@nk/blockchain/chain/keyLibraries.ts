@@ -1,5 +1,6 @@
 export { schnorr, secp256k1 } from '@noble/curves/secp256k1.js'
 export { HDKey } from '@scure/bip32'
+export { generateMnemonic, mnemonicToSeedSync, validateMnemonic } from '@scure/bip39'
 export { wordlist as en } from '@scure/bip39/wordlists/english.js'
 export { wordlist as ja } from '@scure/bip39/wordlists/japanese.js'
 export { wordlist as cn } from '@scure/bip39/wordlists/simplified-chinese.js'

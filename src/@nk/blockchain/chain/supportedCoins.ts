@@ -4,7 +4,7 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 import type { CoinKey, WalletAccount } from '../wallet/WalletAccount'
 import { chainOfMainTokenName, chainOfMainTokenSymbol } from './blockchainTools'
-import type { CoinClass, TokenInfo, TokenKind } from './Chain'
+import type { Chain, CoinClass, TokenInfo, TokenKind } from './Chain'
 import { chains } from './chains'
 import { registered } from './registry'
 
@@ -22,13 +22,19 @@ export interface SupportRecord extends Partial<TokenInfo> {
 const entryOf = <T>(table: Readonly<Record<string, T>> | undefined, name: string): T | undefined =>
   table && Object.hasOwn(table, name) ? table[name] : undefined
 
+type KindOfChain = TokenKind & { readonly chain: string }
+/** By standard. Lists of tokens ask for each of them. */
+const kindsByStandard = new Map<string, KindOfChain>()
+let chainsOfKinds = 0
+
 /** The tokens of one standard, and their chain. */
-export function tokenKind(standard: string | null | undefined): (TokenKind & { readonly chain: string }) | null {
-  for (const [chain, { tokens }] of registered) {
-    const kind = standard && entryOf(tokens, standard)
-    if (kind) return { ...kind, chain }
+export function tokenKind(standard: string | null | undefined): KindOfChain | null {
+  if (chainsOfKinds !== registered.size) {
+    chainsOfKinds = registered.size
+    for (const [chain, { tokens = {} }] of registered)
+      for (const [name, kind] of Object.entries(tokens)) kindsByStandard.set(name, { ...kind, chain })
   }
-  return null
+  return (standard && kindsByStandard.get(standard)) || null
 }
 
 /** What tells one token from another. */
@@ -44,28 +50,52 @@ function tokenClass({ Token }: TokenKind, version: unknown): CoinClass | undefin
   return typeof Token === 'function' ? Token : Token?.[Number(version) || 1]
 }
 
-/** The same standard and the same contract, whoever holds it. */
+/** Equal for the same contract of the same standard, whoever holds it. Null for what is no token. */
+export function tokenKey(token: TokenIdentity): string | null {
+  const kind = tokenKind(token.Contract)
+  const id = kind && String(idOf(kind, token) ?? '')
+  if (!id) return null
+  return `${token.Contract} ${kind.id === 'ContractAddress' ? Tools.removeHexHeader(id).toLowerCase() : id}`
+}
 export function isSameToken(a: TokenIdentity, b: TokenIdentity): boolean {
-  const kind = tokenKind(a.Contract)
-  if (!kind || a.Contract !== b.Contract) return false
+  const kind = a.Contract === b.Contract ? tokenKind(a.Contract) : null
+  if (!kind) return false
   const [one, other] = [String(idOf(kind, a) ?? ''), String(idOf(kind, b) ?? '')]
   return kind.id === 'ContractAddress' ? Tools.isSameAddress(one, other) : !!one && one === other
 }
 
+/** Equal also where a chain may list the same contract under another standard. */
+const listedKey = ({ oneKindPerContract }: Chain, token: TokenIdentity) =>
+  oneKindPerContract ? Tools.removeHexHeader(token.ContractAddress ?? '').toLowerCase() : tokenKey(token)
+
 /** The same token, or on some chains the same contract under another standard. */
 export function isListedAs(a: BlockChainCoin, b: BlockChainCoin): boolean {
-  if (!a.chain.oneKindPerContract) return isSameToken(a, b)
-  return a.BelongToChain === b.BelongToChain && Tools.isSameAddress(a.ContractAddress, b.ContractAddress)
+  const key = a.BelongToChain === b.BelongToChain && listedKey(a.chain, a)
+  return !!key && key === listedKey(b.chain, b)
 }
 
-/** What the chain's table or the build's list says of a token. */
-const knownToken = (kind: TokenKind, token: TokenIdentity): TokenInfo | undefined =>
-  [...Object.values(kind.infos), ...buildTokens(kind)].find((entry) => isSameToken(entry, token))
-
-/** The same for a token of any standard. Whatever others say of it counts for nothing. */
+/** What the tables of the chains and the lists of the build say, which don't change. */
+interface BuildTokens {
+  readonly byKey: ReadonlyMap<string | null, TokenInfo>
+  readonly sounds: ReadonlySet<string>
+}
+const tokensOfBuilds = new WeakMap<object, BuildTokens>()
+function tokensOfBuild(): BuildTokens {
+  const known = tokensOfBuilds.get(AppConfig)
+  if (known) return known
+  const tables = Array.from(registered.values(), ({ tokens = {} }) => Object.values(tokens)).flat()
+  const tokens = tables.flatMap((table) => [...Object.values(table.infos), ...buildTokens(table)])
+  const symbols = [...mainSymbols.split(' '), ...tokens.map(({ Symbol: symbol }) => symbol)]
+  // The first entry counts
+  const byKey = new Map(tokens.toReversed().map((info) => [tokenKey(info), info]))
+  const all = { byKey, sounds: new Set(symbols.map(soundOf)) }
+  tokensOfBuilds.set(AppConfig, all)
+  return all
+}
+/** What they say of a token. Whatever others say of it counts for nothing. */
 export function tokenOfBuild(token: TokenIdentity): TokenInfo | undefined {
-  const kind = tokenKind(token.Contract)
-  return kind ? knownToken(kind, token) : undefined
+  const key = tokenKey(token)
+  return key ? tokensOfBuild().byKey.get(key) : undefined
 }
 
 /** Without what a token of several chains has in brackets. */
@@ -81,14 +111,10 @@ const soundOf = (symbol: string) =>
  */
 export function isWhatItSays(coin: BlockChainCoin): boolean {
   const kind = tokenKind(coin.Contract)
-  if (!kind || knownToken(kind, coin)) return true
+  if (!kind || tokenOfBuild(coin)) return true
   const { user } = catalogueOf(kind, coin.Version)
   const entry = user && StoreMgr[user].get(String(idOf(kind, coin)))
-  if (!entry || entry.Origin) return false
-  const tables = Array.from(registered.values(), ({ tokens = {} }) => Object.values(tokens)).flat()
-  const tokens = tables.flatMap((table) => [...Object.values(table.infos), ...buildTokens(table)])
-  const known = [...mainSymbols.split(' '), ...tokens.map(({ Symbol: symbol }) => symbol)]
-  return !known.some((symbol) => soundOf(symbol) === soundOf(coin.Symbol))
+  return !!entry && !entry.Origin && !tokensOfBuild().sounds.has(soundOf(coin.Symbol))
 }
 
 /** The model that a record names: a token or NFT by its standard, a main coin by its name or symbol. */
@@ -107,7 +133,7 @@ function createToken(info: Source, standard: string): BlockChainCoin | null {
   }
   const kind = tokenKind(standard)
   // What the build knows of a token wins over what a server or a person said
-  const known = kind && knownToken(kind, info)
+  const known = tokenOfBuild(info as TokenIdentity)
   const all = { ...info, ...known }
   const Token = kind && tokenClass(kind, all.Version)
   if (!Token) return null
@@ -125,28 +151,36 @@ function otherClass(name: string | undefined): CoinClass | undefined {
   }
 }
 
-/** The stored coin or NFT of an entry in a wallet's key list. */
-export function coinFromStore(kindName: string, key: string): BlockChainCoin | null {
+/** The classes among whose records the coins of a kind are. Each version of a token's contract has a store of its own. */
+function classesOfKind(kindName: string): readonly CoinClass[] {
   const Coin = registered.get(chainOfMainTokenName(kindName) || '')?.Coin ?? otherClass(kindName)
-  const stored = (Class: CoinClass | undefined) => {
-    const coin = Class && new Class()
-    return coin?.loadFromDataBase(key) ? coin : null
-  }
-  if (Coin) return stored(Coin)
+  if (Coin) return [Coin]
   for (const { tokens = {}, nfts = {} } of registered.values()) {
     const kind = Object.values(tokens).find(({ name }) => name === kindName)
-    if (kind) {
-      // Each version of a contract has a store of its own
-      const coin = stored(tokenClass(kind, 1)) ?? (kind.version2 ? stored(tokenClass(kind, 2)) : null)
-      const known = coin && knownToken(kind, coin)
-      if (known) coin.ShowIcon = known.Icon
+    if (kind) return [tokenClass(kind, 1), kind.version2 && tokenClass(kind, 2)].filter((Class) => !!Class)
+    const Nft = Object.values(nfts).find(([name]) => name === kindName)?.[1]
+    if (Nft) return [Nft]
+  }
+  return []
+}
+
+/** The stored coins or NFTs of a wallet's key list, each by its entry. */
+export function coinsFromStore(): (kindName: string, key: string) => BlockChainCoin | null {
+  const known = new Map<string, readonly CoinClass[]>()
+  return (kindName, key) => {
+    const classes = known.get(kindName) ?? classesOfKind(kindName)
+    known.set(kindName, classes)
+    for (const Class of classes) {
+      const coin = new Class()
+      if (!coin.loadFromDataBase(key)) continue
+      const info = tokenOfBuild(coin)
+      if (info) coin.ShowIcon = info.Icon
       return coin
     }
-    const Nft = Object.values(nfts).find(([name]) => name === kindName)?.[1]
-    if (Nft) return stored(Nft)
+    return null
   }
-  return null
 }
+export const coinFromStore = (kindName: string, key: string): BlockChainCoin | null => coinsFromStore()(kindName, key)
 
 /** A main coin of which nothing is left but its entry in a wallet's key list. Null where that doesn't tell all. */
 export function mainCoinOfKey({ coin: kindName, key, KeyType }: CoinKey, WalletID: string): BlockChainCoin | null {
@@ -206,8 +240,8 @@ export function defaultTokens(chain: string, owner: { WalletID: string; AddressI
   )
 }
 
-/** All that a wallet may hold on a chain, main coin first. Tokens that the user added may be removed. */
-export function coinsOfChain(chain: string, wallet: WalletAccount): BlockChainCoin[] {
+/** What a wallet may hold on a chain, main coin first, up to so many. Tokens that the user added may be removed. */
+export function coinsOfChain(chain: string, wallet: WalletAccount, most = Infinity): BlockChainCoin[] {
   const held = [wallet.mainTokenOfChain(chain)].flat()
   const Address = held[0]?.Address ?? null
   const list = mainCoinsOfChain(chain, { WalletID: wallet.WalletID, AddressIndex: 0, Address })
@@ -215,11 +249,15 @@ export function coinsOfChain(chain: string, wallet: WalletAccount): BlockChainCo
     const own = held.find((one) => one && Reflect.get(one, 'KeyType') === Reflect.get(coin, 'KeyType'))
     coin.Address = own?.Address ?? null
   }
-  for (const standard of Object.keys(registered.get(chain)?.tokens ?? {}))
-    for (const record of supportTokenInfo(standard, wallet, Address)) {
-      const token = createCoinWithInfo({ ...record })
-      if (!token || list.some((other) => isListedAs(token, other))) continue
-      list.push(record.CouldDelete ? Object.assign(token, { CouldDelete: true }) : token)
+  const record = registered.get(chain)
+  const listed = new Set<string | null>()
+  for (const standard of Object.keys(record?.tokens ?? {}))
+    for (const info of supportTokenInfo(standard, wallet, Address)) {
+      const key = listedKey(record!, info)
+      const token = list.length < most && !listed.has(key) ? createCoinWithInfo({ ...info }) : null
+      if (!token) continue
+      listed.add(key)
+      list.push(info.CouldDelete ? Object.assign(token, { CouldDelete: true }) : token)
     }
   return chain === chains.Bitcoin[0] ? [...list, ...wallet.HoldingChainCoinMultiSigBtc] : list
 }

@@ -10,7 +10,7 @@ const store: Store<object> = {
   get: (key) => rows.get(key) ?? null,
   push: (record) => !!rows.set((record as { Hash: string }).Hash, record),
   update: (key, part) => !!rows.set(key, { ...rows.get(key), ...part }),
-  delete: (model) => rows.delete((model as Transfer).Hash),
+  delete: (model) => rows.delete((model as Transfer).DBKey!),
 }
 class Transfer extends BlockchainTransaction {
   protected override get store() {
@@ -70,10 +70,14 @@ test('a list reply updates what is known and keeps the newest first', () => {
   expect(rows.get('coin')).toEqual({ Transaction: '["0xbb","0xdd","0xaa"]' })
 })
 
-test('clearing a coin deletes its history', () => {
+test('clearing a coin deletes its history, but for what the next network lists again', async () => {
+  coin.merge(Array.from({ length: 450 }, (_, n) => row(`0x1${n}`, n + 10)))
+  coin = new Coin({ Address: 'a', WalletID: coin.WalletID!, Transaction: coin._TransactionKeys })
+  coin.BelongToWallet!.HoldingChainCoin = [coin]
   coin.cleanAllInfo()
-  expect([...rows.keys()]).toEqual(['coin'])
   expect(coin).toMatchObject({ _BalanceCache: '0', Transactions: [], AddressIndex: 0 })
+  expect(coin.merge([row('0x13', 13)])).toEqual(['0x13'])
+  await vi.waitFor(() => expect([...rows.keys()].toSorted()).toEqual(['0x13', 'coin']))
 })
 
 test('what has waited for a block for more than a day goes, neighbours included', () => {
@@ -87,7 +91,7 @@ test('what has waited for a block for more than a day goes, neighbours included'
 
 const hashes = (list: readonly BlockchainTransaction[]) => list.map(({ Hash }) => Hash)
 
-test('a long history is the same whether it is read bit by bit or at once', async () => {
+test('a long history is the same whether it is read at once or as it is shown', async () => {
   coin.merge(Array.from({ length: 450 }, (_, n) => row(`0x1${n}`, n + 10)))
   const again = () => new Coin({ Address: 'a', WalletID: coin.WalletID!, Transaction: coin._TransactionKeys })
   const slowly = again()
@@ -95,9 +99,12 @@ test('a long history is the same whether it is read bit by bit or at once', asyn
   const reading = slowly.readHistory()
   slowly.merge([row('0xff', 1e6)]) // a reply overtakes it
   await reading
-  const atOnce = again()
-  atOnce.merge([row('0xff', 1e6)])
-  expect(hashes(slowly.Transactions)).toEqual(hashes(atOnce.Transactions))
+  const asShown = again()
+  asShown.merge([row('0xff', 1e6)])
+  expect(asShown.Transactions.length).toBeLessThan(300)
+  expect(again()._TransactionKeys).toBe(coin._TransactionKeys)
+  while (asShown.hasOlderTransactions) asShown.readOlder()
+  expect(hashes(slowly.Transactions)).toEqual(hashes(asShown.Transactions))
   expect(slowly.Transactions).toHaveLength(453)
 })
 

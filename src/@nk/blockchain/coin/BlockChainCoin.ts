@@ -1,6 +1,6 @@
 import type { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
-import { pause, Tools } from '@core/tools'
+import { isRecent, pause, Tools } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { isWhatItSays } from '../chain/supportedCoins'
@@ -92,12 +92,22 @@ export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncomp
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
 const POOL_TIME = 86_400_000
-const LONG_TEXT = 20_000
 const READ_AT_ONCE = 200
 /** Of one refresh. */
 const MOST_PAGES = 20
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
+
+/**
+ * The first keys of a JSON list, and the text of the others: a long one is not taken apart. Both texts go without the
+ * opening bracket.
+ */
+function firstKeys(text: string, count: number): [keys: string[], others: string] {
+  let end = 0
+  for (let i = 0; i < count && end >= 0; i++) end = text.indexOf('","', end + 1)
+  if (end <= 0) return [Tools.JSONParse<string[]>(`[${text}`) ?? [], '']
+  return [Tools.JSONParse<string[]>(`[${text.slice(0, end)}"]`) ?? [], text.slice(end + 2)]
+}
 
 /** Each drawing of a list asks for them again, and all their units take a while. */
 const shownBalances = new WeakMap<object, { raw: string; Decimal: number; value: ValueRecord }>()
@@ -126,6 +136,8 @@ export class BlockChainCoin<
   declare _ShowIcon: string | null
   /** Null until the history is first read. */
   declare _Transactions: T[] | null
+  /** Of the transactions that are not built yet, as `firstKeys` takes them. */
+  declare private olderKeys: string
   declare _TransactionKeys: string
   /** The keys are those of an earlier version of the app. */
   declare private isHistoryOutdated: boolean
@@ -153,6 +165,7 @@ export class BlockChainCoin<
       _Transactions: null,
       _TransactionKeys: '[]',
       isHistoryOutdated: false,
+      olderKeys: '',
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
     })
@@ -276,16 +289,17 @@ export class BlockChainCoin<
   }
   /** Of one whole coin, as last heard. The coins of test networks are worth nothing, whatever the real ones cost. */
   get MarketPrice() {
+    const price = RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
+    if (!price) return undefined // as for most of many tokens
     const line = this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)
-    if (line?.isMainNetwork === false || !isWhatItSays(this)) return undefined
-    return RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
+    return line?.isMainNetwork === false || !isWhatItSays(this) ? undefined : price
   }
   async updateMarketPrice(): Promise<void> {
     const { CoinPriceMgr } = RedEvave.Blockchain
     await CoinPriceMgr.getLastCoinPrice([this.priceKey], CoinPriceMgr.domainOfChain(this.BelongToChain))
   }
   get BalanceValue(): FiatValues {
-    return this.worthOf(this.Balance.defaultUnit)
+    return this.worthOf(this.MarketPrice ? this.Balance.defaultUnit : '0')
   }
   /** What an amount of whole coins is worth; zeros while there is no price. */
   protected worthOf(amount: string): FiatValues {
@@ -346,6 +360,10 @@ export class BlockChainCoin<
   get couldGetMoreTransactionList(): boolean {
     return false
   }
+  /** The next refresh answers from memory. */
+  get hasNewBalance(): boolean {
+    return this.BalanceUpdateTime !== null && isRecent(this.BalanceUpdateTime, this.updateInterval)
+  }
   /** The next refresh asks the network, however recent the last one is. */
   expectNewBalance(): void {
     this.BalanceUpdateTime = null
@@ -367,10 +385,14 @@ export class BlockChainCoin<
     }
   }
 
-  // History: built from its stored keys on first use
+  // History. Of a long one only the newest part is built, until somebody asks for more
 
+  /** Newest first, as far as `readOlder` has gone. */
   get Transactions(): T[] {
-    this._Transactions ??= this.initTransactionListWithKeyList(this.historyKeys)
+    if (this._Transactions) return this._Transactions
+    const [keys, others] = firstKeys(this.storedKeys, READ_AT_ONCE)
+    this._Transactions = this.initTransactionListWithKeyList(keys)
+    this.olderKeys = others
     return this._Transactions
   }
   set Transactions(list: T[]) {
@@ -379,17 +401,29 @@ export class BlockChainCoin<
   get AllTransactions(): BlockchainTransaction[] {
     return this.Transactions
   }
-
-  /** Builds the history bit by bit: a long one at once would stop the screen. */
+  get hasOlderTransactions(): boolean {
+    return this.olderKeys !== ''
+  }
+  /** Adds the next ones that the phone has. Only behind the last of them may the network be asked for more. */
+  readOlder(): void {
+    const list = this.Transactions
+    const [keys, others] = firstKeys(this.olderKeys, READ_AT_ONCE)
+    const listed = new Set(list.slice(-READ_AT_ONCE).map(({ DBKey }) => DBKey)) // a reply may have brought some of them
+    list.push(...this.initTransactionListWithKeyList(keys.filter((key) => !listed.has(key))))
+    if (keys.some((key) => listed.has(key))) list.sort(BlockchainTransaction.sortCompare)
+    this.olderKeys = others
+  }
+  /** All of it, bit by bit: a long one at once would stop the screen. */
   async readHistory(): Promise<void> {
-    if (this._TransactionKeys.length > LONG_TEXT) await pause() // the screen that asks is drawn first
-    const keys = this.historyKeys
-    const list: T[] = []
-    for (let start = 0; start < keys.length && !this._Transactions; start += READ_AT_ONCE) {
-      list.push(...this.initTransactionListWithKeyList(keys.slice(start, start + READ_AT_ONCE)))
-      if (keys.length > READ_AT_ONCE) await pause()
+    while (this.Transactions && this.hasOlderTransactions) {
+      await pause()
+      this.readOlder()
     }
-    this._Transactions ??= list
+  }
+
+  /** Has them ready before long histories have been read. */
+  async fetchNewest(count: number): Promise<void> {
+    await this.newTransaction()?.fetchStored(this.newestKeys(count))
   }
   /** The newest of `AllTransactions`, also before the history is read. */
   newestTransactions(count: number): BlockchainTransaction[] {
@@ -400,24 +434,20 @@ export class BlockChainCoin<
   get recentTransactions(): T[] {
     return this._Transactions?.slice(0, NEWEST) ?? this.initTransactionListWithKeyList(this.newestKeys(NEWEST))
   }
-  /** Without taking the whole text of a long history apart. */
   private newestKeys(count: number): string[] {
-    if (this.isHistoryOutdated) return this.historyKeys.slice(0, count)
-    const text = this._TransactionKeys
-    let end = 0
-    for (let i = 0; i < count && end >= 0; i++) end = text.indexOf('","', end + 1)
-    return end > 0 ? (Tools.JSONParse<string[]>(`${text.slice(0, end)}"]`) ?? []) : this.historyKeys
+    return firstKeys(this.storedKeys, count)[0]
   }
-  private get historyKeys(): string[] {
-    const keys = Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
-    if (!this.isHistoryOutdated) return keys
-    const kept = keys.filter((key) => {
-      const transaction = this.initTransactionWithKey(key)
-      return transaction?.isLocalSendTx && !transaction.isAccepted
-    })
-    this._TransactionKeys = JSON.stringify(kept)
-    this.isHistoryOutdated = false
-    return kept
+  /** As `firstKeys` takes them. */
+  private get storedKeys(): string {
+    if (this.isHistoryOutdated) {
+      const any = this.newTransaction()
+      const isStillOpen = (key: string) =>
+        any?.storedWith(key)?.isLocalSendTx && this.initTransactionWithKey(key)?.isAccepted === false
+      const keys = Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
+      this._TransactionKeys = JSON.stringify(keys.filter(isStillOpen))
+      this.isHistoryOutdated = false
+    }
+    return this._TransactionKeys.slice(1)
   }
   /** For chains whose histories come from the network again after an update of the app. What that may not know yet stays. */
   protected renewHistoryAfterUpdate(): void {
@@ -452,8 +482,11 @@ export class BlockChainCoin<
     })
   }
 
-  transactionKeyListString(list: readonly T[] = this.Transactions): string {
-    return JSON.stringify(list.map(({ DBKey }) => DBKey).filter(Boolean))
+  transactionKeyListString(list?: readonly T[]): string {
+    const keys = (list ?? this.Transactions).flatMap(({ DBKey }) => DBKey || [])
+    const text = JSON.stringify(keys)
+    if (list || !this.olderKeys) return text
+    return keys.length > 0 ? `${text.slice(0, -1)},${this.olderKeys}` : `[${this.olderKeys}`
   }
 
   pushIntoTransactions(transaction: T): void {
@@ -586,43 +619,73 @@ export class BlockChainCoin<
     return super.removeFromDataBase()
   }
   protected removeTransactions(): void {
-    const heirs = this.heirs()
-    for (const transaction of this.Transactions) {
-      const heir = heirs.get(transaction.DBKey)
-      if (!heir) transaction.WalletID = null // nobody lists the record any more, whose ever it was
-      transaction.removeFromDataBase()
-      if (heir) transaction.handOver(heir)
-    }
+    const parts = this.listedKeys()
+    const first = parts.next()
+    if (first.done) return // as most of many tokens
     this.Transactions = []
+    this.olderKeys = ''
+    this.removeListed(first.value, parts).catch((error: unknown) => console.error('transactions are left: ', error))
+  }
+  /** The first part goes at once. */
+  private async removeListed(first: readonly string[], others: Iterable<readonly string[]>): Promise<void> {
+    const any = this.newTransaction()
+    const heirs = new Map<string, BlockChainCoin>()
+    for (const coin of this.sameCoins)
+      for (const keys of coin.listedKeys()) {
+        for (const key of keys) heirs.set(key, coin)
+        if (keys.length === READ_AT_ONCE) await pause()
+      }
+    const remove = (keys: readonly string[]) => {
+      // What joined a history meanwhile is in its newest part
+      for (const coin of this.sameCoins)
+        for (const { DBKey } of coin._Transactions ?? []) if (DBKey) heirs.set(DBKey, coin)
+      for (const key of keys) {
+        const heir = heirs.get(key)
+        if (heir) heir.takeOver(key)
+        else any?.removeStored(key)
+      }
+    }
+    remove(first)
+    for (const keys of others) {
+      await StoreMgr.flushed() // else the disk would get all that is left at once
+      remove(keys)
+    }
   }
   /** A transfer between coins of this phone is one record in two histories, as is any of an address that is held twice. */
-  private heirs(): Map<string | null, BlockChainCoin> {
+  private get sameCoins(): BlockChainCoin[] {
     const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
-    const held: BlockChainCoin[] = [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) => wallet.HoldingChainCoin)
-    const others = held.filter((coin) => coin.DBKey !== this.DBKey && coin.constructor === this.constructor)
-    return new Map(others.flatMap((coin) => coin.listedKeys.map((key) => [key, coin] as const)))
+    const ids = ['constructor', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
+    return [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) =>
+      wallet.HoldingChainCoin.filter((coin: BlockChainCoin) => ids.every((id) => coin[id] === this[id])),
+    )
+  }
+  /** Of the whole history, bit by bit: to take a long one apart at once would stop the screen. */
+  private *listedKeys(): Generator<readonly string[], undefined> {
+    const built = this._Transactions?.flatMap(({ DBKey }) => DBKey ?? []) ?? []
+    let others = this._Transactions ? this.olderKeys : this.storedKeys
+    if (built.length > 0) yield built
+    while (others) {
+      const [keys, rest] = firstKeys(others, READ_AT_ONCE)
+      others = rest
+      if (keys.length > 0) yield keys
+    }
   }
 
   /** Takes over what a deleted wallet leaves in this coin's history. */
   async inherit(WalletID: string): Promise<void> {
     const any = this.newTransaction()
-    const keys = this.listedKeys
-    for (let start = 0; start < keys.length; start += READ_AT_ONCE) {
-      if (start > 0) await pause()
-      for (const key of keys.slice(start, start + READ_AT_ONCE)) {
-        if (!key || any?.ownerOf(key) !== WalletID) continue
-        const transaction = this._Transactions?.find(({ DBKey }) => DBKey === key) ?? this.initTransactionWithKey(key)
-        if (!transaction) continue
-        transaction.WalletID = WalletID // it may have been built when another one had it
-        transaction.removeFromDataBase()
-        transaction.handOver(this)
-      }
+    for (const keys of this.listedKeys()) {
+      for (const key of keys) if (any?.storedWith(key)?.WalletID === WalletID) this.takeOver(key)
+      if (keys.length === READ_AT_ONCE) await pause()
     }
   }
-  private get listedKeys(): readonly (string | null)[] {
-    return this._Transactions?.map(({ DBKey }) => DBKey) ?? this.historyKeys
+  /** Makes a listed transaction this wallet's own, whose ever it was. */
+  private takeOver(key: string): void {
+    const transaction = this._Transactions?.find(({ DBKey }) => DBKey === key) ?? this.initTransactionWithKey(key)
+    if (!transaction || transaction.storedWith(key)?.WalletID === this.WalletID) return
+    transaction.removeStored(key)
+    transaction.handOver(this)
   }
-
   /** The common fields of every coin's record; null while it has no owner. */
   protected commonRecord() {
     const { Address, WalletID, AddressIndex, Remark, _BalanceCache: Balance } = this

@@ -432,9 +432,16 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return ask((callback) => network.getTransaction(this.Hash, callback as never))
   }
 
-  /** The wallet that the record of the key belongs to, without building its transaction. */
-  ownerOf(key: string): unknown {
-    return Reflect.get(this.store?.get(key) ?? {}, 'WalletID')
+  /** The record of another transaction of the kind, which need not be built for it. */
+  storedWith(key: string): Source | null {
+    return (this.store?.get(key) ?? null) as Source | null
+  }
+  async fetchStored(keys: readonly string[]): Promise<void> {
+    await this.store?.fetch?.(keys)
+  }
+  /** Whose ever it was. */
+  removeStored(key: string): void {
+    this.store?.delete({ DBKey: key })
   }
   /** Its coin leaves the phone: the record goes to another coin whose history has it. */
   handOver({ WalletID, Address }: BlockChainCoin): void {

@@ -1,10 +1,17 @@
 import { AppFileSys } from '@core/files'
-import { limited } from '@core/httpRequest'
-import { UNASKED } from '@core/transfer'
+import { limited, UNASKED } from '@core/httpRequest'
 
 const LINK = 'text/uri-list'
 const LARGEST = 1_000_000
 const ROOM = 20_000_000
+
+/** All that there are, for the many questions of one list. */
+let pictures: Promise<ReadonlySet<string>> | null = null
+function allPictures(): Promise<ReadonlySet<string>> {
+  if (!pictures) setTimeout(() => (pictures = null), 200)
+  pictures ??= AppFileSys.list(tokenIcon.iconDownloadDir).then((paths) => new Set(paths))
+  return pictures
+}
 
 /** Pictures of tokens that servers told of, one file for each chain, symbol and contract. */
 export const tokenIcon = {
@@ -15,7 +22,8 @@ export const tokenIcon = {
     `${chain}_${symbol}_${contractAddress}.${extension}`.replaceAll(/[/\\]/g, '-'),
 
   tokenIconFullPath: (fileName: string): string => tokenIcon.iconDownloadDir + fileName,
-  isTokenIconExists: (fileName: string): Promise<boolean> => AppFileSys.exists(tokenIcon.tokenIconFullPath(fileName)),
+  isTokenIconExists: async (fileName: string): Promise<boolean> =>
+    (await allPictures()).has(tokenIcon.tokenIconFullPath(fileName)),
 
   async downloadTokenIcon(fromUrl: string, fileName: string): Promise<void> {
     try {
@@ -29,8 +37,8 @@ export const tokenIcon = {
 
   /** An address that shows the picture, or null while there is none. */
   async urlOfTokenIcon(fileName: string): Promise<string | null> {
+    if (!(await tokenIcon.isTokenIconExists(fileName))) return null
     const path = tokenIcon.tokenIconFullPath(fileName)
-    if (!(await AppFileSys.exists(path))) return null
     const file = await AppFileSys.read(path)
     return file.type === LINK ? file.text() : AppFileSys.url(path)
   },

@@ -8,13 +8,7 @@ import type { EvmDataSource, EvmLine } from '../chain/evm/source'
 import { SupportNorvikDAduriRC20Token } from '../chain/evm/supportToken'
 import { NorvikDAduriToken } from '../chain/evm/token'
 import { NorvikDAduriUtil } from '../chain/evm/util'
-import {
-  createCoinWithInfo,
-  isSameToken,
-  type SupportRecord,
-  supportTokenInfo,
-  tokenKind,
-} from '../chain/supportedCoins'
+import { createCoinWithInfo, type SupportRecord, supportTokenInfo, tokenKey, tokenKind } from '../chain/supportedCoins'
 import { isSoundRow } from '../coin/soundRows'
 import { tokenIcon } from '../coin/tokenIcon'
 import { ask } from '../model'
@@ -65,9 +59,13 @@ export class TokenSearch {
   get localTokens(): SupportRecord[] {
     return this.scope.standards.flatMap((standard) => supportTokenInfo(standard, this.wallet, this.MainTokenAddress))
   }
-  /** To the wallet; where there is none, to the catalogue. Another wallet's token isn't in this one. */
-  hasAdded(token: FoundToken): boolean {
-    return (this.wallet?.HoldingChainCoin ?? this.localTokens).some((known) => isSameToken(known, token))
+  /**
+   * To the wallet; where there is none, to the catalogue. Another wallet's token isn't in this one. Tells it of many tokens,
+   * once the function has been taken.
+   */
+  get hasAdded(): (token: FoundToken) => boolean {
+    const known = new Set((this.wallet?.HoldingChainCoin ?? this.localTokens).map(tokenKey))
+    return (token) => known.has(tokenKey(token))
   }
 
   // Searching

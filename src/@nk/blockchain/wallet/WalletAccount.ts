@@ -6,7 +6,7 @@ import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
 import type { WalletType } from '../chain/registry'
-import { coinFromStore, kindNameOfCoin, mainCoinOfKey, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
+import { coinsFromStore, kindNameOfCoin, mainCoinOfKey, mainCoinsOfChain, tokenKind } from '../chain/supportedCoins'
 import type { MultiSigBTC } from '../chain/bitcoin/coin/MultiSigBTC'
 import type { MultiKeyTRC20Token, MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import type { AddressCaveat, BlockChainCoin } from '../coin/BlockChainCoin'
@@ -38,6 +38,19 @@ const keysOf = (text: unknown) => {
   return Array.isArray(keys) ? keys : []
 }
 
+const REMOVED_AT_ONCE = 100
+/** With a main coin all tokens of its chain leave: thousands at once would stop the screen. The first ones go at once. */
+async function removeRecords(leaving: readonly BlockChainCoin[]): Promise<void> {
+  for (let start = 0; start < leaving.length; start += REMOVED_AT_ONCE) {
+    if (start > 0) await StoreMgr.flushed().catch(() => {}) // else the disk would get all the others at once
+    const wallet = leaving[start]!.BelongToWallet
+    const back = new Set(wallet && start > 0 ? wallet.HoldingChainCoin.map(({ DBKey }) => DBKey) : [])
+    for (const coin of leaving.slice(start, start + REMOVED_AT_ONCE))
+      if (!back.has(coin.DBKey)) coin.removeFromDataBase()
+  }
+}
+
+const ageOf = ({ BalanceUpdateTime }: BlockChainCoin) => BalanceUpdateTime ?? 0
 const keyType = (model: object): unknown => Reflect.get(model, 'KeyType')
 
 const titles = {
@@ -76,6 +89,8 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   declare private nfts: NFT[] | null
   /** Of coins that can't be read now, or that this build doesn't know. They stay listed for a later start. */
   declare private unbuiltKeys: CoinKey[]
+  /** The refresh of the balances that is under way. */
+  declare private refresh: object | null
 
   abstract get WalletType(): WalletType
   abstract isPasswordCorrect(password: string): boolean
@@ -98,6 +113,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
       coinKeys: [],
       nftKeys: [],
       unbuiltKeys: [],
+      refresh: null,
       _HashSigOrderKeys: '[]',
       orders: null,
       coins: null,
@@ -299,6 +315,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** Leaves out what can't be built, and says so. A main coin needs no more than its key: the network has the rest. */
   initHoldingChainCoinWithKeyList(keys: readonly CoinKey[], unbuilt: CoinKey[] = []): BlockChainCoin[] {
     const { excludedContract } = AppConfig.Settings
+    const coinFromStore = coinsFromStore()
     const load = (entry: CoinKey): BlockChainCoin[] => {
       try {
         if (!entry.coin || !entry.key) throw new Error('no key')
@@ -361,11 +378,12 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     sendAppEvent(APP_EVENT.hadRemoveTokenFromWallet, coin)
   }
   private dropCoins(leaving: readonly BlockChainCoin[]): void {
-    const stays = (coin: BlockChainCoin) => !leaving.includes(coin)
+    const gone = new Set(leaving)
+    const stays = (coin: BlockChainCoin) => !gone.has(coin)
     this.HoldingChainCoin = this.HoldingChainCoin.filter(stays)
     this.HoldingNFToken = this.HoldingNFToken.filter(stays)
     this.saveHoldingKeys()
-    for (const coin of leaving) coin.removeFromDataBase()
+    void removeRecords(leaving)
   }
 
   /** After a change of the chain's network: its tokens go, and its main coin starts anew. */
@@ -377,13 +395,34 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     for (const coin of [this.mainTokenOfChain(chain), shared].flat()) coin?.cleanAllInfo()
   }
 
-  /** Starts every coin's refresh and waits for all; `onEach` hears of each. A coin that fails stays as it was. */
+  /**
+   * Refreshes every coin; `onEach` hears of each, and one that fails stays as it was. A line gets the questions of one coin
+   * after the other: those of a payment would else wait behind all of them. A later call takes over.
+   */
   async updateHoldingChainCoinBalance(onEach = () => {}): Promise<void> {
+    const refresh = (this.refresh = {})
     await StoreMgr.readHistories() // what was just paid counts
-    const results = await Promise.allSettled(
-      this.HoldingChainCoin.map((coin) => coin.getListedBalance().finally(onEach)),
-    )
-    const reasons = results.flatMap((result) => (result.status === 'rejected' ? [String(result.reason)] : []))
+    const reasons: string[] = []
+    const ask = (coin: BlockChainCoin) =>
+      coin
+        .getListedBalance()
+        .catch((reason: unknown) => void reasons.push(String(reason)))
+        .finally(onEach)
+    const update = async (coins: readonly BlockChainCoin[]) => {
+      const recent = new Set(coins.filter(({ hasNewBalance }) => hasNewBalance))
+      await Promise.all(Array.from(recent, ask))
+      // Oldest first: a refresh that was cut off goes on
+      for (const coin of coins.toSorted((one, other) => ageOf(one) - ageOf(other)))
+        if (!recent.has(coin) && this.refresh === refresh) await ask(coin)
+    }
+    const lines = new Map<unknown, BlockChainCoin[]>()
+    for (const coin of this.HoldingChainCoin) {
+      const line = coin.RunInNetwork ?? coin.BelongToChain
+      const others = lines.get(line)
+      if (others) others.push(coin)
+      else lines.set(line, [coin])
+    }
+    await Promise.all(Array.from(lines.values(), update))
     if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
   }
 

@@ -13,7 +13,7 @@ import { multisigAccountMgr } from '../multisig/multisigAccountMgr'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import { type ColdWalletInfo, CSWallet } from './CSWallet'
 import { HDWallet } from './HDWallet'
-import { hdWalletAccountMgr, type HDWalletInfo } from './hdWalletAccountMgr'
+import type { HDWalletInfo } from './hdWalletAccountMgr'
 import type { WalletAccount } from './WalletAccount'
 import { OBWallet, type OBWalletInfo } from './WatchedWallet'
 
@@ -74,7 +74,6 @@ export class blockchainWalletMgr {
   static readonly ASYNC_STORE_KEY = 'BlockchainWalletMgr'
 
   readonly WalletAccounts: WalletAccount[] = []
-  private readonly _HDWalletAccountMgr = new hdWalletAccountMgr()
   private _CurrentWallet: WalletAccount | null = null
   private _CurrentMainToken: BlockChainCoin | null = null
   private readonly left = new Set<string>()
@@ -192,7 +191,8 @@ export class blockchainWalletMgr {
   // Wallets come and go
 
   async createHDWallet(info: HDWalletInfo): Promise<HDWallet> {
-    return this.adopt(await this._HDWalletAccountMgr.createHDWallet(info))
+    const { hdWalletAccountMgr } = await import('./hdWalletAccountMgr')
+    return this.adopt(await new hdWalletAccountMgr().createHDWallet(info))
   }
   async createOBWallet(info: OBWalletInfo): Promise<OBWallet> {
     return this.adopt(await OBWallet.create(info))

@@ -1,7 +1,8 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { BlockchainDef, StoreMgr } from '@core/globals'
+import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { listen, type Server } from '../../../../dev/servers'
 import { createCoinWithInfo } from '../chain/supportedCoins'
 import { HDWallet } from './HDWallet'
 import { isWalletHoldChain, walletHoldMainToken, walletHoldToken } from './walletTools'
@@ -126,4 +127,36 @@ test('a token that calls itself like a coin is never taken for it', async () => 
   expect(wallet.migrationWalletBaseInfo().TokenInfoList).toHaveLength(1)
   const request = { from: mine, hashSignPairs: [{ hash: 'ab'.repeat(32) }] }
   await expect(wallet.signMultiSigBTCInputHash(request, 'password')).rejects.toThrow('Have no MultiSigBTC token')
+})
+
+test('a payment is answered while the balances of many tokens are asked for', async () => {
+  const asked: string[] = []
+  const answer: Server = (path) => {
+    asked.push(path)
+    return { code: 200, message: '', data: '1' }
+  }
+  const { url, close } = await listen({ '/api/eth/v2': answer })
+  onTestFinished(close)
+  const { wallet } = await openWorld({ url })
+  const owner = { WalletID: wallet.WalletID, Address: mine }
+  const tokens = Array.from({ length: 40 }, (_, i) => {
+    const ContractAddress = `0x${String(i).padStart(40, '7')}`
+    return createCoinWithInfo({
+      Contract: 'ERC20',
+      Name: 'Token',
+      Symbol: 'TOK',
+      Decimal: 6,
+      ContractAddress,
+      ...owner,
+    })!
+  })
+  const eth = createCoinWithInfo({ Name: 'Ethereum ETH', ...owner })!
+  wallet.HoldingChainCoin = [...tokens, eth]
+  RedEvave.Blockchain.EthNetwork!.Network!.RequestInterval = 5
+  const refresh = wallet.updateHoldingChainCoinBalance()
+  await vi.waitFor(() => expect(asked).not.toEqual([]))
+  await eth.updateNonce!()
+  expect(asked.length).toBeLessThan(8)
+  await refresh
+  expect(tokens.map(({ _BalanceCache }) => _BalanceCache)).toEqual(tokens.map(() => '1'))
 })

@@ -1,7 +1,6 @@
 import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
-import { generateMnemonic, mnemonicToSeedSync, validateMnemonic } from '@scure/bip39'
 import { Tools } from '@core/tools'
-import { wordlists } from '../chain/keyCode'
+import { generateMnemonic, mnemonicToSeedSync, validateMnemonic, wordlists } from '../chain/keyCode'
 
 export type MnemonicLanguage = keyof typeof wordlists
 

@@ -15,6 +15,7 @@ import { useIsPainted } from './frames'
 import { ListRefresh, RefreshState } from './ListRefresh'
 import { PullRefresh } from './PullRefresh'
 import { Spinner } from './Spinner'
+import { scrollerOf, useReach } from './useReach'
 
 export { RefreshState }
 
@@ -42,10 +43,11 @@ interface Props<T> {
   /** Both end by `endRefreshing` of the list. Without the first, the list is not pulled. */
   onHeaderRefresh?(): void
   onFooterRefresh?(): void
+  /** More rows can be had at once, before the user reaches the last one. */
+  onNearEnd?(): void
   ref?: Ref<RefreshList>
 }
 
-const scrollerOf = (part: HTMLElement | null) => part?.closest<HTMLElement>('.body') ?? null
 const isAtEnd = ({ scrollHeight, clientHeight, scrollTop }: HTMLElement) =>
   clientHeight > 0 && scrollHeight - clientHeight - scrollTop <= 40
 const hasRoom = ({ scrollHeight, clientHeight }: HTMLElement) => clientHeight > 0 && scrollHeight <= clientHeight
@@ -71,8 +73,7 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
   const { header: refreshing, footer: state } = useSyncExternalStore(refresh.subscribe, refresh.snapshot)
   const [top, setTop] = useState(CARD_MARGIN) // where the rows begin
   // Rows further down don't count until the user comes near: each new height would move thousands of them
-  const [reach, setReach] = useState(PAGE)
-  const count = Math.min(data.length, reach)
+  const count = Math.min(data.length, useReach(list, PAGE, props.onNearEnd))
 
   useEffect(() => {
     const scroller = scrollerOf(list.current)
@@ -81,9 +82,6 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
     const onScroll = ({ timeStamp }: Event) => {
       if (timeStamp - lastTime > NEW_SCROLL) refresh.scrollBegan()
       lastTime = timeStamp
-      const { scrollHeight, clientHeight, scrollTop } = scroller
-      const below = scrollHeight - clientHeight - scrollTop
-      if (below < 5 * clientHeight) setReach((now) => (now < latest.current.data.length ? now + PAGE : now))
       if (isAtEnd(scroller) && latest.current.onFooterRefresh) refresh.beginFooterRefresh()
     }
     scroller.addEventListener('scroll', onScroll, { passive: true })

@@ -77,11 +77,12 @@ const readHistories = () =>
 
 /** What may be needed anywhere but on the first screen. */
 const loadTheRest = () =>
-  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), RedEvave.loadTools(), readHistories()])
+  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), RedEvave.loadTools()])
 
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
-  return (await Promise.all([code, loadTheRest()]))[0]
+  const isCoinHome = name.startsWith('TokenHomePage') // its history follows
+  return (await Promise.all([code, loadTheRest(), isCoinHome ? null : readHistories()]))[0]
 }
 
 /** Draws the app. The services must be there. */

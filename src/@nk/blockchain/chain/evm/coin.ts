@@ -228,9 +228,10 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return this._InternalTransactions
   }
   override get AllTransactions(): NorvikDAduriTransaction[] {
-    return [...this.Transactions, ...(this.InternalTransactions as NorvikDAduriTransaction[])].toSorted(
-      BlockchainTransaction.sortCompare,
-    )
+    const list = this.Transactions
+    const internal = this.InternalTransactions as NorvikDAduriTransaction[]
+    const since = this.hasOlderTransactions ? (list.at(-1)?.Time ?? 0) : 0 // among older ones it will find its place
+    return [...list, ...internal.filter(({ Time }) => Time >= since)].toSorted(BlockchainTransaction.sortCompare)
   }
   override newestTransactions(count: number): BlockchainTransaction[] {
     const newest = super.newestTransactions(count)

@@ -1,5 +1,5 @@
 import { Search } from 'lucide-react'
-import { createRef, Fragment, type ReactNode } from 'react'
+import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
@@ -12,11 +12,12 @@ import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { useDrawnRows } from '../../ui/useReach'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { offeredStandards, type TokenStandard } from '../tokenSearch/tokenStandards'
 import { DeFiManager } from '../webPages/defi/DeFiManager'
 import { AddressInputPrompt, type AddressPrompt } from './AddressInputPrompt'
-import { coinListOfWallet, heldFor, keyOfListed, type ListedCoin, listsChain } from './chainSections'
+import { coinListOfWallet, heldCoins, keyOfListed, type ListedCoin, listsChain } from './chainSections'
 import { CoinListCell } from './CoinListCell'
 import { walletKinds } from './walletKinds'
 
@@ -248,14 +249,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   override renderPage(): ReactNode {
     return (
       <>
-        {coinListOfWallet(this.wallet).map(({ key, data }) => (
-          <Fragment key={key}>
-            <div className="section">
-              <h2>{key}</h2>
-            </div>
-            <div className="card">{data.map((coin) => this._renderListItem(coin))}</div>
-          </Fragment>
-        ))}
+        <CoinSections wallet={this.wallet} renderItem={(coin, held) => this._renderListItem(coin, held)} />
         {this.kind.address === 'typed' && (
           <AddressInputPrompt
             ref={this.AddressPrompt}
@@ -266,11 +260,9 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       </>
     )
   }
-  _renderListItem(coin: ListedCoin): ReactNode {
-    const held = heldFor(this.wallet, coin)
+  _renderListItem(coin: ListedCoin, held: BlockChainCoin | undefined): ReactNode {
     return (
       <CoinListCell
-        key={keyOfListed(coin)}
         coin={coin}
         icon={(held ?? coin).ShowIcon}
         isHeld={!!held}
@@ -280,4 +272,45 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       />
     )
   }
+}
+
+const FIRST_ROWS = 12
+const MORE_ROWS = 60
+
+interface SectionsProps {
+  wallet: WalletAccount
+  renderItem(coin: ListedCoin, held: BlockChainCoin | undefined): ReactNode
+}
+
+interface RowProps extends Pick<SectionsProps, 'renderItem'> {
+  coin: ListedCoin
+  held: BlockChainCoin | undefined
+}
+/** The page is drawn at every tap, a row when its coin has come or gone. */
+const CoinRow = memo(
+  ({ coin, held, renderItem }: RowProps) => renderItem(coin, held),
+  (before, now) => before.held === now.held && keyOfListed(before.coin) === keyOfListed(now.coin),
+)
+
+/** Whoever has found thousands of tokens sees the next ones when he comes to them. */
+function CoinSections({ wallet, renderItem }: SectionsProps) {
+  const list = useRef<HTMLDivElement>(null)
+  const reach = useDrawnRows(list, FIRST_ROWS, MORE_ROWS)
+  const heldFor = heldCoins(wallet)
+  return (
+    <div ref={list}>
+      {coinListOfWallet(wallet, reach).map(({ key, data }) => (
+        <Fragment key={key}>
+          <div className="section">
+            <h2>{key}</h2>
+          </div>
+          <div className="card">
+            {data.map((coin) => (
+              <CoinRow key={keyOfListed(coin)} coin={coin} held={heldFor(coin)} renderItem={renderItem} />
+            ))}
+          </div>
+        </Fragment>
+      ))}
+    </div>
+  )
 }

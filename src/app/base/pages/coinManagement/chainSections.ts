@@ -50,18 +50,20 @@ export interface Section {
 export const listsChain = (wallet: WalletAccount, chain: string): boolean =>
   AppConfig.isSupportChain(chain) && (!wallet.isMultisigAccount || Reflect.get(wallet, 'BelongToChain') === chain)
 
-/** All that the wallet can hold, by chain. */
-export function coinListOfWallet(wallet: WalletAccount): Section[] {
+/** What the wallet can hold, by chain, up to so many coins. */
+export function coinListOfWallet(wallet: WalletAccount, most = Infinity): Section[] {
   const keys = (Object.keys(places) as ChainKey[]).toSorted((a, b) => places[a] - places[b])
-  return keys
-    .map((key) => chains[key][0])
-    .filter((chain) => listsChain(wallet, chain))
-    .map((chain) => ({ key: chain, data: coinsOf(chain, wallet) }))
-    .filter(({ data }) => data.length > 0)
+  let left = most
+  return keys.flatMap((key) => {
+    const [chain] = chains[key]
+    const data = left > 0 && listsChain(wallet, chain) ? coinsOf(chain, wallet, left) : []
+    left -= data.length
+    return data.length > 0 ? { key: chain, data } : []
+  })
 }
 
-function coinsOf(chain: string, wallet: WalletAccount): BlockChainCoin[] {
-  const coins = coinsOfChain(chain, wallet)
+function coinsOf(chain: string, wallet: WalletAccount, most: number): BlockChainCoin[] {
+  const coins = coinsOfChain(chain, wallet, most)
   if (wallet.WalletType !== 'OB' || chain !== chains.DOVUruv[0]) return coins
   // An observed address doesn't tell its key type: one row serves all
   return [...wallet.HoldingChainCoinOKU, ...coins].slice(0, 1)
@@ -74,11 +76,15 @@ export const keyOfListed = (coin: BlockChainCoin): string =>
     coin.ContractAddress ?? coin.PropertyID ?? coin.InscriptionId ?? (coin.isGasToken ? '' : coin.Address),
   ].join('-')
 
-/** The wallet's own coin for a listed one. A main coin counts whatever its address. */
-export function heldFor(wallet: WalletAccount, coin: BlockChainCoin): BlockChainCoin | undefined {
-  const ids = ['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId'] as const
-  return wallet.HoldingChainCoin.find((held) => {
-    if (coin.Contract) return ids.every((id) => held[id] === coin[id])
-    return coin.isGasToken ? held.isGasToken && held.isSameCoinType(coin) : held === coin
-  })
+const idsOf = ({ Contract, ContractAddress, PropertyID, InscriptionId }: BlockChainCoin) =>
+  [Contract, ContractAddress, PropertyID, InscriptionId].join(' ')
+
+/** Gives the wallet's own coin for a listed one. A main coin counts whatever its address. */
+export function heldCoins(wallet: WalletAccount): (coin: BlockChainCoin) => BlockChainCoin | undefined {
+  const held = wallet.HoldingChainCoin
+  const tokens = new Map(held.toReversed().map((coin) => [idsOf(coin), coin]))
+  return (coin) => {
+    if (coin.Contract) return tokens.get(idsOf(coin))
+    return held.find((own) => (coin.isGasToken ? own.isGasToken && own.isSameCoinType(coin) : own === coin))
+  }
 }

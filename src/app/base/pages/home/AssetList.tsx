@@ -1,8 +1,9 @@
-import { lazy, Suspense, type ReactNode } from 'react'
+import { lazy, Suspense, useRef, type ReactNode } from 'react'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Row } from './MovableRows'
-import { painted, useIsPainted } from '../../ui/frames'
+import { painted } from '../../ui/frames'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { useDrawnRows } from '../../ui/useReach'
 import './assetList.css'
 
 interface Props {
@@ -17,8 +18,9 @@ interface Props {
   header?: ReactNode
 }
 
-/** What fills a phone's screen below the header. The others follow the first frame. */
+/** What fills a phone's screen below the header. The others follow the first frame, and many of them the user. */
 const FIRST_ROWS = 9
+const MORE_ROWS = 100
 
 const idOf = ({ BelongToChain, Contract, Name, DBKey }: BlockChainCoin) =>
   [BelongToChain, Contract ?? Name, DBKey].join(' ')
@@ -42,7 +44,8 @@ const MovableRows = lazy(() =>
 
 /** A wallet's coins: pulled down to refresh; after a long press a row can be moved. */
 export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, header }: Props) {
-  const count = useIsPainted() ? Infinity : FIRST_ROWS
+  const list = useRef<HTMLDivElement>(null)
+  const count = useDrawnRows(list, FIRST_ROWS, MORE_ROWS)
   const rows = coins.slice(0, count).map((coin) => ({ id: idOf(coin), content: renderRow(coin) }))
   const onMoved = (id: string, toId: string) => {
     const [moved, to] = [id, toId].map((one) => coins.find((coin) => idOf(coin) === one))
@@ -50,7 +53,7 @@ export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, hea
   }
   return (
     <PullRefresh onRefresh={onRefresh}>
-      <div className="asset-list">
+      <div ref={list} className="asset-list">
         {header}
         {rows.length === 0 ? (
           empty

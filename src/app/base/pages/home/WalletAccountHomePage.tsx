@@ -69,6 +69,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   protected PinCodeView = createRef<PinCodePad>()
   /** Whose PIN was asked for last. */
   private checkedWallet: string | null = null
+  private isRedrawDue = false
 
   get Account(): WalletAccount | null {
     return RedEvave.CurrentWallet
@@ -180,10 +181,20 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
 
   protected async updateBalances(wallet: WalletAccount): Promise<void> {
     try {
-      await wallet.updateHoldingChainCoinBalance(() => this.refreshPage())
+      await wallet.updateHoldingChainCoinBalance(() => this.redrawSoon())
     } catch (error) {
       console.log('updateHoldingChainCoinBalance error: ', error)
     }
+  }
+
+  /** Many coins answer one right after the other. */
+  private redrawSoon(): void {
+    if (this.isRedrawDue) return
+    this.isRedrawDue = true
+    this.runDelay(() => {
+      this.isRedrawDue = false
+      this.refreshPage()
+    }, 300)
   }
 
   // Leaving

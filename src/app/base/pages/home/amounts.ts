@@ -20,9 +20,11 @@ export function valueText(coin: BlockChainCoin): string {
   return currency === 'BTC' ? bitcoins(value) : value.toFixed(4)
 }
 
+const NOTHING = BigNumber(0)
 function worth(coin: BlockChainCoin, currency: string): BigNumber {
   const values: Readonly<Record<string, string | undefined>> = coin.BalanceValue
-  return BigNumber(values[currency] ?? 0)
+  const value = values[currency]
+  return value && value !== '0' ? BigNumber(value) : NOTHING
 }
 const bitcoins = (value: BigNumber) => value.decimalPlaces(8, BigNumber.ROUND_DOWN).toFixed()
 

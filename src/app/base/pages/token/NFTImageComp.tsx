@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { UNASKED } from '@core/transfer'
+import { UNASKED } from '@core/httpRequest'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import './nft.css'

@@ -12,7 +12,7 @@ import {
 } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, AppConfig } from '@core/globals'
+import { _t, AppConfig, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
@@ -35,7 +35,7 @@ import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
 import { AddressCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
-import { TokenTxList, type TxList } from './TokenTxList'
+import { FIRST_ROWS, TokenTxList, type TxList } from './TokenTxList'
 
 export interface TokenHomeProps {
   token: BlockChainCoin
@@ -65,7 +65,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
 
   override componentDidMount(): void {
     super.componentDidMount()
-    void this.openHistory()
+    this.openHistory().catch((error: unknown) => console.error('openHistory error: ', error))
     this.addEvents([APP_EVENT.hadAddNftToken, APP_EVENT.hadRemoveNftToken], () =>
       this.nftList.current?.patch_refreshListView(),
     )
@@ -83,7 +83,10 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   }
   private async openHistory(): Promise<void> {
     await painted()
-    await this.Token.readHistory()
+    // Right after the start of the app long histories are still being read
+    await this.Token.fetchNewest(FIRST_ROWS).catch((error: unknown) => console.log('fetchNewest: ', error))
+    this.txList.current?.showNewest()
+    await StoreMgr.readHistories()
     const deleting = this.Token.deleteExpiredTransaction()
     this.showHistory()
     if (await deleting) this.showHistory()

@@ -3,6 +3,7 @@ import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'reac
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { pause } from '@core/tools'
+import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { SOON, useAppEvent, useDelay } from '../../ui/BasePage'
@@ -15,7 +16,7 @@ import { stateOf } from './txRow'
 import { Spinner } from '../../ui/Spinner'
 
 const LIMIT = 30_000
-const FIRST_ROWS = 12
+export const FIRST_ROWS = 12
 /** How far down payments that wait for their block are looked for. */
 const RECENT_ROWS = 30
 /** Shorter histories are loaded anew. */
@@ -24,6 +25,8 @@ const FULL_RELOAD = 20
 const SHORT = 7
 
 export interface TxList {
+  /** What the phone has, before anybody is asked. */
+  showNewest(): void
   patch_refreshListView(): void
   scrollToOffset(offset: number): void
 }
@@ -35,7 +38,14 @@ interface Props {
   ref?: Ref<TxList>
 }
 
-const newest = (token: BlockChainCoin) => token.newestTransactions(FIRST_ROWS)
+function newest(token: BlockChainCoin): readonly BlockchainTransaction[] {
+  try {
+    return token.newestTransactions(FIRST_ROWS)
+  } catch (error) {
+    if (error instanceof NotReadYet) return []
+    throw error
+  }
+}
 
 /** The history of a coin. It starts no load by itself. */
 export function TokenTxList(props: Props) {
@@ -59,9 +69,18 @@ function HistoryList(props: ListProps) {
   const { token, requestRefreshTokenInfos, ref, rowsOf, firstRowsOf = rowsOf } = props
   const [rows, setRows] = useState(() => firstRowsOf(token))
   const [hasFailed, setFailed] = useState(false)
+  const [isRead, setRead] = useState(rows.length > 0)
   const list = useRef<RefreshList>(null)
 
-  const takeRows = () => setRows([...rowsOf(token)])
+  const takeRows = () => {
+    setRows([...rowsOf(token)])
+    setRead(true)
+  }
+  const readOlder = () => {
+    if (!token.hasOlderTransactions) return
+    token.readOlder()
+    takeRows()
+  }
   useAppEvent(props.changed ?? APP_EVENT.hadSendTransaction, takeRows)
   const { isLoading, isRunning, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
@@ -108,11 +127,13 @@ function HistoryList(props: ListProps) {
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
     if (token.AllTransactions.length < SHORT) return refresh()
+    if (token.hasOlderTransactions) return endRefresh() // they come by themselves
     if (!token.couldGetMoreTransactionList) return isRunning() ? undefined : endRefresh()
     void runNext(() => olderPage(token), 'load tx list fail: ')
   }
 
   useImperativeHandle(ref, () => ({
+    showNewest: () => setRows(firstRowsOf(token)),
     patch_refreshListView() {
       takeRows()
       list.current?.beginHeaderRefresh()
@@ -131,9 +152,10 @@ function HistoryList(props: ListProps) {
           <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />
         </RowBoundary>
       )}
-      empty={isLoading ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
+      empty={isLoading || !isRead ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
       onHeaderRefresh={refresh}
       onFooterRefresh={getMoreTransactionList}
+      onNearEnd={readOlder}
     />
   )
 }

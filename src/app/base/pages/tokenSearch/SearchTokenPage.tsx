@@ -89,6 +89,7 @@ export class SearchTokenPage extends NavBarPage<{ wallet?: WalletAccount | null 
           text={_t('searchERC20Page.nothingFoundMsg')}
         />
       )
+    const { hasAdded } = this.search
     return (
       <>
         <div className="card">
@@ -97,7 +98,7 @@ export class SearchTokenPage extends NavBarPage<{ wallet?: WalletAccount | null 
               key={`${i} ${token.ContractAddress}`}
               token={token}
               isStable={token.Contract !== standards[0]}
-              hasAddedToWallet={this.search.hasAdded(token)}
+              hasAddedToWallet={hasAdded(token)}
               onAddButtonPress={() => void this.onAddButtonPress(token)}
             />
           ))}

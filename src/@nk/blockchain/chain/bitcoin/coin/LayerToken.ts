@@ -148,6 +148,11 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     )
   }
 
+  override readOlder(): void {
+    super.readOlder()
+    this.estimateEachTxBalance()
+  }
+
   /** Goes back from today's balance, newest transaction first. */
   estimateEachTxBalance(): void {
     let balance = BigNumber(this._BalanceCache)
