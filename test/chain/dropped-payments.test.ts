@@ -189,6 +189,20 @@ describe.each([
     expect(await surpriseBefore(next)).toBeNull()
   })
 
+  test('two that lost their outputs to a third from elsewhere fail, though each could be the other’s rival', async () => {
+    const { server, payer, receiver, payment, restart } = await openPayment()
+    const [second, elsewhere] = [await paying(payer(), receiver, '1500'), await paying(payer(), receiver, '1000')]
+    faults.set(BROADCAST, lost)
+    for (const one of [payment, second]) expect(await sendPayment(one)).toMatchObject({ isUncertain: true })
+    faults.clear()
+    await new Promise((done) => elsewhere.sendTransaction({}, done))
+    for (let n = 0; n < 101; n++) await server.mine()
+    restart()
+    const states = () => [payment, second].map((one) => payer().transactionInSaveList(one)!.isExpired)
+    for (const one of [payment, second]) await payer().transactionInSaveList(one)!.fate()
+    expect(states()).toEqual([true, true])
+  })
+
   test('a payment that the network took is never freed, whatever its server says', async () => {
     const { server, before, payment, stored, payer, restart, spendable } = await openPayment()
     faults.set(BROADCAST, answerLost)

@@ -320,12 +320,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       500,
       () => this,
       async () => {
-        if (!this.Hash) throw new Error('transaction hash is null!!')
         const network = this.Network
-        if (!network) throw new Error('Network === null')
         try {
-          const problem = this.updateTransactionByInfo(await this.askForDetails(network))
-          if (problem) throw problem
+          await this.readDetails()
           this.lastStanding = this.isOpen ? 'waiting' : 'mined'
         } catch (error) {
           if (!(error instanceof RefusedError && this.isOpen)) throw error
@@ -338,6 +335,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
         return this
       },
     )
+  }
+  /** Takes what the server lists of it. Of one that it doesn't list nothing more is asked, and nothing concluded. */
+  async readDetails(): Promise<void> {
+    const { Hash, Network: network } = this
+    if (!Hash) throw new Error('transaction hash is null!!')
+    if (!network) throw new Error('Network === null')
+    const problem = this.updateTransactionByInfo(await this.askForDetails(network))
+    if (problem) throw problem
   }
 
   /**

@@ -167,10 +167,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
     for (const other of payment.neighboursIn(await this.getTransactionList())) {
       if (isRival(other)) return true
-      if (other.TxDirection() === 'RECEIPT' || (other.isAccepted && other.InputCrystals.length > 0)) continue
-      // Rows of a list may have no inputs
-      other.expectNewDetails()
-      await other.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))
+      const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
+      if (isOther || other.isExpired || other.TxDirection() === 'RECEIPT') continue
+      // Not what became of it: that would lead back to this payment
+      await other.readDetails().catch((error: unknown) => console.log('a rival? ', error))
       if (isRival(other)) return true
     }
     return false
