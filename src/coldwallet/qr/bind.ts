@@ -7,7 +7,6 @@ import type { ChainKey } from '@nk/blockchain/chain/chains'
 import type { SupportNorvikStableToken } from '@nk/blockchain/chain/evm/supportToken'
 import { registered } from '@nk/blockchain/chain/registry'
 import { supportTokenInfo } from '@nk/blockchain/chain/supportedCoins'
-import { tokenIcon } from '@nk/blockchain/coin/tokenIcon'
 import { ask, type Callback } from '@nk/blockchain/model'
 import type { ColdWalletInfo } from '@nk/blockchain/wallet/CSWallet'
 import { parseExtData } from './coldV2'
@@ -115,8 +114,7 @@ async function lookUp(coin: BindCoin, stable: Standard): Promise<BindCoin> {
   const { BelongToChain: chain, ContractAddress: address } = coin
   const found = await findToken(chain!, address!)
   if (!found || !Tools.isSameAddress(found.ContractAddress, address)) return coin
-  if (found.IconUrl)
-    void tokenIcon.downloadTokenIcon(found.IconUrl, tokenIcon.blockChainIconNameCreater(chain!, found.Symbol, address!))
+  if (found.IconUrl) coin.IconUrl = found.IconUrl // fetched once the wallet is bound
   if (found.Version === 1) Object.assign(coin, found.TokenInfo, { Contract: standard(stable) })
   return coin
 }

@@ -118,6 +118,7 @@ export class BindCoin {
   // Only of a stable token, of Monero, of a multisig address
   declare ProxyContractAddress?: string
   declare StoreContractAddress?: string
+  declare IconUrl?: string
   declare PrivateViewKey?: string
   declare RedeemScript?: string
   declare PublicKeys?: readonly { readonly pub: string; readonly tag: string }[]

@@ -2,6 +2,7 @@ import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { createCoinWithInfo, isSameToken, tokenOfBuild } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { tokenIcon } from '../coin/tokenIcon'
 import type { Source } from '../model'
 import { isHeldAs } from './holding'
 import { WalletAccount } from './WalletAccount'
@@ -47,7 +48,8 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
   /** The coins that would have another address after these records were imported, or a first one. Changes nothing. */
   async coinsChangedBy(infos: readonly Source[]): Promise<Readonly<Record<'moved' | 'added', BlockChainCoin[]>>> {
     const held = this.HoldingChainCoin
-    const { leaves, joins } = rebind(held, await this.coinsOf(infos))
+    const addresses = infos.map((info) => ({ ...info, PublicKeys: null })) // partners are stored with their coin
+    const { leaves, joins } = rebind(held, await this.coinsOf(addresses))
     const fresh = joins.filter((coin) => !held.some(({ Address }) => Tools.isSameAddress(Address, coin.Address)))
     const moved = fresh.filter((coin) => leaves.some((old) => isSameKind(old, coin)))
     return { moved, added: fresh.filter((coin) => !moved.includes(coin)) }
@@ -73,9 +75,16 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     this.saveHoldingKeys()
     if (this.Unverified.length > 0) this.trustAddresses()
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
-    for (const info of infos)
+    for (const info of infos) {
+      const [chain, symbol, contract, icon] = [info.BelongToChain, info.Symbol, info.ContractAddress, info.IconUrl]
+      if (icon)
+        void tokenIcon.downloadTokenIcon(
+          String(icon),
+          tokenIcon.blockChainIconNameCreater(String(chain), String(symbol), String(contract)),
+        )
       if (info.Contract && !tokenOfBuild(info))
         RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: -1, Origin: 'found' })
+    }
     return this.HoldingChainCoin
   }
 }

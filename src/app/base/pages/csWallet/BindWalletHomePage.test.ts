@@ -1,7 +1,10 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import type { WalletToBind } from '@coldwallet/qr/bind'
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
-import { RedEvave } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
+import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
+import { secp256k1 } from '@nk/blockchain/chain/keyCode'
 import { coldDevice } from '@test/peers/coldDevice'
 import { scan } from '@test/scan'
 import { openWorld } from '@test/world'
@@ -33,4 +36,29 @@ test.each([
   const code = await codeOf(coldDevice(3, device), chains)
   const text = warning && expect.stringContaining(warning)
   expect(await warningOf(code)).toEqual(text && { text, isMild: warning.startsWith('New') })
+})
+
+const records = () =>
+  Object.entries(StoreMgr).flatMap(([name, manager]) =>
+    manager && typeof manager === 'object' && 'list' in manager ? [[name, manager.list()]] : [],
+  )
+
+test('a code that is only looked at changes nothing on the phone, whatever it holds', async () => {
+  const device = coldDevice(3, { words })
+  const keys = [device.keys.BTC, device.keys.ETH].map((key) => Tools.bytesToHex(secp256k1.getPublicKey(key)))
+  const redeemScript = Tools.bytesToHex(BitcoinUtil.redeemScriptFromPubs(keys, 2)!)
+  const club = { address: BitcoinUtil.multisigAddressFromPubs(keys, 2), redeemScript, tag: 'Club' }
+  const pear = { name: 'Pear', symbol: 'PEAR', decimal: 4, contract: `0x${'be'.repeat(20)}` }
+  const coins = [
+    { type: 0, address: device.addresses.BTC, multi: [club] },
+    { type: 1, address: device.addresses.ETH, tokens: [pear] },
+  ]
+  const before = records()
+  expect(before.length).toBeGreaterThan(50)
+  const read = await NorvikQRCoder.localizationCSWalletQRCode(
+    scan(device.show('wallet', { id: device.walletID, name: 'Safe', coins })),
+  )
+  expect((read as WalletToBind).tokenList).toHaveLength(4)
+  await warningOf(read as WalletToBind)
+  expect(records()).toEqual(before)
 })
