@@ -80,7 +80,7 @@ export async function createAccount(
   const { page } = app
   await page.getByRole('button', { name: 'ETH Ethereum' }).first().click()
   await button('More').click()
-  await button('New shared account').click()
+  await button('New multisig account').click()
   const row = (n: number) => page.getByRole('region', { name: `Address-${n}` })
   await row(2).getByLabel('Partner’s address').fill(phone.address)
   await sees('This address is listed twice')
@@ -92,7 +92,7 @@ export async function createAccount(
   await page.getByLabel('Name of the account').fill('Club')
   await button('Create the account').click()
   await phone.givePassword()
-  await answer(phone.app, 'Fee, at most: 0.0', 'Send')
+  await answer(phone.app, 'Maximum fee: 0.0', 'Send')
   await sees('Not confirmed on the chain yet')
   await evm.mine()
   await page.locator('.asset-list .row:enabled').first().getByText('10').first().waitFor()

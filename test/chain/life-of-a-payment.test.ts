@@ -207,7 +207,7 @@ test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, see
     const steps: Readonly<Record<string, () => unknown>> = {
       pay: () => life.pay(pick(bills)),
       'pay another': () => life.pay(pick(bills)),
-      'hand in again': () => life.handInAgain(),
+      'send again': () => life.handInAgain(),
       look: () => life.look(),
       mine: () => ledger.mine(),
       'one arrives late': () => life.signed.length > 0 && line.deliver(pick(life.signed)),

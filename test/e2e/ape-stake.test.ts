@@ -32,7 +32,7 @@ test('a wallet registers, stakes once in spite of a lost answer and a kill, clai
       .locator('.stake-home .pair')
       .filter({ hasText: new RegExp(text) })
   const givePassword = (password = PASSWORD) => answer(app, 'Enter your password', 'OK', password)
-  const agree = () => answer(app, 'Fee, at most: 0.0', 'Send')
+  const agree = () => answer(app, 'Maximum fee: 0.0', 'Send')
   const sign = async () => {
     await givePassword()
     await agree()

@@ -164,7 +164,7 @@ test('a DApp that hears nothing of its payment gets no second one unasked', asyn
   // The answer is lost, and the same transaction is handed in again
   broadcasts.push(lost)
   await pay()
-  await answer(app, 'The payment may be on its way', 'Hand in again')
+  await answer(app, 'The payment may be on its way', 'Send again')
   expect(await site.heard('Pay with viem: ')).toMatch(/^0x[\da-f]{64}$/)
   expect(await received()).toBe(0.5)
 

@@ -55,7 +55,7 @@ const send = ({ page }: App) => page.getByRole('button', { name: 'Send now' }).c
 /** Presses "Send now" and whatever asks to go on, until the payment is on top of the history. */
 async function finish({ page }: App) {
   const done = page.locator('.tx:visible').first().getByText('−0.5')
-  const again = page.getByRole('button', { name: 'Hand in again' })
+  const again = page.getByRole('button', { name: 'Send again' })
   await page.getByRole('button', { name: 'Send now' }).click()
   await expect.poll(async () => (await again.isVisible()) || (await done.isVisible())).toBe(true)
   if (await again.isVisible()) await again.click()
@@ -148,7 +148,7 @@ test('a payment outlives the app, whenever that is killed', async () => {
     expect(await received()).toBe(arrived)
     if (isNoted && !arrived) {
       await payment.click()
-      await page.getByRole('button', { name: 'Hand in again' }).click()
+      await page.getByRole('button', { name: 'Send again' }).click()
       await finish(app)
       expect(await received()).toBe(0.5)
     } else await page.getByRole('button', { name: 'Back' }).click()

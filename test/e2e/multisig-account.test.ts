@@ -10,7 +10,7 @@ const abi = parseAbi([
 async function openInfo({ button, sees }: Phone) {
   await button('More').click()
   await button('Wallet details').click()
-  await sees('Ethereum shared account')
+  await sees('Ethereum multisig account')
 }
 const tagsOn = ({ app }: Phone) =>
   app.page.locator('.partner input').evaluateAll((fields: HTMLInputElement[]) => fields.map(({ value }) => value))

@@ -90,7 +90,10 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   await app.page.getByRole('button', { name: /^ETH/ }).click()
   await placeOrder('everything', '10')
   await collect(stale.answer)
-  await app.page.getByRole('dialog', { name: 'This is no valid signature of this order' }).getByRole('button').click()
+  await app.page
+    .getByRole('dialog', { name: 'This isn’t a valid signature for this payment' })
+    .getByRole('button')
+    .click()
   const coin = await askBob()
   expect(coin.shown).toBe(`10ethethereumto${friend}from${account}nonce0`)
   await finish(coin.answer, async () => {

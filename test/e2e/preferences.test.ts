@@ -21,7 +21,7 @@ async function go(app: App, ...titles: string[]) {
 
 test('every preference is there after a restart', async () => {
   const app = await openApp({ full: true })
-  const switches = ['Add tokens automatically', 'Encrypt QR codes', 'Bluetooth for long codes']
+  const switches = ['Add tokens automatically', 'Only OKUWallet reads my codes', 'Bluetooth for long codes']
   async function states() {
     const checked: boolean[] = []
     for (const name of switches) checked.push(await top(app).getByRole('switch', { name }).isChecked())

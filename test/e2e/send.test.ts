@@ -205,7 +205,7 @@ test('a refused payment leaves no trace; one whose answer is lost stays, and is 
   await ok.click()
   network = 'answers'
   await send.click()
-  await page.getByRole('button', { name: 'Hand in again' }).click()
+  await page.getByRole('button', { name: 'Send again' }).click()
   await page.locator('.tx:visible').first().getByText('−1').waitFor() // the node refuses what it has, and says so when asked
   await app.restart('killed')
   await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()

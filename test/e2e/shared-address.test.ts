@@ -54,7 +54,7 @@ async function coSign(phone: Phone, request: string[], amount: string): Promise<
   await phone.sees(amount)
   await phone.button('Sign').click()
   await phone.givePassword()
-  await phone.sees('let the requester scan it')
+  await phone.sees('let the person who asked scan this code')
   const code = await codesOn(phone.app.page)
   await phone.button('Back').click()
   await top(phone).locator('.asset-list').waitFor()

@@ -39,7 +39,7 @@ export const cards = {
     notThisWalletTransMsg: [
       'This card does not hold the key of the payment. Nothing was sent.',
       '该卡片不包含本次付款的密钥，未发送任何内容。',
-      '該卡片不包含本次付款的金鑰，未發送任何內容。',
+      '該卡片不包含本次付款的金鑰，未傳送任何內容。',
       'このカードには送金の鍵がありません。何も送信されていません。',
     ],
     notThisWalletOrder: ['Different card', '卡片不符', '卡片不符', '別のカードです'],
@@ -84,10 +84,10 @@ export const cards = {
     bindZEVaduWallet: ['Bind a card wallet', '绑定卡片钱包', '綁定卡片錢包', 'カードウォレットを連携'],
     readButton: ['Read a card', '读取卡片', '讀取卡片', 'カードを読み取る'],
     touchToBind: [
-      'Its wallet joins this phone. The keys stay with the card.',
-      '卡片的钱包将添加到本机，密钥仍由卡片保管。',
-      '卡片的錢包將新增至本機，金鑰仍由卡片保管。',
-      'カードのウォレットをこの端末に追加します。鍵はカードに残ります。',
+      'Its wallet joins this phone. Each payment takes the card, its password and the card server.',
+      '卡片的钱包将添加到本机。每次付款都需要卡片、卡片密码和卡片服务器。',
+      '卡片的錢包將新增至本機。每次付款都需要卡片、卡片密碼和卡片伺服器。',
+      'カードのウォレットをこの端末に追加します。送金のたびに、カード、そのパスワード、カードサーバーへの接続が必要です。',
     ],
     touchToObserver: [
       'You see its coins and addresses. Nothing of it stays on this phone.',
@@ -138,7 +138,7 @@ export const cards = {
       'Choose a first password, then hold an empty card to the phone until it is written. Whoever binds the card first replaces this password with a new one.',
       '请设置初始密码，然后将空卡靠近手机直至写入完成。首次绑定该卡片时需更换此密码。',
       '請設定初始密碼，然後將空卡靠近手機直至寫入完成。首次綁定該卡片時需更換此密碼。',
-      '仮のパスワードを決め、書き込みが終わるまで空のカードをかざしてください。最初に連携する人が新しいパスワードに変更します。',
+      '最初のパスワードを決め、書き込みが終わるまで空のカードをかざしてください。カードを最初に連携するときに、新しいパスワードに変更します。',
     ],
     recoverGuide: [
       'Enter the password of the lost card, then hold an empty card to the phone until it is written. It gets the same addresses. The lost card still works for whoever knows its password.',
@@ -171,7 +171,7 @@ export const cards = {
       '時間内にカードがかざされませんでした。',
     ],
     illegalCard: [
-      'This is no genuine card of this app, or it has lost its number.',
+      'This isn’t a genuine card for this app, or it has lost its number.',
       '该卡片不是本应用的正品卡片，或其卡号已丢失。',
       '該卡片不是本應用程式的正品卡片，或其卡號已遺失。',
       'このアプリの正規のカードではないか、カード番号が消えています。',
@@ -246,10 +246,15 @@ export const cards = {
     recoverSuccess: ['The card has its number again', '卡号已恢复', '卡號已恢復', 'カード番号を復元しました'],
     recoverFail: ['The card was not read', '读取卡片失败', '讀取卡片失敗', 'カードの読み取りに失敗しました'],
     checkFail: ['The number was not restored', '卡号恢复失败', '卡號恢復失敗', '番号を復元できませんでした'],
-    noNFCID: ['The card tells no ID.', '无法获取卡片的 ID。', '無法取得卡片的 ID。', 'カードの ID を取得できません。'],
+    noNFCID: [
+      'The card’s ID can’t be read.',
+      '无法获取卡片的 ID。',
+      '無法取得卡片的 ID。',
+      'カードの ID を取得できません。',
+    ],
     illegalCard: ['Unknown card', '未知的卡片', '未知的卡片', '不明なカードです'],
     illegalCardMsg: [
-      'This is no genuine card of this app.',
+      'This isn’t a genuine card for this app.',
       '该卡片不是本应用的正品卡片。',
       '該卡片不是本應用程式的正品卡片。',
       'このアプリの正規のカードではありません。',
@@ -326,7 +331,7 @@ export const cards = {
     tipSignTitle: [
       'Scan this code with the wallet that asked. That wallet sends the transaction.',
       '请用发起请求的钱包扫描此二维码，交易将由它发送。',
-      '請用發起請求的錢包掃描此 QR 碼，交易將由它發送。',
+      '請用發起請求的錢包掃描此 QR 碼，交易將由它傳送。',
       '署名を求めたウォレットでこのコードを読み取ってください。送信はそのウォレットが行います。',
     ],
     finish: ['Done', '完成', '完成', '完了'],

@@ -8,7 +8,7 @@ export const monero = {
       'Monero hides every payment. A server has to look for yours before the wallet can show or spend them.',
       '门罗币会隐藏每笔交易。需要先由服务器找到您的交易，钱包才能显示和使用。',
       '門羅幣會隱藏每筆交易。需要先由伺服器找到您的交易，錢包才能顯示和使用。',
-      'Monero はすべての取引を隠します。表示や送金の前に、サーバーがあなたの取引を探す必要があります。',
+      'Monero はすべての取引を隠します。表示や送金の前に、サーバーがこのウォレットの取引を探す必要があります。',
     ],
     notRegistered: ['Not registered yet', '尚未注册', '尚未註冊', 'まだ登録されていません'],
     noViewKey: [
@@ -62,7 +62,7 @@ export const monero = {
     syncFail: ['The sync failed', '同步失败', '同步失敗', '同期できませんでした'],
     lastSyncTime: ['Last sync', '上次同步', '上次同步', '前回の同期'],
     neverSync: ['Never synced', '从未同步', '從未同步', '未同期'],
-    clickToSync: ['tap to sync', '点击同步', '點擊同步', 'タップして同期'],
+    clickToSync: ['tap to sync', '点击同步', '點一下同步', 'タップして同期'],
     clickToSignUtxo: [
       'Finish the sync on your device',
       '在设备上完成同步',
@@ -73,7 +73,7 @@ export const monero = {
     waitSyncingThenPayment: [
       'You can send once the sync has ended.',
       '同步完成后才能发送。',
-      '同步完成後才能發送。',
+      '同步完成後才能傳送。',
       '同期が終わると送金できます。',
     ],
     SanityCheckFailed: [

@@ -26,7 +26,7 @@ export const nft = {
       '請先將其新增到此錢包：NFT 存放在它的地址上。',
       '先にこのウォレットへ追加してください。NFT はそのアドレスで保有されます。',
     ],
-    differentOwner: ['Not your NFT', '此 NFT 不属于您', '此 NFT 不屬於您', 'あなたの NFT ではありません'],
+    differentOwner: ['Not your NFT', '此 NFT 不属于您', '此 NFT 不屬於您', 'この NFT の所有者ではありません'],
     differentOwnerMsg: [
       'Its contract names another owner.',
       '合约显示它属于其他地址。',
@@ -38,7 +38,7 @@ export const nft = {
       'Its contract counts none at your address.',
       '合约显示您的地址持有数量为零。',
       '合約顯示您的地址持有數量為零。',
-      'コントラクト上、あなたのアドレスの保有数は 0 です。',
+      'コントラクト上、このウォレットの保有数は 0 です。',
     ],
     addNftFail: ['Not added', '添加失败', '新增失敗', '追加できませんでした'],
     addNftFailMsg: [

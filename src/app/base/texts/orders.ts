@@ -34,7 +34,7 @@ export const orders = {
     ],
     orderDescription: ['Description', '订单描述', '訂單描述', '説明'],
     defaultOrderDescription: ['No description', '没有描述', '沒有描述', '説明はありません'],
-    wordsOf: ['In the words of {}', '以上为 {} 的说法', '以上為 {} 的說法', '{} による説明'],
+    wordsOf: ['In the words of {}', '以上说明来自 {}', '以上說明來自 {}', '{} による説明'],
     cannotCheck: [
       'This phone cannot check what the order does. Your signature could move all the coins of this account. Sign only if you trust {}.',
       '手机无法核实该订单的实际内容，您的签名可能转走此账户的全部资产。请仅在信任 {} 时签名。',
@@ -103,7 +103,7 @@ export const orders = {
       'This payment names no receiver, or a coin that the wallet does not hold.',
       '此款项缺少收款地址，或钱包未持有该币种。',
       '此款項缺少收款地址，或錢包未持有該幣種。',
-      'この支払いには宛先がないか、ウォレットにないコインが指定されています。',
+      'この支払いには送金先がないか、ウォレットにないコインが指定されています。',
     ],
     notEnoughBalance: ['Not enough in the wallet', '余额不足', '餘額不足', '残高が足りません'],
     balance: ['Balance', '余额', '餘額', '残高'],

@@ -15,12 +15,12 @@ const form = {
   balance: ['Balance', '余额', '餘額', '残高'],
   txFee: ['Fee', '手续费', '手續費', '手数料'],
   scanGetAddress: ['Address filled in', '已填入地址', '已填入地址', 'アドレスを入力しました'],
-  incorrectCoinType: ['Different coin', '币种不符', '幣種不符', '別の通貨です'],
+  incorrectCoinType: ['Different coin', '币种不符', '幣種不符', '別のコインです'],
   incorrectCoinTypeMsg: [
     'This code asks for a different coin from the one you are sending.',
     '该二维码请求的币种与您正在发送的不同。',
-    '該 QR 碼請求的幣種與您正在發送的不同。',
-    'このコードは、送金中の通貨とは別の通貨を求めています。',
+    '該 QR 碼請求的幣種與您正在傳送的不同。',
+    'このコードは、送金中のコインとは別のコインを求めています。',
   ],
   scanUnknownQRCode: ['No address found', '未找到地址', '找不到地址', 'アドレスが見つかりません'],
   scanUnknownQRCodeMsg: [
@@ -33,10 +33,10 @@ const form = {
   creatingTx: ['Preparing the payment', '正在准备付款', '正在準備付款', '送金を準備しています'],
   inputPassword: ['Wallet password', '钱包密码', '錢包密碼', 'ウォレットのパスワード'],
   inputPasswordMsg: [
-    'It signs the payment. You check it once more before it goes out.',
-    '用于签署付款。发出前您可再次核对。',
-    '用於簽署付款。發出前您可再次核對。',
-    '送金に署名します。送信前にもう一度確認できます。',
+    'Your password signs the payment. You check it once more before it goes out.',
+    '请输入密码以签署付款。发出前您可再次核对。',
+    '請輸入密碼以簽署付款。發出前您可再次核對。',
+    'パスワードを入力して送金に署名します。送信前にもう一度確認できます。',
   ],
   signingTx: ['Signing', '正在签名', '正在簽名', '署名しています'],
   singFail: ['Not signed', '签名失败', '簽名失敗', '署名できませんでした'],
@@ -46,7 +46,7 @@ const form = {
     'This coin’s wallet is not on this phone.',
     '该币种所属的钱包不在本手机上。',
     '該幣種所屬的錢包不在本手機上。',
-    'この通貨のウォレットは、この端末にありません。',
+    'このコインのウォレットは、この端末にありません。',
   ],
   noEnoughInfo: ['Please check your entries', '请检查输入内容', '請檢查輸入內容', '入力内容を確認してください'],
   noEnoughInfoMsg: [
@@ -59,7 +59,7 @@ const form = {
 
 export const payment = {
   sendTxPage: {
-    title: ['Check and send', '核对并发送', '核對並發送', '確認して送信'],
+    title: ['Check and send', '核对并发送', '核對並傳送', '確認して送信'],
     expired: [
       'It expired before the network took it. Nothing was paid.',
       '交易在网络接收前已过期，未支付任何款项。',
@@ -72,7 +72,7 @@ export const payment = {
       '已被該地址的另一筆交易取代。',
       'このアドレスの別の取引に置き換えられました。',
     ],
-    sendTx: ['Send now', '立即发送', '立即發送', '送信する'],
+    sendTx: ['Send now', '立即发送', '立即傳送', '送信する'],
     sendFrom: ['From', '付款方', '付款方', '送金元'],
     sendTo: ['To', '收款方', '收款方', '送金先'],
     unbindWallet: [
@@ -82,7 +82,7 @@ export const payment = {
       '（この端末にないウォレット）',
     ],
     fee: ['Fee', '手续费', '手續費', '手数料'],
-    maxFee: ['Fee, at most', '手续费上限', '手續費上限', '手数料（上限）'],
+    maxFee: ['Maximum fee', '手续费上限', '手續費上限', '手数料（上限）'],
     total: ['Total', '合计', '合計', '合計'],
     reportedTo: ['Reported to', '付款通知', '付款通知', '通知先'],
     /** With the token's number of decimals, and the server's name. */
@@ -103,7 +103,7 @@ export const payment = {
     decimalsDiffer: [
       'The servers contradict each other about the decimals of {}. Until they agree, no amount of it is certain, and none can be sent.',
       '各服务器提供的 {} 小数位数不一致。在其一致之前，金额无法确定，因此不能发送。',
-      '各伺服器提供的 {} 小數位數不一致。在其一致之前，金額無法確定，因此不能發送。',
+      '各伺服器提供的 {} 小數位數不一致。在其一致之前，金額無法確定，因此不能傳送。',
       '{} の小数点以下の桁数がサーバーによって異なります。一致するまで金額が確定しないため、送金できません。',
     ],
     decimalsCorrected: [
@@ -112,9 +112,9 @@ export const payment = {
       '本手機中 {} 的小數位數有誤，現已更正。請重新輸入金額。',
       'この端末の {} の小数点以下の桁数が誤っていたため、修正しました。金額をもう一度入力してください。',
     ],
-    sendingTx: ['Sending', '正在发送', '正在發送', '送信しています'],
-    sendSuccess: ['Sent', '已发送', '已發送', '送信しました'],
-    notSent: ['Not sent', '未能发送', '未能發送', '送信できませんでした'],
+    sendingTx: ['Sending', '正在发送', '正在傳送', '送信しています'],
+    sendSuccess: ['Sent', '已发送', '已傳送', '送信しました'],
+    notSent: ['Not sent', '未能发送', '未能傳送', '送信できませんでした'],
     unclear: ['No clear answer', '未收到明确答复', '未收到明確答覆', '明確な応答がありません'],
     samePayment: [
       'A payment of the same amount to the same address still waits for its confirmation. Pay once more?',
@@ -135,16 +135,16 @@ export const payment = {
       'ネットワークが拒否した送金が、あとから受け付けられる可能性があります：{}。もう一度支払いますか？',
     ],
     notNoted: [
-      'Nothing was sent: the payment could not be noted on this phone.',
-      '未发送任何款项：无法在本手机上记录这笔付款。',
-      '未發送任何款項：無法在本手機上記錄這筆付款。',
-      '送金していません。この端末に記録できませんでした。',
+      'Nothing was sent: the payment could not be saved on this phone. Please create it again.',
+      '未发送任何款项：无法在本机上保存这笔付款，请重新创建。',
+      '未傳送任何款項：無法在本機上儲存這筆付款，請重新建立。',
+      '送金していません。この端末に保存できませんでした。もう一度作成してください。',
     ],
     notRecorded: [
-      'Nothing was sent: this phone has no room left to note the payment. Free some space, then try again.',
-      '未发送任何款项：手机存储空间不足，无法记录付款。请释放空间后重试。',
-      '未發送任何款項：手機儲存空間不足，無法記錄付款。請釋放空間後重試。',
-      '送金していません。端末の空き容量が足りず、記録できませんでした。空き容量を増やしてから再試行してください。',
+      'Nothing was sent: this phone has no room left to save the payment. Delete photos or apps, then try again. Don’t clear the data of this app or of the browser: your wallets are in it.',
+      '未发送任何款项：手机存储空间不足，无法保存这笔付款。请删除照片或其他应用后重试。切勿清除本应用或浏览器的数据：您的钱包就保存在其中。',
+      '未傳送任何款項：手機儲存空間不足，無法儲存這筆付款。請刪除照片或其他應用程式後重試。切勿清除本應用程式或瀏覽器的資料：您的錢包就儲存在其中。',
+      '送金していません。端末の空き容量が足りず、送金を保存できませんでした。写真やほかのアプリを削除してから再試行してください。このアプリやブラウザのデータは消去しないでください。ウォレットも消えます。',
     ],
     noAnswer: [
       'The network gave no clear answer. The payment may be on its way: look at your transactions before you pay again.',
@@ -166,21 +166,21 @@ export const payment = {
       'この送金はすでに完了しています。',
     ],
     tryDuplicateSendTx: [
-      'This payment was handed in before and waits for its confirmation. Handing it in again pays nothing twice.',
+      'This payment was sent before and waits for its confirmation. Sending it again can’t pay twice.',
       '这笔付款已提交，正在等待确认。重新提交不会重复付款。',
       '這筆付款已提交，正在等待確認。重新提交不會重複付款。',
       'この送金は送信済みで、承認を待っています。もう一度送信しても、二重に支払われることはありません。',
     ],
-    sendRemain: ['Hand in again', '重新提交', '重新提交', 'もう一度送信'],
+    sendRemain: ['Send again', '重新提交', '重新提交', 'もう一度送信'],
     conflictNonce: [
       'Another payment from this address still waits for its confirmation. This one may take its place.',
       '该地址还有一笔付款正在等待确认，本次付款可能会取代它。',
       '該地址還有一筆付款正在等待確認，本次付款可能會取代它。',
       'このアドレスからの別の送金が承認を待っています。今回の送金がそれに置き換わる可能性があります。',
     ],
-    ifSendContinue: ['Send anyway?', '仍要发送吗？', '仍要發送嗎？', 'それでも送信しますか？'],
-    sendContinue: ['Send', '发送', '發送', '送信'],
-    cancelSend: ['Do not send', '不发送', '不發送', '送信しない'],
+    ifSendContinue: ['Send anyway?', '仍要发送吗？', '仍要傳送嗎？', 'それでも送信しますか？'],
+    sendContinue: ['Send', '发送', '傳送', '送信'],
+    cancelSend: ['Do not send', '不发送', '不傳送', '送信しない'],
     nonceDifferent: [
       'Another payment was made in the meantime. Please create this one again ',
       '期间已有其他付款，请重新创建本次付款 ',
@@ -200,7 +200,7 @@ export const payment = {
     incorrectAddressMsg2: [
       ', not the address of this payment. Do not send before you know why.',
       '，与本次付款的地址不同。查明原因前请勿发送。',
-      '，與本次付款的地址不同。查明原因前請勿發送。',
+      '，與本次付款的地址不同。查明原因前請勿傳送。',
       ' です。この送金のアドレスとは異なります。理由が分かるまで送信しないでください。',
     ],
     incorrectAlertButton: ['I will check', '我会核对', '我會核對', '確認します'],
@@ -214,21 +214,21 @@ export const payment = {
     sendFail: [
       'The transaction could not be sent.',
       '交易发送失败。',
-      '交易發送失敗。',
+      '交易傳送失敗。',
       '取引を送信できませんでした。',
     ],
-    verifyFail: ['Nothing was sent', '未发送任何款项', '未發送任何款項', '送金していません'],
+    verifyFail: ['Nothing was sent', '未发送任何款项', '未傳送任何款項', '送金していません'],
     cannotGetNonce: [
-      'The number of past transactions could not be read.',
-      '无法获取交易序号。',
-      '無法取得交易序號。',
-      '取引番号を取得できませんでした。',
+      'The network did not tell the number of your next payment. Please try again.',
+      '无法获取交易序号，请重试。',
+      '無法取得交易序號，請重試。',
+      '取引番号を取得できませんでした。もう一度お試しください。',
     ],
     cannotGetSequence: [
-      "The account's sequence number could not be read.",
-      '无法获取账户序列号。',
-      '無法取得帳戶序號。',
-      'アカウントのシーケンス番号を取得できませんでした。',
+      'The network did not tell the number of your next payment. Please try again.',
+      '无法获取交易序号，请重试。',
+      '無法取得交易序號，請重試。',
+      '取引番号を取得できませんでした。もう一度お試しください。',
     ],
     sequenceDifferent: [
       'The account has made another transaction since this one was created. Please create it again.',
@@ -246,7 +246,7 @@ export const payment = {
       'Another transaction already spends these coins. Please refresh and create the payment again.',
       '另一笔交易已使用了这些余额，请刷新后重新创建付款。',
       '另一筆交易已使用了這些餘額，請重新整理後再建立付款。',
-      '別の取引がすでにこの残高を使用しています。更新してから、もう一度支払いを作成してください。',
+      '別の取引がすでにこの残高を使用しています。更新してから、送金を作り直してください。',
     ],
     feeAbovePayment: [
       'The network fee of up to {} is higher than the payment itself.',
@@ -258,6 +258,12 @@ export const payment = {
   },
   paymentETHPage: {
     ...form,
+    inputPasswordMsg: [
+      'It signs what this page shows.',
+      '用于签署本页显示的内容。',
+      '用於簽署本頁顯示的內容。',
+      'この画面に表示されている内容に署名します。',
+    ],
     notEnoughBalance: ['More than you have', '余额不足', '餘額不足', '残高が足りません'],
     validBalance: ['available', '可用', '可用', '利用可能'],
     createTxFailMsg: [
@@ -269,8 +275,8 @@ export const payment = {
     noGas: ['Not enough for the fee', '手续费不足', '手續費不足', '手数料が足りません'],
     noGasMsg: ['Amount and fee together need', '金额与手续费合计需要', '金額與手續費合計需要', '金額と手数料の合計'],
     noGasMsgToken: ['The fee may need up to', '手续费最多需要', '手續費最多需要', '必要な手数料（最大）'],
-    txSpeedVerySlow: ['Slow', '慢', '慢', '低速'],
-    txSpeedSlow: ['Low', '较慢', '較慢', 'やや遅い'],
+    txSpeedVerySlow: ['Slowest', '最慢', '最慢', '最も遅い'],
+    txSpeedSlow: ['Slow', '慢', '慢', '遅い'],
     txSpeedNormal: ['Standard', '标准', '標準', '標準'],
     txSpeedFast: ['Fast', '快', '快', '高速'],
     txSpeedVeryFast: ['Fastest', '最快', '最快', '最速'],
@@ -359,12 +365,12 @@ export const payment = {
       '您的餘額由許多小額收款組成，無法一次全部轉出。請先轉出不超過 {}，再轉出其餘部分。',
       '残高が多数の少額入金からなるため、一度には送れません。まず {} 以下を送り、残りは後で送ってください。',
     ],
-    txfeeNoEnough: ['Not enough for the fee', '手续费不足', '手續費不足', '手数料が足りません'],
+    txfeeNoEnough: ['The fee can’t be paid', '无法支付手续费', '無法支付手續費', '手数料を支払えません'],
     txfeeNoEnoughInfo: [
-      ' pays the fee, and you have too little of it.',
-      ' 余额不足以支付手续费。',
-      ' 餘額不足以支付手續費。',
-      ' の残高が手数料に足りません。',
+      ' pays the fee. You have too little of it, or the network does not answer.',
+      ' 用于支付手续费：余额不足，或网络无响应。',
+      ' 用於支付手續費：餘額不足，或網路沒有回應。',
+      ' で手数料を支払います。残高が足りないか、ネットワークが応答していません。',
     ],
   },
   PaymentTRX: {
@@ -388,10 +394,10 @@ export const payment = {
     ],
     onFeeLimit: ['The fee is above your limit', '手续费超出上限', '手續費超出上限', '手数料が上限を超えています'],
     onFeeLimitC: [
-      'The network would take more than the fee limit. Try again later.',
-      '网络所需手续费高于上限，请稍后再试。',
-      '網路所需手續費高於上限，請稍後再試。',
-      'ネットワークの手数料が上限を超えています。後でもう一度お試しください。',
+      'The network would take more than the fee limit. Raise the limit, or try again later.',
+      '网络所需手续费高于上限。请提高上限，或稍后再试。',
+      '網路所需手續費高於上限。請提高上限，或稍後再試。',
+      'ネットワークの手数料が上限を超えています。上限を上げるか、後でもう一度お試しください。',
     ],
   },
   paymentZECPage: {
@@ -428,7 +434,7 @@ export const payment = {
     accountNotActivityMsg: [
       'It can send once it has received more than 20 XRP.',
       '收到超过 20 XRP 后即可发送。',
-      '收到超過 20 XRP 後即可發送。',
+      '收到超過 20 XRP 後即可傳送。',
       '20 XRP を超える額を受け取ると送金できます。',
     ],
     accountActivityNotConfirm: [

@@ -24,14 +24,14 @@ export const sharedAddress = {
     mylogo: ['Mine', '我的', '我的', '自分'],
 
     // Creating
-    partnerKey: ['Partner’s public key', '共管人公钥', '共管人公鑰', '管理者の公開鍵'],
+    partnerKey: ['Partner’s public key', '共管人公钥', '共管人公鑰', '共同管理者の公開鍵'],
     invalidKey: ['This is no public key', '这不是有效的公钥', '這不是有效的公鑰', '公開鍵ではありません'],
     keyRepeat: ['This key is listed twice', '该公钥重复', '該公鑰重複', 'この鍵は重複しています'],
     addPublicKeyTip: [
       'Each partner needs a valid public key of their own.',
       '请为每位共管人填写有效且不重复的公钥。',
       '請為每位共管人填寫有效且不重複的公鑰。',
-      '管理者ごとに、重複しない有効な公開鍵が必要です。',
+      '共同管理者ごとに、重複しない有効な公開鍵が必要です。',
     ],
     tagInputPrompt: [
       'Please fill in every label.',
@@ -57,7 +57,7 @@ export const sharedAddress = {
       'Your backup words alone don’t bring this address back: that takes all partners’ public keys. Share it with them before anybody pays to it.',
       '仅凭助记词无法恢复此地址，还需要所有共管人的公钥。收款前请先分享给他们。',
       '僅憑助記詞無法恢復此地址，還需要所有共管人的公鑰。收款前請先分享給他們。',
-      'このアドレスは復元フレーズだけでは戻せず、全員の公開鍵が必要です。入金の前に共同管理者と共有してください。',
+      'このアドレスはリカバリーフレーズだけでは戻せず、共同管理者全員の公開鍵が必要です。入金の前に共有してください。',
     ],
     confirmCreateButton: ['Add to the wallet', '添加到钱包', '新增至錢包', 'ウォレットに追加'],
     createAddressErr: [
@@ -68,14 +68,14 @@ export const sharedAddress = {
     ],
 
     // Sharing
-    shareTitle: ['Share with partners', '分享给共管人', '分享給共管人', '管理者と共有'],
+    shareTitle: ['Share with partners', '分享给共管人', '分享給共管人', '共同管理者と共有'],
     noShareCode: [
       'This address lacks something that its code needs.',
       '该地址信息不完整，无法生成二维码。',
       '該地址資訊不完整，無法產生 QR 碼。',
       '情報が足りないため、コードを作成できません。',
     ],
-    addAddressPageTitle: ['Shared address', '多签地址', '多簽地址', 'マルチシグアドレス'],
+    addAddressPageTitle: ['Multisig address', '多签地址', '多簽地址', 'マルチシグアドレス'],
     addButtonTitle: ['Add to the wallet', '添加到钱包', '新增至錢包', 'ウォレットに追加'],
     notPartner: [
       'None of these keys is this wallet’s',
@@ -92,7 +92,7 @@ export const sharedAddress = {
     ],
 
     // A partner
-    signMultiPageTitle: ['Sign as a partner', '共管人签名', '共管人簽名', '管理者として署名'],
+    signMultiPageTitle: ['Sign as a partner', '共管人签名', '共管人簽名', '共同管理者として署名'],
     checking: [
       'Checking the request with the address’s coins',
       '正在根据该地址的币核对请求',
@@ -112,11 +112,16 @@ export const sharedAddress = {
       '請求缺少金額或待簽名的內容。',
       'リクエストに金額または署名する内容がありません。',
     ],
-    signedTitle: ['Your signature', '您的签名', '您的簽名', 'あなたの署名'],
+    signedTitle: ['Your signature', '您的签名', '您的簽名', '署名しました'],
 
     // Collecting signatures
     requestMultiPageTitle: ['Collect signatures', '收集签名', '收集簽名', '署名を集める'],
-    signqrcode: ['Partners scan this to sign', '请共管人扫码签名', '請共管人掃碼簽名', '管理者が読み取って署名します'],
+    signqrcode: [
+      'Partners scan this to sign',
+      '请共管人扫码签名',
+      '請共管人掃碼簽名',
+      '共同管理者が読み取って署名します',
+    ],
     invitationSign: ['Scan their signatures', '扫描他们的签名', '掃描他們的簽名', '署名を読み取る'],
     signText: ['Signature ', '签名 ', '簽名 ', '署名 '],
     partnerTag: ['By ', '签名人：', '簽名人：', '署名者: '],
@@ -127,7 +132,7 @@ export const sharedAddress = {
       '您的簽名在最後輸入密碼時加入。',
       '自分の署名は、最後にパスワードで追加します。',
     ],
-    createTxButtonTitle: ['Complete the payment', '完成付款', '完成付款', '送金を完成させる'],
+    createTxButtonTitle: ['Complete the payment', '完成付款', '完成付款', '送金を完了する'],
     invalidData: [
       'This is no partner’s signature for this payment.',
       '这不是共管人对这笔付款的签名。',
@@ -179,13 +184,13 @@ export const sharedAddress = {
       'Next, send more than 100 TRX to this address and activate it. Then you can share it with the partners.',
       '接下来请向此地址转入 100 TRX 以上并激活，之后即可分享给共管人。',
       '接下來請向此地址轉入 100 TRX 以上並啟用，之後即可分享給共管人。',
-      '次に、このアドレスへ 100 TRX より多く送って有効化してください。その後、管理者と共有できます。',
+      '次に、このアドレスへ 100 TRX より多く送って有効化してください。その後、共同管理者と共有できます。',
     ],
     ownerKeyTip: [
-      'The wallet that created this account keeps its owner key. With that key alone one can change the partners and move all that the account holds.',
-      '创建此账户的钱包保留其所有者密钥。仅凭该密钥即可更换共管人并转出全部资产。',
-      '建立此帳戶的錢包保留其擁有者金鑰。僅憑該金鑰即可更換共管人並轉出全部資產。',
-      '作成したウォレットがオーナー鍵を保持します。その鍵だけで管理者の変更や全資産の移動ができます。',
+      'The wallet that creates this account keeps its owner key. With that key alone it can change the partners and move everything, without their signatures. Join only if you trust its owner.',
+      '创建此账户的钱包持有所有者密钥：无需共管人签名，仅凭该密钥即可更换共管人并转出全部资产。请仅在信任创建者时加入。',
+      '建立此帳戶的錢包持有擁有者金鑰：無需共管人簽名，僅憑該金鑰即可更換共管人並轉出全部資產。請僅在信任建立者時加入。',
+      'このアカウントを作成したウォレットがオーナー鍵を持ちます。共同管理者の署名がなくても、その鍵だけで共同管理者の変更や全資産の移動ができます。作成者を信頼できる場合にだけ参加してください。',
     ],
     activityTitle: ['Activate the account', '激活账户', '啟用帳戶', 'アカウントの有効化'],
     activityFee: ['Network fee', '网络手续费', '網路手續費', 'ネットワーク手数料'],
@@ -198,10 +203,10 @@ export const sharedAddress = {
     ],
     activitying: ['Activating', '正在激活', '正在啟用', '有効化しています'],
     activityErr: [
-      'The network has not confirmed the activation',
-      '网络尚未确认激活',
-      '網路尚未確認啟用',
-      '有効化を確認できませんでした',
+      'Not confirmed yet. Trying again can’t pay twice',
+      '尚未确认，重试不会重复付费',
+      '尚未確認，重試不會重複付費',
+      'まだ確認できません。やり直しても二重には支払われません',
     ],
     activitySuc: ['Activated', '已激活', '已啟用', '有効化しました'],
     deleteTitle: ['Remove from this wallet', '从钱包中移除', '從錢包中移除', 'ウォレットから外す'],

@@ -13,7 +13,7 @@ export const stableToken = {
       'The network does not clearly tell which request is yours, so it can’t be confirmed now. Try again later, or through another server.',
       '网络未能明确指出哪个申请是您的，暂时无法确认。请稍后重试，或更换服务器。',
       '網路未能明確指出哪個申請是您的，暫時無法確認。請稍後重試，或更換伺服器。',
-      'どの申請があなたのものか確認できないため、今は承認できません。後で、または別のサーバーで再試行してください。',
+      'どの申請がご自身のものか確認できないため、今は確定できません。後で、または別のサーバーで再試行してください。',
     ],
     totalAmount: ['Total supply', '发行总量', '發行總量', '総発行量'],
     proxyAdmin: ['Proxy admin', '代理层管理员', '代理層管理員', 'プロキシ管理者'],
@@ -61,15 +61,15 @@ export const stableToken = {
     sweepAccount: ['Sweep an account', '归集账户', '歸集帳戶', 'アカウントの回収'],
     changeAdmin: ['Change the admin', '更换管理员', '更換管理員', '管理者の変更'],
     notOnChain: [
-      'The network doesn’t list this transaction yet. Handing it in again runs nothing twice.',
+      'The network doesn’t list this transaction yet. Sending it again runs nothing twice.',
       '网络上尚未查到这笔交易。重新提交不会重复执行。',
       '網路上尚未查到這筆交易。重新提交不會重複執行。',
       'この取引はまだネットワークで見つかりません。もう一度送信しても、二重に実行されることはありません。',
     ],
     stageInit: ['Not yet requested', '尚未申请', '尚未申請', '未申請'],
-    stageSendApplicationTx: ['Request sent', '申请已发送', '申請已送出', '申請を送信済み'],
+    stageSendApplicationTx: ['Request sent', '申请已发送', '申請已傳送', '申請を送信済み'],
     stageApplicationTxConfirmed: ['Ready to confirm', '等待确认', '等待確認', '確定待ち'],
-    stageSendConfirmTx: ['Confirmation sent', '确认已发送', '確認已送出', '確定を送信済み'],
+    stageSendConfirmTx: ['Confirmation sent', '确认已发送', '確認已傳送', '確定を送信済み'],
     stageConfirmTxConfirmed: ['Done', '已完成', '已完成', '完了'],
     stageApplicationTxRunFail: ['The request failed', '申请失败', '申請失敗', '申請に失敗しました'],
     stageConfirmTxRunFail: ['The confirmation failed', '确认失败', '確認失敗', '確定に失敗しました'],
@@ -124,7 +124,7 @@ export const stableToken = {
     couldBurnAmount: ['You can burn', '可销毁', '可銷毀', '焼却できる数量'],
     signAction: ['Sign the request', '签名申请', '簽署申請', '申請に署名'],
     submitConfirmTx: ['Sign', '签名', '簽署', '署名'],
-    sendTx: ['Check and send', '核对并发送', '核對並送出', '確認して送信'],
+    sendTx: ['Check and send', '核对并发送', '核對並傳送', '確認して送信'],
     sweepAim: ['Account to sweep', '被归集的账户', '被歸集的帳戶', '回収するアカウント'],
     recoveryAddress: ['Its tokens go to', '代币转入地址', '代幣轉入地址', 'トークンの移動先'],
     sweepPartsTip: [
@@ -142,7 +142,7 @@ export const stableToken = {
     sweepAccountMsg: [
       'With your signature, the sweep admin can move all {} of this address to any other, now or later. You cannot take it back.',
       '有了您的签名，归集管理员现在或以后都可以把此地址的全部 {} 转到任意地址。签名无法撤回。',
-      '有了您的簽章，歸集管理員現在或日後都可以把此地址的全部 {} 轉到任意地址。簽章無法撤回。',
+      '有了您的簽名，歸集管理員現在或日後都可以把此地址的全部 {} 轉到任意地址。簽名無法撤回。',
       '署名を渡すと、回収管理者はこのアドレスの {} をいつでもすべて別のアドレスへ移せます。取り消しはできません。',
     ],
     sweepSign: ['Sign my consent', '签名授权', '簽署授權', '同意に署名'],
@@ -150,13 +150,13 @@ export const stableToken = {
     copySweepSign: [
       'Copy the signature and give it to the sweep admin.',
       '请复制签名并交给归集管理员。',
-      '請複製簽章並交給歸集管理員。',
+      '請複製簽名並交給歸集管理員。',
       '署名をコピーして回収管理者に渡してください。',
     ],
-    copySingResult: ['Copy the signature', '复制签名', '複製簽章', '署名をコピー'],
+    copySingResult: ['Copy the signature', '复制签名', '複製簽名', '署名をコピー'],
 
     // Paused tokens and frozen addresses
-    frozenStateFrozenIn: ['Receiving is blocked', '已冻结转入', '已凍結轉入', '受け取りが凍結されています'],
+    frozenStateFrozenIn: ['Receiving is blocked', '已冻结转入', '已凍結轉入', '受け取りを凍結'],
     aimAddressState: ['State of the receiver', '收款地址状态', '收款地址狀態', '送金先の状態'],
     contractIsPaused: ['The token is paused', '代币已暂停', '代幣已暫停', 'トークンは停止中です'],
     canNotDoThisWhenPaused: [
@@ -165,7 +165,7 @@ export const stableToken = {
       '發行方已暫停所有轉帳。',
       '発行者がすべての送金を一時停止しています。',
     ],
-    frozenStateFrozenOut: ['Sending is blocked', '已冻结转出', '已凍結轉出', '送金が凍結されています'],
+    frozenStateFrozenOut: ['Sending is blocked', '已冻结转出', '已凍結轉出', '送金を凍結'],
     currentUserState: ['State of your address', '您的地址状态', '您的地址狀態', 'アドレスの状態'],
     canNotDoThis: [
       'so this is not possible now',

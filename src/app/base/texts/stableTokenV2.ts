@@ -39,7 +39,7 @@ export const stableTokenV2 = {
     'This role is offered to you.',
     '有人将该角色转交给您。',
     '有人將該角色轉交給您。',
-    'この権限があなたに譲渡されようとしています。',
+    'この権限が譲渡されようとしています。受け入れるか選んでください。',
   ],
   roleRenounced: [
     'Nobody holds this role any more.',
@@ -70,7 +70,7 @@ export const stableTokenV2 = {
   setFrozenState: ['New state', '新状态', '新狀態', '新しい状態'],
   wipeAccount: ['Wipe an account', '清除账户', '清除帳戶', 'アカウントの消去'],
   stageWaitingSignActionTx: ['Waiting for signatures', '等待签名', '等待簽署', '署名待ち'],
-  stageSendActionTx: ['Sent', '已发送', '已送出', '送信済み'],
+  stageSendActionTx: ['Sent', '已发送', '已傳送', '送信済み'],
   stageActionTxConfirmed: ['Done', '已完成', '已完成', '完了'],
   stageActionTxRunFail: ['Failed', '执行失败', '執行失敗', '失敗しました'],
 
@@ -123,11 +123,11 @@ export const stableTokenV2 = {
   ],
   adminWillChangeToAddress: ['The role goes to', '角色将转交给', '角色將轉交給', '権限の譲渡先'],
   requestWillEffectWhen: ['Can be completed from', '可完成时间', '可完成時間', '確定できる日時'],
-  signAndSend: ['Sign and send', '签名并发送', '簽署並送出', '署名して送信'],
+  signAndSend: ['Sign and send', '签名并发送', '簽名並傳送', '署名して送信'],
   sendTimeout: [
     'The action may be on its way. Look at its stage in the list before you run it again.',
     '操作可能已发出。再次执行之前，请先在列表中查看其进度。',
-    '操作可能已送出。再次執行之前，請先在清單中查看其進度。',
+    '操作可能已傳送。再次執行之前，請先在清單中查看其進度。',
     '操作はすでに送信されている可能性があります。やり直す前に、一覧で進行状況を確認してください。',
   ],
   actionTx: ['Transaction', '交易', '交易', '取引'],
@@ -135,7 +135,7 @@ export const stableTokenV2 = {
   // An admin that is a multisig account
   adminAction: ['Admin action', '管理员操作', '管理員操作', '管理者の操作'],
   actingAccount: [
-    'Shared account that acts',
+    'Multisig account that acts',
     '执行操作的多签账户',
     '執行操作的多簽帳戶',
     '操作を行うマルチシグアカウント',
@@ -143,8 +143,8 @@ export const stableTokenV2 = {
   multisigActionSig: ['Sign an admin action', '签署管理员操作', '簽署管理員操作', '管理者の操作に署名'],
   partnersSignFirst: [
     'Nothing is sent yet. Once enough partners have signed, a wallet on this phone sends the action and pays the fee.',
-    '现在不会发送。足够多的成员签名后，由本机的一个钱包发送操作并支付手续费。',
-    '現在不會送出。足夠多的成員簽署後，由本機的一個錢包送出操作並支付手續費。',
+    '现在不会发送。足够多的共管人签名后，由本机的一个钱包发送操作并支付手续费。',
+    '現在不會傳送。足夠多的共管人簽名後，由本機的一個錢包傳送操作並支付手續費。',
     'まだ送信されません。必要な人数が署名したら、この端末のウォレットが操作を送信し、手数料を支払います。',
   ],
   setNonce: ['Set the nonce manually', '手动设置 Nonce', '手動設定 Nonce', 'Nonce を手動で設定'],
@@ -152,12 +152,12 @@ export const stableTokenV2 = {
   deleteOrderWarning: [
     'It leaves this phone with its signatures. What has been sent already is not called back.',
     '该操作及其签名将从本机删除。已发送的交易不会被撤回。',
-    '該操作及其簽章將從本機刪除。已送出的交易不會被撤回。',
+    '該操作及其簽名將從本機刪除。已傳送的交易不會被撤回。',
     '操作と署名がこの端末から削除されます。送信済みの取引は取り消されません。',
   ],
 
   // States of an address
   frozenStateNone: ['Not frozen', '未冻结', '未凍結', '凍結なし'],
   frozenStateNow: [' (now)', '（当前）', '（目前）', '（現在）'],
-  frozenStateFrozenAll: ['Fully blocked', '已冻结转入和转出', '已凍結轉入和轉出', '送金と受け取りが凍結されています'],
+  frozenStateFrozenAll: ['Fully blocked', '已冻结转入和转出', '已凍結轉入和轉出', '送金・受け取りを凍結'],
 } as const satisfies Record<string, Text>

@@ -19,15 +19,15 @@ export const walletTab = {
     ],
     addWallet: ['Add a wallet', '添加钱包', '新增錢包', 'ウォレットを追加'],
     clickToCreate: [
-      'Create a new one or recover your own',
+      'Create a wallet or recover your own',
       '新建钱包，或恢复已有的钱包',
-      '建立新錢包，或復原既有的錢包',
-      '新しく作成するか、お持ちのものを復元します',
+      '建立新錢包，或恢復既有的錢包',
+      'ウォレットを作成するか、お持ちのものを復元します',
     ],
     clickToBind: [
       'Create, recover or bind one',
       '新建、恢复或绑定钱包',
-      '建立、復原或綁定錢包',
+      '建立、恢復或綁定錢包',
       '作成、復元、または連携します',
     ],
     total: ['Total', '总资产', '總資產', '合計'],
@@ -64,7 +64,7 @@ export const walletTab = {
     pleaseCreateTxFromHDWallet: [
       'Start the payment in this app first, then scan the signed code where it asks for it.',
       '请先在本应用中发起转账，再在提示处扫描已签名的二维码。',
-      '請先在本應用中發起轉帳，再於提示處掃描已簽名的 QR 碼。',
+      '請先在本應用程式中發起轉帳，再於提示處掃描已簽名的 QR 碼。',
       '先にこのアプリで送金を始め、求められた画面で署名済みのコードを読み取ってください。',
     ],
     noWalletForCode: [

@@ -5,10 +5,10 @@ const passwordForm = {
   passwordConfirmTips: ['Repeat the password', '重复密码', '重複密碼', 'パスワード（確認）'],
   passwordConfirmInputTips: ['Once more', '再输入一次', '再輸入一次', 'もう一度'],
   passwordErrorMsg: [
-    'Use at least 10 characters of three kinds: small letters, capitals, digits, symbols. Type the same password twice.',
-    '密码至少 10 个字符，并包含小写字母、大写字母、数字、符号中的三种。两次输入须一致。',
-    '密碼至少 10 個字元，並包含小寫字母、大寫字母、數字、符號中的三種。兩次輸入須一致。',
-    '10 文字以上で、小文字・大文字・数字・記号のうち 3 種類を使ってください。2 回とも同じパスワードを入力します。',
+    'At least 10 characters, with capitals, small letters and digits. Type the same password twice.',
+    '至少 10 个字符，包含大写字母、小写字母和数字。两次输入须一致。',
+    '至少 10 個字元，包含大寫字母、小寫字母和數字。兩次輸入須一致。',
+    '10 文字以上で、大文字・小文字・数字を入れ、同じパスワードを 2 回入力してください。',
   ],
   walletNameTips: ['Name', '名称', '名稱', '名前'],
 } as const satisfies Texts[string]
@@ -16,7 +16,12 @@ const passwordForm = {
 /** Wallets come, are kept and go. */
 export const wallets = {
   hdWalletHomePage: {
-    welcome: ['Your coins, your keys', '您的币，您的密钥', '您的幣，您的金鑰', 'あなたのコイン、あなたの鍵'],
+    welcome: [
+      'Your coins, your keys',
+      '您的资产，密钥由您掌管',
+      '您的資產，金鑰由您掌管',
+      'あなたのコイン、あなたの鍵',
+    ],
     onlyYou: [
       'Twelve words and a password open a wallet',
       '十二个助记词加一个密码即可打开钱包',
@@ -32,7 +37,7 @@ export const wallets = {
       '用原有的十二個助記詞和密碼',
       '12 個の単語とパスワードから',
     ],
-    readProtocol: ['I agree to the', '我同意', '我同意', '同意します：'],
+    readProtocol: ['I agree to the', '我同意', '我同意', '次の規約に同意します：'],
     protocolName: ['User agreement', '用户协议', '使用者協議', '利用規約'],
   },
   mnemonicLanguage: {
@@ -42,7 +47,7 @@ export const wallets = {
     JA: ['Japanese', '日文', '日文', '日本語'],
   },
   createWalletPage: {
-    genMnemonic: ['Backup words', '助记词', '助記詞', 'バックアップの単語'],
+    genMnemonic: ['Backup words', '助记词', '助記詞', 'リカバリーフレーズ'],
     copyMnemonicAttention: [
       'Write these words on paper, in this order, and show them to nobody.',
       '请按顺序把这些词抄在纸上，不要给任何人看。',
@@ -50,10 +55,10 @@ export const wallets = {
       'この順番どおりに紙に書き、誰にも見せないでください。',
     ],
     passwordNeededToo: [
-      'Another wallet also needs your wallet password to find the coins.',
-      '在其他钱包中恢复时，还需要您的钱包密码才能找到这些币。',
-      '在其他錢包中恢復時，還需要您的錢包密碼才能找到這些幣。',
-      'ほかのウォレットで復元するときは、ウォレットのパスワードも必要です。',
+      'The words alone don’t bring your coins back: you also need the password that you choose next. Other wallet apps call it the passphrase.',
+      '仅凭助记词无法找回资产，还需要您接下来设置的密码。其他钱包称之为“密语”（passphrase）。',
+      '僅憑助記詞無法找回資產，還需要您接下來設定的密碼。其他錢包稱之為「密語」（passphrase）。',
+      'コインを取り戻すには、単語のほかに、次に決めるパスワードも必要です。ほかのウォレットでは「パスフレーズ」と呼ばれます。',
     ],
     randomChange: ['Show different words', '换一组', '換一組', '別の単語にする'],
     saveTips: [
@@ -62,7 +67,7 @@ export const wallets = {
       '十二個詞都抄好了嗎？接下來請按順序點選。',
       '12 個の単語をすべて書きましたか？次に、順番どおりにタップします。',
     ],
-    toCheckButton: ['I wrote them down', '抄好了', '抄好了', '書きました'],
+    toCheckButton: ['I wrote them down', '已抄写', '已抄寫', '書き留めました'],
     backToCopy: ['Not yet', '还没有', '還沒有', 'まだです'],
     checkMnemonic: ['Check your words', '核对助记词', '核對助記詞', '単語の確認'],
     checkMnemonicTips: [
@@ -83,7 +88,7 @@ export const wallets = {
     skipCheck: ['Skip', '跳过', '略過', 'スキップ'],
 
     setWallet: ['New wallet', '新钱包', '新錢包', '新しいウォレット'],
-    defaultWalletNamePre: ['My ', '我的', '我的', 'マイ'],
+    defaultWalletNamePre: ['My ', '我的 ', '我的 ', 'マイ '],
     ...passwordForm,
     passwordInputTips: ['10 characters or more', '至少 10 个字符', '至少 10 個字元', '10 文字以上'],
     passwordRule: [
@@ -100,10 +105,10 @@ export const wallets = {
     ],
     passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [
-      'The password locks this phone’s copy and is part of your keys. Nobody can reset it: keep it with the twelve words.',
-      '密码用于锁住这部手机上的数据，也是密钥的一部分。没有人能重置它：请与十二个助记词一起保管。',
-      '密碼用於鎖住這部手機上的資料，也是金鑰的一部分。沒有人能重設它：請與十二個助記詞一起保管。',
-      'パスワードは端末内のデータを守り、鍵の一部にもなります。誰も再設定できません。12 個の単語と一緒に保管してください。',
+      'The password locks this phone’s copy and is part of your keys. Nobody can reset it. Write it down, too, and keep it apart from the words: whoever finds both has your coins.',
+      '密码用于锁住这部手机上的数据，也是密钥的一部分，没有人能重置它。请同样抄写下来，并与助记词分开保管：两者同时被人找到，资产就会被转走。',
+      '密碼用於鎖住這支手機上的資料，也是金鑰的一部分，沒有人能重設它。請同樣抄寫下來，並與助記詞分開保管：兩者同時被人找到，資產就會被轉走。',
+      'パスワードは端末内のデータを守り、鍵の一部にもなります。誰も再設定できません。これも書き留め、単語とは別の場所に保管してください。両方を見つけた人は、コインを持ち出せます。',
     ],
     createButton: ['Create the wallet', '创建钱包', '建立錢包', 'ウォレットを作る'],
     creatingWallet: ['Creating the wallet', '正在创建钱包', '正在建立錢包', 'ウォレットを作っています'],
@@ -113,7 +118,7 @@ export const wallets = {
     confirmResetPwButton: ['Set the password', '设置密码', '設定密碼', 'パスワードを設定'],
   },
   recoverWalletPage: {
-    inputMnemonic: ['Backup words', '助记词', '助記詞', 'バックアップの単語'],
+    inputMnemonic: ['Backup words', '助记词', '助記詞', 'リカバリーフレーズ'],
     inputBackupMnemonic: [
       'Type your twelve words in their order, or paste them all into one field.',
       '请按顺序输入十二个助记词，也可以一次全部粘贴。',
@@ -141,7 +146,7 @@ export const wallets = {
     cancelToCheck: ['Check them', '去核对', '去核對', '見直す'],
 
     inputWalletInfo: ['Recover a wallet', '恢复钱包', '恢復錢包', 'ウォレットの復元'],
-    defaultWalletNamePre: ['My ', '我的', '我的', 'マイ'],
+    defaultWalletNamePre: ['My ', '我的 ', '我的 ', 'マイ '],
     ...passwordForm,
     passwordInputTips: [
       'The password of this wallet',
@@ -173,7 +178,7 @@ export const wallets = {
       '查看某個地址的餘額和收支，但無法從這裡付款。',
       'アドレスの残高と入出金を確認できます。ここから送金はできません。',
     ],
-    defaultName: ['Observed wallet', '观察钱包', '觀察錢包', '閲覧用ウォレット'],
+    defaultName: ['Observed wallet', '观察钱包', '觀察錢包', '閲覧専用ウォレット'],
     walletNameTips: ['Name', '名称', '名稱', '名前'],
     coinAddress: ['Address', '地址', '地址', 'アドレス'],
     coinType: ['Coin', '币种', '幣種', 'コイン'],
@@ -209,7 +214,7 @@ export const wallets = {
     ],
   },
   backupMnemonicPage: {
-    backupMnemonic: ['Backup words', '助记词', '助記詞', 'バックアップの単語'],
+    backupMnemonic: ['Backup words', '助记词', '助記詞', 'リカバリーフレーズ'],
     mnemonic: ['Twelve words', '十二个助记词', '十二個助記詞', '12 個の単語'],
     whatIsMnemonic: [
       'With these words and the wallet password, anybody can take all coins. Look at them only where nobody watches.',
@@ -219,16 +224,16 @@ export const wallets = {
     ],
     qrCode: ['QR code', '二维码', 'QR 碼', 'QR コード'],
     whatIsQRCode: [
-      'It holds the same words. Scan it with ',
-      '其中包含同样的助记词。用另一部手机上的 ',
-      '其中包含同樣的助記詞。用另一部手機上的 ',
-      '同じ単語が入っています。別の端末の ',
+      'It holds the same words, so show it to nobody. Scan it with ',
+      '其中包含同样的助记词，请勿给任何人看。用另一部手机上的 ',
+      '其中包含同樣的助記詞，請勿給任何人看。用另一支手機上的 ',
+      '同じ単語が入っているため、誰にも見せないでください。別の端末の ',
     ],
     whatIsQRCode2: [
-      ' on another phone to recover the wallet there.',
-      ' 扫描即可在那里恢复钱包。',
-      ' 掃描即可在那裡恢復錢包。',
-      ' で読み取ると、そこでウォレットを復元できます。',
+      ' on another phone and enter the wallet password to recover the wallet there.',
+      ' 扫描并输入钱包密码，即可在那里恢复钱包。',
+      ' 掃描並輸入錢包密碼，即可在那裡恢復錢包。',
+      ' で読み取り、ウォレットのパスワードを入力すると、そこで復元できます。',
     ],
     showMnemonicPlease: ['Show the words', '显示助记词', '顯示助記詞', '単語を表示'],
     copyMnemonic: ['Copy the words', '复制助记词', '複製助記詞', '単語をコピー'],

@@ -100,7 +100,7 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
 
 /** Advice only: whether the balance pays the claim is asked when it is made. */
 function gasNotes({ ExchangeTag, ClaimToken }: OkuToErc20OkuOrder): string[] {
-  const advice = `${_t('T2TExchange.claimAttentionMsg')} ${minBalanceForFee(ExchangeTag)}.`
+  const advice = _t('T2TExchange.claimAttentionMsg').replace('{}', () => minBalanceForFee(ExchangeTag))
   const gas = ClaimToken?.GasToken
   if (!gas) return [advice]
   return [

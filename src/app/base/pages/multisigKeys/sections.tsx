@@ -42,7 +42,7 @@ export function MultiKeyTRXInfoView({ token, wallet }: Props) {
   const askToRemove = () =>
     page.showAlert(
       _t('manageHDWalletCoinPage.willUnbindCoin').replace('{}', () => account.ShowName),
-      `${_t('manageHDWalletCoinPage.willUnbindCoinMsg')}\n${_t('manageHDWalletCoinPage.willUnbindCoinMultiKeyTRX')}`,
+      _t('manageHDWalletCoinPage.willUnbindCoinMultiKeyTRX'),
       { text: _t('manageHDWalletCoinPage.cancelUnbindCoin'), style: 'cancel' },
       { text: _t('manageHDWalletCoinPage.unbindCoin'), style: 'destructive', onPress: () => void remove() },
     )

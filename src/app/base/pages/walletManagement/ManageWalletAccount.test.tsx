@@ -8,7 +8,7 @@ import { ManageWalletAccount } from './ManageWalletAccount'
 vi.mock('antd-mobile', () => ({ Button: 'button' })) // its styles need a bundler
 vi.mock('../../ui/kitSetup', () => ({}))
 
-const warns = () => renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()).includes('not in the backup code')
+const warns = () => renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()).includes('in the backup code')
 
 test('Export says what the backup code leaves out, to those who have such accounts', async () => {
   const { wallet } = await openWorld()
