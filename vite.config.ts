@@ -6,6 +6,7 @@ import { providerAsset } from './dev/bundle.ts'
 import { allServers } from './dev/index.ts'
 import { languagePacks } from './dev/languagePacks.ts'
 import { contentSecurityPolicy } from './dev/policy.ts'
+import { refreshPages } from './dev/refreshPages.ts'
 import { localServers } from './dev/servers.ts'
 import { serviceWorker } from './dev/serviceWorker.ts'
 import { readSettings } from './src/app/okuwallet/settings.ts'
@@ -60,6 +61,7 @@ const compileAhead: Plugin = {
 export default defineConfig({
   plugins: [
     react(),
+    refreshPages,
     settingsCheck,
     languagePacks(),
     preload,

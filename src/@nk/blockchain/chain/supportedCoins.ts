@@ -6,7 +6,7 @@ import type { CoinKey, WalletAccount } from '../wallet/WalletAccount'
 import { chainOfMainTokenName, chainOfMainTokenSymbol } from './blockchainTools'
 import type { Chain, CoinClass, TokenInfo, TokenKind } from './Chain'
 import { chains } from './chains'
-import { registered } from './registry'
+import { first, registered } from './registry'
 
 // What a wallet may hold: main coins, the tokens of the build, and those that the user added
 
@@ -85,7 +85,7 @@ function tokensOfBuild(): BuildTokens {
   if (known) return known
   const tables = Array.from(registered.values(), ({ tokens = {} }) => Object.values(tokens)).flat()
   const tokens = tables.flatMap((table) => [...Object.values(table.infos), ...buildTokens(table)])
-  const symbols = [...mainSymbols.split(' '), ...tokens.map(({ Symbol: symbol }) => symbol)]
+  const symbols = [...mainSymbols(), ...tokens.map(({ Symbol: symbol }) => symbol)]
   // The first entry counts
   const byKey = new Map(tokens.toReversed().map((info) => [tokenKey(info), info]))
   const all = { byKey, sounds: new Set(symbols.map(soundOf)) }
@@ -274,16 +274,23 @@ const priceSymbols: Readonly<Record<string, readonly string[]>> = {
   [chains.SelvoraChain[0]]: ['TAV'],
   [chains.SelvoraChain_Test[0]]: ['TAVTest'],
 }
-const mainSymbols =
-  'BTC ETH KEP USDT BCH BCHA LTC BSV XRP NMC XMR OKU TRX DOT BNB BNB(BEP20) BNB(BEP2) DOGE ZEC BSC HT SOL ETHTest TAV TAVTest APT MATIC'
+/** Also names that only the price service uses, and coins that the build leaves out. */
+const askedFirst =
+  'BTC ETH KEP USDT BCH BCHA LTC BSV XRP NMC XMR OKU TRX DOT BNB BNB(BEP20) BNB(BEP2) DOGE ZEC BSC HT SOL ETHTest TAV TAVTest APT MATIC'.split(
+    ' ',
+  )
+/** The main coins under the names of the price service. */
+function mainSymbols(): string[] {
+  const known = new Set(askedFirst.map(chainOfMainTokenSymbol))
+  const further = [...registered].filter(([chain]) => !priceSymbols[chain] && !known.has(chain))
+  return [...askedFirst, ...further.map(([, { names }]) => first(names.COIN_SYMBOL))]
+}
 
 /** The symbols whose prices a chain's table needs; without a chain, those of the main table. */
 export function supportCoinSymbolList(chain?: string | null): string[] {
-  const { COIN_SYMBOL, COIN_CONTRACT_VERSION } = BlockchainDef
-  const forks = [COIN_SYMBOL.ETHW, COIN_SYMBOL.ETF].filter((symbol) => symbol !== undefined)
-  const fixed = (chain && priceSymbols[chain]) || [...mainSymbols.split(' '), ...forks]
+  const fixed = (chain && priceSymbols[chain]) || mainSymbols()
   const kind = tokenKind(registered.get(chain && priceSymbols[chain] ? chain : chains.Ethereum[0])?.plainTokens)
   const tokens = kind ? [...Object.values(kind.infos), ...userTokens(kind)] : []
-  const stable = chain === chains.YChain[0] && tokenKind(COIN_CONTRACT_VERSION.YCST)
+  const stable = chain === chains.YChain[0] && tokenKind(BlockchainDef.COIN_CONTRACT_VERSION.YCST)
   return [...fixed, ...[...tokens, ...(stable ? userTokens(stable) : [])].map(({ Symbol: symbol }) => symbol)]
 }

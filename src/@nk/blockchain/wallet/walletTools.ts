@@ -7,8 +7,8 @@ import type { WalletAccount } from './WalletAccount'
 
 // Which coin of a wallet serves, asked by the names that exchange sites, payment orders and tasks use
 
-/** A chain's main coin is found under both of these, the chain's name and the coin's name. */
-const mainCoinTexts: { readonly [K in ChainKey]?: readonly [string, string] } = {
+/** A chain's main coin is found under these, the chain's name and the coin's name. Null: no partner knows the chain. */
+const mainCoinTexts: Readonly<Record<ChainKey, readonly string[] | null>> = {
   Bitcoin: ['BTC', 'BTCChain'],
   Ethereum: ['ETH', 'ETHChain'],
   Ethereum_Test: ['ETH_Test', 'ETHTestnetChain'],
@@ -35,6 +35,8 @@ const mainCoinTexts: { readonly [K in ChainKey]?: readonly [string, string] } = 
   EthereumFair: ['ETF', 'ETFChain'],
   Polygon: ['MATIC', 'Polygon'],
   AptosChain: ['APT', 'AptosChain APT'],
+  SelvoraChain: null,
+  SelvoraChain_Test: null,
 }
 const keys = Object.keys(mainCoinTexts) as ChainKey[]
 const chainName = (key: ChainKey): string => chains[key][0]
@@ -45,7 +47,8 @@ const unasked = [chainName('Ethereum_Test'), chainName('AptosChain')]
 function chainOfText(text: string): string | null {
   const key = keys.find(
     (one) =>
-      mainCoinTexts[one]!.includes(text) || [chainName(one), mainTokenNameOfChain(chainName(one))].includes(text),
+      mainCoinTexts[one] &&
+      [...mainCoinTexts[one], chainName(one), mainTokenNameOfChain(chainName(one))].includes(text),
   )
   return key ? chainName(key) : null
 }

@@ -16,30 +16,43 @@ export interface Section {
   readonly clears?: true
 }
 
-const all: readonly Section[] = [
-  { member: 'BtcNetwork', header: 'Bitcoin', stem: 'BTC', mostWallets: 0 },
-  { member: 'EthNetwork', header: 'Ethereum', stem: 'ETH', clears: true },
-  { member: 'JXNetwork', header: 'JX Chain', stem: 'JXC', clears: true },
-  { member: 'RUDANetwork', header: 'KEP Chain', stem: 'KEP', clears: true },
-  { member: 'YChainNetwork', header: 'Y Chain', stem: 'Y Chain' },
-  { member: 'BchNetwork', header: 'Bitcoin Cash', stem: 'BCH', mostWallets: 0 },
-  { member: 'BchANetwork', header: 'Bitcoin ABC', stem: 'BCHA', mostWallets: 0 },
-  { member: 'OmniNetwork', header: 'Omni', stem: 'OMNI', mostWallets: 0 },
-  { member: 'BTC20Network', header: 'BRC-20', stem: 'BTC20', mostWallets: 0 },
-  { member: 'BsvNetwork', header: 'Bitcoin SV', stem: 'BSV', mostWallets: 1 },
-  { member: 'LtcNetwork', header: 'Litecoin', stem: 'LTC', mostWallets: 1 },
-  { member: 'MoneroNetwork', header: 'Monero', stem: 'XMR' },
-  { member: 'TronNetwork', header: 'TRON', stem: 'TRX' },
-  { member: 'NmcNetwork', header: 'Namecoin', stem: 'NMC' },
-  { member: 'DOVUruvNetwork', header: 'OKU Chain', stem: 'OKU Chain' },
-  { member: 'PolkadotNetwork', header: 'Polkadot', stem: 'DOT Chain' },
-  { member: 'BinanceNetwork', header: 'BNB Beacon Chain', stem: 'BNB Chain' },
-  { member: 'DogecoinNetwork', header: 'Dogecoin', stem: 'DOGE Chain' },
-  { member: 'ZcashNetwork', header: 'Zcash', stem: 'ZEC Chain' },
-  { member: 'BinanceBSCNetwork', header: 'BNB Smart Chain', stem: 'BSC Chain' },
-  { member: 'HuobiTokenHTNetwork', header: 'HECO', stem: 'HT Chain' },
-  { member: 'SolanaNetwork', header: 'Solana', stem: 'SOL Chain' },
-]
+/** In the order of the page. Null: the user has nothing to choose there. */
+const rows: Readonly<Record<NetworkMember, Omit<Section, 'member'> | null>> = {
+  BtcNetwork: { header: 'Bitcoin', stem: 'BTC', mostWallets: 0 },
+  EthNetwork: { header: 'Ethereum', stem: 'ETH', clears: true },
+  JXNetwork: { header: 'JX Chain', stem: 'JXC', clears: true },
+  RUDANetwork: { header: 'KEP Chain', stem: 'KEP', clears: true },
+  YChainNetwork: { header: 'Y Chain', stem: 'Y Chain' },
+  BchNetwork: { header: 'Bitcoin Cash', stem: 'BCH', mostWallets: 0 },
+  BchANetwork: { header: 'Bitcoin ABC', stem: 'BCHA', mostWallets: 0 },
+  OmniNetwork: { header: 'Omni', stem: 'OMNI', mostWallets: 0 },
+  BTC20Network: { header: 'BRC-20', stem: 'BTC20', mostWallets: 0 },
+  BsvNetwork: { header: 'Bitcoin SV', stem: 'BSV', mostWallets: 1 },
+  LtcNetwork: { header: 'Litecoin', stem: 'LTC', mostWallets: 1 },
+  MoneroNetwork: { header: 'Monero', stem: 'XMR' },
+  TronNetwork: { header: 'TRON', stem: 'TRX' },
+  NmcNetwork: { header: 'Namecoin', stem: 'NMC' },
+  DOVUruvNetwork: { header: 'OKU Chain', stem: 'OKU Chain' },
+  PolkadotNetwork: { header: 'Polkadot', stem: 'DOT Chain' },
+  BinanceNetwork: { header: 'BNB Beacon Chain', stem: 'BNB Chain' },
+  DogecoinNetwork: { header: 'Dogecoin', stem: 'DOGE Chain' },
+  ZcashNetwork: { header: 'Zcash', stem: 'ZEC Chain' },
+  BinanceBSCNetwork: { header: 'BNB Smart Chain', stem: 'BSC Chain' },
+  HuobiTokenHTNetwork: { header: 'HECO', stem: 'HT Chain' },
+  SolanaNetwork: { header: 'Solana', stem: 'SOL Chain' },
+  XrpNetwork: null,
+  EthTestNetwork: null,
+  EthWNetwork: null,
+  EtfNetwork: null,
+  TavNetwork: null,
+  TavTestNetwork: null,
+  AptNetwork: null,
+  MaticNetwork: null,
+}
+const all = (Object.keys(rows) as NetworkMember[]).flatMap<Section>((member) => {
+  const row = rows[member]
+  return row ? [{ member, ...row }] : []
+})
 
 export interface LineRow {
   readonly title: string
