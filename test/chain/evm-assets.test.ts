@@ -30,7 +30,7 @@ beforeAll(async () => {
 })
 afterEach(() => vi.restoreAllMocks())
 
-const gasCoin = (key: FurtherChain) => wallet.mainTokenOfChain(chains[key][0]) as NorvikDAduriMainToken
+const gasCoin = (key: FurtherChain) => wallet.mainTokenOfChain(chains[key].name) as NorvikDAduriMainToken
 
 // Chain; the stem of its standards, as records and as screens have it; the ending of names and managers; the approval's kind
 describe.each([
@@ -41,7 +41,7 @@ describe.each([
   ['EthereumPoW', 'EWRC', 'EWRC-721', '', null],
   ['EthereumFair', 'ETFRC', 'ETFRC-721', '', null],
 ] as const)('NFTs on %s', (key, stem, shown, ending, approvalKind) => {
-  const [chain] = chains[key]
+  const { name: chain } = chains[key]
   const evm = serverOf(key)
   const standards = ['721', '1155'].map((number) => `${stem}${number} ${ending}`.trim())
   const ofChain = (owner: HDWallet) => owner.NFTsOfChain(chain).toReversed() as NorvikDAduriNFTokenBase[]
@@ -160,7 +160,7 @@ describe.each([
       expect(StoreMgr[`${actionStore}Mgr`].get(action.ActionID)).toMatchObject({ Stage: `${step}TxConfirmed` })
     }
     expect(await friendsBalance()).toBe(12n)
-    expect(token.Transactions).toMatchObject([{ Hash, TxType: kind, BelongToChain: chains[key][0] }])
+    expect(token.Transactions).toMatchObject([{ Hash, TxType: kind, BelongToChain: chains[key].name }])
     const tokenKey = `${token.ContractAddress}-${token.Address}@${wallet.WalletID}`
     expect(StoreMgr[`Coin${tokenStore}Mgr`].get(tokenKey)).toMatchObject({ Version: 1 })
   })
@@ -191,7 +191,7 @@ test.each([
 ] as const)('on %s a contract of %s that is also added as %s is listed %i times', (key, stable, Contract, times) => {
   const { ContractAddress } = wallet.HoldingChainCoinOfContract(stable)[0]!
   RedEvave.Blockchain.TokenInfoMgr.checkAndAddSupportToken({ Contract, ContractAddress, Symbol: 'TWIN', Decimal: 18 })
-  expect(coinsOfChain(chains[key][0], wallet).filter((coin) => coin.ContractAddress === ContractAddress)).toHaveLength(
-    times,
-  )
+  expect(
+    coinsOfChain(chains[key].name, wallet).filter((coin) => coin.ContractAddress === ContractAddress),
+  ).toHaveLength(times)
 })

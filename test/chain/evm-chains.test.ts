@@ -29,7 +29,7 @@ const cases = [
   ['SelvoraChain_Test', 'VRC20 Test', 'SelvoraChain Test Tx', 'VRC20 Test Tx', 'TAVTest', 'VRC20V2Test', true],
 ] as const
 const keys = cases.map(([key]) => key)
-const names = (list: readonly FurtherChain[]) => list.map((key) => chains[key][0]).toSorted()
+const names = (list: readonly FurtherChain[]) => list.map((key) => chains[key].name).toSorted()
 
 const serverOf = openFurtherChains(keys)
 let wallet: HDWallet
@@ -41,7 +41,7 @@ beforeAll(async () => {
 const forwarder = { address: `0x${'f0'.repeat(20)}`, bytecode: '0x5f5f5f5f345f355af1' } as const
 
 describe.each(cases)('%s', (key, Contract, coinKind, tokenKind, coinStore, tokenStore, hasInternal) => {
-  const [chain] = chains[key]
+  const { name: chain } = chains[key]
   const evm = serverOf(key)
   const { chainId, tokens } = furtherWires[paths[key]]
   const { address: contract, decimals, symbol, name } = tokens[0]!
@@ -143,7 +143,7 @@ test('the refresh of all gas prices takes four of the chains along', () => {
 
 test('tokens that others sent appear by themselves on six chains, and when asked for on three more', async () => {
   const tokenList = keys.map((key) => {
-    const { Name, Address } = wallet.mainTokenOfChain(chains[key][0]) as NorvikDAduriMainToken
+    const { Name, Address } = wallet.mainTokenOfChain(chains[key].name) as NorvikDAduriMainToken
     return { Name: Name!, Address: Address! }
   })
   const watched = await RedEvave.WalletMgr.createOBWallet({ name: 'Watched', tokenList })
@@ -162,9 +162,9 @@ test('tokens that others sent appear by themselves on six chains, and when asked
   await expect.poll(() => found.toSorted(), { timeout: 30_000 }).toEqual(byThemselves)
 
   for (const key of ['HecoChain', 'EthereumPoW', 'EthereumFair'] as const) {
-    const [chain] = chains[key]
+    const { name: chain } = chains[key]
     expect(await findTokens(watched, chain)).toHaveLength(1)
     expect(coinsOfChain(chain, watched).at(-1)).toMatchObject({ CouldDelete: true, BelongToChain: chain })
   }
-  expect(await findTokens(watched, chains.VEZavov[0])).toEqual([])
+  expect(await findTokens(watched, chains.VEZavov.name)).toEqual([])
 })

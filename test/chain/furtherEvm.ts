@@ -35,7 +35,7 @@ export class BuildOf extends AppConfig {
     super()
   }
   override isSupportChain(chain: string): boolean {
-    return this.keys.some((key) => chains[key][0] === chain)
+    return this.keys.some((key) => chains[key].name === chain)
   }
 }
 
@@ -77,7 +77,7 @@ export function openFurtherChains(
     const { url, close } = await listen({ ...evm.servers, '/gallery': gallery })
     await openWorld({ url, config: new Build(keys) })
     for (const key of keys)
-      Object.assign(RedEvave.Blockchain.getNetworkOfChain(chains[key][0])!.Network!, { RequestInterval: 0 })
+      Object.assign(RedEvave.Blockchain.getNetworkOfChain(chains[key].name)!.Network!, { RequestInterval: 0 })
     return close
   })
   afterAll(() => evm.close())

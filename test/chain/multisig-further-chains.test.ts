@@ -31,7 +31,7 @@ beforeAll(async () => {
 afterEach(() => void vi.useRealTimers())
 
 describe.each(keys)('a 2-of-2 account on %s', (key) => {
-  const [chain] = chains[key]
+  const { name: chain } = chains[key]
   const evm = serverOf(key)
   // Read anew each time: a restart builds other objects
   const account = () => RedEvave.WalletMgr.MultisigAccounts.find(({ BelongToChain }) => BelongToChain === chain)!

@@ -111,7 +111,7 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   const wallets = await walletsOn(old.app)
   expect(wallets.map(({ WalletType }) => WalletType)).toEqual(['HD', 'Cold', 'DUD', 'OB', 'MultisigAccount'])
   const chainsHeld = new Set(wallets[0]!.coins.map(({ chain }) => chain))
-  expect(Object.values(chains).flatMap(([name]) => (chainsHeld.has(name) ? [] : name))).toEqual([])
+  expect(Object.values(chains).flatMap(({ name }) => (chainsHeld.has(name) ? [] : name))).toEqual([])
 
   await old.app.restart('killed')
   expect(await walletsOn(old.app)).toMatchObject(

@@ -29,7 +29,7 @@ test.each<[ChainKey, type: number, chainId: number, requestsV1: string[], since:
 ])(
   '%s: a coin and a token are bound, asked for, and their answers checked',
   async (key, type, nid, requestsV1, since) => {
-    const keyAt = (AddressIndex: number) => HDNodeForToken(seed, { BelongToChain: chains[key][0], AddressIndex })!
+    const keyAt = (AddressIndex: number) => HDNodeForToken(seed, { BelongToChain: chains[key].name, AddressIndex })!
     const [address, to, contract] = await Promise.all([0, 1, 2].map((index) => addressOfHDNode(keyAt(index))))
     const coins = [{ type, address, tokens: [{ name: 'Pear', symbol: 'PEAR', decimal: 4, contract }] }]
     const code = scan(coldDevice(3).show('wallet', { id: `0${key}`, coins }))

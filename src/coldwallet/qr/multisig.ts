@@ -63,7 +63,7 @@ const ProtocolNameOfChain: Partial<Record<ChainKey, string>> = {
   BitcoinCashA: 'bcha',
 }
 const protocolNames = Object.entries(ProtocolNameOfChain).map(([key, name]) => ({
-  chain: chains[key as ChainKey][0],
+  chain: chains[key as ChainKey].name,
   name,
 }))
 const protocolName = (chainName: string | null) => protocolNames.find(({ chain }) => chain === chainName)?.name

@@ -75,10 +75,10 @@ const chainKeys = Object.keys(chainCodes) as ChainKey[]
 
 /** The order servers' numbers. 1 is no chain. */
 const chainTypes: Partial<Record<number, ChainName>> = {
-  0: chains.DARUViduv[0],
-  2: chains.VEZavov[0],
-  3: chains.Ethereum[0],
-  4: chains.YChain[0],
+  0: chains.DARUViduv.name,
+  2: chains.VEZavov.name,
+  3: chains.Ethereum.name,
+  4: chains.YChain.name,
 }
 
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
@@ -90,12 +90,12 @@ const filled = <T extends Fields>(record: T) =>
 /** Reads and writes payment codes: each is one enciphered text. */
 export class QRPaymentCodec {
   static chainCodeOfChainName(chainName: string): string | undefined {
-    const key = chainKeys.find((name) => chains[name][0] === chainName)
+    const key = chainKeys.find((name) => chains[name].name === chainName)
     return key && chainCodes[key]
   }
   static chainNameOfChainCode(code: unknown): ChainName | null {
     const key = chainKeys.find((name) => chainCodes[name] === code)
-    return key ? chains[key][0] : null
+    return key ? chains[key].name : null
   }
   static chainNameOfChainTypeCode(type: unknown): ChainName | null {
     return (typeof type === 'number' && chainTypes[type]) || null

@@ -77,7 +77,7 @@ export const TYPE_INDEX_LIMIT = 26
 
 const keys = Object.keys(typeIndexes) as (keyof typeof typeIndexes)[]
 /** Absent for a chain that the build does not support. */
-const coinName = (key: keyof typeof typeIndexes) => BlockchainDef.COIN_NAME[chains[key][1]]
+const coinName = (key: keyof typeof typeIndexes) => BlockchainDef.COIN_NAME[chains[key].view]
 const keyOfIndex = (index: unknown) => keys.find((key) => typeIndexes[key] === index && coinName(key))
 
 export function coinNameOfTypeIndex(index: unknown): string | null {
@@ -87,11 +87,11 @@ export function coinNameOfTypeIndex(index: unknown): string | null {
 
 export function chainNameOfTypeIndex(index: unknown): ChainName | null {
   const key = keyOfIndex(index)
-  return key ? chains[key][0] : null
+  return key ? chains[key].name : null
 }
 
 export function typeIndexOfChain(chainName: string): number | null {
-  const key = keys.find((name) => chains[name][0] === chainName && coinName(name))
+  const key = keys.find((name) => chains[name].name === chainName && coinName(name))
   return key ? typeIndexes[key] : null
 }
 

@@ -81,10 +81,10 @@ export interface SignedMessage extends Signature {
 }
 
 const chainCodes = [
-  ['BTC', chains.Bitcoin[0]],
-  ['ETH', chains.Ethereum[0]],
-  ['RUDA', chains.DARUViduv[0]],
-  ['JX', chains.VEZavov[0]],
+  ['BTC', chains.Bitcoin.name],
+  ['ETH', chains.Ethereum.name],
+  ['RUDA', chains.DARUViduv.name],
+  ['JX', chains.VEZavov.name],
 ] as const
 const chainNameOfChainCode = (code: unknown): string => chainCodes.find(([known]) => known === code)?.[1] ?? ''
 const chainCodeOfChainName = (chain: string) => chainCodes.find(([, name]) => name === chain)?.[0]

@@ -42,7 +42,7 @@ export type CardWalletTokenSymbol = keyof typeof symbols
 
 const rows = Object.entries<readonly [ChainKey, string?]>(symbols).map(([symbol, [key, token]]) => ({
   symbol,
-  chain: chains[key][0],
+  chain: chains[key].name,
   token,
 }))
 type Row = (typeof rows)[number]

@@ -178,7 +178,7 @@ describe.each(holdings)('$name, $title: a server answers', ({ info }) => {
 })
 
 test('every chain with a record takes part', async () => {
-  const modules = await Promise.all((Object.keys(chains) as ChainKey[]).map((key) => chains[key][3]()))
+  const modules = await Promise.all((Object.keys(chains) as ChainKey[]).map((key) => chains[key].load()))
   expect(new Set(holdings.map(({ name }) => name)).size).toBe(modules.filter((module) => 'chain' in module).length)
 })
 

@@ -24,7 +24,7 @@ test('only the chains of the build have entries, but every chain has its name', 
 test('no two chains share a text by which records are told apart', async () => {
   const seen = new Map<string, string>()
   for (const key of Object.keys(chains) as ChainKey[]) {
-    const { names } = await chains[key][3]()
+    const { names } = await chains[key].load()
     for (const table of ['COIN_NAME', 'COIN_SYMBOL', 'TX_TYPE'] as const)
       for (const [entry, text] of Object.entries(names[table]))
         for (const used of [`${table} key ${entry}`, `${table} text ${text}`]) {
@@ -35,7 +35,7 @@ test('no two chains share a text by which records are told apart', async () => {
 })
 
 test('a class knows its chain, and belongs to one', async () => {
-  const { chain, Coin } = await chains.Bitcoin[3]()
+  const { chain, Coin } = await chains.Bitcoin.load()
   const coin = new Coin()
   expect(coin).toMatchObject({ BelongToChain: 'Bitcoin', TxType: 'Bitcoin Tx', Symbol: 'BTC', Contract: null })
   expect(() => Object.assign(coin, { BelongToChain: 'Ethereum' })).toThrow()

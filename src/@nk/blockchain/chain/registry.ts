@@ -12,12 +12,12 @@ type TokenTables<K extends ChainKey> = K extends unknown
 
 /** The vocabulary of all chains that the build supports. An entry of another chain is absent, and nothing equals it. */
 export interface ChainDefinitions {
-  readonly CHAIN_NAME: { readonly [K in ChainKey]: (typeof chains)[K][0] }
+  readonly CHAIN_NAME: { readonly [K in ChainKey]: (typeof chains)[K]['name'] }
   readonly COIN_NAME: Table<'COIN_NAME'>
   readonly COIN_SYMBOL: Table<'COIN_SYMBOL'>
   readonly COIN_CONTRACT_VERSION: Table<'COIN_CONTRACT_VERSION'>
   readonly TX_TYPE: Table<'TX_TYPE'> & { readonly CONTRACTTX: 'Contract Tx' }
-  readonly COIN_INFO: { readonly [K in ChainKey as (typeof chains)[K][1]]?: CoinInfo }
+  readonly COIN_INFO: { readonly [K in ChainKey as (typeof chains)[K]['view']]?: CoinInfo }
   readonly TOKEN_INFO: Partial<Intersection<TokenTables<ChainKey>>>
   readonly ContractABI: Readonly<Record<string, Abi | undefined>>
   readonly WALLET_TYPE: typeof WALLET_TYPE
@@ -41,7 +41,9 @@ const chainKeys = Object.keys(chains) as ChainKey[]
 
 /** Loads the chains that the build supports and fills `BlockchainDef` and `BlockchainIcon`. */
 export async function getBlockchainDef(isSupportChain: (chain: string) => boolean): Promise<void> {
-  const CHAIN_NAME = Object.fromEntries(chainKeys.map((key) => [key, chains[key][0]])) as ChainDefinitions['CHAIN_NAME']
+  const CHAIN_NAME = Object.fromEntries(
+    chainKeys.map((key) => [key, chains[key].name]),
+  ) as ChainDefinitions['CHAIN_NAME']
   const tables = {
     COIN_NAME: {},
     COIN_SYMBOL: {},
@@ -64,8 +66,8 @@ export async function getBlockchainDef(isSupportChain: (chain: string) => boolea
   install({ BlockchainDef, BlockchainIcon })
   registered.clear()
 
-  const supported = chainKeys.filter((key) => isSupportChain(chains[key][0]))
-  const modules = await Promise.all(supported.map((key) => chains[key][3]()))
+  const supported = chainKeys.filter((key) => isSupportChain(chains[key].name))
+  const modules = await Promise.all(supported.map((key) => chains[key].load()))
   modules.forEach(({ chain }, i) => registerChainDef(supported[i]!, chain, tables, BlockchainIcon))
   // The other chains work all the same
   for (const [name, chain] of registered)
@@ -73,7 +75,7 @@ export async function getBlockchainDef(isSupportChain: (chain: string) => boolea
 }
 
 function registerChainDef(key: ChainKey, chain: Chain, tables: Record<string, object>, icons: object): void {
-  const [name, view] = chains[key]
+  const { name, view } = chains[key]
   const { names, info } = chain
   const CoinInfo: CoinInfo = {
     BelongToChain: name,

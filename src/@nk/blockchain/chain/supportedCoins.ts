@@ -228,7 +228,7 @@ export const catalogueOf = (kind: TokenKind, version: unknown) => (Number(versio
 export function mainCoinsOfChain(chain: string, info: Source): BlockChainCoin[] {
   const Coin = registered.get(chain)?.Coin
   if (!Coin) return []
-  if (chain !== chains.DOVUruv[0]) return [new Coin(info)]
+  if (chain !== chains.DOVUruv.name) return [new Coin(info)]
   return AppConfig.SupportOKUKeyType.map((KeyType) => new Coin({ ...info, KeyType }))
 }
 
@@ -259,20 +259,20 @@ export function coinsOfChain(chain: string, wallet: WalletAccount, most = Infini
       listed.add(key)
       list.push(info.CouldDelete ? Object.assign(token, { CouldDelete: true }) : token)
     }
-  return chain === chains.Bitcoin[0] ? [...list, ...wallet.HoldingChainCoinMultiSigBtc] : list
+  return chain === chains.Bitcoin.name ? [...list, ...wallet.HoldingChainCoinMultiSigBtc] : list
 }
 
 const priceSymbols: Readonly<Record<string, readonly string[]>> = {
-  [chains.DARUViduv[0]]: ['RUDA', 'ZAZA'],
-  [chains.VEZavov[0]]: ['JXC', 'JXDT'],
-  [chains.YChain[0]]: ['YCoin'],
-  [chains.BinanceBSC[0]]: ['BSC-USDT'],
-  [chains.HecoChain[0]]: ['HECO-USDT'],
-  [chains.Ethereum_Test[0]]: ['ETH-USDT'],
-  [chains.AptosChain[0]]: ['APT-USDT'],
-  [chains.Polygon[0]]: ['MATIC-USDT'],
-  [chains.SelvoraChain[0]]: ['TAV'],
-  [chains.SelvoraChain_Test[0]]: ['TAVTest'],
+  [chains.DARUViduv.name]: ['RUDA', 'ZAZA'],
+  [chains.VEZavov.name]: ['JXC', 'JXDT'],
+  [chains.YChain.name]: ['YCoin'],
+  [chains.BinanceBSC.name]: ['BSC-USDT'],
+  [chains.HecoChain.name]: ['HECO-USDT'],
+  [chains.Ethereum_Test.name]: ['ETH-USDT'],
+  [chains.AptosChain.name]: ['APT-USDT'],
+  [chains.Polygon.name]: ['MATIC-USDT'],
+  [chains.SelvoraChain.name]: ['TAV'],
+  [chains.SelvoraChain_Test.name]: ['TAVTest'],
 }
 /** Also names that only the price service uses, and coins that the build leaves out. */
 const askedFirst =
@@ -289,8 +289,8 @@ function mainSymbols(): string[] {
 /** The symbols whose prices a chain's table needs; without a chain, those of the main table. */
 export function supportCoinSymbolList(chain?: string | null): string[] {
   const fixed = (chain && priceSymbols[chain]) || mainSymbols()
-  const kind = tokenKind(registered.get(chain && priceSymbols[chain] ? chain : chains.Ethereum[0])?.plainTokens)
+  const kind = tokenKind(registered.get(chain && priceSymbols[chain] ? chain : chains.Ethereum.name)?.plainTokens)
   const tokens = kind ? [...Object.values(kind.infos), ...userTokens(kind)] : []
-  const stable = chain === chains.YChain[0] && tokenKind(BlockchainDef.COIN_CONTRACT_VERSION.YCST)
+  const stable = chain === chains.YChain.name && tokenKind(BlockchainDef.COIN_CONTRACT_VERSION.YCST)
   return [...fixed, ...[...tokens, ...(stable ? userTokens(stable) : [])].map(({ Symbol: symbol }) => symbol)]
 }

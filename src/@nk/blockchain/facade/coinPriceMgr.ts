@@ -17,13 +17,17 @@ export type PriceTable = Readonly<Record<string, Price | undefined>>
 const domains = {
   CoinPrice: { chain: null, storeKey: 'MarketCoinPrices', failure: 'get last token price error' },
   CoinPrice_RUDA: {
-    chain: chains.DARUViduv[0],
+    chain: chains.DARUViduv.name,
     storeKey: 'MarketCoinPricesRUDA',
     failure: 'get last kepx token price error',
   },
-  CoinPrice_JX: { chain: chains.VEZavov[0], storeKey: 'MarketCoinPricesJX', failure: 'get last jx token price error' },
+  CoinPrice_JX: {
+    chain: chains.VEZavov.name,
+    storeKey: 'MarketCoinPricesJX',
+    failure: 'get last jx token price error',
+  },
   CoinPrice_YChain: {
-    chain: chains.YChain[0],
+    chain: chains.YChain.name,
     storeKey: 'MarketCoinPricesYChain',
     failure: 'get last ychain token price error',
   },
@@ -32,10 +36,10 @@ export type PriceDomain = keyof typeof domains
 
 /** The service's numbers for chains. */
 const chainTypes: Readonly<Record<string, number>> = {
-  [chains.DARUViduv[0]]: 1,
-  [chains.VEZavov[0]]: 3,
-  [chains.YChain[0]]: 4,
-  [chains.DOVUruv[0]]: 5,
+  [chains.DARUViduv.name]: 1,
+  [chains.VEZavov.name]: 3,
+  [chains.YChain.name]: 4,
+  [chains.DOVUruv.name]: 5,
 }
 
 const usdt = /^(USDT \((ERC20|OMNI|TRC20|BSC|HT|VRC20|MultiKeyTRC20)\)|BUSD)$/

@@ -59,7 +59,9 @@ const rows: readonly MultisigChain[] = [
   },
 ]
 
-export const multisigChains: ReadonlyMap<string, MultisigChain> = new Map(rows.map((row) => [chains[row.key][0], row]))
+export const multisigChains: ReadonlyMap<string, MultisigChain> = new Map(
+  rows.map((row) => [chains[row.key].name, row]),
+)
 
 /** The deployments of the contracts on a chain, as the build lists them. Without one the chain's switch is off. */
 export function entriesOf(chain: string): readonly MultisigConfig[] {

@@ -6,7 +6,7 @@ import { messageDigest } from '../chain/tron/sign'
 
 /** The address, in the contracts' form, that an account finds behind r, s and v. Null for what it would not take. */
 export function signerOf(chain: string, hash: string, signature: string): string | null {
-  const isTron = chain === chains.Tron[0]
+  const isTron = chain === chains.Tron.name
   try {
     const [bytes, signed] = [Tools.hexToBytes(signature), Tools.hexToBytes(hash)]
     const recovery = bytes[64]! - (isTron ? 31 : 27)

@@ -14,7 +14,9 @@ export type Networks = {
 }
 
 /** The member through which a chain is reached is the first of its line. */
-const members = Object.values(chains).flatMap(([chain, , names]) => names.map((member) => ({ chain, member })))
+const members = Object.values(chains).flatMap(({ name, networks }) =>
+  networks.map((member) => ({ chain: name, member })),
+)
 
 export const chainOfNetwork = (member: NetworkMember): string => members.find((line) => line.member === member)!.chain
 

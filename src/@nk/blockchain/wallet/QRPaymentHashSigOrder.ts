@@ -37,10 +37,10 @@ const statusTexts: Readonly<Record<number, TextKey>> = {
 
 /** The chains whose orders there are, with the line that serves them. */
 const lines: Readonly<Record<string, NetworkMember>> = {
-  [chains.Ethereum[0]]: 'EthNetwork',
-  [chains.DARUViduv[0]]: 'RUDANetwork',
-  [chains.VEZavov[0]]: 'JXNetwork',
-  [chains.YChain[0]]: 'YChainNetwork',
+  [chains.Ethereum.name]: 'EthNetwork',
+  [chains.DARUViduv.name]: 'RUDANetwork',
+  [chains.VEZavov.name]: 'JXNetwork',
+  [chains.YChain.name]: 'YChainNetwork',
 }
 const INTERVAL = 1000
 const DELAY = 500

@@ -516,7 +516,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   /** The held main coin of a chain; for the OKU chain, all its coins. */
   mainTokenOfChain(chain: string): BlockChainCoin | BlockChainCoin[] | null {
-    if (chain === chains.DOVUruv[0]) return this.HoldingChainCoinOKU
+    if (chain === chains.DOVUruv.name) return this.HoldingChainCoinOKU
     const name = mainTokenNameOfChain(chain)
     return name ? this.HoldingChainCoinOfName(name) : null
   }
@@ -592,10 +592,10 @@ export interface WalletAccount extends MainCoinViews, Networks {
   readonly CardID?: string | null
 }
 defineNetworks(WalletAccount.prototype, ({ networks }) => networks)
-for (const [chain, view] of Object.values(chains))
+for (const { name, view } of Object.values(chains))
   if (view !== 'OKU')
     Object.defineProperty(WalletAccount.prototype, `HoldingChainCoin${view}`, {
       get(this: WalletAccount) {
-        return this.mainTokenOfChain(chain)
+        return this.mainTokenOfChain(name)
       },
     })

@@ -26,12 +26,12 @@ export function leavesWith(coin: Coin, held: readonly Coin[]): Coin[] {
   if (!main) return []
   const hasTokens = coin.isGasToken && !!registered.get(coin.BelongToChain)?.tokens
   if (!hasTokens) return [main, ...held.filter((other) => other.isMultiKeyTRC20 && other.Address === main.Address)]
-  if (coin.BelongToChain !== chains.Bitcoin[0]) return ofChain(held, coin.BelongToChain)
+  if (coin.BelongToChain !== chains.Bitcoin.name) return ofChain(held, coin.BelongToChain)
   return held.filter(
     (other) => other === main || (!!other.Contract && isBitcoinToken(other) && other.Address === coin.Address),
   )
 }
-const isBitcoinToken = ({ BelongToChain }: Coin) => BelongToChain === chains.Bitcoin[0]
+const isBitcoinToken = ({ BelongToChain }: Coin) => BelongToChain === chains.Bitcoin.name
 
 export const ofChain = <C extends BlockChainCoin>(coins: readonly C[], chain: string): C[] =>
   coins.filter(({ BelongToChain }) => BelongToChain === chain)

@@ -39,7 +39,7 @@ const mainCoinTexts: Readonly<Record<ChainKey, readonly string[] | null>> = {
   SelvoraChain_Test: null,
 }
 const keys = Object.keys(mainCoinTexts) as ChainKey[]
-const chainName = (key: ChainKey): string => chains[key][0]
+const chainName = (key: ChainKey): string => chains[key].name
 /** No partner asks for these. */
 const unasked = [chainName('Ethereum_Test'), chainName('AptosChain')]
 

@@ -20,7 +20,7 @@ function toMachineAddress(address: string): string {
 }
 
 const { toChecksumAddress, toHash, bufferToHex, unsignRawTx, format_fields } = NorvikDAduriUtil
-const client = () => RedEvave.Blockchain.getNetworkOfChain(chains.AptosChain[0])?.Network as NorvikAPTNetwork | null
+const client = () => RedEvave.Blockchain.getNetworkOfChain(chains.AptosChain.name)?.Network as NorvikAPTNetwork | null
 
 export const AptosChainUtil = {
   ...unitsOf(

@@ -43,7 +43,7 @@ const { wallet } = await openWorld({ url: server.url, config: new BuildOf(keys) 
 afterAll(() => server.close())
 afterEach(() => vi.restoreAllMocks())
 
-const lineOf = (key: FurtherChain) => RedEvave.Blockchain.getNetworkOfChain(chains[key][0]) as EvmNetwork
+const lineOf = (key: FurtherChain) => RedEvave.Blockchain.getNetworkOfChain(chains[key].name) as EvmNetwork
 function clientOf(key: FurtherChain, data: unknown, code = 200): EvmServerClient {
   answer = { code, data, message: 'nothing' }
   return Object.assign(lineOf(key).Network!, { RequestInterval: 0 })
@@ -52,7 +52,7 @@ function clientOf(key: FurtherChain, data: unknown, code = 200): EvmServerClient
 describe('descriptors', () => {
   test.each(keys)('that of %s comes back from its text', (key) => {
     const line = lineOf(key)
-    const Descriptor = Object.values(registered.get(chains[key][0])!.networks!)[0]!
+    const Descriptor = Object.values(registered.get(chains[key].name)!.networks!)[0]!
     const again = Descriptor.networkFromDataSource(line.toString())!
     expect([again.isSameNetwork(line), again.ChainID, again.toJSON()]).toEqual([true, line.ChainID, line.config])
     const Other = key === 'HecoChain' ? TAVNetwork : HuobiTokenHTNetwork

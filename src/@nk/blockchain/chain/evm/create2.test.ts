@@ -12,12 +12,12 @@ test('a created contract stands where Ethereum’s and TRON’s libraries expect
   ] as const
   const place = (chain: string) => create2Address(chain, from, salt, keccak256(bytecode))
   const expected = getContractAddress({ opcode: 'CREATE2', from, salt, bytecode })
-  expect(place(chains.Ethereum[0])).toBe(expected.toLowerCase())
+  expect(place(chains.Ethereum.name)).toBe(expected.toLowerCase())
   const onTron = utils.address.getCreate2Address({
     from: `41${from.slice(2)}`,
     salt,
     initCode: bytecode,
     addressFormat: 'hex',
   })
-  expect(place(chains.Tron[0])).toBe(`0x${onTron.slice(2)}`)
+  expect(place(chains.Tron.name)).toBe(`0x${onTron.slice(2)}`)
 })

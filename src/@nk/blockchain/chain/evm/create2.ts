@@ -8,6 +8,6 @@ import { chains } from '../chains'
 export function create2Address(chain: string, factory: string, salt: string, codeHash: string): string {
   const parts = [factory, salt, codeHash].map((part) => Tools.removeHexHeader(part).toLowerCase())
   if (parts.map(({ length }) => length).join() !== '40,64,64') throw new Error('This is no place for a contract')
-  const first = chain === chains.Tron[0] ? '41' : 'ff'
+  const first = chain === chains.Tron.name ? '41' : 'ff'
   return `0x${Tools.toHash(Tools.hexToBytes(first + parts.join(''))).slice(-40)}`
 }

@@ -55,7 +55,7 @@ export function coinListOfWallet(wallet: WalletAccount, most = Infinity): Sectio
   const keys = (Object.keys(places) as ChainKey[]).toSorted((a, b) => places[a] - places[b])
   let left = most
   return keys.flatMap((key) => {
-    const [chain] = chains[key]
+    const { name: chain } = chains[key]
     const data = left > 0 && listsChain(wallet, chain) ? coinsOf(chain, wallet, left) : []
     left -= data.length
     return data.length > 0 ? { key: chain, data } : []
@@ -64,7 +64,7 @@ export function coinListOfWallet(wallet: WalletAccount, most = Infinity): Sectio
 
 function coinsOf(chain: string, wallet: WalletAccount, most: number): BlockChainCoin[] {
   const coins = coinsOfChain(chain, wallet, most)
-  if (wallet.WalletType !== 'OB' || chain !== chains.DOVUruv[0]) return coins
+  if (wallet.WalletType !== 'OB' || chain !== chains.DOVUruv.name) return coins
   // An observed address doesn't tell its key type: one row serves all
   return [...wallet.HoldingChainCoinOKU, ...coins].slice(0, 1)
 }

@@ -39,7 +39,7 @@ export interface TokenStandard extends SearchScope, Pick<Row, 'onHome'> {
 /** Those of the chains that this build has. */
 export function tokenStandards(): TokenStandard[] {
   return (Object.entries(rows) as [Standard, Row][]).flatMap(([name, { chain: key, stable, ...rest }]) => {
-    const [chain] = chains[key]
+    const { name: chain } = chains[key]
     if (!registered.has(chain)) return []
     const standards = [name, ...(stable ? [stable] : [])].flatMap(
       (one) => BlockchainDef.COIN_CONTRACT_VERSION[one] ?? [],

@@ -4,6 +4,6 @@ import { NorvikDAduriMainToken } from '../../evm/coin'
 
 export class AptosChainAPT extends NorvikDAduriMainToken<NewRecord<'CoinAPTMgr'>> {
   override get ShowName(): string {
-    return chains.AptosChain[0]
+    return chains.AptosChain.name
   }
 }
