@@ -78,7 +78,7 @@ const isPresent = (value: unknown) => value !== undefined && value !== null && v
  * Data servers know nothing of these. They stay as the sender's wallet has written them, also when its history is read
  * anew, and when the receiver is another wallet of this phone: the transfer is one record.
  */
-const knownToSender = ['WalletID', 'isLocalSendTx', 'RawTxData', 'Remarks']
+const knownToSender = ['WalletID', 'isLocalSendTx', 'RawTxData', 'Remarks', 'Memo']
 
 export class RecordManager<F extends Fields = Fields, Key extends string = string> {
   constructor(

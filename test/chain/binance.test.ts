@@ -45,7 +45,7 @@ test('a payment before any refresh has the right account number; memo and sequen
     ['SEND', '1.5', 1],
   ])
   expect(again.transactionInSaveList(second)).toMatchObject({ Nonce: 1, TxFee: '7500', TokenSymbol: 'BNB(BEP2)' })
-  expect(again.Transactions.map(({ Remarks }) => Remarks)).toContain('Tom & <Jerry> ✓')
+  expect(again.Transactions.map(({ Memo }) => Memo)).toContain('Tom & <Jerry> ✓')
 })
 
 test('the signature of another key is refused', async () => {

@@ -43,7 +43,6 @@ export async function signExchangePayment(
   if (!made.data) throw new ExchangeSigningError('order', 'This pair takes no orders')
 
   await made.data.signOrderMessage(wallet, password).catch(failAt('message'))
-  transaction.Remarks = 'T2TExchangeOrder'
   transaction.T2TExchangeOrder = made.data
   return made.data
 }

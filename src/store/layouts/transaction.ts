@@ -159,6 +159,7 @@ export const chainTransactions = {
     TxAsset: text('BNB'),
     TxSubtype: int(1),
     TxType: text(''),
+    Memo: opt(text),
     ChangeAddress: opt(text),
   }),
   TransactionSOL: transaction({ ...tx, TxFee: opt(text), Nonce: opt(int(0)) }),

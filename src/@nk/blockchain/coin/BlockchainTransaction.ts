@@ -89,7 +89,7 @@ export interface BlockchainTransaction {
   readonly OutputCrystals?: readonly Crystal[]
   /** Only where an address counts its transactions: rejects when the network doesn't tell. */
   checkNonceForSending?(): Promise<Nonces>
-  /** What the payment buys at an exchange service. */
+  /** What it buys at an exchange service, which must know the order before the payment leaves. */
   T2TExchangeOrder?: T2TDexOrderBase | null
   /** The payout that the user was shown for it, in display units. */
   ExchangeOutValue?: string
@@ -117,6 +117,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   declare isPoolTx: boolean
   /** The last update came from a history list: such rows are what paging goes by. */
   declare isUpdateFromListApi: boolean
+  /** The user's note as its record has it. Earlier versions also marked payments of the exchange here. */
   declare Remarks: string | null
   declare TokenSymbol: string
   declare Coin: BlockChainCoin | null
@@ -158,6 +159,15 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     take(this as BlockchainTransaction, source, 'Amount', 'ReceiptStatus', 'BlockNumber', 'BlockHash', 'ConfirmBlock')
     take(this as BlockchainTransaction, source, 'isLocalSendTx', 'isPoolTx', 'isUpdateFromListApi', 'Remarks')
     take(this as BlockchainTransaction, source, 'Coin', 'SendFeedback')
+  }
+
+  /** What the user wrote for themselves: no server and no receiver ever sees it. */
+  get note(): string | null {
+    const { textRemark } = Object(Tools.JSONParse(this.Remarks)) as { textRemark?: unknown }
+    return typeof textRemark === 'string' ? textRemark : null
+  }
+  set note(textRemark: string | null) {
+    this.Remarks = textRemark ? JSON.stringify({ textRemark }) : null
   }
 
   /** The chain may not tell who paid whom. */

@@ -55,7 +55,7 @@ export function decodeTxData(row: Row): (Source & { Hash: string }) | null {
         TxFee: smallest(row.txFee),
         Amount: smallest(row.value),
         TxAsset: row.txAsset.toString(),
-        Remarks: String(row.memo ?? ''),
+        Memo: String(row.memo ?? ''),
         ...(row.sequence !== undefined && { Nonce: Number(wholeNumber(row.sequence)) }),
       }
     )

@@ -356,7 +356,7 @@ export abstract class NorvikDAduriTransaction<
     const { Time: _, ...changed } = super.changedBy(info)
     return {
       ...changed,
-      ...pick(info, [...fees, 'Remarks', 'ContractStatus', 'ContractRunLogs']),
+      ...pick(info, [...fees, 'ContractStatus', 'ContractRunLogs']),
     } as Source<R>
   }
 

@@ -16,8 +16,7 @@ import './exchange.css'
 export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }> {
   private wasRefused = false
   private get order(): T2TDexOrderBase | null {
-    const { Remarks, T2TExchangeOrder } = this.props.Transaction ?? {}
-    return Remarks === 'T2TExchangeOrder' ? (T2TExchangeOrder ?? null) : null
+    return this.props.Transaction?.T2TExchangeOrder ?? null
   }
   private tellTab(): void {
     if (this.order) sendAppEvent(APP_EVENT.onHadSendT2TDExchangeOrder, this.order)

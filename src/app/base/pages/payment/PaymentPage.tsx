@@ -313,7 +313,7 @@ export abstract class PaymentPage<
   /** What the user and the request said of the payment. */
   protected note(transaction: BlockchainTransaction): void {
     const { inputRemark, inputAddress } = this.state
-    if (inputRemark) transaction.Remarks = JSON.stringify({ textRemark: inputRemark })
+    if (inputRemark) transaction.note = inputRemark
     // Whoever asked for a payment must not hear of one to somebody else
     const isPaid = (request: TxInfo | null | undefined) =>
       !!request?.SendFeedback && request.ToAddress === (inputAddress || transaction.ToAddress)

@@ -87,7 +87,7 @@ test.each([
     { confirmFeedbackBeforeSend: () => Promise.reject(new Error('sold out')) },
     '(sold out)',
   ],
-  ['an exchange payment has no order', { Remarks: 'T2TExchangeOrder' }, 'Miss t2t order in transaction.'],
+  ['an exchange payment has no order', { T2TExchangeOrder: null }, 'Miss t2t order in transaction.'],
 ])('nothing goes out when %s', async (_, changes, reason) => {
   const { page } = open(changes)
   page._onSendTransactionButtonClicked()
@@ -130,7 +130,6 @@ test('a burn that was mined although its answer was lost is not called unsent', 
   const sendOrder = vi.fn((answer: (reply: object) => void) => answer({ error: sendOrder.mock.calls.length > 1 }))
   let chainNonce = 7
   const { page, transaction } = open({
-    Remarks: 'T2TExchangeOrder',
     T2TExchangeOrder: { sendOrder, saveToDataBase() {} },
     checkNonceForSending: async () => ({ txNonce: 7, chainNonce, pendingNonce: chainNonce }),
     askIfKnown: async () => 'known',
@@ -199,7 +198,7 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
   async (moment) => {
     let register: ((reply: SendReply) => void) | undefined
     const T2TExchangeOrder = { sendOrder: (answer: typeof register) => (register = answer), saveToDataBase() {} }
-    const { page } = open({ Remarks: 'T2TExchangeOrder', T2TExchangeOrder })
+    const { page } = open({ T2TExchangeOrder })
     vi.useFakeTimers()
     page._onSendTransactionButtonClicked()
     await vi.advanceTimersByTimeAsync(1000)
@@ -218,7 +217,7 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
 )
 
 test('an exchange payment of an earlier run is handed in again without its order', async () => {
-  const { page, transaction } = open({ Remarks: 'T2TExchangeOrder' })
+  const { page, transaction } = open({ T2TExchangeOrder: null })
   coin.Transactions.push(transaction as never)
   page._tryToSendTransaction(transaction)
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())

@@ -35,7 +35,6 @@ interface State {
 type Done = (reply: SendReply) => void
 
 const SEND_LIMIT = 30_000
-const EXCHANGE = 'T2TExchangeOrder'
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
@@ -201,11 +200,12 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
         else this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message)
       })
     // A payment goes out, and joins the history, only after its order is registered
-    if (transaction.Remarks !== EXCHANGE || this.mayBeOut || this._checkTxDuplicate(transaction)) return send(true)
-    if (!transaction.T2TExchangeOrder) return this._sendTxErrorAlert('Miss t2t order in transaction.')
+    const order = transaction.T2TExchangeOrder
+    if (order === undefined || this.mayBeOut || this._checkTxDuplicate(transaction)) return send(true)
+    if (!order) return this._sendTxErrorAlert('Miss t2t order in transaction.')
     this.sendingStepCode = 3
     const { run } = this
-    this._sendT2TExchangeOrder(transaction.T2TExchangeOrder, ({ error, message }) => {
+    this._sendT2TExchangeOrder(order, ({ error, message }) => {
       if (run !== this.run) return
       if (error) this._sendTxErrorAlert(message)
       else send(false)
@@ -325,9 +325,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     )
   }
   /** Exchanges know their customers by it: a wrong one loses the money as a wrong address does. */
-  private renderReference(transaction: BlockchainTransaction & { DestinationTag?: number }): ReactNode {
-    const { DestinationTag, Remarks } = transaction
-    const memo = this._txToken(transaction)?.isBNBChainToken && Remarks
+  private renderReference(transaction: BlockchainTransaction & { DestinationTag?: number; Memo?: string }): ReactNode {
+    const { DestinationTag, Memo: memo } = transaction
     if (!DestinationTag && !memo) return null
     return (
       <div className="card">
@@ -448,7 +447,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   }
 
   _renderConfirmAddrButton(transaction: BlockchainTransaction): ReactNode {
-    if (transaction.Remarks === EXCHANGE || transaction.spendsOutputs) return null
+    if (transaction.T2TExchangeOrder || transaction.T2TDExchangeOrder || transaction.spendsOutputs) return null
     return (
       <button type="button" className="link" onClick={() => this._onOpenConfirmOutAddrButtonClicked()}>
         <ScanLine />

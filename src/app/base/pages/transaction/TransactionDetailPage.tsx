@@ -11,7 +11,7 @@ import { StateIcon, stateText } from '../token/TokenTxListCell'
 import { stateOf, whyExpired } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
-import { layouts, type Party, type Row } from './rows'
+import { layouts, noteRow, type Party, type Row } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
 interface Props {
@@ -86,7 +86,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     if (!layout) return null
     const order = transaction.T2TDExchangeOrder
     const { from, to } = layout.parties(transaction, { ourAddress, order })
-    const rows = layout.rows(transaction).filter((row) => row !== null)
+    const rows = [...layout.rows(transaction), noteRow(transaction)].filter((row) => row !== null)
     const mainRows = rows.filter(({ isMain }) => isMain)
     const state = transaction.isPoolTx ? 'pending' : stateOf(transaction)
     return (

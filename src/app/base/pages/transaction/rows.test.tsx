@@ -15,7 +15,7 @@ import { everyChain, openWorld } from '@test/world'
 import { T2TDexExchangeTag, T2TDExchangeUtil } from '@function_module/exchange'
 import type { OrderSource, T2TDexOrderBase } from '@function_module/exchange/T2TDexOrderBase'
 import { OrderStatus } from '@function_module/exchange/order'
-import { layouts } from './rows'
+import { layouts, noteRow } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
 beforeAll(async () => void (await openWorld({ config: everyChain() })))
@@ -184,6 +184,17 @@ test('DOT, BNB and SOL differ in nonce and memo, and count confirmations only up
     'Sequence: 3',
   ])
   expect(timeless(route, new TransactionSOL({ ...sent, BlockNumber: 0 }))).toEqual(['Fee: 0.000005 SOL'])
+})
+
+test('a note is shown again, also that of an earlier version, and its other remarks are none', () => {
+  const paid = new TransactionAPT()
+  paid.note = 'Rent "May"'
+  const remarks = [paid.Remarks, '{"textRemark":"Rent"}', 'T2TExchangeOrder', 'order 7', '7', null]
+  expect(remarks.map((Remarks) => noteRow(new TransactionAPT({ Remarks }))?.value)).toEqual([
+    'Rent "May"',
+    'Rent',
+    ...Array(4),
+  ])
 })
 
 test('a DOT transfer lists its receivers in place of one amount', () => {

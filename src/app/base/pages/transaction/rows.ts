@@ -88,6 +88,9 @@ const failed = ({ ReceiptStatus }: BlockchainTransaction): Row | null =>
     ? { title: _t('txDetailPage_ETH.receipt'), value: _t('txDetailPage_ETH.fail'), isWrong: true }
     : null
 
+export const noteRow = ({ note }: BlockchainTransaction): Row | null =>
+  note ? { title: _t('paymentETHPage.remark'), value: note, isMain: true } : null
+
 const addresses = ({ ShowFromAddress, ShowToAddress }: BlockchainTransaction): Parties => ({
   from: [{ address: ShowFromAddress }],
   to: [{ address: ShowToAddress }],
@@ -260,15 +263,17 @@ function moneroParties({ isCoinBase, InputCrystals, OutputCrystals, TokenSymbol 
 const isOfType = ({ TxType }: BlockchainTransaction, type: string) =>
   TxType === (BlockchainDef.TX_TYPE as Readonly<Record<string, string | undefined>>)[type]
 
-function fixedFeeRows(transaction: BlockchainTransaction & { readonly Nonce: number }): (Row | null)[] {
-  const { BlockNumber, ConfirmBlock, Nonce, Remarks } = transaction
+function fixedFeeRows(
+  transaction: BlockchainTransaction & { readonly Nonce: number; readonly Memo?: string },
+): (Row | null)[] {
+  const { BlockNumber, ConfirmBlock, Nonce, Memo } = transaction
   const isBNB = isOfType(transaction, 'BNBTX')
   // Past the threshold nobody counts on
   const counted = ConfirmBlock <= BlockchainDef.TX_CONFIRMATION_BLOCK ? ConfirmBlock : 0
   return [
     fee(transaction),
     time(transaction),
-    isBNB && Remarks ? { title: 'MEMO', value: Remarks, isMain: true } : null,
+    Memo ? { title: 'MEMO', value: Memo, isMain: true } : null,
     BlockNumber > 0 ? block({ BlockNumber, ConfirmBlock: counted }) : null,
     isOfType(transaction, 'SOLTX') ? null : { title: isBNB ? 'Sequence' : 'Nonce', value: String(Nonce) },
     failed(transaction),

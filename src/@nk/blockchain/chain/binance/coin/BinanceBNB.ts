@@ -40,8 +40,8 @@ export class BinanceBNB extends FixedFeeCoin<CoinRecord, TransactionBNB> {
   }
 
   /** Services compare the memo with the one they gave: pasted blanks around it would make it another one. */
-  override async createNewTransaction(ToAddress: string, Amount: string, Remarks?: string | null) {
-    return this.newPayment({ ToAddress, Amount, Remarks: Remarks?.trim(), Nonce: this.Nonce })
+  override async createNewTransaction(ToAddress: string, Amount: string, memo?: string | null) {
+    return this.newPayment({ ToAddress, Amount, Memo: memo?.trim(), Nonce: this.Nonce })
   }
 
   protected override get store() {

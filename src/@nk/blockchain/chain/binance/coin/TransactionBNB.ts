@@ -12,12 +12,13 @@ import type { BinanceBNB } from './BinanceBNB'
 
 type TransferRecord = NewRecord<'TransactionBNBMgr'>
 
-/** `Remarks` is the memo, which the receiver reads too. */
 export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   declare Coin: BinanceBNB | null
   /** The explorer also lists the chain's other assets. */
   declare TxAsset: string
   declare TxSubtype: number
+  /** Everybody can read it on the chain. */
+  declare Memo: string
   /** What an offline device was told of the account. */
   declare private requested?: AccountReply
 
@@ -25,10 +26,12 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
     super.setDefaults()
     this.TxAsset = 'BNB'
     this.TxSubtype = TXSUBTYPE.TRANSFER
+    this.Memo = ''
   }
   override initWithSourceData(source: Source<TransferRecord>): void {
     super.initWithSourceData(source)
     take(this as TransactionBNB, source, 'TxAsset', 'TxSubtype')
+    this.Memo = source.Memo ?? source.Remarks ?? '' // earlier versions kept it where the note is
     // Anybody may issue an asset: it must not pass for BNB
     if (this.TxAsset !== 'BNB') this.TokenSymbol = this.TxAsset
   }
@@ -53,7 +56,7 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   private transferOf({ accountNumber, sequence }: AccountReply) {
     const numbers = { accountNumber: BigInt(accountNumber), sequence: BigInt(sequence) }
     const { FromAddress: from, ToAddress: to } = this
-    return { from, to, amount: BigInt(this.Amount), memo: this.Remarks ?? '', ...numbers }
+    return { from, to, amount: BigInt(this.Amount), memo: this.Memo, ...numbers }
   }
 
   override async constructTransaction({ privateKey }: KeyNode): Promise<this> {
@@ -66,7 +69,7 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   override async contextForSigner() {
     this.requested = await this.accountToSign()
     const { accountNumber, sequence: nonce } = this.requested
-    return { chainId: CHAIN_ID, accountNumber, nonce, memo: this.Remarks ?? '' }
+    return { chainId: CHAIN_ID, accountNumber, nonce, memo: this.Memo }
   }
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
     if (!this.requested) throw new Error('No signature was asked for.')
@@ -83,7 +86,7 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   }
 
   protected override get changing() {
-    return ['Remarks', 'TxAsset', 'TxSubtype', 'Amount']
+    return ['Memo', 'TxAsset', 'TxSubtype', 'Amount']
   }
   protected override changedBy(info: Source<TransferRecord>): Source<TransferRecord> {
     return { ...super.changedBy(info), ...(info.Nonce !== undefined && { Nonce: String(info.Nonce) }) }
@@ -94,7 +97,7 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   }
   protected override record(): TransferRecord | null {
     const record = this.transferRecord()
-    const { TxType, TxAsset, TxSubtype } = this
-    return record && { ...record, TxType, TxAsset, TxSubtype, Nonce: String(this.Nonce) }
+    const { TxType, TxAsset, TxSubtype, Memo } = this
+    return record && { ...record, TxType, TxAsset, TxSubtype, Memo, Nonce: String(this.Nonce) }
   }
 }
