@@ -1,4 +1,5 @@
 import { BlockchainDef } from './globals'
+import { tags } from './tools'
 import { hasNfts, isEvmChain } from '@nk/blockchain/chain/blockchainTools'
 import type { Abi, TokenInfo } from '@nk/blockchain/chain/Chain'
 import type { ExchangeSetting } from '@function_module/exchange/T2TDExchanger'
@@ -7,18 +8,33 @@ import type { NetworkConfig } from '@app/okuwallet/networkConfig'
 
 export const APP_VERSION = '5.0.2'
 
-const tags = <T extends string>(...names: T[]) =>
-  Object.fromEntries(names.map((name) => [name, name])) as { [K in T]: K }
-
 // What the menu screens draw, one row for each tag
 export const RenderUserHomePageMenuTag = tags(
-  ...(['MgrWallet', 'SendRecords', 'SigRecords', 'Setting', 'General', 'Tools'] as const),
-  ...(['AddressBook', 'CustomerService', 'Feedback', 'Help', 'Shopping', 'DApps', 'DeFi', 'Power'] as const),
+  'MgrWallet',
+  'SendRecords',
+  'SigRecords',
+  'Setting',
+  'General',
+  'Tools',
+  'AddressBook',
+  'CustomerService',
+  'Feedback',
+  'Help',
+  'Shopping',
+  'DApps',
+  'DeFi',
+  'Power',
 )
 export const RenderCommonSettingPageMenuTag = tags('Language', 'UserProtocol', 'PrivateProtocol', 'About', 'Version')
 export const RenderWalletSettingPageMenuTag = tags(
-  ...(['QRSize', 'AddToken', 'WSetMenu_FtSValue', 'DefCurr', 'AutoAddTk', 'CryptoQR'] as const),
-  ...(['NetLine', 'UseBleWhenQRScan'] as const),
+  'QRSize',
+  'AddToken',
+  'WSetMenu_FtSValue',
+  'DefCurr',
+  'AutoAddTk',
+  'CryptoQR',
+  'NetLine',
+  'UseBleWhenQRScan',
 )
 export const RenderToolsPageCellTag = tags('CreateQR', 'BCHAddrCh', 'BSVAddrCh', 'CSWtUtil', 'DUDWtUtil')
 export const RenderCardWalletUtilCellTag = tags('CheckCard', 'CreateCard', 'AutoCreateCard', 'RecoverCard', 'ResetCard')
@@ -53,16 +69,33 @@ const hasStakeFactory = !!(StakeFactoryContractAddress || StakeFactoryContractAd
 export const present = <T>(entries: readonly (T | undefined)[]): T[] => entries.filter((entry) => entry !== undefined)
 
 const tokenLists = [
-  ...(['supportERC20TokenInfoList', 'supportETHStableTokenInfoList', 'supportOmniTokenInfoList'] as const),
-  ...(['supportBTC20TokenInfoList', 'supportTRC20TokenInfoList', 'supportTRXStableTokenInfoList'] as const),
-  ...(['supportKRC20TokenInfoList', 'supportRUDAStableTokenInfoList', 'supportJXRC20TokenInfoList'] as const),
-  ...(['supportJXStableTokenInfoList', 'supportYRC20TokenInfoList', 'supportYChainStableTokenInfoList'] as const),
-  ...(['supportBRC20TokenInfoList', 'supportHRC20TokenInfoList', 'supportVRC20TokenInfoList'] as const),
-  ...(['supportTAVStableTokenInfoList', 'supportERC20TokenTestInfoList', 'supportETHStableTokenTestInfoList'] as const),
-  ...(['supportVRC20TokenTestInfoList', 'supportTAVStableTokenTestInfoList', 'supportEWRC20TokenInfoList'] as const),
-  ...(['supportETHWStableTokenInfoList', 'supportETFRC20TokenInfoList', 'supportETFStableTokenInfoList'] as const),
-  ...(['supportARC20TokenInfoList', 'supportAPTStableTokenInfoList'] as const),
-]
+  'supportERC20TokenInfoList',
+  'supportETHStableTokenInfoList',
+  'supportOmniTokenInfoList',
+  'supportBTC20TokenInfoList',
+  'supportTRC20TokenInfoList',
+  'supportTRXStableTokenInfoList',
+  'supportKRC20TokenInfoList',
+  'supportRUDAStableTokenInfoList',
+  'supportJXRC20TokenInfoList',
+  'supportJXStableTokenInfoList',
+  'supportYRC20TokenInfoList',
+  'supportYChainStableTokenInfoList',
+  'supportBRC20TokenInfoList',
+  'supportHRC20TokenInfoList',
+  'supportVRC20TokenInfoList',
+  'supportTAVStableTokenInfoList',
+  'supportERC20TokenTestInfoList',
+  'supportETHStableTokenTestInfoList',
+  'supportVRC20TokenTestInfoList',
+  'supportTAVStableTokenTestInfoList',
+  'supportEWRC20TokenInfoList',
+  'supportETHWStableTokenInfoList',
+  'supportETFRC20TokenInfoList',
+  'supportETFStableTokenInfoList',
+  'supportARC20TokenInfoList',
+  'supportAPTStableTokenInfoList',
+] as const
 /** The tokens that the build offers by itself, for each standard. */
 export type TokenList = (typeof tokenLists)[number]
 export interface baseAppConfig extends Readonly<Record<TokenList, readonly TokenInfo[]>> {}

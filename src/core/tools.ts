@@ -19,6 +19,10 @@ export function isRecent(time: number, limit: number): boolean {
   return age >= 0 && age < limit
 }
 
+/** A table of names that stand for themselves: `tags('Idle', 'Busy')` is `{ Idle: 'Idle', Busy: 'Busy' }`. */
+export const tags = <T extends string>(...names: T[]) =>
+  Object.fromEntries(names.map((name) => [name, name])) as { readonly [K in T]: K }
+
 export const pause = (milliseconds = 0) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds))
 
 const removeHexHeader = (text: string) => text.replace(/^0x/i, '')

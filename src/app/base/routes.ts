@@ -42,10 +42,23 @@ const stakeActions = () => staking(import('@function_module/apeStake/pages/actio
 
 /** What most people open every day: fetched ahead, so that it opens at once. All else loads when it is opened. */
 export const everydayPages: readonly RouteName[] = [
-  ...(['DrawerMenuPage', 'TokenHomePagePro', 'TokenHomePage_BTC', 'coinTradingReceipt', 'qrCodeScanner'] as const),
-  ...(['PaymentETHPage', 'PaymentBTCPage', 'PaymentTRXPage', 'sendTransaction', 'transactionDetailETH'] as const),
-  ...(['QRCodeCommonScannerPage', 'QRPaymentReceiptPage', 'tabUserHome', 'SettingLanguagePage'] as const),
-  ...(['WalletDetailInfoPage', 'BackupMnemonicPage', 'BackupPrivateKeyPage'] as const),
+  'DrawerMenuPage',
+  'TokenHomePagePro',
+  'TokenHomePage_BTC',
+  'coinTradingReceipt',
+  'qrCodeScanner',
+  'PaymentETHPage',
+  'PaymentBTCPage',
+  'PaymentTRXPage',
+  'sendTransaction',
+  'transactionDetailETH',
+  'QRCodeCommonScannerPage',
+  'QRPaymentReceiptPage',
+  'tabUserHome',
+  'SettingLanguagePage',
+  'WalletDetailInfoPage',
+  'BackupMnemonicPage',
+  'BackupPrivateKeyPage',
 ]
 
 export const pages = {

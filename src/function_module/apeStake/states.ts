@@ -34,10 +34,14 @@ const questions = [
 ] as const
 
 const notices = [
-  ...(['Idle', 'SyncingBalance', 'CheckStakeTokenApproved', 'CheckedStakeTokenApproved', 'UserCancel'] as const),
+  'Idle',
+  'SyncingBalance',
+  'CheckStakeTokenApproved',
+  'CheckedStakeTokenApproved',
+  'UserCancel',
   ...Object.values(steps).flat(),
   ...Object.values(successes),
-]
+] as const
 
 export type StakeQuestion = (typeof questions)[number]
 export type StakeNotice = (typeof notices)[number]

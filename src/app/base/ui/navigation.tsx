@@ -44,8 +44,12 @@ export const isTab = (name: string): name is Tab => tabRoutes.some((tab) => tab 
 
 /** Short tasks: they rise over the page that opens them, which stays in sight. */
 const modalRoutes: readonly RouteName[] = [
-  ...(['NKSTV2PrintTokenPage', 'NKSTV2BurnTokenPage', 'NKSTV2OwnerSendTokenPage'] as const),
-  ...(['NKSTV2RequestChangeAdminPage', 'NKSTV2FrozenAccountPage', 'NKSTV2WipeAccountPage'] as const),
+  'NKSTV2PrintTokenPage',
+  'NKSTV2BurnTokenPage',
+  'NKSTV2OwnerSendTokenPage',
+  'NKSTV2RequestChangeAdminPage',
+  'NKSTV2FrozenAccountPage',
+  'NKSTV2WipeAccountPage',
 ]
 export const isModal = (name: string): boolean => modalRoutes.some((route) => route === name)
 

@@ -1,10 +1,11 @@
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
-import { EvmNetwork, networkNames, serverSource } from '../evm/network'
+import { EvmNetwork, serverSource } from '../evm/network'
 import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
 import {
   TransactionNorvikDAduriNftApproval,
@@ -24,7 +25,7 @@ import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export const BSC_NETWORK_NAME = networkNames('Mainnet', 'Shasta')
+export const BSC_NETWORK_NAME = tags('Mainnet', 'Shasta')
 
 export class BinanceBSCNetwork extends EvmNetwork {
   static override spec: NetworkSpec = {

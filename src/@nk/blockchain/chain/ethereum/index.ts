@@ -1,11 +1,12 @@
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { EvmServerClient } from '../evm/client'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20, TransactionNorvikDAduriRedPacket } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
-import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
+import { EvmNetwork, nodeSource, serverSource } from '../evm/network'
 import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
 import {
   TransactionNorvikDAduriNftApproval,
@@ -28,7 +29,7 @@ import { wire } from './wire'
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
 /** All that lines may be called. The chain runs only under those with an id. */
-export const ETH_NETWORK_NAME = networkNames('Mainnet', 'Goerli', 'Rinkeby', 'Kovan', 'Ropsten', 'Custom')
+export const ETH_NETWORK_NAME = tags('Mainnet', 'Goerli', 'Rinkeby', 'Kovan', 'Ropsten', 'Custom')
 
 export class NorvikETHNetworkV2 extends EvmServerClient {
   protected override get identity() {

@@ -1,11 +1,12 @@
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { wire } from '../ethereum/wire'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20, TransactionNorvikDAduriRedPacket } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { internalFields, InternalListClient } from '../evm/internalClient'
-import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
+import { EvmNetwork, nodeSource, serverSource } from '../evm/network'
 import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
 import {
   TransactionNorvikDAduriNftApproval,
@@ -28,15 +29,7 @@ import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export const ETH_NETWORK_NAME_TEST = networkNames(
-  'Mainnet',
-  'Goerli',
-  'Rinkeby',
-  'Kovan',
-  'Ropsten',
-  'Custom',
-  'Holesky',
-)
+export const ETH_NETWORK_NAME_TEST = tags('Mainnet', 'Goerli', 'Rinkeby', 'Kovan', 'Ropsten', 'Custom', 'Holesky')
 
 export class NorvikETHTestNetworkV2 extends InternalListClient {
   protected override readonly internal = { path: '/internaltxlist', tag: 'eth', fields: internalFields.indexed }

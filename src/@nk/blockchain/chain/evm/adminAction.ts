@@ -1,7 +1,7 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js'
 import type { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { tags, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../coin/BlockchainTransaction'
 import { type Book, type SendOptions, sendPayment } from '../../coin/sendPayment'
@@ -20,9 +20,6 @@ const SELECTOR = 10
 /** Without what JX puts before the 20 bytes of an address. */
 const valuesOf = (data: string): string[] =>
   (data.replace(/^0x/, '').toLowerCase().match(/.{64}/g) ?? []).map((word) => word.slice(-40))
-
-const named = <Name extends string>(...names: Name[]) =>
-  Object.fromEntries(names.map((name) => [name, name])) as { readonly [N in Name]: N }
 
 interface Calls {
   readonly layer: Layer
@@ -63,9 +60,9 @@ export type Gas = [price: BigNumber.Value, limit: BigNumber.Value, nonce?: numbe
 
 /** One change that an admin of a stable token makes: requested in one transaction, confirmed in a second. */
 export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
-  static readonly Type = named(...(Object.keys(calls) as ActionType[]))
-  static readonly Stage = named(...(Object.keys(stageTexts) as Stage[]))
-  static readonly ActionTxType = named('ActionTxType_Application', 'ActionTxType_Confirm')
+  static readonly Type = tags(...(Object.keys(calls) as ActionType[]))
+  static readonly Stage = tags(...(Object.keys(stageTexts) as Stage[]))
+  static readonly ActionTxType = tags('ActionTxType_Application', 'ActionTxType_Confirm')
 
   declare ActionID: string
   declare ActionType: ActionType

@@ -19,9 +19,16 @@ export function toHttpUrl(url: string | null): string | null {
 
 /** A newer record without one of these keeps what was held. */
 const kept = [
-  ...(['ImageUrl', 'ImageData', 'ImageMD5', 'AnimationUrl', 'AnimationMD5'] as const),
-  ...(['Attributes', 'ExternalUrl', 'BackgroundColor', 'YoutubeUrl'] as const),
-]
+  'ImageUrl',
+  'ImageData',
+  'ImageMD5',
+  'AnimationUrl',
+  'AnimationMD5',
+  'Attributes',
+  'ExternalUrl',
+  'BackgroundColor',
+  'YoutubeUrl',
+] as const
 type DownloadCallback = Parameters<typeof MetaFileSystem.downloadNftImage>[3]
 
 /** What describes an NFT. Anybody may have written it: screens show it as text, and pictures only as images. */

@@ -11,10 +11,6 @@ export interface Verified {
   readonly rpcChainID: number
 }
 
-/** A table such as `ETH_NETWORK_NAME`: all that a chain's lines may be called. */
-export const networkNames = <Name extends string>(...names: Name[]) =>
-  Object.fromEntries(names.map((name) => [name, name])) as { readonly [N in Name]: N }
-
 /** What the rows of `sources` share: those of servers and explorers, and those of nodes. */
 export const serverSource = { same: ['type', 'network', 'apiUrl'] } as const
 export const nodeSource = { needs: ['rpcUrl'], anyName: true, same: ['type', 'network', 'apiUrl', 'rpcUrl'] } as const

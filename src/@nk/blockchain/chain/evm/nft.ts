@@ -25,10 +25,21 @@ export type NftHistoryRow = ReturnType<typeof nftHistoryInfo>
 
 /** What an NFT shows of its metadata record under the same names. */
 const views = [
-  ...(['MetaData', 'Description', 'Attributes', 'ExternalUrl', 'YoutubeUrl', 'BackgroundColor'] as const),
-  ...(['ImageUrl', 'ImageData', 'HttpImageUrl', 'AccessibleImageUrl', 'AccessibleBackgroundColor'] as const),
-  ...(['AnimationUrl', 'HttpAnimationUrl', 'AccessibleAnimationUrl'] as const),
-]
+  'MetaData',
+  'Description',
+  'Attributes',
+  'ExternalUrl',
+  'YoutubeUrl',
+  'BackgroundColor',
+  'ImageUrl',
+  'ImageData',
+  'HttpImageUrl',
+  'AccessibleImageUrl',
+  'AccessibleBackgroundColor',
+  'AnimationUrl',
+  'HttpAnimationUrl',
+  'AccessibleAnimationUrl',
+] as const
 export interface NorvikDAduriNFTokenBase extends Readonly<Pick<metadataWork, (typeof views)[number]>> {}
 
 const ID_ENDING = /0x\{id\}$/

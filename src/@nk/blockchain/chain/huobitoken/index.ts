@@ -1,10 +1,11 @@
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { EvmServerClient } from '../evm/client'
 import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
-import { EvmNetwork, networkNames, serverSource } from '../evm/network'
+import { EvmNetwork, serverSource } from '../evm/network'
 import { PlainToken } from '../evm/plainToken'
 import { SupportNorvikDAduriRC20Token } from '../evm/supportToken'
 import { TransactionNorvikDAduriMainToken } from '../evm/transaction'
@@ -18,7 +19,7 @@ import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export const HT_NETWORK_NAME = networkNames('Mainnet', 'Testnet')
+export const HT_NETWORK_NAME = tags('Mainnet', 'Testnet')
 
 export class NorvikHTNetwork extends EvmServerClient {}
 export class HuobiTokenHTNetwork extends EvmNetwork {

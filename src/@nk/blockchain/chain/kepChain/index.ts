@@ -1,4 +1,5 @@
 import { AppConfig, RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { NorvikDAduriMainToken } from '../evm/coin'
@@ -7,7 +8,7 @@ import type { EvmChain } from '../evm/EvmChain'
 import { ExplorerClient } from '../evm/explorerClient'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import { utilWithUnits } from '../evm/namedUnits'
-import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
+import { EvmNetwork, nodeSource, serverSource } from '../evm/network'
 import { PlainToken } from '../evm/plainToken'
 import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
@@ -21,7 +22,7 @@ import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export const RUDA_NETWORK_NAME = networkNames('Mainnet', 'TestNet1', 'TestNet2', 'Custom')
+export const RUDA_NETWORK_NAME = tags('Mainnet', 'TestNet1', 'TestNet2', 'Custom')
 
 export class NorvikKEPNetworkV2 extends InternalListClient {
   protected override readonly internal = { path: '/internaltxlist', fields: internalFields.numbered }

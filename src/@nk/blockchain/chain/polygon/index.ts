@@ -1,10 +1,11 @@
 import type { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { NamedNetwork } from '../../network/NamedNetwork'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import type { EvmLikeChain } from '../evm/EvmChain'
-import { networkNames, serverSource } from '../evm/network'
+import { serverSource } from '../evm/network'
 import { gasEstimate, NorvikDAduriUtil } from '../evm/util'
 import { evmKeys } from '../keys'
 import { valueFormatter } from '../units'
@@ -16,7 +17,7 @@ import { feesOf, TransactionMATIC } from './transaction'
 const { COIN_NAME: C, TX_TYPE: T } = names
 const ChainID = 137
 
-export const MATIC_NETWORK_NAME = networkNames('Mainnet')
+export const MATIC_NETWORK_NAME = tags('Mainnet')
 
 export class MATICNetwork extends NamedNetwork {
   static override spec: NetworkSpec = {

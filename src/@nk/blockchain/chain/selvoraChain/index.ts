@@ -1,4 +1,5 @@
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { Callback } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
@@ -6,7 +7,7 @@ import { EvmServerClient } from '../evm/client'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20, TransactionNorvikDAduriRedPacket } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
-import { EvmNetwork, networkNames, serverSource } from '../evm/network'
+import { EvmNetwork, serverSource } from '../evm/network'
 import { NorvikDAduriRC1155Token, NorvikDAduriRC721Token } from '../evm/nft'
 import {
   TransactionNorvikDAduriNftApproval,
@@ -29,7 +30,7 @@ import { wire } from './wire'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export const TAV_NETWORK_NAME = networkNames('Mainnet', 'Rinkeby', 'Kovan', 'Ropsten', 'Custom')
+export const TAV_NETWORK_NAME = tags('Mainnet', 'Rinkeby', 'Kovan', 'Ropsten', 'Custom')
 
 export class NorvikTAVNetwork extends EvmServerClient {
   /** This server goes on from the oldest row that is held, also one that no list gave. */

@@ -1,11 +1,12 @@
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
 import { NorvikDAduriMainToken } from '../evm/coin'
 import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { utilWithUnits } from '../evm/namedUnits'
-import { EvmNetwork, networkNames, nodeSource, serverSource } from '../evm/network'
+import { EvmNetwork, nodeSource, serverSource } from '../evm/network'
 import { PlainToken } from '../evm/plainToken'
 import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
@@ -22,7 +23,7 @@ import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export const JX_NETWORK_NAME = networkNames('Mainnet', 'TestNet1', 'Custom')
+export const JX_NETWORK_NAME = tags('Mainnet', 'TestNet1', 'Custom')
 
 export class JXNetwork extends EvmNetwork {
   static override spec: NetworkSpec = {

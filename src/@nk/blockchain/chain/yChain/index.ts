@@ -1,4 +1,5 @@
 import { RedEvave } from '@core/globals'
+import { tags } from '@core/tools'
 import type { Source } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { ERC20 } from '../evm/abi'
@@ -7,7 +8,7 @@ import { TransactionNorvikDAduriRC20 } from '../evm/contractTx'
 import type { EvmChain } from '../evm/EvmChain'
 import { internalFields, InternalListClient } from '../evm/internalClient'
 import { utilWithUnits } from '../evm/namedUnits'
-import { EvmNetwork, networkNames, serverSource } from '../evm/network'
+import { EvmNetwork, serverSource } from '../evm/network'
 import { PlainToken } from '../evm/plainToken'
 import { stableTokenABIs, TransactionStableTokenAdminAction } from '../evm/stableToken'
 import { SupportNorvikDAduriRC20Token, SupportNorvikStableToken } from '../evm/supportToken'
@@ -22,7 +23,7 @@ import { tokenInfos } from './tokenInfos'
 
 const { COIN_NAME: C, COIN_CONTRACT_VERSION: V, TX_TYPE: T } = names
 
-export const YCHAIN_NETWORK_NAME = networkNames('Mainnet', 'Custom')
+export const YCHAIN_NETWORK_NAME = tags('Mainnet', 'Custom')
 
 export class NorvikYChainNetwork extends InternalListClient {
   protected override readonly internal = { path: '/internaltxlist', fields: internalFields.numbered }
