@@ -137,7 +137,7 @@ describe('Polygon', () => {
     const { r, s, v } = await sign({ hash: transaction.RawHash as Hex, privateKey })
     const { data } = transaction.combineTxHashSign(transaction.RawHash, { r, s, v: v!.toString(16) })
     const node = await polygon.client()
-    const hash = await node.sendRawTransaction({ serializedTransaction: data!.rawTx })
+    const hash = await node.sendRawTransaction({ serializedTransaction: data!.rawTx as Hex })
     expect(await node.getTransaction({ hash })).toMatchObject({ from: FromAddress.toLowerCase(), type: 'eip1559' })
     await polygon.mine()
   })

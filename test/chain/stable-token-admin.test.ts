@@ -255,7 +255,8 @@ test('a print on TRON, confirmed by a signer of bare hashes', async () => {
   const confirmation = action.createNewConfirmTx(0, 300_000)!
   await confirmation.contextForSigner()
   const { privateKey } = walletOf(onTron).HDNodeForCoin(onTron, Password)!
-  confirmation.takeSignature(signatureParts(signHash(confirmation.rawRlpHash(), privateKey)))
+  const hash = confirmation.rawRlpHash()
+  confirmation.combineTxHashSign(hash, signatureParts(signHash(hash, privateKey)))
   expect(await action.send(confirmation, 'ActionTxType_Confirm')).toMatchObject({ error: false })
   expect(await settle(action)).toBe('ConfirmTxConfirmed')
   expect(await (await tron.chain()).tokenBalance(receiver, tSGD.ContractAddress)).toBe(7_000_000n)

@@ -180,17 +180,14 @@ export abstract class NorvikDAduriTransaction<
     return this.signedAs(signRawTx(this.signable(), node.privateKey))
   }
 
-  /** Joins a signature of `rawRlpHash()` that the caller has checked. */
-  takeSignature(signature: Signature): this {
+  protected takeSignature(signature: Signature): this {
     return this.signedAs(joinSignature(this.signable(), signature))
   }
-  /** Joins the signature of an outside signer, who says what hash it signed. */
+  /** Joins the signature of an outside signer, which the caller has checked, and the hash that it is for. */
   combineTxHashSign(hash: string, signature: Signature) {
     if (hash !== this.rawRlpHash()) return { error: true, message: 'not this tx signed result', data: null } as const
-    const data = joinSignature(this.signable(), signature)
-    this.Hash = data.hash
-    this.RawTxData = data.rawTx
-    return { error: false, message: '', data } as const
+    const { Hash, RawTxData } = this.takeSignature(signature)
+    return { error: false, message: '', data: { hash: Hash, rawTx: RawTxData! } } as const
   }
 
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {

@@ -89,8 +89,9 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
       await this.waitFor(transaction.contextForSigner(), { busy: text('updating') })
       const [coin, hash] = [this.Token, transaction.rawRlpHash()]
       const onSigned = (signature: string) => {
-        transaction.takeSignature(signatureParts(signature))
-        then()
+        const { error, message } = transaction.combineTxHashSign(hash, signatureParts(signature))
+        if (error) this.alertNotCreated(new Error(message))
+        else then()
       }
       this.pushPage('RequestCSSignAdminActionTXPage', { coin, hash, contract: coin.ShowContractAddress, onSigned })
     } catch (error) {

@@ -124,7 +124,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       if (!this.requested) throw new Error('No signature was asked for.')
       return Tools.addHexHeader(TronUtil.toTronHash(bytesToHex(Raw.encode(this.requested.raw_data))))
     }
-    override takeSignature({ r, s, v }: Signature): this {
+    protected override takeSignature({ r, s, v }: Signature): this {
       const signature = [`${r}${s}0${Number.parseInt(v, 16) % 27}`]
       this.Hash = Tools.removeHexHeader(this.rawRlpHash())
       this.RawTxData = bytesToHex(Transaction.encode({ raw_data: this.requested!.raw_data, signature }))
