@@ -143,6 +143,11 @@ async function faultsOf(page: Page): Promise<string[]> {
 /**
  * Walks through the screens of one feature on a small and old phone with the full build. Each screen whose name the walk yields
  * must be drawn, be accessible and keep to the content security policy.
+ *
+ *     tour('settings', () => ({}), async function* ({ open }) {
+ *       await open('SettingLanguagePage')
+ *       yield 'language'
+ *     })
  */
 export function tour(feature: string, options: () => Options, walk: (guide: Guide) => AsyncGenerator<string>): void {
   test(`everybody can read and use the screens: ${feature}`, async () => {

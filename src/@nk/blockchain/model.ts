@@ -69,7 +69,10 @@ export abstract class StoredModel<R extends object = object> {
   }
 }
 
-/** Copies the named fields that the source has. What is absent, null or an empty text leaves the default. */
+/**
+ * `take(this as TransactionXRP, source, 'Sequence', 'SourceTag')`: copies the named fields that the source has. What is
+ * absent, null or an empty text leaves the default.
+ */
 export function take<T extends object, K extends keyof T & string>(
   target: T,
   source: { readonly [P in K]?: unknown },
@@ -84,6 +87,8 @@ export function take<T extends object, K extends keyof T & string>(
 /**
  * Answers from memory, after a delay, while the last success is younger than the interval; else loads.
  * Only a success stamps the time, so a failed refresh is repeated at once.
+ *
+ *     fresh(this, 'BalanceUpdateTime', AppConfig.NetworkUpdateInterval, 500, () => this.Balance, () => this.readBalance())
  */
 export async function fresh<K extends string, T>(
   owner: Record<K, number | null>,

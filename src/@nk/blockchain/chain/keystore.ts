@@ -5,6 +5,8 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 
+// The key files of Ethereum clients: https://ethereum.org/developers/docs/data-structures-and-encoding/web3-secret-storage
+
 export interface V3Options {
   salt?: Uint8Array
   iv?: Uint8Array

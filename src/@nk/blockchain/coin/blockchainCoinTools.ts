@@ -10,7 +10,7 @@ interface Asset {
 }
 type Maybe = Asset | null | undefined
 
-/** Whether a coin is one of these chains' coins. A token may carry any name, so tokens never are. */
+/** `isNamed(coin, 'ETH', 'TRX')`: whether it is one of these main coins. A token may carry any name, so tokens never are. */
 export const isNamed = (coin: Maybe, ...names: (keyof typeof BlockchainDef.COIN_NAME)[]): boolean =>
   !!coin?.Name && !coin.Contract && names.some((name) => BlockchainDef.COIN_NAME[name] === coin.Name)
 

@@ -3,6 +3,8 @@ import { sha3_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { bigEndian, littleEndian } from '../account/bytes'
 
+// BCS, Binary Canonical Serialization: https://github.com/diem/bcs
+
 /** Amount and gas price are octas. */
 interface Transfer {
   readonly from: string

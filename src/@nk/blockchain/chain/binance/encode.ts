@@ -4,6 +4,8 @@ import { Tools } from '@core/tools'
 import { secp256k1 } from '../keyCode'
 import { BinanceUtil, decodeAddress } from './util'
 
+// Amino, Tendermint's encoding before protobuf: https://github.com/tendermint/go-amino. What is signed is sorted JSON
+
 export const CHAIN_ID = 'Binance-Chain-Tigris'
 const DENOM = 'BNB'
 /** Amino names a record's type by four bytes before it. */

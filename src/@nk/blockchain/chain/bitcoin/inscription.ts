@@ -1,6 +1,8 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js'
 import { NETWORK, p2tr, Script, type ScriptType, Transaction } from '@scure/btc-signer'
 
+// Inscriptions in a Taproot branch: https://docs.ordinals.com/inscriptions.html
+
 export interface Inscription {
   contentType: Uint8Array
   content: Uint8Array

@@ -5,7 +5,8 @@ import { Tools } from '@core/tools'
 import type { Abi, AbiEvent, AbiFunction, AbiParameter, Hex } from 'viem'
 import { toChecksumAddress } from './address'
 
-// The standard coder of contract calls. Data is hexadecimal text without "0x", in words of 32 bytes
+// The standard coder of contract calls: https://docs.soliditylang.org/en/latest/abi-spec.html
+// Data is hexadecimal text without "0x", in words of 32 bytes
 
 const WORD = 64 // digits
 

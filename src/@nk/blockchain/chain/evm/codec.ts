@@ -4,6 +4,8 @@ import type { Hex } from 'viem'
 import { secp256k1 } from '../keyCode'
 import { encodeRlp, type Rlp } from './rlp'
 
+// Transactions as Ethereum signs them: with a chain's id by EIP-155, with a priority fee by EIP-1559
+
 /** An unsigned transaction as signers get it: numbers as hexadecimal text with "0x". */
 export interface RawTxInfo {
   nonce: string

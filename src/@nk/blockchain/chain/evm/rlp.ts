@@ -1,5 +1,7 @@
 import { concatBytes } from '@noble/hashes/utils.js'
 
+// RLP: appendix B of Ethereum's yellow paper
+
 /** The list format of Ethereum's transactions: byte strings and lists of them. */
 export type Rlp = Uint8Array | readonly Rlp[]
 

@@ -6,6 +6,8 @@ import { Tools } from '@core/tools'
 import { bigEndian, littleEndian } from '../account/bytes'
 import type { ChainState } from './client'
 
+// SCALE and extrinsics of version 4: https://spec.polkadot.network
+
 /** Of Polkadot's first block. It binds each signature to this chain. */
 export const GENESIS_HASH = '0x91b171bb158e2d3848fa23a9f1c25182fb8e20313b2c1eb49219da7a70ce90c3'
 /** Blocks for which a transfer stays valid. */

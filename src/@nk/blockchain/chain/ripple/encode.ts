@@ -6,6 +6,8 @@ import { bigEndian } from '../account/bytes'
 import { secp256k1 } from '../keyCode'
 import { accountIdOf, RippleUtil } from './util'
 
+// The ledger's binary format: https://xrpl.org/docs/references/protocol/binary-format
+
 /** In the ledger's JSON form. Amount and fee are drops. */
 export interface Payment {
   readonly TransactionType: 'Payment'

@@ -4,6 +4,8 @@ import { base58, base64 } from '@scure/base'
 import { littleEndian } from '../account/bytes'
 import { SolanaUtil } from './util'
 
+// Legacy messages: https://solana.com/docs/core/transactions
+
 export const SYSTEM_PROGRAM = '11111111111111111111111111111111'
 /** Among the instructions of the system program. */
 export const TRANSFER = 2

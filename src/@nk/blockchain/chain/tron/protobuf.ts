@@ -1,5 +1,7 @@
 import { bytesToHex, concatBytes, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 
+// The wire format of Protocol Buffers 3: https://protobuf.dev/programming-guides/encoding/
+
 /** A kind of value: with its field's tag in front, and read back. An empty value takes no bytes. */
 interface Kind<T> {
   empty: T

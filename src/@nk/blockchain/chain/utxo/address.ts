@@ -3,6 +3,8 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { concatBytes } from '@noble/hashes/utils.js'
 import { bech32, bech32m, createBase58check } from '@scure/base'
 
+// Base58Check, and segregated-witness addresses by BIP 173 (version 0) and BIP 350 (Taproot)
+
 /** The version bytes and prefix that tell a chain's addresses and keys apart. Zcash has two bytes for addresses. */
 export interface AddressNet {
   p2pkh: readonly number[]

@@ -2,6 +2,7 @@ import { bech32 } from '@scure/base'
 import { decodeAddress, hashToAddress } from './address'
 
 // CashAddr, the second form of the addresses of Bitcoin Cash and its forks. It names the same hash as the legacy form.
+// https://reference.cash/protocol/blockchain/encoding/cashaddr
 
 export const CASH_PREFIX = 'bitcoincash:'
 /** What eCash, which this wallet knows as BCHA, has made of it. */

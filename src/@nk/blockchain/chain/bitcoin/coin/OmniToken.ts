@@ -14,7 +14,7 @@ const TETHER = 31
 
 const digits = (value: bigint | number, width: number) => value.toString(16).padStart(width, '0')
 
-/** The message of a transfer: "omni", version and kind 0, property, amount. */
+/** The "simple send" of https://github.com/OmniLayer/spec: "omni", version and kind 0, property, amount. */
 export function omniPayload(propertyId: number, amount: string): string {
   if (propertyId >= 2 ** 32 || BigInt(amount) >= 2n ** 64n) throw new Error('The amount does not fit an Omni transfer.')
   return `6f6d6e690000${digits(propertyId, 12)}${digits(BigInt(amount), 16)}`
