@@ -39,10 +39,10 @@ test('a chosen language is saved, announced and forgotten again', async () => {
 
 test('stored settings lie over the defaults, and what another version wrote stays', async () => {
   await openWorld()
-  await StoreMgr.AppAsyncStore.save({ key: 'AppUserSetting', data: '{"ShowBalance":false,"Later":1}' })
+  await StoreMgr.AppAsyncStore.save({ key: 'AppUserSetting', data: '{"ShowBalance":false,"Later":1,"Language":7}' })
   const settings = new appSettingBase()
   await settings.initSetting()
-  expect(settings.setting).toMatchObject({ ShowBalance: false, QRCodeSizePerPage: 600 })
+  expect(settings.setting).toMatchObject({ ShowBalance: false, QRCodeSizePerPage: 600, Language: undefined })
   settings.setAppSetting({ TxListSortType: 2 })
   expect(await stored()).toMatchObject({ ShowBalance: false, Later: 1, TxListSortType: 2 })
 

@@ -49,6 +49,8 @@ export class appSettingBase {
   async loadSettingFromStore(): Promise<void> {
     const stored: unknown = JSON.parse(await StoreMgr.AppAsyncStore.load({ key: STORE_KEY }))
     Object.assign(this.setting, stored)
+    // Without its texts there is no home
+    if (typeof this.setting.Language !== 'string') this.setting.Language = undefined
   }
 
   setAppSetting(part: Partial<AppSettings>): void {

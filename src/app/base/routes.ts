@@ -157,8 +157,6 @@ export const pages = {
   SyncEthGas: () => import('./pages/csWallet/syncPages').then((m) => m.SyncEthGasPage),
   SyncTimestampPage: () => import('./pages/csWallet/syncPages').then((m) => m.SyncTimestampPage),
 
-  // Firmware and genuineness of devices, Monero with a device
-
   // Key cards, external wallets
   BindDUDWalletHomePage: () =>
     import('./pages/cardWallet/BindZEVaduWalletHomePage').then((m) => m.BindZEVaduWalletHomePage),

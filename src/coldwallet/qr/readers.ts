@@ -3,7 +3,7 @@ import { csWalletQRCoder } from './cold'
 import { multisigWalletQRCoder } from './multisig'
 import { obWalletQRCoder } from './observe'
 
-// The scanner imports this: messages come only from there, and the first screen does without the codecs
+// Registers the codecs. Only the scanner imports this, so the first screen does without them
 
 readers.Cold = readers.HD = csWalletQRCoder
 readers.OB = obWalletQRCoder

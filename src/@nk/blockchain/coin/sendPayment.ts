@@ -6,7 +6,8 @@ import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
-// final; after an attempt that may have arrived, only the chain's own proof ends it
+// final; after an attempt that may have arrived, only the chain's own proof ends it.
+// `SendTransactionPage.test.ts` and `test/chain/dropped-payments.test.ts` hold it to this
 
 /** How far a send has got. The message after a time-out tells the number. */
 export const SEND_STEP = { confirming: 4, broadcasting: 5, answered: 6, keeping: 7, finished: 8 } as const

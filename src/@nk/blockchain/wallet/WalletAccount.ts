@@ -362,11 +362,11 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
     if (!coin.saveToDataBase()) return { error: true, message: 'The coin could not be saved' }
     if (byUser) RedEvave.Blockchain.TokenInfoMgr.chooseSupportToken(coin)
-    this.pushHoldingChainCoin(coin, byUser)
+    this.pushHoldingChainCoin(coin)
     sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
     return coin
   }
-  pushHoldingChainCoin(coin: BlockChainCoin, _byUser = false): void {
+  pushHoldingChainCoin(coin: BlockChainCoin): void {
     this.HoldingChainCoin = [...this.HoldingChainCoin, coin]
     this.saveHoldingKeys()
   }

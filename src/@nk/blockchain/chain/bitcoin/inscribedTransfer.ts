@@ -5,6 +5,7 @@ import { CrystalBTC } from '../utxo/Crystal'
 import { type Candidate, selectCoins, type Selection } from '../utxo/selectCoins'
 import { signTransaction } from '../utxo/sign'
 import { mainNet } from './BitcoinUtil'
+import { chain } from './index'
 import { createCommitTxData, createRevealTx, createTextInscription, transferText } from './inscription'
 
 export interface Transfer {
@@ -23,9 +24,9 @@ interface Coin extends Candidate {
   readonly crystal?: CrystalBTC
 }
 
+const { dust } = chain
 /** What an output holds that carries an inscription. */
-const POSTAGE = 546
-const dust = 546
+const POSTAGE = dust
 
 /** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the sender's they spend, and their fees. */
 export function signTransfer({ pool, must, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {

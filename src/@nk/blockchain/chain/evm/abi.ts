@@ -181,7 +181,6 @@ const event = (name: string, indexed: string, value: string): AbiEvent => ({
   inputs: [...parameters(indexed).map((one) => ({ ...one, indexed: true })), ...parameters(value)],
 })
 
-/** Callers take entries 2, 3 and 4 by position. */
 export const ERC20 = [
   method('totalSupply', '', 'uint256', true),
   method('balanceOf', 'address owner', 'uint256', true),

@@ -143,7 +143,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   removeCoin(held: BlockChainCoin): void {
     const { wallet } = this
-    const { texts, asks } = this.kind
+    const { texts, asks, isRegistered } = this.kind
     if (isNamed(held, 'BTC') && wallet.HoldingChainCoinMultiSigBtc.length > 0) {
       const button = { text: _t('manageCSWalletCoinPage.confirm') }
       return this.showAlert(
@@ -157,7 +157,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       return wallet.removeCoinFromWallet(held)
     const remove = async () => {
       if (isToken && asks === 'onceInAppRun') hadConfirmedTokenRemoval = true
-      if (isNamed(held, 'YCoin') && texts === 'manageCSWalletCoinPage') unregister(wallet)
+      if (isNamed(held, 'YCoin') && isRegistered) unregister(wallet)
       const removed = this.pause(50).then(() => wallet.removeCoinFromWallet(held))
       await this.waitFor(removed, { busy: _t('manageHDWalletCoinPage.removingCoin') })
     }

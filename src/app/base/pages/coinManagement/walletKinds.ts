@@ -10,6 +10,8 @@ export interface WalletKind {
   readonly address: 'derived' | 'typed' | 'never'
   /** Before a token leaves. A main coin never leaves unasked. */
   readonly asks: 'always' | 'onceInAppRun' | 'never'
+  /** The DeFi service knows it as long as it holds the coin of YChain. */
+  readonly isRegistered?: true
 }
 
 /** Main coins come from the device or the card, which can't inscribe BRC-20 transfers. */
@@ -19,6 +21,7 @@ const keysElsewhere: WalletKind = {
     isHeld || (!isGasToken && Contract !== BlockchainDef.COIN_CONTRACT_VERSION.BTC20 && !!GasToken),
   address: 'never',
   asks: 'onceInAppRun',
+  isRegistered: true,
 }
 
 export const walletKinds: Readonly<Record<WalletType, WalletKind>> = {
