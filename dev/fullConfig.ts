@@ -14,6 +14,12 @@ declare global {
 }
 globalThis.core = core
 
+/** A new row is there without being named. */
+function withTheRest(cards: AppConfig['UserHomePageMenuConfig']) {
+  const rest = Object.values(menus.RenderUserHomePageMenuTag).filter((tag) => !cards.flat().includes(tag))
+  return rest.length > 0 ? [...cards, rest] : cards
+}
+
 /** The build with everything on that is there: `npm start -- --mode full`. */
 export class FullConfig extends AppConfig {
   constructor() {
@@ -90,12 +96,12 @@ export class FullConfig extends AppConfig {
   ]
 
   // Every row of every menu. One shows once its page is there
-  override UserHomePageMenuConfig: AppConfig['UserHomePageMenuConfig'] = [
+  override UserHomePageMenuConfig: AppConfig['UserHomePageMenuConfig'] = withTheRest([
     ['MgrWallet', 'SendRecords', 'SigRecords', 'AddressBook'],
     ['DApps', 'DeFi', 'Power'],
     ['Setting', 'General', 'Tools', 'Shopping'],
     ['CustomerService', 'Feedback', 'Help'],
-  ]
+  ])
   override AppCommonSettingPageCellConfig = Object.values(menus.RenderCommonSettingPageMenuTag)
   override AppWalletSettingPageCellConfig = Object.values(menus.RenderWalletSettingPageMenuTag)
   override AppWalletToolsPageCellConfig = Object.values(menus.RenderToolsPageCellTag)
