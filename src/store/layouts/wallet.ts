@@ -1,3 +1,4 @@
+import type { NetworkMember } from '@nk/blockchain/chain/chains'
 import { bool, float, int, opt, text, type Fields, type RecordType } from '../recordManager'
 
 /** Each holds the text form of the wallet's network descriptor of one chain. */
@@ -32,7 +33,7 @@ const networks = {
   TavTestNetwork: opt(text),
   AptNetwork: opt(text),
   MaticNetwork: opt(text),
-}
+} satisfies Record<NetworkMember, unknown>
 
 /** `UID` is what models call `WalletID`. */
 const common = {

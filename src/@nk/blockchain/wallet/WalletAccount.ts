@@ -1,7 +1,6 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, Images, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
@@ -261,7 +260,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     this.networks = new chainNetworkSet(lines, (member) => RedEvave.Blockchain?.Network.descriptor(member) ?? null)
   }
   /** Null: the app's line again. */
-  setNetwork(member: NetworkMember & keyof NewRecord<'HDWalletMgr'>, line: ChainNetworkDescriptor | null): void {
+  setNetwork(member: NetworkMember, line: ChainNetworkDescriptor | null): void {
     this.useNetworks({ ...this.lines, [member]: line?.config ?? null })
     this.change({ [member]: line?.toString() ?? null })
   }
