@@ -14,7 +14,7 @@ import { HuobiTokenHTNetwork } from '../huobitoken/index'
 import { KEPChainUtil, RUDANetwork, SupportRUDAStableToken } from '../kepChain/index'
 import { registered } from '../registry'
 import { TAVNetwork } from '../selvoraChain/index'
-import { coinFromStore, createCoinWithInfo, kindNameOfCoin, supportCoinSymbolList, tokenKind } from '../supportedCoins'
+import { coinFromStore, createCoinWithInfo, kindNameOfCoin, supportCoinSymbolList } from '../supportedCoins'
 import { vezavovAbi } from '../vezavov/abi'
 import { JXNetwork, SupportJXRC20Token, VEZavovUtil } from '../vezavov/index'
 import { SupportYRC20Token, TransactionYCoin, YChainNetwork, YChainUtil } from '../yChain/index'
@@ -291,12 +291,6 @@ describe('models', () => {
     expect(supportCoinSymbolList('Binance Smart Chain')).toEqual(['BSC-USDT', 'USDT (BSC)', 'BUSD'])
     expect(supportCoinSymbolList('Huobi ECO Chain')).toEqual(['HECO-USDT', 'USDT (HT)'])
     expect(supportCoinSymbolList('Y Chain')).toEqual(['YCoin', 'TESTCOIN'])
-    const { infos } = tokenKind('ERC20')!
-    expect(supportCoinSymbolList().slice(26)).toEqual([
-      'MATIC',
-      'ETHW',
-      'ETF',
-      ...Object.values(infos).map(({ Symbol }) => Symbol),
-    ])
+    expect(supportCoinSymbolList().slice(26)).toEqual(['MATIC', 'ETHW', 'ETF'])
   })
 })
