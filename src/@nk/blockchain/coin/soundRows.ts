@@ -79,5 +79,7 @@ export function readRows<T, R = Row>(rows: unknown, read: (row: R) => T): NonNul
   })
 }
 
+export const countRows = (rows: unknown): number => (Array.isArray(rows) ? rows.length : 0)
+
 /** Without a hash a row of a history can't be told from the others. */
 export const soundHistory = (rows: readonly Source[]): Source[] => rows.filter((row) => isSoundRow(row) && !!row.Hash)

@@ -87,7 +87,7 @@ export abstract class AccountCoin<
   protected refreshHistory(
     list: 'getTransactionList' | 'getMoreTransactionList',
     interval: number,
-    held: readonly T[] = this.Transactions,
+    held: () => readonly T[] = () => this.Transactions,
   ): Promise<T[]> {
     const remembered = () => this.Transactions
     return fresh(this, 'TransListUpdateTime', interval, FROM_MEMORY, remembered, async () => {
@@ -97,15 +97,18 @@ export abstract class AccountCoin<
       const client = clientOf<AccountSource<Balance>>(RunInNetwork, this.chain.noClient)
       if (!client[list]) return this.Transactions
       const isHere = this.notePlace()
-      return new Promise<T[]>((resolve, reject) => {
-        // Each answer is merged, also one that comes after the first
-        const merge: Callback<ListReply> = (reply) => {
-          ask<ListReply>((answer) => answer(reply))
-            .then((page) => this.takePage(page, isHere()))
-            .then(resolve, reject)
-        }
-        client[list]!({ address, currentTxList: held }, merge)
-      })
+      const readPage = () =>
+        new Promise<T[]>((resolve, reject) => {
+          // Each answer is merged, also one that comes after the first
+          const merge: Callback<ListReply> = (reply) => {
+            ask<ListReply>((answer) => answer(reply))
+              .then((page) => this.takePage(page, isHere()))
+              .then(resolve, reject)
+          }
+          client[list]!({ address, currentTxList: held() }, merge)
+        })
+      await (list === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      return this.Transactions
     })
   }
   private takePage({ address, transactionList }: ListReply, isHere: boolean): T[] {

@@ -11,12 +11,11 @@ export class JsonClient extends HttpRequestBase {
   protected request<D, T>(request: Omit<HttpRequest, 'callback'>, callback: Callback<T>, read: (data: D) => T): void {
     this.pushRequest<D>({
       ...request,
-      callback: (reply) =>
-        callback(
-          reply.error
-            ? { ...failure(reply.msg || _t('common.noAnswer')), isUncertain: reply.isUncertain }
-            : readAnswer(() => read(reply.data)),
-        ),
+      callback(reply) {
+        if (!reply.error) return callback(readAnswer(() => read(reply.data)))
+        console.log(`${request.url.split('?')[0]}: ${reply.msg}`)
+        callback({ ...failure(_t('common.noAnswer')), isUncertain: reply.isUncertain })
+      },
     })
   }
 }

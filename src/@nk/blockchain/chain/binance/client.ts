@@ -1,10 +1,11 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
+import { readRows } from '../../coin/soundRows'
 import type { Callback, Source } from '../../model'
 import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { JsonClient, NOT_OFFERED } from '../account/JsonClient'
-import { NumberedPages, PAGE_SIZE } from '../account/pages'
+import { Pager } from '../evm/pager'
 import type { NonceReply } from '../evm/source'
 import { BinanceUtil } from './util'
 
@@ -30,7 +31,12 @@ export interface AccountReply {
   readonly accountNumber: string
   readonly sequence: number
 }
+interface TxPage {
+  readonly txArray?: readonly Row[]
+}
 type Broadcast = { readonly error?: { readonly message?: string } } | readonly { ok?: boolean; log?: string }[]
+
+const PAGE_SIZE = 30
 
 const smallest = (coins: number | string) => wholeNumber(BinanceUtil.defaultToMiniToken(coins, 8))
 
@@ -74,7 +80,12 @@ export class BNBExplorerOrgNetwork extends JsonClient implements AccountSource {
   readonly ChainID = 1
   readonly isNetworkValid = true
   private readonly dex: string
-  private readonly pages = new NumberedPages()
+  private readonly pager = new Pager(PAGE_SIZE, (address, page, callback) => {
+    this.get(`${this.API_URL}/txs`, { address, page, rows: PAGE_SIZE }, callback, ({ txArray = [] }: TxPage) => {
+      const transactionList = readRows(txArray, decodeTxData).map((row) => ({ ...row, isUpdateFromListApi: true }))
+      return { address, transactionList, received: txArray.length }
+    })
+  })
 
   constructor({ ApiUrl }: Pick<ServerLine, 'ApiUrl'>) {
     super()
@@ -114,20 +125,10 @@ export class BNBExplorerOrgNetwork extends JsonClient implements AccountSource {
   }
 
   getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.page('newer', query, callback)
+    this.pager.newer(query, callback)
   }
   getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.page('older', query, callback)
-  }
-  private page(side: 'newer' | 'older', { address, currentTxList }: ListQuery, callback: Callback<ListReply>): void {
-    const { page, turned } = this.pages[side](address, currentTxList)
-    this.get(`${this.API_URL}/txs`, { address, page, rows: PAGE_SIZE }, callback, (reply: { txArray?: Row[] }) => {
-      const rows = reply.txArray ?? []
-      const transactionList = rows.flatMap((row) => decodeTxData(row) ?? [])
-      const hashes = transactionList.map(({ Hash }) => Hash)
-      turned(hashes, rows.length)
-      return { address, transactionList }
-    })
+    this.pager.older(query, callback)
   }
 
   getTransaction(txHash: string, callback: Callback<Source>): void {

@@ -8,7 +8,7 @@ import type { EvmChain } from './EvmChain'
 import { internalFields, internalInfo } from './internalClient'
 import type { EvmNetwork } from './network'
 import { Pager } from './pager'
-import { readRows, type Row } from '../../coin/soundRows'
+import { countRows, readRows, type Row } from '../../coin/soundRows'
 import { needed, receiptStatus, text, whole } from './rows'
 import type { ListQuery, ListReply } from './source'
 
@@ -113,6 +113,7 @@ export abstract class ExplorerClient extends JsonClient {
       address,
       ...(contractAddress && { contractAddress }),
       transactionList: historyOf(address, readRows(rows, read)),
+      received: countRows(rows),
     }))
   }
 

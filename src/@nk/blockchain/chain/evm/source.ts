@@ -20,6 +20,8 @@ export interface ListReply {
   readonly address: string
   readonly contractAddress?: string
   readonly transactionList: readonly Source[]
+  /** How many rows an explorer's page had, where some were left out. */
+  readonly received?: number
 }
 
 /** A held transaction from which a list goes on. Only rows that came from a list are known to the server's paging. */

@@ -216,9 +216,10 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
   }
   private async page(address: string, range: object, anchor?: ListedTransaction): Promise<ListReply> {
     const fields = { moneroAddress: address, ...range, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
-    const read = (rows: readonly Row[] | null) => (rows || []).map((row) => TxDataToObject(row, address))
+    const read = (rows: readonly Row[] | null) => (rows || []).flatMap((row) => TxDataToObject(row, address) ?? [])
     const rows = await ask<ReturnType<typeof read>>((callback) => this.post('/txList', fields, callback, read))
-    return { address, transactionList: await this.withConfirmations(rows.filter((row) => row !== null)) }
+    const listed = rows.map((row) => ({ ...row, isUpdateFromListApi: true }))
+    return { address, transactionList: await this.withConfirmations(listed) }
   }
 
   /** The server reads a transaction through the keys of the account at `address`. */

@@ -15,7 +15,7 @@ import {
 import { type Explored, resultOf } from '../evm/explorerClient'
 import { quantity } from '../evm/nodeClient'
 import { Pager } from '../evm/pager'
-import { readRows, type Row } from '../../coin/soundRows'
+import { countRows, readRows, type Row } from '../../coin/soundRows'
 import { needed, receiptStatus, text, whole } from '../evm/rows'
 import type { BalanceReply, ListQuery, ListReply, NonceReply, RpcRequest } from '../evm/source'
 
@@ -71,7 +71,7 @@ export class PolygonScanNetwork extends DataServerClient {
     const fields = { address, page, sort: 'desc', offset: PAGE_SIZE }
     this.account('txlist', fields, callback, (rows) => {
       const listed = readRows(rows, (row) => ({ ...decodeNorvikETHTxData(row), isUpdateFromListApi: true }))
-      return { address, transactionList: historyOf(address, listed) }
+      return { address, transactionList: historyOf(address, listed), received: countRows(rows) }
     })
   })
 

@@ -96,7 +96,7 @@ const older = async (coin: TronTRX) => {
 }
 const newer = async (coin: TronTRX) => (await coin.getTransactionList()).length
 
-test('two addresses turn their own pages, one at a time, also past rows that are no payments', async () => {
+test('two addresses turn their own pages, also past rows that are no payments, and leave no gap', async () => {
   histories[ann]![40] = payment(ann, { contractData: { contract_address: USDT.ContractAddress } })
   const [first, second] = [coinOf(ann), coinOf(bob)]
 
@@ -105,7 +105,7 @@ test('two addresses turn their own pages, one at a time, also past rows that are
 
   histories[ann]!.unshift(...payments(ann, 45))
   histories[bob]!.unshift(...payments(bob, 1))
-  expect([await newer(first), await newer(second), await newer(first)]).toEqual([99, 41, 114])
+  expect([await newer(first), await newer(second)]).toEqual([114, 41])
   await newer(first)
   expect(asked.start).toBe('0')
 })

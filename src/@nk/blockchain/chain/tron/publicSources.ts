@@ -3,12 +3,14 @@ import type { Fields } from '@core/httpRequest'
 import type { Callback, Source } from '../../model'
 import { failure, historyOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import { JsonClient, NOT_OFFERED, notOffered } from '../account/JsonClient'
-import { NumberedPages, PAGE_SIZE } from '../account/pages'
+import { Pager } from '../evm/pager'
 import type { ListReply, RpcRequest } from '../evm/source'
 import { addressFromHex } from './address'
 import { readBlock, readPermissions } from './client'
 import type { Permission, Permissions, TronBalance, TronBlock, TronListQuery, TronTokenBalance } from './client'
 import { names } from './names'
+
+const PAGE_SIZE = 30
 
 type Text = string | number
 type TxInfo = Source & { Hash: string; FromAddress: string; ToAddress: string }
@@ -170,7 +172,14 @@ export class TronscanOrgNetwork extends JsonClient {
   readonly ChainID = 1
   readonly isNetworkValid = true
   readonly gridAPI = new TronGridNetwork()
-  private readonly pages = new NumberedPages()
+  private readonly pager = new Pager(PAGE_SIZE, (address, page, callback) => {
+    const query = { address, sort: '-timestamp', count: 'true', limit: PAGE_SIZE, start: (page - 1) * PAGE_SIZE }
+    this.get('/transaction', query, callback, ({ data: rows }: { data: ScanRow[] }) => {
+      const payments = decodeRows(rows, fromScan).filter(({ TxType }) => TxType === TRXTX)
+      const transactionList = historyOf(address, payments).map((row) => ({ ...row, isUpdateFromListApi: true }))
+      return { address, transactionList, received: rows.length }
+    })
+  })
 
   constructor({ ApiUrl }: Pick<ServerLine, 'ApiUrl'>) {
     super()
@@ -212,21 +221,10 @@ export class TronscanOrgNetwork extends JsonClient {
   }
 
   getTransactionList(query: TronListQuery, callback: Callback<ListReply>): void {
-    this.page('newer', query, callback)
+    this.pager.newer(query, callback)
   }
   getMoreTransactionList(query: TronListQuery, callback: Callback<ListReply>): void {
-    this.page('older', query, callback)
-  }
-  private page(side: 'newer' | 'older', { address, currentTxList }: TronListQuery, callback: Callback<ListReply>) {
-    const { page, turned } = this.pages[side](address, currentTxList)
-    const query = { address, sort: '-timestamp', count: 'true', limit: PAGE_SIZE, start: (page - 1) * PAGE_SIZE }
-    this.get('/transaction', query, callback, ({ data: rows }: { data: ScanRow[] }) => {
-      const payments = decodeRows(rows, fromScan).filter(({ TxType }) => TxType === TRXTX)
-      const transactionList = historyOf(address, payments)
-      const hashes = transactionList.map(({ Hash }) => Hash)
-      turned(hashes, rows.length)
-      return { address, transactionList }
-    })
+    this.pager.older(query, callback)
   }
   getContractTokenTransactionList(query: TokenQuery, callback: Callback<TokenList>): void {
     this.gridAPI.getContractTokenTransactionList(query, callback)

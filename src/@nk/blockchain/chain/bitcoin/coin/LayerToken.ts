@@ -137,11 +137,14 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
         const { Address } = this
         if (!Address || !network || !this.isValidatdAduriAddress(Address, network.NetworkName))
           throw new Error('invalid address!')
-        const { address, id, transactionList } = await this.askForHistory(Address, way)
-        if (address !== Address || id !== this.id) throw new Error('found transaction list, but different address!')
-        const { Name: TokenName, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
-        const named = { TokenName, TokenSymbol, TokenDecimal }
-        this.mergeTransactionList(transactionList.map((row) => (row.TokenSymbol ? row : { ...row, ...named })))
+        const readPage = async () => {
+          const { address, id, transactionList } = await this.askForHistory(Address, way)
+          if (address !== Address || id !== this.id) throw new Error('found transaction list, but different address!')
+          const { Name: TokenName, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
+          const named = { TokenName, TokenSymbol, TokenDecimal }
+          this.mergeTransactionList(transactionList.map((row) => (row.TokenSymbol ? row : { ...row, ...named })))
+        }
+        await (way === 'newer' ? this.readNewer(readPage) : readPage())
         this.estimateEachTxBalance()
         return this.Transactions
       },

@@ -20,22 +20,27 @@ export class HuobiTokenHT extends NorvikDAduriMainToken {
     return AppConfig.NetworkUpdateInterval
   }
   override getTransactionList(): Promise<NorvikDAduriTransaction[]> {
-    return this.readPage('getTransactionList')
+    return this.readHistoryOf('getTransactionList')
   }
   override getMoreTransactionList(): Promise<NorvikDAduriTransaction[]> {
-    return this.readPage('getMoreTransactionList')
+    return this.readHistoryOf('getMoreTransactionList')
   }
 
-  private readPage(list: 'getTransactionList' | 'getMoreTransactionList'): Promise<NorvikDAduriTransaction[]> {
+  private readHistoryOf(list: 'getTransactionList' | 'getMoreTransactionList'): Promise<NorvikDAduriTransaction[]> {
     const remembered = () => this.Transactions
     return fresh(this, 'TransListUpdateTime', AppConfig.NetworkUpdateInterval, 500, remembered, async () => {
       const { Address: address, client } = this
       if (!this.RunInNetwork) throw new Error('null net work')
       if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('HTNetwork === null')
-      const reply = await this.ask<ListReply>((callback) => client[list]!({ address, ...this.getTxParams() }, callback))
-      if (reply.address !== address) throw new Error('found transaction list, but different address!')
-      return this.mergeTransactionList(reply.transactionList)
+      const readPage = async () => {
+        const query = { address, ...this.getTxParams() }
+        const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
+        if (reply.address !== address) throw new Error('found transaction list, but different address!')
+        this.mergeTransactionList(reply.transactionList)
+      }
+      await (list === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      return this.Transactions
     })
   }
 

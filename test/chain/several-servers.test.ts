@@ -1,0 +1,74 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { MultilineHttpRequest } from '@core/httpRequest'
+import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { listen } from '../../dev/servers.ts'
+import { WORDS } from '../wallet'
+import { everyChain, openWorld } from '../world'
+import { accountAt, everyLedger, paymentOf } from './everyLedger'
+
+// A chain whose servers have a dead one and an ill one among them works as with the good one alone
+
+const PASSWORD = 'correct horse'
+const AMOUNT = 30_000_000n
+const DEAD = 'http://127.0.0.1:1'
+
+vi.stubGlobal('WebSocket', WebSocket)
+const { servers, ledgers, ...every } = everyLedger()
+const isDown = vi.fn(() => ({ code: 500, message: 'database is down', data: null }))
+const ill = await listen(Object.fromEntries(Object.keys(servers).map((path) => [path, isDown])))
+const good = await listen(servers)
+await openWorld({ url: good.url, config: everyChain() })
+AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
+AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
+const wallet = await RedEvave.WalletMgr.createHDWallet({
+  Name: 'Savings',
+  Mnemonic: { str: WORDS, language: 'en' },
+  Password: PASSWORD,
+  PasswordType: HDWallet.tPasswordType.PIN,
+  isImported: true,
+})
+afterAll(async () => {
+  good.close()
+  ill.close()
+  await every.close()
+})
+
+const coinOf = (name: string): BlockChainCoin | undefined => {
+  const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
+  return wallet.HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])
+}
+/** The others' lines have one server each. */
+const rows = Object.entries(ledgers).flatMap(([name, ledger]) => {
+  const coin = coinOf(name)
+  const client = coin?.RunInNetwork?.Network
+  return coin && client instanceof MultilineHttpRequest ? [{ name, ledger, coin, client }] : []
+})
+
+test('most chains take part', () => expect(rows.length).toBeGreaterThan(15))
+
+test.each(rows)('$name', async ({ ledger, coin, client }) => {
+  const [base] = client.requestUrl()
+  client.ApiUrl = [ill.url, DEAD, good.url].map((host) => base!.replace(good.url, host))
+  client.RequestInterval = 0
+  isDown.mockClear()
+  if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
+  await ledger.fund(coin.Address!)
+  await ledger.mine()
+  await coin.getBalance()
+  expect(coin.Balance.minimumUnit).toBe(String(await ledger.balanceOf(coin.Address!)))
+  expect(isDown).toHaveBeenCalled()
+  await coin.getTransactionList()
+  expect(coin.Transactions.length).toBeGreaterThan(0)
+
+  const shop = await accountAt(coin, `${'all '.repeat(11)}all`)
+  const payment = await paymentOf(coin, shop, String(AMOUNT))
+  await wallet.signTransaction(payment!, PASSWORD)
+  expect(await sendPayment(payment!)).toMatchObject({ error: false })
+  await ledger.mine()
+  expect(await ledger.balanceOf(shop)).toBe(AMOUNT)
+})
