@@ -1,10 +1,10 @@
-import { cbc, ecb, gcm } from '@noble/ciphers/aes.js'
 import { md5 } from '@noble/hashes/legacy.js'
 import { scrypt } from '@noble/hashes/scrypt.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
+import { cbc, ecb, gcm } from '@nk/blockchain/chain/keyCode'
 
 /** A text is a person's password and is stretched; bytes are a key and are used as they are. */
 export type CipherKey = string | Uint8Array
@@ -51,7 +51,8 @@ const toBytes = (message: string | Uint8Array) => (typeof message === 'string' ?
 function readText(decipher: () => Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(decipher())
-  } catch {
+  } catch (error) {
+    if (!gcm) throw error // the code isn't there yet, which says nothing of the input
     return ''
   }
 }

@@ -1,4 +1,5 @@
 import { blockchain } from '@nk/blockchain/facade/blockchain'
+import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { blockchainWalletMgr } from '@nk/blockchain/wallet/blockchainWalletMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -66,7 +67,7 @@ export class redEvave {
 
   /** What the first screen does without. Every page waits for it. */
   async loadTools(): Promise<void> {
-    const later = await import('./laterServices')
+    const [later] = await Promise.all([import('./laterServices'), loadKeyCode()])
     if (this.QRScanMgr) return
     this.QRScanMgr = new later.QRScanManager()
     this.AdManager = new later.ADManager()
@@ -88,6 +89,7 @@ export class redEvave {
     const load = async () => {
       const { aiChat: Root } = await import('@function_module/aiChat/aiChat')
       const root = (this.AiChat = new Root())
+      await loadKeyCode()
       await root.load()
       return root
     }
@@ -150,7 +152,7 @@ export class redEvave {
   async _wakeupT2TDExchangeMgr(): Promise<void> {
     for (let attempt = 1; attempt <= EXCHANGE_ATTEMPTS; attempt++) {
       try {
-        const { T2TDExchangeMgr } = await import('@function_module/exchange')
+        const [{ T2TDExchangeMgr }] = await Promise.all([import('@function_module/exchange'), loadKeyCode()])
         const manager = (this.AppT2TDExchangeMgr ??= new T2TDExchangeMgr())
         if (!AppConfig.isSupportT2TDExchange) return
         await manager.updateSupportExchangeList()

@@ -132,8 +132,8 @@ test('a card gets a new password, guards the PIN, shows its balances, and an era
   await page.evaluate(() => core.UIMgr.jump('tabAssessmentHome'))
 
   const storage = async () => {
-    await page.evaluate(() => core.StoreMgr.flushed())
-    return JSON.stringify(await page.context().storageState({ indexedDB: true }))
+    await app.page.evaluate(() => core.StoreMgr.flushed())
+    return JSON.stringify(await app.page.context().storageState({ indexedDB: true }))
   }
   const walletID = card.text.split('|')[1]!
   const coins = await coinsOf(page)
@@ -153,7 +153,7 @@ test('a card gets a new password, guards the PIN, shows its balances, and an era
   await giveCardPassword(page, '777777')
   await page.getByText('Card Number').waitFor()
   await button(page, 'Back').click()
-  await expect.poll(storage).not.toContain(walletID.repeat(2))
+  await expect.poll(storage).not.toContain(`@${walletID.repeat(2)}`) // ends the key of each of its records
   expect(await page.evaluate(() => core.RedEvave.WalletMgr.WalletAccounts.map(({ UID }) => UID))).toEqual([walletID])
 
   const erased = emptyCard()
@@ -167,6 +167,7 @@ test('a card gets a new password, guards the PIN, shows its balances, and an era
 
   await app.restart()
   expect(await coinsOf(app.page)).toEqual(coins)
+  await expect.poll(storage).not.toContain(walletID.repeat(2))
 })
 
 test('without NFC nothing offers to bind a card, and the tools say why', async () => {

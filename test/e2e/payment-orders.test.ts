@@ -129,6 +129,7 @@ test('an order whose answer is lost is no failed one: its record tells that it w
   await recoverWallet(app)
   await scanFromHome(page)
   await choosePicture(page, '/orders/', 'A new order')
+  await answer(app, `The code leads to ${new URL(page.url()).host}`, 'Read it')
   await button(page, 'Confirm and sign').click()
   await answer(app, 'It signs this order', 'OK', PASSWORD)
   await button(page, 'Send the order').click()

@@ -25,9 +25,9 @@ tour('cold wallets', phone, async function* ({ page, top, foot, open, shows, bac
   // The same code once more, at a phone that holds another address under its id
   const swapAddress = (given: string) =>
     page.evaluate((Address) => {
-      const coin = core.RedEvave.CurrentWallet!.HoldingChainCoinETH!
-      const before = coin.Address!
-      coin.Address = Address
+      const { HoldingChainCoin: coins, HoldingChainCoinETH: eth } = core.RedEvave.CurrentWallet!
+      const before = eth!.Address!
+      for (const coin of coins) if (coin.Address === before) coin.Address = Address
       return before
     }, given)
   const own = await swapAddress(`0x${'c0'.repeat(20)}`)

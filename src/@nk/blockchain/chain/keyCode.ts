@@ -1,7 +1,11 @@
 import type * as Libraries from './keyLibraries'
 
-// What only keys and signatures need follows the first screen, which shows amounts. Every other page waits for it
+// What only keys, signatures and sealed texts need follows the first screen, which shows amounts. Whatever comes after it
+// waits for this code
 
+export let cbc: typeof Libraries.cbc
+export let ecb: typeof Libraries.ecb
+export let gcm: typeof Libraries.gcm
 export let secp256k1: typeof Libraries.secp256k1
 export let schnorr: typeof Libraries.schnorr
 export let HDKey: typeof Libraries.HDKey
@@ -12,6 +16,6 @@ export let wordlists: Readonly<Record<'en' | 'cn' | 'ja', string[]>>
 
 export async function loadKeyCode(): Promise<void> {
   const { en, cn, ja, ...libraries } = await import('./keyLibraries')
-  ;({ secp256k1, schnorr, HDKey, generateMnemonic, mnemonicToSeedSync, validateMnemonic } = libraries)
+  ;({ cbc, ecb, gcm, secp256k1, schnorr, HDKey, generateMnemonic, mnemonicToSeedSync, validateMnemonic } = libraries)
   wordlists = { en, cn, ja }
 }

@@ -1,3 +1,4 @@
+export { cbc, ecb, gcm } from '@noble/ciphers/aes.js'
 export { schnorr, secp256k1 } from '@noble/curves/secp256k1.js'
 export { HDKey } from '@scure/bip32'
 export { generateMnemonic, mnemonicToSeedSync, validateMnemonic } from '@scure/bip39'

@@ -5,6 +5,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
+import { loadKeyCode } from '../chain/keyCode'
 import type { WalletType } from '../chain/registry'
 import { kindNameOfCoin } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -139,6 +140,7 @@ export class blockchainWalletMgr {
     order: readonly string[] = [],
   ): Promise<WalletAccount[]> {
     if (this.WalletAccounts.length > 0) throw new Error('The wallets are loaded already')
+    if (supportedKinds().some(({ records }) => records().some(hasOwnLine))) await loadKeyCode()
     for (const kind of supportedKinds()) this.WalletAccounts.push(...loadAllWalletsFromStore(kind))
     const placeOf = ({ WalletID }: WalletAccount) => (order.includes(WalletID) ? order.indexOf(WalletID) : order.length)
     this.WalletAccounts.sort((a, b) => placeOf(a) - placeOf(b))
@@ -360,6 +362,10 @@ function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList
   const told = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
   return told.filter((key) => !held.has(key)).map((key) => `${Name}: ${key || '?'}`)
 }
+
+/** Does the record hold a network that the user chose? Such lines are sealed. */
+const hasOwnLine = (wallet: object): boolean =>
+  Object.entries(wallet).some(([key, line]) => key.endsWith('Network') && line)
 
 /** A record that can't be read is left out; the others must not vanish with it. */
 function loadAllWalletsFromStore({ type, records, load }: Kind): WalletAccount[] {

@@ -62,10 +62,11 @@ export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void
           document.getElementById('messages')!,
         )}
       {progress !== null && (
-        <Layer className="mask progress" role="status">
+        // Part of its page, whose Back button ends the work
+        <div className="mask progress" role="status">
           {typeof progress === 'number' ? <progress value={progress} /> : <Spinner />}
           {typeof progress === 'number' && `${Math.round(progress * 100)}%`}
-        </Layer>
+        </div>
       )}
       <Popup
         visible={sheetOpen}

@@ -40,7 +40,8 @@ function Root() {
 
 // The kit's dialogs and the table of all pages come after the first screen
 const loadRoutes = () => import('../routes')
-const loadPrompts = () => import('./prompts')
+/** Whoever has typed a password needs its code next. */
+const loadPrompts = () => Promise.all([import('./prompts'), loadKeyCode()]).then(([prompts]) => prompts)
 
 /** Once for each loss: the user can do no more than know of it. */
 function tellLosses() {

@@ -1,5 +1,6 @@
 import { loadDeviceKey } from '@core/deviceKey'
 import type { AccountChain } from '../account/AccountChain'
+import { loadKeyCode } from '../keyCode'
 import { bip44 } from '../keys'
 import XMR from './coin/icon/xmr.svg'
 import { MoneroXMR } from './coin/MoneroXMR'
@@ -27,7 +28,9 @@ export const chain: AccountChain = {
   },
   networks,
   transactions: { [names.TX_TYPE.XMRTX]: [names.COIN_NAME.XMR, TransactionXMR] },
-  prepare: loadDeviceKey,
+  prepare: async () => {
+    await Promise.all([loadDeviceKey(), loadKeyCode()]) // the view keys are sealed
+  },
 
   formatValue: formatXMRValue,
   gasPriceAtStart: true,
