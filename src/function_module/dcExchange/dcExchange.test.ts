@@ -120,7 +120,7 @@ describe('paying', () => {
       btc('1000'),
       { ...eth('1'), gasPrice: '1500000000', gasLimit: 30_000 },
     ]
-    const payments = (await createTransactions(rows(...entries)))!
+    const payments = (await createTransactions(await rows(...entries)))!
     expect(payments.map(({ transaction }) => transaction)).toMatchObject([
       { Nonce: 7, GasPrice: '70000000000', GasLimit: '200000', ToAddress: TILL, Amount: '5' },
       { FeeRate: '1' },
@@ -139,8 +139,8 @@ describe('paying', () => {
     ])
   })
 
-  test('a coin must leave something for the fee, a token may go whole', () => {
-    const all = rows(
+  test('a coin must leave something for the fee, a token may go whole', async () => {
+    const all = await rows(
       eth('999'),
       eth('1000'),
       usdt('500'),
@@ -148,7 +148,7 @@ describe('paying', () => {
       { ...usdt('1'), to: TILL },
       { chain: 'DOGE', to: TILL },
     )
-    expect(all.map((row) => (row ? row.shortage : 'no row'))).toEqual([
+    expect(all.map((row) => (row ? row.obstacle : 'no row'))).toEqual([
       null,
       'notEnoughBalance',
       null,
@@ -158,6 +158,31 @@ describe('paying', () => {
     ])
   })
 
+  test('a site chooses the fee in sight, and no price that serves nobody but a thief', async () => {
+    const gas = { ...eth('1'), gasLimit: 30_000 }
+    const gwei = [700, 710].map((price) => ({ ...gas, gasPrice: price * 1e9 }))
+    const all = await rows(btc('10000'), { ...btc('10000'), feeRate: 400_000 }, ...gwei)
+    expect(all.map((row) => [row!.fee, row!.obstacle])).toEqual([
+      ['0.00000226', null],
+      [undefined, 'feeTooHigh'],
+      ['0.021', null],
+      ['0.0213', 'feeTooHigh'],
+    ])
+  })
+
+  test('a fee that has risen since the user read it is shown once more', async () => {
+    const coin = wallet.HoldingChainCoinBTC as UtxoCoin
+    const before = coin.UnspentCrystal
+    const risen = await rows(btc('40000'))
+    coin.UnspentCrystal = before.map(
+      ({ dbInfo }) => new coin.chain.classes.CrystalUTXO({ ...dbInfo, Satoshis: '30000' }),
+    )
+    await expect(createTransactions(risen)).rejects.toThrow('The fee has risen')
+    expect(risen[0]!.fee).toBe('0.00000374')
+    expect(await createTransactions(risen)).toMatchObject([{ transaction: { TxFee: '374' } }])
+    coin.UnspentCrystal = before
+  })
+
   test.each([
     ['the transfer', 'A9059CBB', TILL, 5, true],
     ['another amount', 'a9059cbb', TILL, 500, false],
@@ -165,17 +190,17 @@ describe('paying', () => {
     ['an approval', '095ea7b3', TILL, 5, false],
   ])('a token payment whose call data is %s', async (_, method, to, amount, isBuilt) => {
     const inputData = `0x${method}${to.slice(2).padStart(64, '0')}${amount.toString(16).padStart(64, '0')}`
-    expect((await createTransactions(rows({ ...usdt('5'), inputData }))) !== null).toBe(isBuilt)
+    expect((await createTransactions(await rows({ ...usdt('5'), inputData }))) !== null).toBe(isBuilt)
   })
 
   test('payments on Bitcoin share no output, and leave all of them free', async () => {
-    const payments = await createTransactions(rows(btc('20000'), omni, btc('30000')))
+    const payments = await createTransactions(await rows(btc('20000'), omni, btc('30000')))
     const spent = payments!.flatMap(({ transaction }) =>
       transaction.InputCrystals!.map(({ TransactionHash }) => TransactionHash),
     )
     expect([spent.length, new Set(spent).size]).toEqual([3, 3])
     expect(payments![1]!.transaction).toMatchObject({ OmniTokenAmount: '800', ToAddress: BTC_TILL })
-    await expect(createTransactions(rows(btc('60000'), btc('60000')))).rejects.toThrow()
+    await expect(createTransactions(await rows(btc('60000'), btc('60000')))).rejects.toThrow()
     expect((wallet.HoldingChainCoinBTC as UtxoCoin).spendable).toHaveLength(3)
   })
 })

@@ -15,7 +15,10 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SignedPayment, SitePayment } from './codec'
 import { paymentTokenForTxInfo } from './KepDCExchangeMgr'
 
-/** One payment of a site's order. What it shows is settled when it is made, and is what gets signed. */
+/** How many times the network's highest price a site may ask for. More serves no payment. */
+const PRICE_LIMIT = 10
+
+/** One payment of a site's order. What it shows is what gets signed. */
 export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
   /** @param place how many payments of the order go before it on its chain */
   constructor(
@@ -31,22 +34,27 @@ export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
   get amount(): string {
     return this.record.TokenValue ?? this.record.Amount
   }
-  /** The site may choose it, so the user must see it: the most it can be in whole coins, or a rate for each byte. */
-  abstract readonly fee: { readonly most: string } | { readonly rate: string }
+  /** The most it can be, in whole coins. Undefined where nothing could be built that would tell. */
+  abstract readonly fee: string | undefined
+  /** What the fee is worked out from. The site may choose it. */
+  protected abstract readonly price: string
+  protected abstract readonly usualPrice: number
   /** What the payment asks of a contract besides. */
   get callData(): string | undefined {
     return undefined
   }
 
   /** What keeps the wallet from paying it. */
-  get shortage(): 'notEnoughBalance' | 'notEnoughGas' | null {
+  get obstacle(): 'notEnoughBalance' | 'notEnoughGas' | 'feeTooHigh' | null {
     const { Balance, isGasToken, GasToken } = this.coin
     const amount = BigNumber(this.amount)
     if (isGasToken ? amount.gte(Balance.minimumUnit) : amount.gt(Balance.minimumUnit)) return 'notEnoughBalance'
-    return BigNumber(GasToken?.Balance.minimumUnit ?? 0).gt(0) ? null : 'notEnoughGas'
+    if (!BigNumber(GasToken?.Balance.minimumUnit ?? 0).gt(0)) return 'notEnoughGas'
+    const { fastest = 0 } = this.coin.RecommendedGasPrices ?? {}
+    return BigNumber(this.price).gt((fastest || this.usualPrice) * PRICE_LIMIT) ? 'feeTooHigh' : null
   }
   isPaymentConditionMeets(): boolean {
-    return this.shortage === null
+    return this.obstacle === null
   }
 
   /** Unsigned. Null, or a rejection, where it can't be built. */
@@ -56,9 +64,10 @@ export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
 }
 
 class EvmRow extends PaymentRow<NorvikDAduriToken> {
-  private readonly gasPrice = this.record.GasPrice ?? (this.coin.RecommendedGasPrices?.standard || 70)
+  protected readonly usualPrice = 70
+  protected readonly price = this.record.GasPrice ?? String(this.coin.RecommendedGasPrices?.standard || this.usualPrice)
   private readonly gasLimit = this.record.GasLimit ?? (this.coin.Contract ? 200_000 : 100_000)
-  readonly fee = { most: BigNumber(String(this.gasPrice)).times(this.gasLimit).shiftedBy(-9).toFixed() }
+  readonly fee = BigNumber(this.price).times(this.gasLimit).shiftedBy(-9).toFixed()
 
   override get destination() {
     return this.record.TokenTo ?? this.record.ToAddress
@@ -68,13 +77,13 @@ class EvmRow extends PaymentRow<NorvikDAduriToken> {
   }
 
   async createTransaction() {
-    const { coin, destination, amount, gasPrice, gasLimit, callData } = this
+    const { coin, destination, amount, price, gasLimit, callData } = this
     if (!coin.isValidatdAduriAddress(destination)) return null
     const to = coin.toMachineAddress(destination)
     const transaction: NorvikDAduriTransaction | null = coin.createNewTransaction(
       to,
       amount,
-      String(gasPrice),
+      price,
       gasLimit,
       callData,
       (coin.GasToken?.Nonce ?? 0) + this.place,
@@ -86,7 +95,9 @@ class EvmRow extends PaymentRow<NorvikDAduriToken> {
 }
 
 class BitcoinRow extends PaymentRow<UtxoCoin | OmniToken> {
-  readonly fee = { rate: this.record.FeeRate ?? String(this.coin.RecommendedGasPrices?.standard || 40) }
+  protected readonly usualPrice = 40
+  protected readonly price = this.record.FeeRate ?? String(this.coin.RecommendedGasPrices?.standard || this.usualPrice)
+  fee: string | undefined
   private built: TransactionBTC | null = null
 
   private get payer(): UtxoCoin | null {
@@ -94,11 +105,14 @@ class BitcoinRow extends PaymentRow<UtxoCoin | OmniToken> {
   }
   /** Its inputs count as spent until `release`: two payments from one output could not both confirm. */
   async createTransaction() {
-    this.built = await this.coin.createNewTransaction(
-      [{ address: this.destination, value: this.amount }],
-      this.fee.rate,
-    )
+    const target = { address: this.destination, value: this.amount }
+    this.built = await this.coin.createNewTransaction([target], this.price)
     this.payer?.hadSendTransaction(this.built)
+    // Other outputs than before may pay, and more of them
+    const seen = this.fee
+    const { defaultUnit: fee = '0' } = this.built.MaxFeeString
+    this.fee = fee
+    if (seen && BigNumber(fee).gt(seen)) throw new Error(_t('PaymentOrder.feeRose'))
     return this.built
   }
   override release() {
@@ -111,13 +125,14 @@ const XRP_ACTIVATION = 20_100_000
 const ACTIVATION_LIMIT = 6000
 
 class XrpRow extends PaymentRow<RippleXRP> {
-  private readonly drops = String(Math.ceil(this.coin.RecommendedGasPrices?.standard || 12))
-  readonly fee = { most: this.coin.formatValue(this.drops).defaultUnit }
+  protected readonly usualPrice = 12
+  protected readonly price = String(Math.ceil(this.coin.RecommendedGasPrices?.standard || this.usualPrice))
+  readonly fee = this.coin.formatValue(this.price).defaultUnit
 
   async createTransaction() {
-    const { coin, destination: toAddress, amount, drops } = this
+    const { coin, destination: toAddress, amount, price: txFee } = this
     const sequence = coin.Sequence + this.place
-    const transaction = coin.createNewTransaction({ toAddress, amountDrop: amount, txFee: drops, sequence })
+    const transaction = coin.createNewTransaction({ toAddress, amountDrop: amount, txFee, sequence })
     const client = coin.RunInNetwork?.Network
     if (!transaction || !client) return null
     if (toAddress === coin.Address) throw new Error(_t('paymentXRPPage.canNotPaymentToSelf'))
@@ -137,14 +152,23 @@ export function paymentCoins(wallet: WalletAccount, records: readonly SitePaymen
 }
 
 /** After the coins' refresh. Null stands for a payment without a receiver, or in a coin that the wallet lacks. */
-export function paymentRows(wallet: WalletAccount, records: readonly SitePayment[]): (PaymentRow | null)[] {
-  return records.map((record, i) => {
+export async function paymentRows(
+  wallet: WalletAccount,
+  records: readonly SitePayment[],
+): Promise<(PaymentRow | null)[]> {
+  const rows = records.map((record, i) => {
     const coin = record.ToAddress ? paymentTokenForTxInfo(wallet, record) : null
     const place = records.slice(0, i).filter(({ Chain }) => Chain === record.Chain).length
     if (coin instanceof NorvikDAduriToken) return new EvmRow(record, coin, place)
     if (coin instanceof UtxoCoin || coin instanceof OmniToken) return new BitcoinRow(record, coin, place)
     return isXrp(coin) ? new XrpRow(record, coin, place) : null
   })
+  // There the fee depends on the outputs that pay
+  const onBitcoin = rows.filter((row) => row instanceof BitcoinRow)
+  for (const row of onBitcoin)
+    await row.createTransaction().catch((error: unknown) => console.log('no fee for this payment: ', error))
+  for (const row of onBitcoin) row.release()
+  return rows
 }
 
 /** All unsigned transactions of an order. Null, or a rejection with the reason, when one of them can't be built. */

@@ -14,9 +14,9 @@ test('payments in XRP take sequences in turn, and open no account with too littl
   const [active, inactive] = [6, 7].map((digit) => RippleUtil.addressFromKeypair(keyOf(digit))) as [string, string]
   for (const address of [xrp.Address!, active]) ledger.pay(address, 100_000_000n)
   await xrp.getBalance()
-  const create = (...payments: [ToAddress: string, Amount: string][]) =>
+  const create = async (...payments: [ToAddress: string, Amount: string][]) =>
     createTransactions(
-      paymentRows(
+      await paymentRows(
         wallet,
         payments.map(([ToAddress, Amount], Index) => ({ Index, Chain: 'Ripple', ToAddress, Amount })),
       ),

@@ -342,6 +342,12 @@ export const cards = {
       '本應用程式無法解析此合約呼叫。它可能轉走您的任何代幣，請僅在信任其來源時簽名。',
       'アプリが解読できないコントラクト呼び出しです。トークンが動かされる恐れがあるため、送り元を信頼できる場合だけ署名してください。',
     ],
+    signsRequest: [
+      'It signs this request for {}. The other wallet then sends it.',
+      '用于签署这笔 {} 的请求，随后由另一个钱包发出。',
+      '用於簽署這筆 {} 的請求，隨後由另一個錢包送出。',
+      '{} のリクエストに署名します。送信は相手のウォレットが行います。',
+    ],
     noTransaction: ['This cannot be signed', '无法签名', '無法簽名', '署名できません'],
     noTransactionMsg: [
       'The request is no transaction of a kind that the app can show.',

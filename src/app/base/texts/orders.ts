@@ -113,6 +113,24 @@ export const orders = {
       '沒有可支付手續費的餘額',
       '手数料を支払う残高がありません',
     ],
+    feeTooHigh: [
+      'The site asks for a fee far above what the network needs',
+      '网站要求的手续费远高于网络所需',
+      '網站要求的手續費遠高於網路所需',
+      'サイトの求める手数料が、必要な額を大きく上回っています',
+    ],
+    feeRose: [
+      'The fee has risen. Please check the payments once more.',
+      '手续费已上涨，请再次核对各笔付款。',
+      '手續費已上漲，請再次核對各筆付款。',
+      '手数料が上がりました。支払いの内容をもう一度ご確認ください。',
+    ],
+    signsPayments: [
+      'It signs these payments, and the site sends them at once:',
+      '用于签署以下付款，网站会立即将其发出：',
+      '用於簽署以下付款，網站會立即將其送出：',
+      '次の支払いに署名します。サイトがすぐに送信します。',
+    ],
     switchWallet: ['Switch', '切换', '切換', '切り替える'],
     cancelPayment: ['Cancel', '取消', '取消', 'キャンセル'],
   },
@@ -157,6 +175,12 @@ export const orders = {
       '这不是普通文本：其签名可能被用来转走您的资产。',
       '這不是一般文字：其簽名可能被用來轉走您的資產。',
       'これは通常の文章ではありません。署名すると資産を動かされるおそれがあります。',
+    ],
+    signsMessages: [
+      'It signs these messages, and the site gets the signatures.',
+      '用于签署这些消息，签名将交给网站。',
+      '用於簽署這些訊息，簽名將交給網站。',
+      'メッセージに署名し、その署名をサイトに渡します。',
     ],
     createSignFail: ['Nothing was signed', '未签名', '未簽名', '署名していません'],
     createSignFailMsg: [

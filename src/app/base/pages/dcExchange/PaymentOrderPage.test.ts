@@ -13,7 +13,7 @@ vi.stubGlobal('window', globalThis)
 const shown = () => vi.mocked(Alert).mock.calls.map(([title]) => title)
 
 /** An order of 10,000 satoshis, whose site gives these answers in turn, and a wallet that can pay it. */
-async function openOrder(...answers: object[]) {
+async function openOrder(answers: object[], feeRate = 2) {
   const bodies: string[] = []
   const site = await listen({ '/site': (_path, _fields, _headers, body) => answers[bodies.push(String(body)) - 1]! })
   onTestFinished(site.close)
@@ -28,17 +28,17 @@ async function openOrder(...answers: object[]) {
   coin.updateTokenWithInfo({ Balance: '90000' })
   vi.spyOn(coin, 'checkValues').mockResolvedValue() // no chain has these outputs
 
-  const tx = [{ index: 0, chain: 'BTC', to: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2', val: '10000', feeRate: 2 }]
+  const tx = [{ index: 0, chain: 'BTC', to: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2', val: '10000', feeRate }]
   const detail = { act: 'tx', data: { orderID: 'o', cbUrl: `${site.url}/site`, tx } }
   const paymentData = decodeServerCodeString(JSON.stringify(detail)) as PaymentOrder
   const page = new PaymentOrderPage({ paymentWallet, paymentData })
   Object.assign(page, { didMount: true, refreshPage() {}, passwordPrompt: async () => PASSWORD })
-  page.state = { rows: paymentRows(paymentWallet, paymentData.Txs) }
+  page.state = { rows: await paymentRows(paymentWallet, paymentData.Txs) }
   return { page, coin, hold, bodies }
 }
 
 test('after a lost answer the site gets the very same payment, though the wallet has other outputs by then', async () => {
-  const { page, coin, hold, bodies } = await openOrder(new Response('Bad Gateway', { status: 502 }), { status: true })
+  const { page, coin, hold, bodies } = await openOrder([new Response('Bad Gateway', { status: 502 }), { status: true }])
   for (const [attempt, byte] of ['aa', 'bb'].entries()) {
     hold(byte)
     await page['sign']()
@@ -50,9 +50,22 @@ test('after a lost answer the site gets the very same payment, though the wallet
 })
 
 test('a payment that the site refuses leaves the history, and the phone remembers that the site has it', async () => {
-  const { page, coin, hold } = await openOrder({ status: false, message: 'Too late' })
+  const { page, coin, hold } = await openOrder([{ status: false, message: 'Too late' }])
   hold('aa')
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toEqual(['The site did not accept it'])
   expect([coin.Transactions.length, coin.refusedPayments.length]).toEqual([0, 1])
+})
+
+test('a fee above the payment is asked about before the password, which names it', async () => {
+  const { page, hold } = await openOrder([{ status: true }], 60)
+  const prompt = vi.spyOn(page, 'passwordPrompt')
+  hold('aa')
+  const signing = page['sign']()
+  await expect.poll(() => vi.mocked(Alert).mock.calls).toHaveLength(1)
+  const [, question, buttons] = vi.mocked(Alert).mock.calls[0]!
+  expect([question, prompt.mock.calls]).toEqual([expect.stringContaining('0.0001356 BTC'), []])
+  buttons!.at(-1)!.onPress!()
+  await signing
+  expect(prompt.mock.calls[0]![1]).toMatch(/0.0001 BTC .*0.0001356 BTC/)
 })

@@ -11,6 +11,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, Call, CoinIcon, formatAmount } from '../../ui/figures'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
+import { heedFee } from '../payment/heedFee'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
 function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
@@ -20,7 +21,7 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
         <Warning text={_t('PaymentOrder.cannotPay')} />
       </div>
     )
-  const { coin, fee, callData, shortage } = row
+  const { coin, fee, callData, obstacle } = row
   const feeSymbol = coin.GasToken?.Symbol ?? ''
   const balance = `${_t('PaymentOrder.balance')}: ${formatAmount(coin.Balance.defaultUnit, coin.Symbol)}`
   return (
@@ -44,13 +45,19 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
         </>
       )}
       <div className="pair">
-        <span>{_t('most' in fee ? 'sendTxPage.maxFee' : 'sendTxPage.fee')}</span>
-        <span>{'most' in fee ? formatAmount(fee.most, feeSymbol) : `${fee.rate} sat/B`}</span>
+        <span>{_t('sendTxPage.maxFee')}</span>
+        <span>{fee ? <Amount text={fee} unit={feeSymbol} /> : _t('sendTxPage.feeUnknown')}</span>
       </div>
-      {shortage === 'notEnoughBalance' && <Warning text={`${_t('PaymentOrder.notEnoughBalance')} (${balance})`} />}
-      {shortage === 'notEnoughGas' && <Warning text={_t('PaymentOrder.notEnoughGas')} />}
+      {obstacle && (
+        <Warning text={_t(`PaymentOrder.${obstacle}`) + (obstacle === 'notEnoughBalance' ? ` (${balance})` : '')} />
+      )}
     </div>
   )
+}
+
+function summaryOf({ coin, amount, fee = '' }: PaymentRow): string {
+  const cost = `${_t('sendTxPage.maxFee')}: ${formatAmount(fee, coin.GasToken?.Symbol)}`
+  return `${formatAmount(coin.formatValue(amount).defaultUnit, coin.Symbol)} (${cost})`
 }
 
 interface Props {
@@ -92,7 +99,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }, REFRESH_LIMIT)
     try {
       await Promise.all(coins.map((coin) => refreshForPayment(coin)))
-      this.setState({ rows: paymentRows(this.wallet, this.order.Txs) })
+      this.setState({ rows: await paymentRows(this.wallet, this.order.Txs) })
     } catch (error) {
       if (this.didMount) alertFailedRefresh(this, error, { text: _t('common.ok'), onPress: () => this.popPage() })
     } finally {
@@ -103,16 +110,23 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
 
   protected async prepare(): Promise<Signing<SignedPayment> | null> {
     await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
-    const payments = await createTransactions(this.state.rows ?? []).catch(reasonOf)
+    const { rows = [] } = this.state
+    const payments = await createTransactions(rows).catch(reasonOf)
     if (!Array.isArray(payments)) {
+      this.refreshPage() // a fee may have changed
       this.showAlert(_t('paymentETHPage.createTxFail'), payments ?? _t('paymentETHPage.createTxFailMsg'), {
         text: _t('common.ok'),
       })
       return null
     }
     const transactions = payments.map(({ transaction }) => transaction)
+    for (const [i, transaction] of transactions.entries())
+      if (!(await heedFee(this, transaction, rows[i]!.coin))) return null
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
     return {
+      whatIsSigned: [_t('PaymentOrder.signsPayments'), ...rows.flatMap((row) => (row ? summaryOf(row) : []))].join(
+        '\n',
+      ),
       withPassword: (wallet, password) => transactions.map((each) => wallet.signTransaction(each, password)).map(after),
       withCard: (done) =>
         this.trySignDCTransactionWithCardWallet(this.wallet, transactions, ({ data }) => done(data.map(after))),

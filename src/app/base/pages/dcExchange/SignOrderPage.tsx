@@ -65,6 +65,7 @@ export class SignOrderPage extends SiteOrderPage<Props, SignedMessage> {
       Messages: order.Messages.map((message) => ({ ...message, RawHash: hashOfMessage(message) })),
     }
     return {
+      whatIsSigned: _t('SignOrder.signsMessages'),
       withPassword: (keys, password) =>
         requests.map(async ({ message, coin }) =>
           signedMessage(message, await keys.signMessageForToken(coin, message.Message, password, false)),

@@ -15,6 +15,8 @@ import './dcExchange.css'
 
 /** How each kind of wallet signs all entries of an order. */
 export interface Signing<Result> {
+  /** Stands over the password. */
+  readonly whatIsSigned: string
   withPassword(wallet: HDWallet, password: string): readonly Promise<Result>[]
   /** Calls back only once the card has signed. */
   withCard(done: (results: readonly (Result | Promise<Result>)[]) => void): Promise<void>
@@ -68,7 +70,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
 
   private async signWithPassword(wallet: HDWallet, signing: Signing<Result>): Promise<void> {
     this.isAsking = true
-    const asked = this.passwordPrompt(_t('paymentETHPage.inputPassword'), _t('paymentETHPage.inputPasswordMsg'))
+    const asked = this.passwordPrompt(_t('paymentETHPage.inputPassword'), signing.whatIsSigned)
     const password = await asked.catch(() => null)
     this.isAsking = false
     if (password === null) return

@@ -8,7 +8,6 @@ import { reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -23,6 +22,7 @@ import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './am
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
+import { heedFee } from './heedFee'
 import { heedRefused } from './heedRefused'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
@@ -327,18 +327,7 @@ export abstract class PaymentPage<
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') await this.goOn()
-    else if (answer) this.weighFee(transaction)
-  }
-  private weighFee(transaction: BlockchainTransaction): void {
-    const fee = transaction.MaxFeeString?.defaultUnit
-    if (!fee || !costsMoreThanItPays(transaction, this.Token)) return this.handToSigner(transaction)
-    const question = _t('sendTxPage.feeAbovePayment').replace('{}', () => formatAmount(fee, transaction.feeSymbol))
-    this.showAlert(
-      _t('sendTxPage.warning'),
-      question,
-      { text: _t('common.cancel'), style: 'cancel' },
-      { text: _t('sendTxPage.sendContinue'), onPress: () => this.handToSigner(transaction) },
-    )
+    else if (answer && (await heedFee(this, transaction, this.Token))) this.handToSigner(transaction)
   }
   private handToSigner(transaction: BlockchainTransaction): void {
     const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })

@@ -9,7 +9,7 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
-import { Address, Amount, shortAddress } from '../../ui/figures'
+import { Address, Amount, formatAmount, shortAddress } from '../../ui/figures'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
 import './ur.css'
@@ -61,12 +61,24 @@ export class PaymentURETHPage extends PaymentETHPage {
     if (!this.TxInfo.tx) return this.alertNotCreated()
     signByWalletKind(this.Wallet, {
       HD: async () => {
-        const asked = this.passwordPrompt(_t('paymentETHPage.inputPassword'), _t('paymentETHPage.inputPasswordMsg'))
-        const password = await asked.catch(() => null)
+        const title = _t('paymentETHPage.inputPassword')
+        const password = await this.passwordPrompt(title, this.whatGetsSigned()).catch(() => null)
         if (password !== null) await this.trySignHDTransaction(this.TxInfo, password)
       },
       DUD: () => this.trySignDUDTransaction(this.TxInfo),
     })
+  }
+
+  /** In whole coins. */
+  private highestFee(): string {
+    const { MaxFeePerGas = '0', GasLimit = '0' } = this.TxInfo
+    return BigNumber(MaxFeePerGas).times(GasLimit).shiftedBy(-18).toFixed()
+  }
+  private whatGetsSigned(): string {
+    const { Symbol, GasToken } = this.Token
+    const amount = formatAmount(this.state.inputAmount, Symbol)
+    const fee = `${_t('sendTxPage.maxFee')}: ${formatAmount(this.highestFee(), GasToken?.Symbol)}`
+    return `${_t('qrURPage.signsRequest').replace('{}', () => amount)}\n${fee}`
   }
 
   async trySignHDTransaction(request: URRequest, password: string): Promise<void> {
@@ -160,13 +172,11 @@ export class PaymentURETHPage extends PaymentETHPage {
   }
   /** Older transactions name their fee, too: a hidden one could be the whole balance. */
   renderMasGasPriceView(): ReactNode {
-    const { Type, MaxFeePerGas = '0', GasLimit = '0' } = this.TxInfo
-    const fee = BigNumber(MaxFeePerGas).times(GasLimit).shiftedBy(-18).toFixed()
     return (
       <div className="card cost">
         <div className="pair">
-          <span>{_t(Type === 2 ? 'qrURPage.maxFee' : 'qrURPage.fee')}</span>
-          <Amount text={fee} unit={`${this.Token.GasToken?.Symbol ?? ''} *`} />
+          <span>{_t(this.TxInfo.Type === 2 ? 'qrURPage.maxFee' : 'qrURPage.fee')}</span>
+          <Amount text={this.highestFee()} unit={`${this.Token.GasToken?.Symbol ?? ''} *`} />
         </div>
         <small>{_t('paymentETHPage.txFeeTips')}</small>
       </div>
