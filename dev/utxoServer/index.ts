@@ -6,7 +6,7 @@ import { fail, page, rowsOf, serve, type Answers } from './answers.ts'
 import { brc20Indexer } from './brc20.ts'
 import { type ChainOptions, type Destination, openChain } from './chain.ts'
 import { feeOf, sum, type Entry, type Output } from './ledger.ts'
-import { omniBalance, omniPayload, omniTransfer } from './omni.ts'
+import { omniLedger, omniPayload, omniTransfer } from './omni.ts'
 
 const TETHER = 31
 
@@ -91,6 +91,7 @@ export function utxoServer(options: ChainOptions = {}) {
     '/sendRawTransactione': async ({ signedTransactionData = '' }) => (await send(signedTransactionData)).hash,
   }
 
+  const omniOf = (property: number) => omniLedger(ledger.transactions.values(), issued, addressOf, property)
   function omniRow(entry: Entry) {
     const { from, to, propertyId, amount } = omniTransfer(entry, addressOf) ?? fail('no omni transaction')
     return {
@@ -103,6 +104,7 @@ export function utxoServer(options: ChainOptions = {}) {
       amount: String(amount),
       txTime: entry.time,
       blockNumber: entry.height,
+      ...(entry.height && { valid: !omniOf(propertyId).failed.has(entry.hash) }),
     }
   }
 
@@ -110,7 +112,7 @@ export function utxoServer(options: ChainOptions = {}) {
     '/latestblocknum': () => ledger.height,
     '/balance': async ({ usdtAddress = '', propertyid }) => {
       await welcome(usdtAddress)
-      return String(omniBalance(ledger.transactions.values(), issued, addressOf, usdtAddress, Number(propertyid)))
+      return String(omniOf(Number(propertyid)).balances.get(usdtAddress) ?? 0n)
     },
     '/transactionlist': (fields) => {
       const isAsked = (entry: Entry) => omniTransfer(entry, addressOf)?.propertyId === Number(fields.propertyid)

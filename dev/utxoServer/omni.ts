@@ -18,25 +18,28 @@ export function omniTransfer({ inputs, outputs }: Entry, addressOf: (script: str
   return { from, to, propertyId: parseInt(payload[1]!, 16), amount: BigInt(`0x${payload[2]}`) }
 }
 
-/** Tokens of one address after all confirmed transfers. A sender without enough moves nothing, an issuer always has enough. */
-export function omniBalance(
+/** The tokens of each address after all confirmed transfers, and the transfers that moved nothing: their sender had too little. */
+export function omniLedger(
   entries: Iterable<Entry>,
   issued: ReadonlySet<string>,
   addressOf: (script: string) => string,
-  owner: string,
   property: number,
-): bigint {
+) {
   const balances = new Map<string, bigint>()
+  const failed = new Set<string>()
   for (const entry of entries) {
     const transfer = entry.height ? omniTransfer(entry, addressOf) : null
     if (transfer?.propertyId !== property) continue
     const { from, to, amount } = transfer
     const held = balances.get(from) ?? 0n
     if (!issued.has(entry.hash)) {
-      if (held < amount) continue
+      if (held < amount) {
+        failed.add(entry.hash)
+        continue
+      }
       balances.set(from, held - amount)
     }
     balances.set(to, (balances.get(to) ?? 0n) + amount)
   }
-  return balances.get(owner) ?? 0n
+  return { balances, failed }
 }

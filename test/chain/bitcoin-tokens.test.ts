@@ -1,3 +1,4 @@
+import { BlockchainDef } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { feeAtRate } from '@app/base/pages/webPages/panels/BtcTxPopView'
@@ -38,6 +39,14 @@ it('sends USDT on Omni from the outputs of the BTC coin', async () => {
 
   await btc.getBalance()
   expect(btc.hadSpentUTXO).toEqual([])
+
+  // Made on an old balance, it gets its block and moves nothing
+  usdt.updateTokenWithInfo({ Balance: '5000000000' })
+  const tooMuch = await usdt.createNewTransaction([{ address: friend, value: '4000000000' }], 1)
+  await send(await tooMuch.constructTransaction(keyOf(usdt)))
+  await server.mine()
+  await tooMuch.updateTransactionInfo()
+  expect(tooMuch.ReceiptStatus).toBe(BlockchainDef.TX_RECEIPT_STATUS.FAIL)
 })
 
 it('sends a BRC-20 token by commit, reveal and transfer', async () => {
