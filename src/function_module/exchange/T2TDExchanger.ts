@@ -4,7 +4,7 @@ import { reasonOf, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { type AssetInfo, heldAsset, txTypeOf } from './assets'
+import { type AssetInfo, heldAsset, isDollar, txTypeOf } from './assets'
 import { ExchangeNetwork } from './ExchangeNetwork'
 import { type Pair, pairOfTag } from './pairTable'
 import type { reclaimer } from './reclaimer'
@@ -218,9 +218,21 @@ export class T2TDExchanger {
 
   // Orders
 
+  /** Of a family without rates: its service tells none of them, not even of its own orders. USDT counts as a dollar. */
+  private get settledTerms(): OrderSource {
+    const { ExchangeRate: rate, ExchangeFee, pair, ExchangeNetwork: client } = this
+    if (client.service.rates || !number(rate).gt(0)) return {}
+    const prices = isDollar(pair.pays)
+      ? ['1', BigNumber(1).div(rate).toFixed()]
+      : isDollar(pair.receives) && [rate, '1']
+    const [PaymentTokenPrice, ProvideTokenPrice] = prices || []
+    return { Payment2ProvideRate: rate, Payment2ProvideFeeRate: ExchangeFee, PaymentTokenPrice, ProvideTokenPrice }
+  }
   newOrderWithInfo(record: OrderSource): T2TDexOrderBase | null {
+    const told = Object.entries(record).filter(([, value]) => value !== null && value !== undefined)
     const order = T2TDExchangeUtil.ExchangeOrderForTag(this.ExchangeTag, {
-      ...record,
+      ...this.settledTerms,
+      ...Object.fromEntries(told),
       LockAddress: record.LockAddress || this.LockAddress[0],
       PaymentToken: record.PaymentToken ?? this.FromTokenInfo,
       ProvideToken: record.ProvideToken ?? this.ToTokenInfo,

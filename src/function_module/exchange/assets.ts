@@ -42,6 +42,8 @@ export const assets = {
   okuTrc20: token('TrxSTV2', 'OKUToken_XXXXXXXXXXXXXXXXXX', 'TRC20TX'),
 }
 
+export const isDollar = (asset: Asset): boolean => [assets.usdtOmni, assets.usdtErc20, assets.usdtTrc20].includes(asset)
+
 /** Null on a chain that the build leaves out, so that it equals no transaction's kind. */
 export const txTypeOf = ({ kind }: Asset): string | null => BlockchainDef.TX_TYPE[kind] ?? null
 

@@ -239,6 +239,19 @@ describe('rates', () => {
     expect(exchangerOf('KEPErc20_to_RUDA').ExchangeEnable).toBe(true)
   })
 
+  test.each<[ExchangePair, paid: string, provided: string]>([
+    ['USDTErc20_to_ZAZAKrc20', '1', '0.25'],
+    ['ZAZAKrc20_to_USDTErc20', '4', '1'],
+  ])('%s: what its service never tells of an order comes from the setting', (pair, paid, provided) => {
+    const exchanger = exchangerOf(pair, { ExchangeRate: '4', ExchangeFee: '0.005' })
+    expect(exchanger.newOrderWithInfo({ PaymentTxHash: '0xab', PaymentTokenPrice: null })).toMatchObject({
+      PaymentTokenPrice: paid,
+      ProvideTokenPrice: provided,
+      Payment2ProvideRate: '4',
+      Payment2ProvideFeeRate: '0.005',
+    })
+  })
+
   test('a YCoin rate without prices implies them', async () => {
     replies.get_system_rate = ok([{ order_type: 'omni', from_to_rate: 4, fee_rate: 0.003 }])
     const exchanger = await exchangerOf('USDTOmni_to_YCoin').updateExchangeRate()
