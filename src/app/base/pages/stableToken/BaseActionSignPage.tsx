@@ -30,7 +30,8 @@ export abstract class BaseActionSignPage<P = { actionType: ActionType }> extends
     const adminAction = this.actionToSign()
     if (!adminAction) return
     const create = txType === 'ActionTxType_Application' ? 'createNewApplicationTx' : 'createNewConfirmTx'
-    const Transaction = adminAction[create](this.gasPrice(), this.state.selectGasLimit, this.nonce())
+    const gasLimit = this.hasGas ? this.state.selectGasLimit : 0
+    const Transaction = adminAction[create](this.gasPrice(), gasLimit, this.nonce())
     if (!Transaction) return this.alertNotCreated()
     Transaction.Coin = this.Token
     this.onSigned = () => UIMgr.push('SendAdminActionPage', { adminAction, txType, Transaction })

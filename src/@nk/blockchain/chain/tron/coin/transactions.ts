@@ -41,12 +41,14 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
 ) {
   abstract class TronTransaction extends Parent {
     declare Cost: Cost | null
+    /** In whole TRX. 0 stands for the usual limit of its kind. */
+    declare GasLimit: string
     /** What an offline device was last asked to sign. */
     declare requested?: Transaction
 
     protected override setDefaults(): void {
       super.setDefaults()
-      this.Cost = null
+      Object.assign(this, { Cost: null, GasLimit: '0' })
     }
     override initWithSourceData(source: Source): void {
       super.initWithSourceData(source)
@@ -86,9 +88,8 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       const fee = BigNumber(await this.estimateGasLimit()).plus(this.bandwidthFee(tokenTransfer))
       return formatTRXValue(TronUtil.toSun(fee))
     }
-    /** `GasLimit` is in whole TRX. Before the estimate it may be a number of the EVM, which says nothing here. */
     protected override feeOf(_gasPrice: BigNumber.Value, gasLimit: BigNumber.Value): BigNumber {
-      return BigNumber(gasLimit).gt(1000) ? BigNumber(0) : BigNumber(TronUtil.toSun(gasLimit))
+      return BigNumber(TronUtil.toSun(gasLimit))
     }
     override async estimateGasLimit(): Promise<string> {
       return TronUtil.EnergyToTrxSun(await super.estimateGasLimit())
