@@ -1,6 +1,7 @@
 import { bytesToHex, hexToBytes, randomBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from './bigNumber'
 import * as cipher from './cipher'
+import { _t } from './globals'
 
 /**
  * The reason with which an operation fails when its time runs out. Callers compare by identity.
@@ -11,7 +12,11 @@ export const PROMISE_TIMEOUT: Error = Object.create(Error.prototype, {
 })
 
 /** What went wrong, in words: not all that is thrown is an error. */
-export const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+export function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error)
+  // What a server sent is no number. The library's words for that are no text for users
+  return error.message.startsWith('[BigNumber Error]') ? _t('common.unclearAnswer') : error.message
+}
 
 /** A time in the future was noted before the clock went back: nobody knows how long ago. */
 export function isRecent(time: number, limit: number): boolean {

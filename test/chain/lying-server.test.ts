@@ -130,6 +130,26 @@ describe('a payment', () => {
     }
   })
 
+  test.each(rows)('of %s takes no price that is none, and the user reads why', async (name) => {
+    const coin = coinOf(name)
+    const ask = () => coin.updateRecommendedGasPrices().catch(reasonOf)
+    Object.assign(coin.RunInNetwork!.Network!, { RequestInterval: 0 })
+    liar.asked = []
+    await ask()
+    const questions = new Set(liar.asked.map(({ question }) => question))
+    for (const untrue of ['nonsense', '', '0', -5, '0x', '1e999', '9'.repeat(400), null, {}]) {
+      const told = (member: string, value: unknown) =>
+        typeof value === 'object' || /^(code|message|status)$/.test(member) ? value : untrue
+      liar.lie = ({ question, answer }) => (questions.has(question) ? JSON.parse(JSON.stringify(answer), told) : answer)
+      const outcome = await ask()
+      if (typeof outcome === 'string') expect(outcome).not.toMatch(/BigNumber|undefined|NaN|is not|propert/)
+      else
+        for (const level of ['safeLow', 'standard', 'fast', 'fastest'] as const)
+          expect(outcome[level]).toBeGreaterThan(0)
+    }
+    liar.lie = null
+  })
+
   test('takes part in every way to sign', () => {
     const tested = rows.map(([name]) => wayOf(coinOf(name).BelongToChain))
     for (const chain of registered.keys()) expect(tested, chain).toContainEqual(wayOf(chain))

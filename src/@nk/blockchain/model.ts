@@ -1,5 +1,5 @@
 import { _t } from '@core/globals'
-import { isRecent, pause } from '@core/tools'
+import { isRecent, pause, reasonOf } from '@core/tools'
 
 /** What a model needs of the manager that keeps its records. */
 export interface Store<R extends object = object> {
@@ -134,7 +134,7 @@ export class LateAnswer extends Error {}
 export class RefusedError extends Error {}
 
 /** A `TypeError` is about the form of a reply, and no text for users. */
-const textOf = (error: Error): string => (error instanceof TypeError ? _t('common.unclearAnswer') : error.message)
+const textOf = (error: Error): string => (error instanceof TypeError ? _t('common.unclearAnswer') : reasonOf(error))
 
 /** The other way round: gives a callback what a promise comes to. Only a `RefusedError` is a clear no. */
 export function answer<T>(callback: Callback<T>, result: Promise<T>): void {
