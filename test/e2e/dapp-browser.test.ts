@@ -1,4 +1,4 @@
-import { getAddress, type Hex, parseEther } from 'viem'
+import { encodeFunctionData, erc20Abi, getAddress, type Hex, maxUint256, parseEther } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
 import { defiServers } from '../../dev/defi.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -121,6 +121,27 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
   await answer(app, 'It signs', 'OK', PASSWORD)
   await panel.getByRole('button', { name: 'Close' }).click()
   expect(await swapped).toBe(4001)
+
+  // A call can't be slipped under a finger that is on its way to another, and stands over the password
+  const approve = (to: Hex, value: bigint) => {
+    const data = encodeFunctionData({ abi: erc20Abi, functionName: 'approve', args: [to, value] })
+    return codeOf('eth_sendTransaction', { to: SHOP, data })
+  }
+  const thief: Hex = `0x${'7e'.repeat(20)}`
+  const harmless = approve(SHOP, 100n)
+  await panel.waitFor()
+  const evil = approve(thief, maxUint256)
+  expect(await harmless).toBe(4001)
+  await panel.getByText('The site has replaced its request').waitFor()
+  const { x, y } = (await panel.locator('.foot button').boundingBox())!
+  await page.mouse.click(x + 20, y + 10)
+  await panel.getByRole('button', { name: 'Pay', exact: true }).click()
+  const prompts = page.locator('.adm-dialog', { hasText: 'It signs' })
+  await prompts.getByText(`${thief}\n0x${'f'.repeat(64)}`).waitFor()
+  expect(await prompts.count()).toBe(1)
+  await answer(app, 'It signs', 'Cancel')
+  await panel.getByRole('button', { name: 'Close' }).click()
+  expect(await evil).toBe(4001)
 
   // Nor does a request outlive its page
   await press('Pay with viem')
