@@ -56,7 +56,7 @@ const ownLines = {
 }
 
 /** These get their line when the settings give them a host. */
-export const furtherLines: Partial<Record<ChainServer, Line>> = {
+export const furtherLines: Record<Exclude<ChainServer, keyof typeof ownLines>, Line> = {
   // Bitcoin's layers
   BTC20: line('BTC20ApiNetwork', '/api/btc20/v1'),
 
@@ -111,7 +111,7 @@ export function serverTable(
 ): NetworkConfig {
   const bases = (key: keyof typeof hosts, path: string, mount = '') =>
     hosts[key].length > 0 ? hosts[key].map((host) => host + path) : [page + mount + path]
-  const hosted = chainServerKeys.filter((key) => hosts[key].length > 0).map((key) => [key, furtherLines[key]])
+  const hosted = Object.entries(furtherLines).filter(([key]) => hosts[key as ChainServer].length > 0)
   const lines = linesOf({ ...Object.fromEntries(hosted), ...ownLines }, hosts, page)
   // Shown in a frame, so it needs an origin of its own
   const browserUrl = explorers.OKU || `${page.replace('://', '://explorer.')}/explorer`
