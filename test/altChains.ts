@@ -13,7 +13,7 @@ interface Receiver {
 const legacy = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu'
 const cash = 'qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a'
 
-/** The seven relatives of Bitcoin, each with somebody to pay. */
+/** The relatives of Bitcoin, each with somebody to pay. */
 export const altChains: readonly Receiver[] = [
   { key: 'BCH', title: 'Bitcoin Cash Node', to: `bitcoincash:${cash}`, legacy },
   {

@@ -134,7 +134,11 @@ test('a server that tells too little of an output makes no payment dearer', asyn
   await expect(signed(payment)).rejects.toThrow('The server gave an unexpected answer')
 })
 
-test.each(altChains.slice(0, 3))('the script machine of $key refuses hash type 01', async ({ key, to }) => {
+const receiverOn = (wanted: AltChainKey) => altChains.find(({ key }) => key === wanted)!
+
+const forks = (['BCH', 'BCHA', 'BSV'] as const).map(receiverOn)
+
+test.each(forks)('the script machine of $key refuses hash type 01', async ({ key, to }) => {
   const { coin } = await open(key)
   const payment = await coin.createNewTransaction([{ address: to, value: '100000' }], 2)
   const node = wallet.HDNodeForCoin(coin, Password)!
@@ -146,7 +150,7 @@ test.each(altChains.slice(0, 3))('the script machine of $key refuses hash type 0
 })
 
 test('BCH takes an address in either form, and gives cold wallets the cash form', async () => {
-  const { to, legacy } = altChains[0]!
+  const { to, legacy } = receiverOn('BCH')
   await open('BCH')
   const coin = wallet.HoldingChainCoinBCH!
   const payment = await coin.createNewTransaction([{ address: to, value: '100000' }], 2)
@@ -158,7 +162,7 @@ test('BCH takes an address in either form, and gives cold wallets the cash form'
 })
 
 describe('Zcash', () => {
-  const targets = [{ address: altChains[6]!.to, value: String(4n * COIN) }]
+  const targets = [{ address: receiverOn('ZEC').to, value: String(4n * COIN) }]
 
   test('a payment that has outlived its expiry height fails, and frees its outputs', async () => {
     const { coin, rate, mine } = await open('ZEC')

@@ -4,7 +4,7 @@ import { altChains } from '../altChains'
 import { openApp } from '../app'
 import { recoverWallet, signPayment } from '../wallet'
 
-test('one wallet sends all seven relatives of Bitcoin, and sees them confirmed', async () => {
+test('one wallet sends all relatives of Bitcoin, and sees them confirmed', async () => {
   const chains = altChains.map((chain) => ({ ...chain, server: altChainServer(chain.key, { faucet: true }) }))
   const servers = Object.fromEntries(chains.map(({ server }) => [server.path, server.handle]))
   const app = await openApp({ full: true, servers })
