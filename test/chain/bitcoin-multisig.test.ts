@@ -12,9 +12,10 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
+import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { expect, it } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { coldDevice } from '../peers/coldDevice'
 import { scan } from '../scan'
 import { openWorld } from '../world'
@@ -184,6 +185,16 @@ it('a partner builds the payment anew, and finds out every other one', async () 
     ['an input less', { ...several.request, hashSignPairs: hashes.slice(0, 2) }, false],
   ] as const
   for (const [name, request, isChecked] of cases) expect(await checkRequest(bobs, request), name).toBe(isChecked)
+
+  // A server that tells everybody a tenth of each value
+  const told = UtxoCoin.prototype['askForUnspent']
+  const askForUnspent = vi.spyOn(UtxoCoin.prototype as unknown as { askForUnspent: typeof told }, 'askForUnspent')
+  onTestFinished(() => askForUnspent.mockRestore())
+  askForUnspent.mockImplementation(async function (this: UtxoCoin) {
+    return (await told.call(this)).map((row) => ({ ...row, Satoshis: String(Number(row.Satoshis) / 10) }))
+  })
+  const { request: burning } = await ask(2_000)
+  await expect(checkRequest(bobs, burning)).rejects.toThrow('unexpected answer')
 })
 
 it('an address follows from its keys in any order, and a share code must agree with it', async () => {

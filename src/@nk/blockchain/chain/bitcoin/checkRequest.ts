@@ -1,6 +1,7 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { addressToScript } from '../utxo/address'
 import type { Input } from '../utxo/bytes'
+import type { CrystalUTXO } from '../utxo/Crystal'
 import { legacyDigest } from '../utxo/sign'
 import type { MultiSigBTC } from './coin/MultiSigBTC'
 
@@ -14,10 +15,10 @@ export interface HashRequest {
 }
 
 /** Height of its block; infinite while it waits for one. */
-type Unspent = Input & { readonly height: number }
+type Unspent = Input & { readonly height: number; readonly crystal: CrystalUTXO }
 
 /** What `selectCoins` may have chosen: any one output, or the largest ones. Some may have arrived since. */
-function* selections(unspent: readonly Unspent[], count: number): Generator<readonly Input[]> {
+function* selections(unspent: readonly Unspent[], count: number): Generator<readonly Unspent[]> {
   if (count === 1) return yield* unspent.map((output) => [output])
   let left = unspent.toSorted((a, b) => Number(b.amount - a.amount))
   for (const newest of unspent.toSorted((a, b) => a.height - b.height || 0).toReversed()) {
@@ -29,7 +30,8 @@ function* selections(unspent: readonly Unspent[], count: number): Generator<read
 
 /**
  * Whether the hashes are those of the payment that the request tells of: it is built anew from the address's unspent
- * outputs. A partner signs with the key of its own bitcoins, so any other hash could spend these, too.
+ * outputs. A partner signs with the key of its own bitcoins, so any other hash could spend these, too. Rejects where nobody
+ * knows what these outputs are worth.
  */
 export async function checkRequest(
   coin: MultiSigBTC,
@@ -38,9 +40,10 @@ export async function checkRequest(
   if (hashSignPairs.length === 0 || !coin.isValidatdAduriAddress(to)) return false
   coin.expectNewBalance()
   await coin.getBalance()
-  const unspent = coin.UnspentCrystal.map(({ TransactionHash, OutIndex, Satoshis, BlockNumber }) => {
+  const unspent = coin.UnspentCrystal.map((crystal) => {
+    const { TransactionHash, OutIndex, amount: held, BlockNumber } = crystal
     const height = BlockNumber > 0 ? BlockNumber : Infinity
-    return { txid: TransactionHash!, index: OutIndex, amount: BigInt(Satoshis), height }
+    return { txid: TransactionHash!, index: OutIndex, amount: held, height, crystal }
   })
   const code = hexToBytes(coin.RedeemScript)
   const output = (address: string, value: bigint) => ({
@@ -53,7 +56,10 @@ export async function checkRequest(
     if (change < 0n) continue
     const outputs = [output(to, BigInt(amount)), ...(change > 0n ? [output(coin.Address!, change)] : [])]
     const digest = (index: number) => bytesToHex(legacyDigest({ version: 2, inputs, outputs }, index, code))
-    if (hashSignPairs.every(({ hash }, index) => hash === digest(index))) return true
+    if (!hashSignPairs.every(({ hash }, index) => hash === digest(index))) continue
+    // All partners may have heard the same wrong values: the rest would go as a fee
+    await coin.checkValues(inputs.map(({ crystal }) => crystal))
+    return true
   }
   return false
 }

@@ -177,12 +177,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
 
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
-  async checkValues(inputs: readonly CrystalBTC[]): Promise<void> {
+  async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
     await Promise.all(
       inputs.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.checkValue(input))),
     )
   }
-  private async checkValue({ claim, TransactionHash, OwnerAddress, Satoshis }: CrystalBTC): Promise<void> {
+  private async checkValue({ claim, TransactionHash, OwnerAddress, Satoshis }: CrystalUTXO): Promise<void> {
     try {
       const client = this.clientOf(this.walletNetwork)
       const origin = await this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))

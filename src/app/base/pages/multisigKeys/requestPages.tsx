@@ -69,8 +69,11 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
   }
   async tryConstructTransaction(): Promise<void> {
     const { Trans } = this.props
-    if (await showSigning(this, () => Trans.constructTransaction(), 'paymentBTCPage'))
-      this.pushPage('sendTransaction', { Transaction: Trans })
+    async function complete() {
+      await Trans.checkBeforeSigning()
+      await Trans.constructTransaction()
+    }
+    if (await showSigning(this, complete, 'paymentBTCPage')) this.pushPage('sendTransaction', { Transaction: Trans })
   }
 
   deleteCacheTxClick(): void {
