@@ -6,6 +6,7 @@ import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import { expect, it, vi } from 'vitest'
 import { send } from '../send'
 import { friend, home, keyOf, openBitcoin } from './bitcoin'
@@ -114,6 +115,7 @@ it.each([
   const [main, token] = coins()
   await main.getBalance()
   expect([main.UnspentCrystal.length, main.ValidBalance.sat]).toEqual([step, '0'])
+  expect([...hangingOnCoin(main, wallet.HoldingChainCoin)]).toEqual([['transfer', [token]]])
 
   await send(token.transactionInSaveList(transfer)!)
   await server.mine()

@@ -203,6 +203,7 @@ test('an order takes only true signatures, outlives a restart and a lost answer,
   await servers.Ethereum.mine()
   await kept.ExecTransaction!.askIfKnown()
   expect(await again.cleanFinishedTxOrder()).toEqual([rival])
+  expect(rival.TransCoin!.openEnds).toContain('signatures')
   expect((await rival.checkTransactionValid()).reason).toEqual({ DifferentNonce: true, InsufficientBalance: true })
 })
 

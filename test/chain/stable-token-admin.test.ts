@@ -106,11 +106,12 @@ test('a print waits for eight confirmations, survives a restart, and is then con
   expect(token.PrintTokenAdminActions).toMatchObject([{ ActionID: applied.ActionID, PrintAmount: units('12.5') }])
   const action = token.PrintTokenAdminActions[0]!
   expect(await settle(action, 1)).toBe('ApplicationTxConfirmed')
-  expect(await supply()).toBe(units('2000'))
+  expect([await supply(), token.openEnds]).toEqual([units('2000'), ['request']])
 
   expect(await run(action, 'Confirm')).toBe('ConfirmTxConfirmed')
   expect([await supply(), await balanceOf(stranger)]).toEqual([units('2012.5'), units('12.5')])
   expect([token.PrintTokenAdminActions.length, token.ActionTx.length, token.Transactions.length]).toEqual([1, 2, 0])
+  expect(token.openEnds).toEqual([])
 })
 
 test('a burn is one transaction; one that reverts ends as failed', async () => {

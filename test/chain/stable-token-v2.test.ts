@@ -182,6 +182,7 @@ test('a print and both burns outlast a restart, and are settled at eight confirm
     return Promise.all(waiting.map(async (action) => (await action.updateActionState()).Stage))
   }
   expect(await settle(SETTLED - 1)).toEqual([stages.SendActionTx, stages.SendActionTx])
+  expect([admin.openEnds, holder.openEnds]).toEqual([['request'], ['request']])
   expect(await settle(1)).toEqual([stages.ActionTxConfirmed, stages.ActionTxConfirmed])
   expect(await admin.checkTotalAmount()).toBe(String(supply + 466n))
   expect(await onChain('balanceOf', holder.Address)).toBe(989_999_996n)

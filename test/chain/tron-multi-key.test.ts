@@ -14,6 +14,7 @@ import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protob
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
 import { readBroadcast } from '../../dev/tronServer/broadcast.ts'
 import { coldDevice } from '../peers/coldDevice'
@@ -321,6 +322,18 @@ test('the server refuses a repeated signer, a stranger and an expired transfer, 
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Number(raw_data.expiration) + 1)
   expect(helper.isExpirationTx(transfer.rawTransaction!)).toBe(true)
   clock.mockRestore()
+})
+
+test('whoever takes TRX or the wallet away hears of its shared accounts, and of what waits there', async () => {
+  const wallet = partner(0)
+  const trx = wallet.HoldingChainCoinTRX!
+  const waiting = await order(account(), '3')
+  const named = { account: [account()], signatures: [account()] }
+  expect(Object.fromEntries(hangingOnCoin(trx, wallet.HoldingChainCoin))).toMatchObject(named)
+  expect(Object.fromEntries(hangingOn(wallet.HoldingChainCoin))).toMatchObject(named)
+  account().removeCacheTx(waiting)
+  // The account itself may go
+  expect([...hangingOnCoin(account(), wallet.HoldingChainCoin).keys()]).not.toContain('account')
 })
 
 test('the account’s USDT never stands in for the wallet’s own, carries its name, and leaves with it', () => {

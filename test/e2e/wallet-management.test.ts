@@ -1,8 +1,11 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
+import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
 import { answer, type App, observe, PASSWORD, recoverWallet, signPayment, typePin } from '../wallet'
+import { topPage } from './locators'
 import { askAtEveryPull } from './pullDown'
 
 const ETH = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
@@ -182,6 +185,40 @@ test('coins are switched off and on: at the derived address, or at one that the 
   await shows('USDT (ERC20)', true)
   await app.restart()
   expect(await held(app)).toMatchObject({ 'Ethereum ETH': ETH })
+})
+
+test('a shared account holds its coin back, and is named before its wallet is deleted', async () => {
+  const tron = tronServer({ faucet: true })
+  onTestFinished(() => tron.close())
+  const app = await openApp({ servers: { '/api/trx/v2': tron.handle } })
+  await recoverWallet(app)
+  const top = () => topPage(app.page)
+  const press = (name: string | RegExp) => top().getByRole('button', { name, exact: true }).click()
+  await top()
+    .locator('.asset-list')
+    .getByRole('button', { name: /^TRX Tron/i })
+    .first()
+    .click()
+  await top().getByRole('button', { name: 'Receive' }).waitFor()
+  await press('More')
+  await button(app, 'New multisig account').click()
+  await top().getByLabel('Partner’s address').last().fill(coldDevice(3).addresses.TRX)
+  await press('Next')
+  await answer(app, 'password', 'OK', PASSWORD)
+  await top().getByText('Your backup words alone don’t bring this account back').waitFor()
+  await press('Add to the wallet')
+  await top().locator('.asset-list').getByRole('button', { name: 'MultiKey Tron' }).first().waitFor()
+
+  await press('Add a coin')
+  const trx = top().getByRole('switch', { name: /^TRX,/ })
+  await trx.click()
+  await answer(app, 'shared accounts that need it: MultiKey Tron (')
+  expect(await trx.isChecked()).toBe(true)
+  await press('Back')
+  await openMore(app, 'Wallets')
+  await button(app, /My OKUWallet/).click()
+  await button(app, 'Delete the wallet').click()
+  await answer(app, 'Shared accounts leave with it: MultiKey Tron (', 'Cancel')
 })
 
 test('the list of sent payments learns unasked that one was confirmed meanwhile', async () => {

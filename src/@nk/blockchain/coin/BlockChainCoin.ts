@@ -89,6 +89,12 @@ export interface BlockChainCoin extends Kinds {
  */
 export type AddressCaveat = 'testChainOnly' | 'outdated' | 'unchecked' | 'uncompared' | null
 
+/**
+ * What may still hang on a coin: it is an account shared with partners; payments wait for signatures, or for their block;
+ * only a part of a transfer has been sent; an admin's request isn't settled; something that was paid for is to be claimed.
+ */
+export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'request' | 'claim'
+
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
 const POOL_TIME = 86_400_000
@@ -724,6 +730,15 @@ export class BlockChainCoin<
   /** Resolves with the account's orders that are still open. */
   async cleanFinishedTxOrder(): Promise<readonly MultisigTxOrder[]> {
     return this.BelongToWallet?.cleanFinishedTxOrder() ?? []
+  }
+
+  /** What would be lost, or could not be finished, without the coin. Like the history, it is there after `readHistories()`. */
+  get openEnds(): readonly OpenEnd[] {
+    const ends: OpenEnd[] = this.isMultiKeyGasToken ? ['account'] : []
+    if (this.UnTransactions.length > 0 || this.TransactionOrders.some((order) => !order.isOrderCompleted()))
+      ends.push('signatures')
+    if (this.recentTransactions.some(({ isWaiting }) => isWaiting)) ends.push('payment')
+    return ends
   }
 
   // Export

@@ -385,12 +385,14 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     void removeRecords(leaving)
   }
 
+  /** What leaves when the chain's network changes. A multi-key account's token could not be added again. */
+  tokensOfNetwork(chain: string): BlockChainCoin[] {
+    return ofChain(this.HoldingChainCoin, chain).filter((coin) => coin.Contract && !coin.isMultiKeyTRC20)
+  }
   /** After a change of the chain's network: its tokens go, and its main coin starts anew. */
   cleanChainInfo(chain: string): void {
-    // A multi-key account's token could not be added again
     const shared = ofChain([...this.HoldingChainCoinMultiKeyTrx, ...this.HoldingChainCoinMultiKeyTRC20], chain)
-    const tokens = ofChain(this.HoldingChainCoin, chain).filter((coin) => coin.Contract && !coin.isMultiKeyTRC20)
-    this.dropCoins([...tokens, ...this.NFTsOfChain(chain)])
+    this.dropCoins([...this.tokensOfNetwork(chain), ...this.NFTsOfChain(chain)])
     for (const coin of [this.mainTokenOfChain(chain), shared].flat()) coin?.cleanAllInfo()
   }
 

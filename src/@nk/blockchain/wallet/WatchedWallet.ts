@@ -4,7 +4,7 @@ import { createCoinWithInfo, isSameToken, tokenOfBuild } from '../chain/supporte
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { tokenIcon } from '../coin/tokenIcon'
 import type { Source } from '../model'
-import { isHeldAs } from './holding'
+import { hangingOnCoin, isHeldAs } from './holding'
 import { WalletAccount } from './WalletAccount'
 
 /** Tokens of different contracts, and those of different chains, may have one name. */
@@ -22,6 +22,15 @@ export function rebind<C extends BlockChainCoin>(held: readonly C[], told: reado
   for (const coin of told)
     if (![...stays, ...joins].some((other) => isSameCoin(coin, other) || isHeldAs(coin, other))) joins.push(coin)
   return { stays, leaves: held.filter((coin) => !stays.includes(coin)), joins }
+}
+
+/** A device tells its own coins. It may not know what the wallet has joined or begun since, nor could it bring that back. */
+function keptAllTheSame(leaves: readonly BlockChainCoin[], told: readonly BlockChainCoin[]): BlockChainCoin[] {
+  const isMoved = (coin: BlockChainCoin) => told.some((other) => isSameKind(coin, other))
+  const isNeeded = (coin: BlockChainCoin) =>
+    !(coin.isGasToken && isMoved(coin)) &&
+    Array.from(hangingOnCoin(coin, leaves).keys()).some((end) => end !== 'payment' && end !== 'claim')
+  return leaves.filter((coin) => coin.isMultiKeyGasToken || coin.isMultiKeyTRC20 || isNeeded(coin))
 }
 
 /** A wallet that knows addresses and no keys: these are elsewhere, or nowhere. */
@@ -58,8 +67,10 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
   /** Makes the wallet hold exactly the coins that the records tell. */
   protected async importCoins(infos: readonly Source[] = []): Promise<BlockChainCoin[]> {
     const told = await this.coinsOf(infos)
+    await StoreMgr.readHistories()
     const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
-    for (const coin of leaves) coin.removeFromDataBase()
+    const kept = keptAllTheSame(leaves, told)
+    for (const coin of leaves) if (!kept.includes(coin)) coin.removeFromDataBase()
     for (const coin of stays) {
       const again = told.find((other) => isSameCoin(coin, other))!
       for (const field of toldByDevice) {
@@ -71,7 +82,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
       if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
       return coin.saveToDataBase()
     })
-    this.HoldingChainCoin = [...stays, ...saved]
+    this.HoldingChainCoin = [...stays, ...kept, ...saved]
     this.saveHoldingKeys()
     if (this.Unverified.length > 0) this.trustAddresses()
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says

@@ -2,9 +2,9 @@ import { Tools } from '@core/tools'
 import { chains } from '../chain/chains'
 import { registered } from '../chain/registry'
 import { isSameToken, type TokenIdentity } from '../chain/supportedCoins'
-import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockChainCoin, OpenEnd } from '../coin/BlockChainCoin'
 
-// What counts as held when a coin joins a wallet, and what leaves with one
+// What counts as held when a coin joins a wallet, what leaves with one, and what still hangs on it
 
 type Coin = BlockChainCoin & TokenIdentity
 
@@ -32,6 +32,28 @@ export function leavesWith(coin: Coin, held: readonly Coin[]): Coin[] {
   )
 }
 const isBitcoinToken = ({ BelongToChain }: Coin) => BelongToChain === chains.Bitcoin.name
+
+/** By kind, the coins on which something hangs. The histories must have been read. */
+export type Hanging = ReadonlyMap<OpenEnd, readonly BlockChainCoin[]>
+
+/** Whatever is about to take coins away asks here, and refuses, keeps or names what it hears. */
+export function hangingOn(coins: readonly BlockChainCoin[]): Map<OpenEnd, BlockChainCoin[]> {
+  const hanging = new Map<OpenEnd, BlockChainCoin[]>()
+  for (const coin of coins) {
+    const isClaimed = coin.BelongToWallet?.ExchangeClaimOrderList?.some(({ ClaimToken }) => ClaimToken === coin)
+    for (const end of isClaimed ? [...coin.openEnds, 'claim' as const] : coin.openEnds)
+      hanging.set(end, [...(hanging.get(end) ?? []), coin])
+  }
+  return hanging
+}
+
+/** Of what leaves with the coin, and of the accounts whose partner signs with its key. */
+export function hangingOnCoin(coin: Coin, held: readonly Coin[]): Hanging {
+  const shared = coin.isGasToken ? ofChain(held, coin.BelongToChain).filter((other) => other.isMultiKeyGasToken) : []
+  const hanging = hangingOn([...new Set([...leavesWith(coin, held), ...shared])])
+  if (coin.isMultiKeyGasToken) hanging.delete('account') // itself
+  return hanging
+}
 
 export const ofChain = <C extends BlockChainCoin>(coins: readonly C[], chain: string): C[] =>
   coins.filter(({ BelongToChain }) => BelongToChain === chain)

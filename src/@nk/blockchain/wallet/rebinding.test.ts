@@ -2,7 +2,9 @@ import { APP_EVENT, addAppEventListener } from '@core/events'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
 import { ERC721Token } from '../chain/ethereum/index'
+import { MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { CSWallet } from './CSWallet'
 
@@ -44,6 +46,24 @@ test.each([
   expect(wallet.HoldingChainCoin.map((coin) => (before.includes(coin) ? 'stays' : 'joins'))).toEqual(expected)
   const stored = [...StoreMgr.CoinBTCMgr.list(), ...StoreMgr.CoinETHMgr.list(), ...StoreMgr.CoinERC20Mgr.list()]
   expect(stored).toHaveLength(expected.length)
+})
+
+test('a device that is bound again takes no shared account away, nor what pays its fees', async () => {
+  const key = '03a34b99f22c790c4e36b2b3c2c35a36db06226e41c692fc82b8b56ac1c540c5bd'
+  const { address: Address, redeemScript: RedeemScript } = MultiSigBTCHelper.addressOfKeys([key], 1)
+  const trx = { Name: 'Tron TRX', BelongToChain: 'Tron', Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' }
+  const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc, trx]))
+  const { WalletID } = wallet
+  const PublicKeys = [{ publicKey: key, tag: 'x' }]
+  const joined = [
+    MultiSigBTCHelper.createCoinWithInfo({ Address, RedeemScript, PublicKeys, SignTotal: 1, WalletID }),
+    new MultiKeyTRX({ Address: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8', WalletID, AddressIndex: 7 }),
+  ]
+  for (const coin of joined) wallet.insertCoinToWallet(coin)
+  await RedEvave.WalletMgr.importColdStorageWallet(device([moved]))
+  const names = () => wallet.HoldingChainCoin.map(({ ShowName }) => ShowName).toSorted()
+  expect(names()).toEqual(['Bitcoin', 'MultiKey Tron', 'MultiSig Bitcoin', 'Tron TRX'])
+  expect(wallet.HoldingChainCoinBTC!.Address).toBe(moved.Address)
 })
 
 test('bound and observed wallets are there after a restart, and neither has a password', async () => {

@@ -140,6 +140,52 @@ export const management = {
     inputBackupCode: ['Enter the backup code', '输入备份码', '輸入備份碼', 'バックアップコードを入力'],
     backupCode: ['Backup code', '二维码内容字串', 'QR 碼內容字串', 'バックアップコード'],
   },
+  /** What still hangs on coins that are about to leave. Braces stand for their names. */
+  openEnds: {
+    stillNeeded: ['{} is still needed', '仍需要 {}', '仍需要 {}', '{} はまだ必要です'],
+    accountFirst: [
+      'This wallet has shared accounts that need it: {}. Remove those first.',
+      '此钱包中还有需要它的多签账户：{}。请先移除它们。',
+      '此錢包中還有需要它的多簽帳戶：{}。請先移除它們。',
+      'これを必要とするマルチシグアカウントがあります：{}。先にそちらを外してください。',
+    ],
+    account: [
+      'Shared accounts leave with it: {}. To get one back, you need a partner’s share code, or all partners and the number of signatures.',
+      '多签账户将一并移除：{}。如需恢复，需要共管人的分享码，或全部共管人信息和签名数。',
+      '多簽帳戶將一併移除：{}。如需恢復，需要共管人的分享碼，或全部共管人資訊和簽名數。',
+      'マルチシグアカウントも一緒に外れます：{}。戻すには、共同管理者の共有コード、または全員の情報と必要な署名数が必要です。',
+    ],
+    signatures: [
+      'Payments that wait for signatures are lost: {}.',
+      '等待签名的付款将丢失：{}。',
+      '等待簽名的付款將遺失：{}。',
+      '署名待ちの送金は失われます：{}。',
+    ],
+    payment: [
+      'A payment still waits for its confirmation: {}. It stays on its way, but you won’t see it here.',
+      '仍有付款等待确认：{}。付款会继续进行，但此处不再显示。',
+      '仍有付款等待確認：{}。付款會繼續進行，但此處不再顯示。',
+      '承認待ちの送金があります：{}。送金は続きますが、ここには表示されなくなります。',
+    ],
+    transfer: [
+      'Only a part of a transfer has been sent: {}. Wait until it is confirmed, or its tokens may be lost.',
+      '有转账只发送了一部分：{}。请等待确认，否则代币可能丢失。',
+      '有轉帳只傳送了一部分：{}。請等待確認，否則代幣可能遺失。',
+      '一部だけ送信された送金があります：{}。承認されるまでお待ちください。トークンを失うおそれがあります。',
+    ],
+    request: [
+      'An admin’s request isn’t finished, and is lost: {}.',
+      '有管理操作尚未完成，将会丢失：{}。',
+      '有管理操作尚未完成，將會遺失：{}。',
+      '完了していない管理操作は失われます：{}。',
+    ],
+    claim: [
+      'You have paid for tokens that you haven’t claimed yet: {}.',
+      '您已付款但尚未领取的代币：{}。',
+      '您已付款但尚未領取的代幣：{}。',
+      '支払い済みで、まだ受け取っていないトークンがあります：{}。',
+    ],
+  },
   manageTxListPage: {
     bnbCrossChain: ['To another chain', '跨链转账', '跨鏈轉帳', '別のチェーンへ'],
     sendRecords: ['Sent payments', '转账记录', '轉帳記錄', '送金履歴'],
@@ -219,10 +265,10 @@ export const management = {
       'このチェーンのトークンも一緒に外れます。',
     ],
     willUnbindCoinERC20: [
-      'You can switch the token on again at any time.',
-      '您可以随时重新添加该代币。',
-      '您可以隨時重新新增該代幣。',
-      'トークンはいつでもまた追加できます。',
+      'Its history and your notes leave with it. You can switch the token on again at any time.',
+      '其记录和您的备注将一并移除。您可以随时重新添加该代币。',
+      '其記錄和您的備註將一併移除。您可以隨時重新新增該代幣。',
+      '履歴とメモも一緒に外れます。トークンはいつでもまた追加できます。',
     ],
     willUnbindCoinMultiSigBTC: [
       'To get this multisig address back, you need the public keys of all its partners.',
@@ -230,14 +276,6 @@ export const management = {
       '若要恢復此多簽地址，需要所有共管人的公鑰。',
       'このマルチシグアドレスを戻すには、共同管理者全員の公開鍵が必要です。',
     ],
-    willUnbindCoinBTC: ['BTC is still needed', '仍需要 BTC', '仍需要 BTC', 'BTC はまだ必要です'],
-    willUnbindCoinBTCMsg: [
-      'This wallet has multisig Bitcoin addresses. Remove those first.',
-      '此钱包中还有比特币多签地址，请先移除它们。',
-      '此錢包中還有比特幣多簽地址，請先移除它們。',
-      'このウォレットにはビットコインのマルチシグアドレスがあります。先にそちらを外してください。',
-    ],
-    confirm: ['OK', '确定', '確定', 'OK'],
   },
   manageOBWalletCoinPage: {
     ...coinPage,

@@ -59,6 +59,12 @@ export const settings = {
     forgetPinCode: ['Forgot the PIN?', '忘记 PIN 码？', '忘記 PIN 碼？', 'PIN を忘れた場合'],
     enablePinCode: ['PIN lock', 'PIN 码锁', 'PIN 碼鎖', 'PIN ロック'],
     pinCodeVerifyFail: ['Wrong PIN', 'PIN 码错误', 'PIN 碼錯誤', 'PIN が違います'],
+    noPinNoWallet: [
+      'This wallet has no password that could replace its PIN: you can only delete it and add it anew.',
+      '此钱包没有可代替 PIN 码的密码，只能删除后重新添加。',
+      '此錢包沒有可代替 PIN 碼的密碼，只能刪除後重新新增。',
+      'このウォレットには PIN の代わりになるパスワードがありません。削除して、もう一度追加するしかありません。',
+    ],
     inputPinCodeConfirmFail: [
       'The two PINs differ. Nothing was changed',
       '两次输入的 PIN 码不一致，未作更改',

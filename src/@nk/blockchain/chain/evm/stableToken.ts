@@ -2,6 +2,7 @@ import type { BigNumber } from '@core/bigNumber'
 import { Alert, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import type { OpenEnd } from '../../coin/BlockChainCoin'
 import { type Source, type Store, take } from '../../model'
 import type { Abi } from '../Chain'
 import { method } from './abi'
@@ -56,6 +57,8 @@ export class TransactionStableTokenAdminAction extends TransferOfTokensKind {
   }
 }
 type ActionTx = TransactionStableTokenAdminAction
+
+const openStages: ReadonlySet<string> = new Set(['SendApplicationTx', 'ApplicationTxConfirmed', 'SendConfirmTx'])
 
 /**
  * Between the tokens of a chain and the general ones: what a stable token of three contracts has more.
@@ -229,6 +232,14 @@ export class NorvikStableToken<R extends object = TokenRecord> extends NorvikDAd
     this.actions[role] = list
     this.actionKeys[role] = list.map(({ ActionID }) => ActionID)
     this.saveToDataBase()
+  }
+
+  /** By their records: whoever is no admin never loads the classes. */
+  override get openEnds(): readonly OpenEnd[] {
+    const stages = Object.values(this.actionKeys)
+      .flat()
+      .map((id) => this.AdminActionDBMgr?.get(id)?.Stage ?? '')
+    return stages.some((stage) => openStages.has(stage)) ? [...super.openEnds, 'request'] : super.openEnds
   }
 
   // New actions. Amounts are in the smallest unit. Null, after an alert, without the role

@@ -1,12 +1,13 @@
 import { Search } from 'lucide-react'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, RedEvave } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { type Hanging, hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
@@ -19,6 +20,7 @@ import { DeFiManager } from '../webPages/defi/DeFiManager'
 import { AddressInputPrompt, type AddressPrompt } from './AddressInputPrompt'
 import { coinListOfWallet, heldCoins, keyOfListed, type ListedCoin, listsChain } from './chainSections'
 import { CoinListCell } from './CoinListCell'
+import { lossesIn, stepsBefore } from './openEnds'
 import { walletKinds } from './walletKinds'
 
 const LIMIT = 20_000 // ms
@@ -32,6 +34,12 @@ function unregister(wallet: WalletAccount): void {
     () => console.log('defi unregister token done'),
     (error: unknown) => console.log('defi unregister token fail', reasonOf(error)),
   )
+}
+
+function heldByAnyWallet(coin: ListedCoin): BlockChainCoin[] {
+  const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
+  const held = [...WalletAccounts, ...MultisigAccounts].flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
+  return held.filter((other) => isSameToken(other, coin))
 }
 
 /** Which coins and tokens a wallet holds. What a switch does depends on the wallet's kind. */
@@ -141,20 +149,15 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   // Removing
 
-  removeCoin(held: BlockChainCoin): void {
+  async removeCoin(held: BlockChainCoin): Promise<void> {
     const { wallet } = this
     const { texts, asks, isRegistered } = this.kind
-    if (isNamed(held, 'BTC') && wallet.HoldingChainCoinMultiSigBtc.length > 0) {
-      const button = { text: _t('manageCSWalletCoinPage.confirm') }
-      return this.showAlert(
-        _t('manageCSWalletCoinPage.willUnbindCoinBTC'),
-        _t('manageCSWalletCoinPage.willUnbindCoinBTCMsg'),
-        button,
-      )
-    }
+    await StoreMgr.readHistories()
+    const hanging = hangingOnCoin(held, wallet.HoldingChainCoin)
+    if (this.isStillNeeded(held, hanging)) return
     const isToken = !!held.Contract
-    if (isToken && (asks === 'never' || (asks === 'onceInAppRun' && hadConfirmedTokenRemoval)))
-      return wallet.removeCoinFromWallet(held)
+    const mayGo = asks === 'never' || (asks === 'onceInAppRun' && hadConfirmedTokenRemoval)
+    if (isToken && mayGo && hanging.size === 0) return wallet.removeCoinFromWallet(held)
     const remove = async () => {
       if (isToken && asks === 'onceInAppRun') hadConfirmedTokenRemoval = true
       if (isNamed(held, 'YCoin') && isRegistered) unregister(wallet)
@@ -163,39 +166,51 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     }
     this.showAlert(
       _t(`${texts}.willUnbindCoin`).replace('{}', () => held.ShowName),
-      this.whatRemovalMeans(held),
+      [...this.whatRemovalMeans(held), ...lossesIn(hanging)].join('\n'),
       { text: _t(`${texts}.cancelUnbindCoin`), style: 'cancel' },
       { text: _t(`${texts}.unbindCoin`), style: 'destructive', onPress: () => void remove() },
     )
   }
-  private whatRemovalMeans(held: BlockChainCoin): string {
-    if (held.Contract) return _t('manageCSWalletCoinPage.willUnbindCoinERC20')
-    if (!held.isGasToken) return _t('manageCSWalletCoinPage.willUnbindCoinMultiSigBTC')
+  /** True when another step has to come first, which the user then reads. */
+  private isStillNeeded({ ShowSymbol }: BlockChainCoin, hanging: Hanging): boolean {
+    const steps = stepsBefore(hanging)
+    if (steps.length > 0)
+      this.showAlert(
+        _t('openEnds.stillNeeded').replace('{}', () => ShowSymbol),
+        steps.join('\n'),
+      )
+    return steps.length > 0
+  }
+  private whatRemovalMeans(held: BlockChainCoin): string[] {
+    if (held.Contract) return [_t('manageCSWalletCoinPage.willUnbindCoinERC20')]
+    if (!held.isGasToken) return [_t('manageCSWalletCoinPage.willUnbindCoinMultiSigBTC')]
     const message = _t(`${this.kind.texts}.willUnbindCoinMsg`)
-    return held.chain.tokens ? `${message}\n${_t('manageCSWalletCoinPage.willUnbindETHMsg')}` : message
+    return held.chain.tokens ? [message, _t('manageCSWalletCoinPage.willUnbindETHMsg')] : [message]
   }
 
   // The user's own tokens
 
-  onDeleteSupportCoinClicked(coin: ListedCoin): void {
-    if (this.hadAttentionWhenDeleteToken) return this.deleteSupportCoin(coin)
+  async onDeleteSupportCoinClicked(coin: ListedCoin): Promise<void> {
+    await StoreMgr.readHistories()
+    const hanging = hangingOn(heldByAnyWallet(coin))
+    if (this.isStillNeeded(coin, hanging)) return
+    if (this.hadAttentionWhenDeleteToken && hanging.size === 0) return this.deleteSupportCoin(coin)
     const { texts } = this.kind
     const onPress = () => {
       this.hadAttentionWhenDeleteToken = true
       this.deleteSupportCoin(coin)
     }
+    const message = _t(`${texts}.deleteCoinMsg`).replace('{}', () => coin.ShowName)
     this.showAlert(
       _t(`${texts}.deleteCoin`),
-      _t(`${texts}.deleteCoinMsg`).replace('{}', () => coin.ShowName),
+      [message, ...lossesIn(hanging)].join('\n'),
       { text: _t('manageCoinPage.cancelDelete'), style: 'cancel' },
       { text: _t('manageCoinPage.deleteButton'), style: 'destructive', onPress },
     )
   }
   /** From the wallets first: one that held a token which no list offers could never remove it. */
   deleteSupportCoin(coin: ListedCoin): void {
-    const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
-    for (const wallet of [...WalletAccounts, ...MultisigAccounts])
-      for (const held of wallet.HoldingChainCoin) if (isSameToken(held, coin)) wallet.removeCoinFromWallet(held)
+    for (const held of heldByAnyWallet(coin)) held.BelongToWallet?.removeCoinFromWallet(held)
     RedEvave.Blockchain.TokenInfoMgr.deleteSupportToken({
       Contract: coin.Contract,
       ContractAddress: coin.ContractAddress,
@@ -267,8 +282,8 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
         icon={(held ?? coin).ShowIcon}
         isHeld={!!held}
         canToggle={this.kind.canToggle(coin, !!held)}
-        onToggle={() => (held ? this.removeCoin(held) : void this.addCoin(coin))}
-        onDelete={() => this.onDeleteSupportCoinClicked(coin)}
+        onToggle={() => void (held ? this.removeCoin(held) : this.addCoin(coin))}
+        onDelete={() => void this.onDeleteSupportCoinClicked(coin)}
       />
     )
   }

@@ -126,6 +126,7 @@ export class ConfirmMultiKeyTRXPage extends NavBarPage<{ pageParams: ConfirmPara
       <>
         <AccountPanel {...this.props.pageParams} />
         <p className="card info">{_t('MultiKeyTRX.activationNext')}</p>
+        <p className="card info">{_t('MultiKeyTRX.keepShareCode')}</p>
       </>
     )
   }

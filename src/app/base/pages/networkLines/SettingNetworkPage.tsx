@@ -1,17 +1,20 @@
 import { Check, Plus, RefreshCw } from 'lucide-react'
 import { Fragment } from 'react'
 import { agrees } from '@core/agrees'
-import { _t, RedEvave } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { NetworkMember } from '@nk/blockchain/chain/chains'
 import * as change from '@nk/blockchain/facade/lineChange'
 import type { ChainNetworkDescriptor as Line, NetworkConfig } from '@nk/blockchain/network/ChainNetworkDescriptor'
+import { chainOfNetwork } from '@nk/blockchain/network/chainNetworkSet'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { hangingOn } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { textPrompt } from '../../ui/prompts'
 import { SwipeToDelete } from '../../ui/SwipeToDelete'
+import { lossesIn, stepsBefore } from '../coinManagement/openEnds'
 import { AddRpcView } from './AddRpcView'
 import { hurdleOf, type LineRow, type Section, sectionsOf } from './lines'
 import { ethLines } from './rpcOutcome'
@@ -104,7 +107,10 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
       if (password === null) return
     }
     const { member } = section
-    switch (hurdleOf(section, line, wallet)) {
+    const hurdle = hurdleOf(section, line, wallet)
+    const losses = hurdle === 'question' || hurdle === 'password' ? await this.lossesOf(member) : []
+    if (!losses) return
+    switch (hurdle) {
       case 'none':
         if (wallet) change.setWalletLine(wallet, member, line)
         else change.setAppLine(member, line)
@@ -114,7 +120,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
         if (!(wallet ?? RedEvave.Blockchain)[member]) return void this.changeNetwork(move)
         return this.showAlert(
           _t('settingNetworkPage.changeNetwork'),
-          _t(wallet ? 'settingNetworkPage.changeNetworkMsg' : 'settingNetworkPage.changeAppNetworkMsg'),
+          [_t(`settingNetworkPage.${wallet ? 'changeNetworkMsg' : 'changeAppNetworkMsg'}`), ...losses].join('\n'),
           { text: _t('settingNetworkPage.cancel'), style: 'cancel' },
           {
             text: _t('settingNetworkPage.confirm'),
@@ -124,17 +130,29 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
         )
       }
       case 'password':
-        if (wallet instanceof HDWallet) return void this.changeBtcNetwork(wallet, line)
+        if (wallet instanceof HDWallet) return void this.changeBtcNetwork(wallet, line, losses)
         return this.showAlert(_t('settingNetworkPage.refused'), _t('settingNetworkPage.noAddress'))
       case 'refusal':
         return this.showAlert(_t('settingNetworkPage.refused'), _t('settingNetworkPage.refusedMsg'))
     }
   }
 
-  private async changeBtcNetwork(wallet: HDWallet, line: Line) {
+  /** Of the tokens that would leave. Null when another step has to come first, which the user then reads. */
+  private async lossesOf(member: NetworkMember): Promise<string[] | null> {
+    const { wallet } = this.props
+    await StoreMgr.readHistories()
+    const wallets = wallet ? [wallet] : this.NetworkMgr.walletsOn(member)
+    const hanging = hangingOn(wallets.flatMap((one) => one.tokensOfNetwork(chainOfNetwork(member))))
+    const steps = stepsBefore(hanging)
+    if (steps.length === 0) return lossesIn(hanging)
+    this.showAlert(_t('settingNetworkPage.refused'), steps.join('\n'))
+    return null
+  }
+
+  private async changeBtcNetwork(wallet: HDWallet, line: Line, losses: readonly string[]) {
     const password = await textPrompt({
       title: _t('settingNetworkPage.changeBtcNetwork'),
-      message: _t('settingNetworkPage.changeBtcNetworkMsg'),
+      message: [_t('settingNetworkPage.changeBtcNetworkMsg'), ...losses].join('\n'),
       placeholder: _t('manageWalletPage.passwordHolder'),
       isSecret: true,
     }).catch(() => null)

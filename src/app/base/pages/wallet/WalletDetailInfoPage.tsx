@@ -19,16 +19,9 @@ import { readCard } from '../../ui/readCard'
 import { Sheet } from '../../ui/sheets'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { kindOfWallet } from '../home/walletEntries'
-import { deleteWallet } from '../walletManagement/pinCheck'
+import { deleteWallet, lossesWith, waysBack } from '../walletManagement/pinCheck'
 import { accountCodeOf } from './accountCode'
 import './wallet.css'
-
-/** What stays when a wallet without a password is deleted. */
-const deletions: Readonly<Record<string, TextKey>> = {
-  Cold: 'manageWalletPage.willDeleteWalletMsgCS',
-  OB: 'manageWalletPage.willDeleteWalletMsgOB',
-  DUD: 'manageWalletPage.willDeleteWalletMsgDUD',
-}
 
 interface State {
   hasPinCode: boolean
@@ -100,7 +93,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
             />
           )}
         </div>
-        <p className="card info">{_t('manageWalletPage.deleteAttention')}</p>
+        <p className="card info">{_t(waysBack[this.wallet.WalletType])}</p>
         {this.renderPinPad()}
       </>
     )
@@ -181,17 +174,17 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   async _onDeleteWalletButtonClicked() {
     const title = _t('manageWalletPage.willDeleteWallet')
     const { wallet } = this
+    const losses = await lossesWith(wallet)
     if (wallet instanceof HDWallet) {
-      const message = `${_t('manageWalletPage.confirmPwToDelete')}\n${_t('manageWalletPage.inputPwToDelete')}`
+      const message = [_t('manageWalletPage.confirmPwToDelete'), ...losses, _t('manageWalletPage.inputPwToDelete')]
       const action = { text: _t('manageWalletPage.confirmAndDelete'), style: 'destructive' } as const
-      if ((await this.askForPassword(wallet, title, message, action)) !== null) this._deleteCurrentWallet()
+      const password = await this.askForPassword(wallet, title, message.join('\n'), action)
+      if (password !== null) this._deleteCurrentWallet()
       return
     }
-    const message = deletions[wallet.WalletType]
-    if (!message) return
     this.showAlert(
       title,
-      _t(message),
+      [_t(waysBack[wallet.WalletType]), ...losses].join('\n'),
       { text: _t('common.cancel'), style: 'cancel' },
       { text: _t('manageWalletPage.deleteButton'), style: 'destructive', onPress: () => this._deleteCurrentWallet() },
     )

@@ -1,10 +1,29 @@
-import { _t, RedEvave } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
+import type { WalletType } from '@nk/blockchain/chain/registry'
+import { hangingOn } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { type PinCodePad, type PinPadOptions, RESULT } from '../../ui/PinCodeView'
+import { lossesIn } from '../coinManagement/openEnds'
 
 export const DELETED_WALLET = 'DeletedWallet'
+
+/** What brings a deleted wallet back. */
+export const waysBack = {
+  HD: 'manageWalletPage.deleteAttention',
+  Cold: 'manageWalletPage.willDeleteWalletMsgCS',
+  DUD: 'manageWalletPage.willDeleteWalletMsgDUD',
+  OB: 'manageWalletPage.willDeleteWalletMsgOB',
+  MultisigAccount: 'MultisigEToken.willDeleteWallet',
+} as const satisfies Record<WalletType, TextKey>
+
+/** What the way back doesn't bring. */
+export async function lossesWith({ HoldingChainCoin }: WalletAccount): Promise<string[]> {
+  await StoreMgr.readHistories()
+  return lossesIn(hangingOn(HoldingChainCoin))
+}
 
 /** Rejects with the failure, of which the user knows by then. */
 export async function deleteWallet(page: Page, wallet: WalletAccount): Promise<void> {
@@ -26,9 +45,11 @@ export async function deleteWallet(page: Page, wallet: WalletAccount): Promise<v
  */
 async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
   if (wallet.WalletType !== 'HD') {
+    const message = [_t('settingPage.noPinNoWallet'), _t(waysBack[wallet.WalletType]), ...(await lossesWith(wallet))]
     await new Promise<void>((onPress) =>
       page.showAlert(
         _t('manageWalletPage.willDeleteWallet'),
+        message.join('\n'),
         { text: _t('common.cancel'), style: 'cancel' },
         { text: _t('manageWalletPage.deleteButton'), style: 'destructive', onPress },
       ),

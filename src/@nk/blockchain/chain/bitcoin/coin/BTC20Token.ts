@@ -1,6 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
+import type { OpenEnd } from '../../../coin/BlockChainCoin'
 import { type Source } from '../../../model'
 import { wholeNumber } from '../../../network/DataServerClient'
 import { tokenUnits } from '../../units'
@@ -94,6 +95,11 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
       BTC20TokenAmount: amount,
       InputCrystals: pool.map(({ dbInfo }) => dbInfo),
     })!
+  }
+
+  /** Only the token knows which outputs carry what a transfer has not handed over yet. */
+  override get openEnds(): readonly OpenEnd[] {
+    return super.openEnds.map((end) => (end === 'payment' ? 'transfer' : end))
   }
 
   override migrationInfo() {

@@ -258,6 +258,10 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     this.removeFromDataBase()
   }
 
+  /** It waits for signatures or for its block. */
+  get isOpen(): boolean {
+    return this.Stage === stages.WaitingSignTx || this.Stage === stages.SendActionTx
+  }
   /** Asks after the transaction of an action that was sent, and ends the action once that is settled. */
   async updateActionState(): Promise<this> {
     await this.catchUpWithOrder()

@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import type { NewRecord } from '@store/storeMgr'
+import type { OpenEnd } from '../../../coin/BlockChainCoin'
 import { type Source, type Store, take } from '../../../model'
 import type { Abi } from '../../Chain'
 import type { ValueRecord } from '../../units'
@@ -166,6 +167,12 @@ export abstract class NorvikStableTokenV2 extends NorvikDAduriRC20Token<V2Record
   }
   get isPendingFrozenAdmin(): boolean {
     return this.FrozenAdmin.holderIsPendingAdmin
+  }
+
+  override get openEnds(): readonly OpenEnd[] {
+    const roles = Object.keys(roleClasses) as RoleName[]
+    const isOpen = roles.some((name) => this.role(name).Actions.some((action) => action.isOpen))
+    return isOpen ? [...super.openEnds, 'request'] : super.openEnds
   }
 
   // The transactions of actions

@@ -1,0 +1,24 @@
+import { _t } from '@core/globals'
+import type { BlockChainCoin, OpenEnd } from '@nk/blockchain/coin/BlockChainCoin'
+import type { Hanging } from '@nk/blockchain/wallet/holding'
+import { shortAddress } from '../../ui/figures'
+
+/** The name that the user gave a shared account, or that of its kind; there may be several of one name. */
+const accountName = ({ ShowSymbol, Symbol, ShowName, Address }: BlockChainCoin) =>
+  `${ShowSymbol === Symbol ? ShowName : ShowSymbol} (${shortAddress(Address ?? '')})`
+
+const namesOf = (end: OpenEnd, coins: readonly BlockChainCoin[]) =>
+  [...new Set(coins.map((coin) => (end === 'account' ? accountName(coin) : coin.ShowSymbol)))].join(', ')
+
+/** For whoever takes coins away: what is lost or stays unfinished, in a line for each kind. */
+export const lossesIn = (hanging: Hanging): string[] =>
+  Array.from(hanging, ([end, coins]) => _t(`openEnds.${end}`).replace('{}', () => namesOf(end, coins)))
+
+/** The steps that have to come first. */
+export function stepsBefore(hanging: Hanging): string[] {
+  const [accounts, transfers] = [hanging.get('account'), hanging.get('transfer')]
+  return [
+    ...(accounts ? [_t('openEnds.accountFirst').replace('{}', () => namesOf('account', accounts))] : []),
+    ...(transfers ? lossesIn(new Map([['transfer', transfers]])) : []),
+  ]
+}
