@@ -133,6 +133,18 @@ describe.each(cases)('%s', (key, Contract, coinKind, tokenKind, coinStore, token
   })
 })
 
+const paid = (owner: HDWallet) =>
+  (reloaded(owner).mainTokenOfChain(chains.EthereumPoW.name) as NorvikDAduriMainToken).InternalTransactions
+
+test('what a contract has paid stays with the address when one of two wallets that hold it is deleted', async () => {
+  const twin = await createWallet()
+  await [twin.mainTokenOfChain(chains.EthereumPoW.name)].flat()[0]!.getTransactionList()
+  expect([paid(wallet).length, paid(twin).length]).toEqual([1, 1])
+  await RedEvave.WalletMgr.deleteWalletAccount(twin)
+  await RedEvave.WalletMgr.sweep()
+  expect(paid(wallet)).toHaveLength(1)
+})
+
 test('the refresh of all gas prices takes four of the chains along', () => {
   const helper = RedEvave.RecommendedGasPricesHelper
   const asked = vi.spyOn(helper, 'updateRecommendGasPricesOfChain').mockResolvedValue('unsupported chain')

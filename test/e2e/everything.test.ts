@@ -1,4 +1,5 @@
 import { type Address, parseEther } from 'viem'
+import { mnemonicToAccount } from 'viem/accounts'
 import { expect, onTestFinished, test } from 'vitest'
 import { chains } from '@nk/blockchain/chain/chains'
 import { cardServer } from '../../dev/cardServer.ts'
@@ -39,9 +40,12 @@ async function walletsOn({ page }: App) {
     }))
   })
 }
-/** A backup leaves tokens out: the other phone finds them again. */
-const withoutTokens = (wallets: Awaited<ReturnType<typeof walletsOn>>) =>
-  wallets.map(({ Name, WalletType, coins }) => ({ Name, WalletType, coins: coins.filter(({ isMain }) => isMain) }))
+/** Without ids and order. A backup leaves the tokens out that a device, a card or a person told. */
+const held = (wallets: Awaited<ReturnType<typeof walletsOn>>, kindsWithTokens = ['HD']) =>
+  wallets.map(({ Name, WalletType, coins }) => {
+    const kept = coins.filter(({ isMain }) => isMain || kindsWithTokens.includes(WalletType))
+    return { Name, WalletType, coins: kept.map((coin) => JSON.stringify(coin)).toSorted() }
+  })
 
 async function goHome(app: App, wallet?: string) {
   await app.page.evaluate((name) => {
@@ -153,9 +157,7 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   await top(app).getByRole('heading', { name: 'Club' }).waitFor()
 
   await app.restart()
-  const inOrder = (all: ReturnType<typeof withoutTokens>) =>
-    all.map((wallet) => ({ ...wallet, coins: wallet.coins.map((coin) => JSON.stringify(coin)).toSorted() }))
-  expect(inOrder(withoutTokens(await walletsOn(app)))).toEqual(inOrder(withoutTokens(wallets)))
+  expect(held(await walletsOn(app))).toEqual(held(wallets))
 
   // The keys have come along
   await goHome(app)
@@ -165,4 +167,34 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   await evm.mine()
   const node = await evm.client()
   expect(await node.getBalance({ address: friend.addresses.ETH as Address })).toBe(parseEther('1.25'))
+})
+
+test('words, a device’s code and a card bring back on a new phone all that they held, also twenty-four words', async () => {
+  const [cards, reader, device] = [cardServer(), cardReader(), await furtherDevice(3)]
+  const card = issuedCard(cards)
+  async function open() {
+    const phone = await openPhone({ '/card': cards.handle }, WORDS, { prepare: reader.prepare, permissions })
+    await bindDevice(phone.app.page, phone.camera, device)
+    await bindCard(phone.app.page, reader, card)
+    return phone
+  }
+  const lost = await open()
+  const before = held(await walletsOn(lost.app), ['HD', 'Cold', 'DUD'])
+  const { app, camera, button } = await open()
+  expect(held(await walletsOn(app), ['HD', 'Cold', 'DUD'])).toEqual(before)
+
+  const long = `${'abandon '.repeat(23)}art`
+  await button('Add a wallet').click()
+  await button('New wallet on this phone').click()
+  await button('Recover a wallet').click()
+  camera.see(long)
+  await press(app, 'Scan')
+  await press(app, 'Next')
+  await app.page.getByRole('textbox', { name: 'Password', exact: true }).fill(PASSWORD)
+  await app.page.getByRole('textbox', { name: 'Repeat the password' }).fill(PASSWORD)
+  await button('Recover the wallet').click()
+  await top(app).locator('.asset-list').waitFor()
+  const address = () => app.page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address)
+  const { address: own } = mnemonicToAccount(long, { passphrase: PASSWORD })
+  await expect.poll(address).toBe(own.toLowerCase())
 })

@@ -115,7 +115,7 @@ test('who has only a keyboard makes a wallet, pays, locks, deletes and restores 
   await press('More')
   await press('Wallet details')
   await press('Delete the wallet')
-  await hears('Without its twelve words and its password you lose the coins')
+  await hears('Without its backup words and its password you lose the coins')
   await type(PASSWORD)
   await press('Delete')
   await press('Add a wallet')

@@ -212,13 +212,13 @@ test('a shared account holds its coin back, and is named before its wallet is de
   await press('Add a coin')
   const trx = top().getByRole('switch', { name: /^TRX,/ })
   await trx.click()
-  await answer(app, 'shared accounts that need it: MultiKey Tron (')
+  await answer(app, 'multisig accounts that need it: MultiKey Tron (')
   expect(await trx.isChecked()).toBe(true)
   await press('Back')
   await openMore(app, 'Wallets')
   await button(app, /My OKUWallet/).click()
   await button(app, 'Delete the wallet').click()
-  await answer(app, 'Shared accounts leave with it: MultiKey Tron (', 'Cancel')
+  await answer(app, 'Multisig accounts leave with it: MultiKey Tron (', 'Cancel')
 })
 
 test('the list of sent payments learns unasked that one was confirmed meanwhile', async () => {

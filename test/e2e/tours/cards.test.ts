@@ -84,7 +84,11 @@ tour('key cards and external wallets', phone, async function* (guide) {
   await foot.click()
   await top.locator('.asset-list').getByText('10.00').waitFor()
   yield 'wallet home'
-  yield* each(['WalletDetailInfoPage'], ['ChangeDUDWalletPwPage'], ['BackupMnemonicPage', { Mnemonic: CARD_WORDS }])
+  yield* each(
+    ['WalletDetailInfoPage'],
+    ['ChangeDUDWalletPwPage'],
+    ['BackupMnemonicPage', { Mnemonic: CARD_WORDS, isOnCard: true }],
+  )
 
   await top.locator('.asset-list .row b', { hasText: /^ETH/ }).click()
   await top.locator('.tx').first().waitFor()

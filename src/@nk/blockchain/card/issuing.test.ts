@@ -65,12 +65,15 @@ test.each(['refused', 'lost'] as const)('a %s write is repeated on the same card
 })
 
 test('words and password bring back the key of a lost card, also after a wrong password', async () => {
-  const lost = issuedCard(phone.server)
+  const lost = issuedCard(phone.server, { coins: ['BTC', 'XRP'] })
   const wallet = new NewCardWallet(CARD_WORDS, true)
   await expect(wallet.recoverKey0('000000')).rejects.toMatchObject({ reason: 'passwordError' })
   await wallet.recoverKey0(CARD_PASSWORD)
   const { Key0 } = secretsOfCard(lost)
-  expect(await readWallet(phone, await write(wallet))).toMatchObject({ Key0, NeedResetPw: false })
+  const recovered = await readWallet(phone, await write(wallet))
+  expect(recovered).toMatchObject({ Key0, NeedResetPw: false })
+  // Also those that the new card's series lacks
+  expect(recovered.SupportToken).toEqual(expect.arrayContaining(['BTC', 'ETH', 'XRP']))
 })
 
 test('a new password changes the server’s record alone, also when its answer is lost', async () => {

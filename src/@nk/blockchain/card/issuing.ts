@@ -48,6 +48,8 @@ export async function recoverKey0FromServer(mnemonicHash: string, key1Hash: stri
 /** A wallet on its way onto a card. The server gets its record first: without one, the card would open nothing. */
 export class NewCardWallet {
   private Key0 = Tools.genPassword(12)
+  /** Of the lost card: one of another series may not list them all. */
+  private coins: readonly string[] = []
   /** The card whose record the server holds, and the text that is to stand on it. */
   registered: { readonly NFCID: string; readonly CardID: string; readonly CardData: string } | null = null
 
@@ -56,12 +58,13 @@ export class NewCardWallet {
     private readonly isRecover: boolean,
   ) {}
 
-  /** With the lost card's Key0, the new card has the same addresses. */
+  /** With the lost card's Key0, the new card has the same addresses, and it knows the same coins. */
   async recoverKey0(Key1: string): Promise<void> {
     const { EncryptKey0 } = await recoverKey0FromServer(mnemonicToCheckHash(this.Mnemonic), userPwToCheckHash(Key1))
     const payload = openPayload(EncryptKey0, this.Mnemonic)
     if (!payload) throw new CardRefusal('passwordError')
     this.Key0 = payload.Key0
+    this.coins = payload.SupportToken
   }
 
   /** Gives the number of a genuine card without a wallet. */
@@ -77,7 +80,7 @@ export class NewCardWallet {
 
   /** Gives the text for the card. */
   async register(NFCID: string, CardID: string, Key1: string): Promise<string> {
-    const coins = CardWalletProtocol.supportTokenListForCardID(CardID)
+    const coins = [...new Set([...CardWalletProtocol.supportTokenListForCardID(CardID), ...this.coins])]
     const made = makeWalletData(this.Mnemonic, this.Key0, Key1, NFCID, CardID, coins, !this.isRecover)
     await askCardServer((server, callback) => server.registerNewCardWalletInfo(made.serverData, callback))
     this.registered = { NFCID, CardID, CardData: made.cardString }

@@ -28,8 +28,8 @@ export interface ChainKeys<Public = unknown, Private = unknown> {
   path(owner: KeyOwner): string
   /** For a chain whose keys aren't BIP-32 over secp256k1. */
   derive?(seed: Uint8Array, path: string): KeyPair
-  /** Null while the chain can't make addresses here. */
-  address(node: KeyNode): Later<string | null>
+  /** Null while the chain can't make addresses here. Only Bitcoin's test network writes the same key differently. */
+  address(node: KeyNode, network?: string): Later<string | null>
   publicKey(node: KeyNode): Later<Public>
   privateKey(node: KeyNode): Later<Private>
   /** What a new coin keeps of its key besides the address. */
@@ -72,7 +72,8 @@ export function HDNodeForToken(seed: Uint8Array, owner: KeyOwner): KeyNode | nul
   return owner.KeyType === undefined ? node : { ...node, KeyType: owner.KeyType }
 }
 
-export const addressOfHDNode = (node: KeyNode | null) => (node && keysOfNode(node)?.address(node)) ?? null
+export const addressOfHDNode = (node: KeyNode | null, network?: string) =>
+  (node && keysOfNode(node)?.address(node, network)) ?? null
 export const publicKeyOfHDNode = (node: KeyNode | null) => (node && keysOfNode(node)?.publicKey(node)) ?? null
 export const privateKeyOfHDNode = (node: KeyNode | null) => (node && keysOfNode(node)?.privateKey(node)) ?? null
 

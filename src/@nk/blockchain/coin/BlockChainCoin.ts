@@ -658,7 +658,7 @@ export class BlockChainCoin<
     }
   }
   /** A transfer between coins of this phone is one record in two histories, as is any of an address that is held twice. */
-  private get sameCoins(): BlockChainCoin[] {
+  protected get sameCoins(): BlockChainCoin[] {
     const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
     const ids = ['constructor', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
     return [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) =>

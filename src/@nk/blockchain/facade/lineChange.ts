@@ -1,9 +1,8 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
-import { netNamed } from '../chain/bitcoin/BitcoinUtil'
 import type { NetworkMember } from '../chain/chains'
+import { addressOfHDNode } from '../chain/keys'
 import { createCoinWithInfo } from '../chain/supportedCoins'
-import { publicKeyToAddress } from '../chain/utxo/address'
 import type { ChainNetworkDescriptor as Line } from '../network/ChainNetworkDescriptor'
 import { chainOfNetwork } from '../network/chainNetworkSet'
 import type { HDWallet } from '../wallet/HDWallet'
@@ -71,7 +70,7 @@ export async function moveBitcoin(wallet: HDWallet, line: Line, password: string
   const old = wallet.HoldingChainCoinBTC
   const node = old && wallet.HDNodeForCoin(old, password)
   if (!node) throw new Error(_t('settingNetworkPage.noAddress'))
-  const Address = publicKeyToAddress(node.publicKey, netNamed(line.NetworkName).p2pkh)
+  const Address = await addressOfHDNode(node, line.NetworkName)
   if (Address !== old.Address) {
     const { Name, WalletID, AddressIndex, Remark } = old
     const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, Address })

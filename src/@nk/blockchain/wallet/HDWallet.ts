@@ -41,12 +41,11 @@ interface MessageHashReply {
   data: string | null
 }
 
-/** Another key would pay from another address than the one that the user sees. Accounts of several keys have none of their own. */
-async function isKeyOf(coin: BlockChainCoin, node: KeyNode): Promise<boolean> {
-  if (coin.isMultiKeyGasToken || coin.GasToken?.isMultiKeyGasToken) return true
-  const address = await addressOfHDNode(node)
-  return !!address && coin.toMachineAddress(address) === coin.Address
-}
+/** What a coin keeps when it gets another address. */
+const kept = [
+  ...(['Name', 'Symbol', 'Decimal', 'WalletID', 'AddressIndex', 'Remark'] as const),
+  ...(['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId', 'Version'] as const),
+]
 
 /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
 export async function askForWalletPassword(wallet: Pick<WalletAccount, 'isPasswordCorrect'>): Promise<string> {
@@ -127,6 +126,17 @@ export class HDWallet extends WalletAccount<HDRecord> {
   override migrationInfo(): object {
     return { WalletType: this.WalletType, ...this.secretFields, ...this.migrationWalletBaseInfo() }
   }
+  /** No token is in a backup code: the wallet gets those of a new one. */
+  override updateWalletWithInfo(info: Source): void {
+    super.updateWalletWithInfo(info)
+    const { WalletID, HoldingChainCoin: told } = this
+    const tokens = told.flatMap((coin) => {
+      const { BelongToChain: chain, AddressIndex, Address } = coin
+      const isFirst = coin.isGasToken && told.find(({ BelongToChain }) => BelongToChain === chain) === coin
+      return isFirst && Address ? defaultTokens(chain, { WalletID, AddressIndex, Address }) : []
+    })
+    this.HoldingChainCoin = [...told, ...tokens.filter((token) => token.saveToDataBase())]
+  }
   /** The words tell its own addresses, but not who the partners of a shared one are. */
   override caveatOf(coin: BlockChainCoin): AddressCaveat {
     return super.caveatOf(coin) && (coin.isSharedWith ? 'uncompared' : 'unchecked')
@@ -188,7 +198,17 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return seed && this._HDNodeForCoin(coin, seed)
   }
   addressOfWalletCoin(coin: BlockChainCoin, password: string) {
-    return addressOfHDNode(this.HDNodeForCoin(coin, password))
+    return this.addressOf(coin, this.HDNodeForCoin(coin, password))
+  }
+  /** As the network writes it that the wallet is on. */
+  private addressOf({ BelongToChain }: BlockChainCoin, node: KeyNode | null) {
+    return addressOfHDNode(node, this.networks.getNetworkOfChain(BelongToChain)?.NetworkName)
+  }
+  /** Another key would pay from another address than the one that the user sees. Accounts of several keys have none of their own. */
+  private async isKeyOf(coin: BlockChainCoin, node: KeyNode): Promise<boolean> {
+    if (coin.isMultiKeyGasToken || coin.GasToken?.isMultiKeyGasToken) return true
+    const address = await this.addressOf(coin, node)
+    return !!address && coin.toMachineAddress(address) === coin.Address
   }
 
   /** Puts a new coin in the place of each whose address is outdated, or was another one in a backup code. */
@@ -206,26 +226,29 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const renewed = new Map<BlockChainCoin, BlockChainCoin>()
     const told = this.HoldingChainCoin.filter((coin) => this.caveatOf(coin))
     const foreign: BlockChainCoin[] = []
+    const wrong: string[] = []
     for (const old of this.HoldingChainCoin.filter(
       (coin) => coin.addressCaveat === 'outdated' || told.includes(coin),
     )) {
-      const { Name, WalletID, AddressIndex, Remark } = old
       const node = this._HDNodeForCoin(old, seed)
-      const Address = await addressOfHDNode(node)
+      const Address = await this.addressOf(old, node)
       if (old.BelongToWallet !== this) return // the password was given to delete the wallet
       if (old.isSharedWith ? old.isSharedWith(String(publicKeyOfHDNode(node))) : Address === old.Address) continue
-      const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, KeyType: node?.KeyType, Address })
-      if (!old.isGasToken) foreign.push(old)
+      const info = Object.fromEntries(kept.map((field) => [field, old[field]]))
+      const coin = createCoinWithInfo({ ...info, KeyType: node?.KeyType, Address })
+      // A backup doesn't say that the wallet was on Bitcoin's test network
+      const isSameKey = old.Address === (await addressOfHDNode(node, 'Testnet3'))
+      if (told.includes(old) && !old.Contract && !isSameKey) wrong.push(old.ShowSymbol)
+      if (old.isMultiKeyGasToken) foreign.push(old)
       else if (coin?.saveToDataBase()) renewed.set(old, coin)
     }
     await this.replaceCoins(renewed)
     if (told.length === 0) return
     for (const coin of foreign) this.removeCoinFromWallet(coin)
     this.trustAddresses(told.flatMap(({ Address, isSharedWith }) => (isSharedWith ? [] : (Address ?? []))))
-    const wrong = told.filter((coin) => renewed.has(coin) || foreign.includes(coin)).map(({ ShowSymbol }) => ShowSymbol)
-    if (wrong.length === 0) return
-    this.hasCorrected = true
-    Alert(_t('common.wrongInBackup'), _t('common.wrongInBackupMsg').replace('{}', wrong.join(', ')))
+    this.hasCorrected = told.some((coin) => renewed.has(coin) || foreign.includes(coin))
+    if (wrong.length > 0)
+      Alert(_t('common.wrongInBackup'), _t('common.wrongInBackupMsg').replace('{}', wrong.join(', ')))
   }
   /** Nothing is signed from or for an address that a backup code told before it has been checked. */
   private async checkAddresses(password: string): Promise<void> {
@@ -269,7 +292,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const coins = mainCoinsOfChain(chain, { WalletID, AddressIndex: 0 })
     for (const coin of coins) {
       const node = this._HDNodeForCoin(coin, seed)
-      Object.assign(coin, { Address: await addressOfHDNode(node) }, node && coin.chain.keys.keptByCoin?.(node))
+      Object.assign(coin, { Address: await this.addressOf(coin, node) }, node && coin.chain.keys.keptByCoin?.(node))
     }
     const [main] = coins
     const tokens = main?.Address ? defaultTokens(chain, { WalletID, AddressIndex: 0, Address: main.Address }) : []
@@ -284,7 +307,8 @@ export class HDWallet extends WalletAccount<HDRecord> {
     await this.checkAddresses(password)
     const node = this.HDNodeForCoin(transaction.Coin, password)
     if (!node) throw new Error('sign tx error: get null token node!')
-    if (!(await isKeyOf(transaction.Coin, node))) throw new Error('sign tx error: the key is not that of the address')
+    if (!(await this.isKeyOf(transaction.Coin, node)))
+      throw new Error('sign tx error: the key is not that of the address')
     return HDWallet.signTransactionWithHDNode(transaction, node)
   }
   static async signTransactionWithHDNode(

@@ -6,10 +6,12 @@ import { openWorld } from '@test/world'
 import { openDB } from 'idb'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
+import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
 import type { TransactionETH } from '../chain/ethereum/index'
 import { createCoinTransactionForType } from '../chain/blockchainTools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { moveBitcoin } from '../facade/lineChange'
 import { networkMembers } from '../network/chainNetworkSet'
 import { HDWallet } from './HDWallet'
 import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
@@ -55,7 +57,9 @@ test('wallets of different kinds keep their order over a restart', async () => {
   expect(listed.map(({ WalletType }) => WalletType)).toEqual(['OB', 'HD'])
 })
 
-test('a backup brings a deleted wallet back, with the same password and addresses', async () => {
+const coinNames = ({ HoldingChainCoin }: HDWallet) => HoldingChainCoin.map(({ ShowName }) => ShowName).toSorted()
+
+test('a backup brings a deleted wallet back, with the same password, addresses and tokens of the build', async () => {
   const { WalletMgr } = RedEvave
   const wallet = await WalletMgr.createHDWallet({ ...info, Passphrase: 'extra words' })
   const addresses = wallet.HoldingChainCoin.filter(({ isGasToken }) => isGasToken).map(({ Address }) => Address)
@@ -70,7 +74,8 @@ test('a backup brings a deleted wallet back, with the same password and addresse
   expect(StoreMgr.CoinETHMgr.list({ WalletID: wallet.WalletID })).toEqual([])
 
   const back = (await WalletMgr.importWalletAccountsInfos(backup)) as HDWallet
-  expect(back.HoldingChainCoin.map(({ Address }) => Address)).toEqual(addresses)
+  expect(back.HoldingChainCoin.flatMap(({ isGasToken, Address }) => (isGasToken ? Address : []))).toEqual(addresses)
+  expect(coinNames(back)).toEqual(coinNames(wallet))
   for (const coin of back.HoldingChainCoin)
     expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
   AppConfig.isSupportCSWallet = false
@@ -261,6 +266,10 @@ test('an address that was exchanged in a backup is neither shown nor signed for,
 
   await expect(back!.signMessageForToken(eth(), 'hello', info.Password)).rejects.toThrow('just been corrected')
   expect(eth()).toMatchObject({ Address: own, addressCaveat: null })
+  const tokens = back!.HoldingChainCoin.filter(({ Contract }) => Contract === 'ERC20')
+  expect(new Set(tokens.map(({ Address, addressCaveat }) => `${Address} ${addressCaveat}`))).toEqual(
+    new Set([`${own} null`]),
+  )
   expect(alert.mock.lastCall?.[1]).toContain('for ETH.')
   await back!.signMessageForToken(eth(), 'hello', info.Password)
 
@@ -270,6 +279,25 @@ test('an address that was exchanged in a backup is neither shown nor signed for,
     Address: own,
     addressCaveat: null,
   })
+})
+
+test('on Bitcoin’s test network a wallet has its address there, and a backup brings the other one back', async () => {
+  const alert = vi.fn()
+  install({ Alert: alert })
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.createHDWallet(info)
+  const main = wallet.HoldingChainCoinBTC!.Address
+  const line = BTCNetwork.networkFromDataJson({ network: 'Testnet3', type: 'NorvikBTCNetwork', url: ['/x'] })!
+  await moveBitcoin(wallet, line, info.Password)
+  const { Address: there } = wallet.HoldingChainCoinBTC!
+  expect(there).toMatch(/^[mn]/)
+  expect(await wallet.addressOfWalletCoin(wallet.HoldingChainCoinBTC!, info.Password)).toBe(there)
+
+  const backup = WalletMgr.exportWalletAccountsInfos()
+  await WalletMgr.deleteWalletAccount(wallet)
+  const back = (await WalletMgr.importWalletAccountsInfos(backup)) as HDWallet
+  await back.renewAddresses(info.Password)
+  expect([back.HoldingChainCoinBTC!.Address, alert.mock.calls]).toEqual([main, []])
 })
 
 test.each<[string, (told: Told) => unknown, string[]]>([

@@ -80,16 +80,16 @@ export const management = {
     ],
     deleteWallet: ['Delete the wallet', '删除钱包', '刪除錢包', 'ウォレットを削除'],
     deleteAttention: [
-      'Without its twelve words and its password nobody can bring a deleted wallet back.',
-      '没有十二个助记词和密码，删除后的钱包无法找回。',
-      '沒有十二個助記詞和密碼，刪除後的錢包無法找回。',
-      '12 個の単語とパスワードがないと、削除したウォレットは戻せません。',
+      'Without its backup words and its password nobody can bring a deleted wallet back.',
+      '没有助记词和密码，删除后的钱包无法找回。',
+      '沒有助記詞和密碼，刪除後的錢包無法找回。',
+      'リカバリーフレーズとパスワードがないと、削除したウォレットは戻せません。',
     ],
     confirmPwToDelete: [
-      'Without its twelve words and its password you lose the coins.',
-      '没有十二个助记词和密码，您将失去这些资产。',
-      '沒有十二個助記詞和密碼，您將失去這些資產。',
-      '12 個の単語とパスワードがないと、コインを失います。',
+      'Without its backup words and its password you lose the coins.',
+      '没有助记词和密码，您将失去这些资产。',
+      '沒有助記詞和密碼，您將失去這些資產。',
+      'リカバリーフレーズとパスワードがないと、コインを失います。',
     ],
     inputPwToDelete: [
       'Confirm with the password.',
@@ -136,6 +136,12 @@ export const management = {
       '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶，請另行保存它們的分享碼。',
       'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください。',
     ],
+    importLacks: [
+      'Contract and TRON multisig accounts aren’t in it: scan their share codes afterwards. Tokens that you have added yourself must be switched on again.',
+      '其中不含合约多签账户和 TRON 多签账户，导入后请扫描它们的分享码。您自行添加的代币需要重新打开。',
+      '其中不含合約多簽帳戶和 TRON 多簽帳戶，匯入後請掃描它們的分享碼。您自行新增的代幣需要重新開啟。',
+      'コントラクトと TRON のマルチシグアカウントは含まれません。後で共有コードを読み取ってください。自分で追加したトークンは、もう一度オンにする必要があります。',
+    ],
     leftOut: ['Not taken over', '以下内容未能导入', '以下內容未能匯入', '取り込めなかったもの'],
     inputBackupCode: ['Enter the backup code', '输入备份码', '輸入備份碼', 'バックアップコードを入力'],
     backupCode: ['Backup code', '二维码内容字串', 'QR 碼內容字串', 'バックアップコード'],
@@ -144,13 +150,13 @@ export const management = {
   openEnds: {
     stillNeeded: ['{} is still needed', '仍需要 {}', '仍需要 {}', '{} はまだ必要です'],
     accountFirst: [
-      'This wallet has shared accounts that need it: {}. Remove those first.',
+      'This wallet has multisig accounts that need it: {}. Remove those first.',
       '此钱包中还有需要它的多签账户：{}。请先移除它们。',
       '此錢包中還有需要它的多簽帳戶：{}。請先移除它們。',
       'これを必要とするマルチシグアカウントがあります：{}。先にそちらを外してください。',
     ],
     account: [
-      'Shared accounts leave with it: {}. To get one back, you need a partner’s share code, or all partners and the number of signatures.',
+      'Multisig accounts leave with it: {}. To get one back, you need a partner’s share code, or all partners and the number of signatures.',
       '多签账户将一并移除：{}。如需恢复，需要共管人的分享码，或全部共管人信息和签名数。',
       '多簽帳戶將一併移除：{}。如需恢復，需要共管人的分享碼，或全部共管人資訊和簽名數。',
       'マルチシグアカウントも一緒に外れます：{}。戻すには、共同管理者の共有コード、または全員の情報と必要な署名数が必要です。',

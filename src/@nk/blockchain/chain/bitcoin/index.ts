@@ -1,8 +1,9 @@
 import { utxoKeys } from '../keys'
 import { CrystalBTC, CrystalUTXO } from '../utxo/Crystal'
 import { TransactionBTC } from '../utxo/TransactionBTC'
+import { publicKeyToAddress } from '../utxo/address'
 import type { UtxoChain } from '../utxo/UtxoChain'
-import { BitcoinUtil, formatBTCValue, mainNet } from './BitcoinUtil'
+import { BitcoinUtil, formatBTCValue, mainNet, netNamed } from './BitcoinUtil'
 import { BTC20Network } from './BTC20Network'
 import { BTCNetwork } from './BTCNetwork'
 import { BitcoinBTC } from './coin/BitcoinBTC'
@@ -29,7 +30,10 @@ export const chain: UtxoChain = {
   icons,
   Coin: BitcoinBTC,
   util: BitcoinUtil,
-  keys: utxoKeys(0, mainNet.p2pkh, mainNet.wif),
+  keys: {
+    ...utxoKeys(0, mainNet.p2pkh, mainNet.wif),
+    address: ({ publicKey }, network = 'Mainnet') => publicKeyToAddress(publicKey, netNamed(network).p2pkh),
+  },
   gasPriceAtStart: true,
   networks,
   tokens: {

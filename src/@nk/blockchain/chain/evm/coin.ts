@@ -313,8 +313,20 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
   protected override removeTransactions(): void {
     super.removeTransactions()
-    for (const transaction of this.InternalTransactions) transaction.removeFromDataBase()
+    const leaving = this.InternalTransactions
     this._InternalTransactions = []
+    const heirs = this.sameCoins.filter((coin) => coin instanceof NorvikDAduriMainToken)
+    for (const transaction of leaving) {
+      transaction.removeFromDataBase()
+      for (const heir of heirs) heir.internalTransactionInSaveList({ ...transaction })?.handOver(heir)
+    }
+  }
+  override async inherit(WalletID: string): Promise<void> {
+    await super.inherit(WalletID)
+    for (const transaction of this.InternalTransactions) {
+      const { DBKey } = transaction
+      if (DBKey && transaction.storedWith(DBKey)?.WalletID === WalletID) transaction.handOver(this)
+    }
   }
   override migrationInfo() {
     return { ...this.migrationBaseCoinInfo(), Nonce: this.Nonce }

@@ -4,7 +4,7 @@ import type { Hanging } from '@nk/blockchain/wallet/holding'
 import { shortAddress } from '../../ui/figures'
 
 /** The name that the user gave a shared account, or that of its kind; there may be several of one name. */
-const accountName = ({ ShowSymbol, Symbol, ShowName, Address }: BlockChainCoin) =>
+export const accountName = ({ ShowSymbol, Symbol, ShowName, Address }: BlockChainCoin) =>
   `${ShowSymbol === Symbol ? ShowName : ShowSymbol} (${shortAddress(Address ?? '')})`
 
 const namesOf = (end: OpenEnd, coins: readonly BlockChainCoin[]) =>

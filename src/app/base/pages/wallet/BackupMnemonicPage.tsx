@@ -35,14 +35,16 @@ export function MnemonicCards({ Mnemonic }: { Mnemonic: string }) {
 }
 
 /** Shows the words of a wallet. Whoever opens the page has asked for the password. */
-export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string }, State> {
+export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string; isOnCard?: boolean }, State> {
   override state = { isShown: false }
 
   override renderNavigationTitle() {
     return _t('backupMnemonicPage.backupMnemonic')
   }
   override renderPage() {
-    const { Mnemonic = '' } = this.props
+    const { Mnemonic = '', isOnCard } = this.props
+    if (!this.state.isShown && isOnCard)
+      return <p className="card info">{_t('createDUDWalletPage.wordsAreNotEnough')}</p>
     if (!this.state.isShown)
       return (
         <>

@@ -25,5 +25,5 @@ test('the words of a card wallet are shown after its own card was read', async (
 
   phone.reader.tap(card)
   await page.prepareCardWalletMnemonic()
-  expect(pushPage).toHaveBeenCalledExactlyOnceWith('BackupMnemonicPage', { Mnemonic: CARD_WORDS })
+  expect(pushPage).toHaveBeenCalledExactlyOnceWith('BackupMnemonicPage', { Mnemonic: CARD_WORDS, isOnCard: true })
 })

@@ -227,7 +227,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
 
   async prepareCardWalletMnemonic() {
     const card = await this.readCard()
-    if (card?.Mnemonic) this.pushPage('BackupMnemonicPage', { Mnemonic: card.Mnemonic })
+    if (card?.Mnemonic) this.pushPage('BackupMnemonicPage', { Mnemonic: card.Mnemonic, isOnCard: true })
     else if (card) this.showAlert(_t('requestNFCSignPage.scanInvalidData'), _t('requestNFCSignPage.scanInvalidDataMsg'))
   }
   async onChangeDUDWalletPwButtonClicked() {

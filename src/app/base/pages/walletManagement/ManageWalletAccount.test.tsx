@@ -8,18 +8,19 @@ import { ManageWalletAccount } from './ManageWalletAccount'
 vi.mock('antd-mobile', () => ({ Button: 'button' })) // its styles need a bundler
 vi.mock('../../ui/kitSetup', () => ({}))
 
-const warns = () => renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()).includes('in the backup code')
+const warning = () =>
+  /in the backup code.*\((.*)\)/.exec(renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()))?.[1]
 
-test('Export says what the backup code leaves out, to those who have such accounts', async () => {
+test('Export names the accounts that the backup code leaves out', async () => {
   const { wallet } = await openWorld()
   Object.defineProperty(AppConfig, 'showExportWalletButton', { value: true })
-  expect(warns()).toBe(false)
+  expect(warning()).toBeUndefined()
 
-  vi.spyOn(RedEvave.WalletMgr, 'MultisigAccounts', 'get').mockReturnValueOnce([{} as never])
-  expect(warns()).toBe(true)
+  vi.spyOn(RedEvave.WalletMgr, 'MultisigAccounts', 'get').mockReturnValueOnce([{ Name: 'Club' } as never])
+  expect(warning()).toBe('Club')
 
   const Address = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8'
   wallet.HoldingChainCoin = [new MultiKeyTRX({ Address, WalletID: wallet.WalletID })]
   expect(RedEvave.WalletMgr.exportWalletAccountsInfos()).not.toContain(Address)
-  expect(warns()).toBe(true)
+  expect(warning()).toBe('MultiKey Tron (TJRabP…RTv8)')
 })

@@ -10,6 +10,7 @@ import { UIMgr } from '../../ui/navigation'
 import { textPrompt } from '../../ui/prompts'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { totalValueText } from '../home/amounts'
+import { accountName } from '../coinManagement/openEnds'
 import { walletKindIcons } from '../home/walletEntries'
 import { BasePinCodeMgrPage } from './BasePinCodeMgrPage'
 import { DELETED_WALLET } from './pinCheck'
@@ -17,10 +18,11 @@ import './walletManagement.css'
 
 const NAMED_COINS = 4
 
-/** Of the kinds that the backup code leaves out. Bitcoin's M-of-N addresses are in it. */
-function hasSharedAccounts(): boolean {
+/** Those that the backup code leaves out. Bitcoin's M-of-N addresses are in it. */
+function accountsNotInBackup(): string[] {
   const { MultisigAccounts, WalletAccounts } = RedEvave.WalletMgr
-  return MultisigAccounts.length > 0 || WalletAccounts.some((wallet) => wallet.HoldingChainCoinMultiKeyTrx.length > 0)
+  const onTron = WalletAccounts.flatMap((wallet) => wallet.HoldingChainCoinMultiKeyTrx)
+  return [...MultisigAccounts.map(({ Name }) => Name), ...onTron.map(accountName)]
 }
 
 /** All wallets with what they are worth; where the build allows it, their backup code. */
@@ -39,7 +41,8 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
     void this.copy(RedEvave.WalletMgr.exportWalletAccountsInfos(), _t('manageWalletPage.exported'))
   }
   async onImportWalletsButtonClicked(): Promise<void> {
-    const prompt = { title: _t('manageWalletPage.inputBackupCode'), placeholder: _t('manageWalletPage.backupCode') }
+    const [title, message] = [_t('manageWalletPage.inputBackupCode'), _t('manageWalletPage.importLacks')]
+    const prompt = { title, message, placeholder: _t('manageWalletPage.backupCode') }
     const text = await textPrompt(prompt).catch(() => null)
     if (text === null) return
     await this.pause(200)
@@ -85,10 +88,11 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
 
   override renderFoot(): ReactNode {
     if (!AppConfig.showExportWalletButton) return null
+    const leftOut = accountsNotInBackup().join(', ')
     const isEmpty = RedEvave.WalletMgr.WalletAccounts.length === 0
     return (
       <>
-        {hasSharedAccounts() && <small role="note">{_t('manageWalletPage.notInBackup')}</small>}
+        {leftOut && <small role="note">{`${_t('manageWalletPage.notInBackup')} (${leftOut})`}</small>}
         <Button onClick={() => void this.onImportWalletsButtonClicked()}>{_t('manageWalletPage.import')}</Button>
         <Button disabled={isEmpty} onClick={() => this.onExportWalletsButtonClicked()}>
           {_t('manageWalletPage.export')}
