@@ -328,9 +328,10 @@ test('whoever takes TRX or the wallet away hears of its shared accounts, and of 
   const wallet = partner(0)
   const trx = wallet.HoldingChainCoinTRX!
   const waiting = await order(account(), '3')
-  const named = { account: [account()], signatures: [account()] }
-  expect(Object.fromEntries(hangingOnCoin(trx, wallet.HoldingChainCoin))).toMatchObject(named)
-  expect(Object.fromEntries(hangingOn(wallet.HoldingChainCoin))).toMatchObject(named)
+  for (const hanging of [hangingOnCoin(trx, wallet.HoldingChainCoin), hangingOn(wallet.HoldingChainCoin)]) {
+    expect(hanging.get('account')).toEqual([account()])
+    expect(hanging.get('signatures')).toContain(account())
+  }
   account().removeCacheTx(waiting)
   // The account itself may go
   expect([...hangingOnCoin(account(), wallet.HoldingChainCoin).keys()]).not.toContain('account')

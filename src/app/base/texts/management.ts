@@ -131,10 +131,10 @@ export const management = {
     export: ['Export', '导出', '匯出', 'エクスポート'],
     exported: ['Backup code copied', '已存入剪贴板', '已複製，請勿外傳', 'コピーしました。誰にも渡さないでください'],
     notInBackup: [
-      'Contract and TRON multisig accounts aren’t in the backup code. Keep their share codes, too.',
-      '备份码不包含合约多签账户和 TRON 多签账户，请另行保存它们的分享码。',
-      '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶，請另行保存它們的分享碼。',
-      'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください。',
+      'Contract and TRON multisig accounts aren’t in the backup code. Keep their share codes, too: {}',
+      '备份码不包含合约多签账户和 TRON 多签账户，请另行保存它们的分享码：{}',
+      '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶，請另行保存它們的分享碼：{}',
+      'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください：{}',
     ],
     importLacks: [
       'Contract and TRON multisig accounts aren’t in it: scan their share codes afterwards. Tokens that you have added yourself must be switched on again.',

@@ -9,7 +9,7 @@ vi.mock('antd-mobile', () => ({ Button: 'button' })) // its styles need a bundle
 vi.mock('../../ui/kitSetup', () => ({}))
 
 const warning = () =>
-  /in the backup code.*\((.*)\)/.exec(renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()))?.[1]
+  /in the backup code.*: (.*?)</.exec(renderToStaticMarkup(new ManageWalletAccount({}).renderFoot()))?.[1]
 
 test('Export names the accounts that the backup code leaves out', async () => {
   const { wallet } = await openWorld()

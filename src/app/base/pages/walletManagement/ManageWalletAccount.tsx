@@ -92,7 +92,7 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
     const isEmpty = RedEvave.WalletMgr.WalletAccounts.length === 0
     return (
       <>
-        {leftOut && <small role="note">{`${_t('manageWalletPage.notInBackup')} (${leftOut})`}</small>}
+        {leftOut && <small role="note">{_t('manageWalletPage.notInBackup').replace('{}', () => leftOut)}</small>}
         <Button onClick={() => void this.onImportWalletsButtonClicked()}>{_t('manageWalletPage.import')}</Button>
         <Button disabled={isEmpty} onClick={() => this.onExportWalletsButtonClicked()}>
           {_t('manageWalletPage.export')}
