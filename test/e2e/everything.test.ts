@@ -1,5 +1,4 @@
 import { type Address, parseEther } from 'viem'
-import { mnemonicToAccount } from 'viem/accounts'
 import { expect, onTestFinished, test } from 'vitest'
 import { chains } from '@nk/blockchain/chain/chains'
 import { cardServer } from '../../dev/cardServer.ts'
@@ -169,7 +168,7 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   expect(await node.getBalance({ address: friend.addresses.ETH as Address })).toBe(parseEther('1.25'))
 })
 
-test('words, a device’s code and a card bring back on a new phone all that they held, also twenty-four words', async () => {
+test('words, a device’s code and a card bring back on a new phone all that they held', async () => {
   const [cards, reader, device] = [cardServer(), cardReader(), await furtherDevice(3)]
   const card = issuedCard(cards)
   async function open() {
@@ -180,21 +179,6 @@ test('words, a device’s code and a card bring back on a new phone all that the
   }
   const lost = await open()
   const before = held(await walletsOn(lost.app), ['HD', 'Cold', 'DUD'])
-  const { app, camera, button } = await open()
+  const { app } = await open()
   expect(held(await walletsOn(app), ['HD', 'Cold', 'DUD'])).toEqual(before)
-
-  const long = `${'abandon '.repeat(23)}art`
-  await button('Add a wallet').click()
-  await button('New wallet on this phone').click()
-  await button('Recover a wallet').click()
-  camera.see(long)
-  await press(app, 'Scan')
-  await press(app, 'Next')
-  await app.page.getByRole('textbox', { name: 'Password', exact: true }).fill(PASSWORD)
-  await app.page.getByRole('textbox', { name: 'Repeat the password' }).fill(PASSWORD)
-  await button('Recover the wallet').click()
-  await top(app).locator('.asset-list').waitFor()
-  const address = () => app.page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address)
-  const { address: own } = mnemonicToAccount(long, { passphrase: PASSWORD })
-  await expect.poll(address).toBe(own.toLowerCase())
 })

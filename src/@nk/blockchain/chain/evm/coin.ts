@@ -317,8 +317,9 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     this._InternalTransactions = []
     const heirs = this.sameCoins.filter((coin) => coin instanceof NorvikDAduriMainToken)
     for (const transaction of leaving) {
+      const { Hash, InnerIndex } = transaction
       transaction.removeFromDataBase()
-      for (const heir of heirs) heir.internalTransactionInSaveList({ ...transaction })?.handOver(heir)
+      for (const heir of heirs) heir.internalTransactionInSaveList({ Hash, InnerIndex })?.handOver(heir)
     }
   }
   override async inherit(WalletID: string): Promise<void> {
