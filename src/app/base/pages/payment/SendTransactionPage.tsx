@@ -24,7 +24,7 @@ import './payment.css'
 
 interface Props extends CommonScanResult {
   Transaction?: BlockchainTransaction
-  /** As an offline device's code gives it. */
+  /** As an offline device's code gives it. Only `takeSigned` compares an answer with what was asked for. */
   TransactionInfo?: SignedTxInfo
   /** Takes the result in place of the way back to the wallet tab. */
   PopBackFunc?(result: { error: false; message: string; data: BlockchainTransaction }): void

@@ -13,7 +13,7 @@ import { AddressField } from '../qr/AddressField'
 import { FieldScanner } from '../qr/fieldScanner'
 import { text, type TextName } from './parts'
 
-/** Enough for each call of an admin; what is not used is not paid. */
+/** Enough for each call of an admin; what is not used is not paid. TRON takes it for no limit, and its usual one holds. */
 const GAS_LIMIT = '300000'
 
 /** The form of an admin's call of a stable token. Gas and nonce are set as for a payment, below the subclass's fields. */
