@@ -30,7 +30,6 @@ export const shell = {
     close: ['Close', '关闭', '關閉', '閉じる'],
     more: ['More', '更多', '更多', 'その他'],
     show: ['Show', '显示', '顯示', '表示'],
-    hide: ['Hide', '隐藏', '隱藏', '非表示'],
     tryAgain: ['Try again', '重试', '重試', '再試行'],
     openInAnotherTab: [
       'The wallet is open in another tab. Close that tab, then try again.',
