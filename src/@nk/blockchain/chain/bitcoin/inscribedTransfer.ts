@@ -5,7 +5,6 @@ import { CrystalBTC } from '../utxo/Crystal'
 import { type Candidate, selectCoins, type Selection } from '../utxo/selectCoins'
 import { signTransaction } from '../utxo/sign'
 import { mainNet } from './BitcoinUtil'
-import { chain } from './index'
 import { createCommitTxData, createRevealTx, createTextInscription, transferText } from './inscription'
 
 export interface Transfer {
@@ -24,9 +23,9 @@ interface Coin extends Candidate {
   readonly crystal?: CrystalBTC
 }
 
-const { dust } = chain
-/** What an output holds that carries an inscription. */
-const POSTAGE = dust
+/** What an output holds that carries an inscription: the least that nodes pass on. */
+const POSTAGE = 546
+const dust = POSTAGE
 
 /** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the sender's they spend, and their fees. */
 export function signTransfer({ pool, must, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
