@@ -1,6 +1,6 @@
 import { erc20Abi, parseUnits, type Address } from 'viem'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
@@ -50,6 +50,7 @@ beforeAll(async () => {
   })
 })
 afterAll(() => server.close())
+afterEach(() => void asked.mockReset()) // a meddler stays where what it was for has failed
 
 async function build(exchanger: T2TDExchanger, coin: BlockChainCoin, amount: string): Promise<BlockchainTransaction> {
   const [address, value] = [exchanger.LockAddress[0]!, String(parseUnits(amount, coin.Decimal))]
@@ -185,6 +186,37 @@ test('a registration counts although its answer is lost', async () => {
   expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
   await registerWithout('answer')
   expect(order.Status).toBe(OrderStatus.WaitingForPaymentTxConfirm)
+})
+
+test('an order whose payment never left says so, whatever the service takes for sent', async () => {
+  const { order, transaction } = await sign('USDTErc20_to_OKU', '1')
+  const inHistory = async () => {
+    const orders = await manager().getExchangeHistoryOfWallet(wallet)
+    return (await orders.find(({ OrderID }) => OrderID === order.OrderID)!.updateOrderInfo()).Status
+  }
+  order.notePayment(false)
+  await asked.withImplementation(
+    async (...request) => {
+      if (request[1].method === 'create_encrypt_usdt_mapping') await serve(...request)
+      return new Response('Bad Gateway', { status: 502 })
+    },
+    () => expect(register(order)).rejects.toThrow('No answer from the network'),
+  )
+  expect(await inHistory()).toBe(OrderStatus.HaveNoPaymentTxHash)
+
+  order.notePayment(true)
+  await send(transaction)
+  expect(await inHistory()).toBe(OrderStatus.WaitingForPaymentTxConfirm)
+  await mine()
+  expect(await inHistory()).toBe(OrderStatus.WaitingForProvideTxConfirm)
+
+  // One whose payment has run out, or was replaced, is paid by nobody
+  const { order: late, transaction: dead } = await sign('USDTErc20_to_OKU', '1')
+  await register(late)
+  const ReceiptStatus = BlockchainDef.TX_RECEIPT_STATUS.FAIL
+  dead.Coin!.Transactions.unshift(Object.assign(dead, { isLocalSendTx: true, RawTxData: null, ReceiptStatus }))
+  const [newest] = await manager().getExchangeHistoryOfWallet(wallet)
+  expect(newest).toMatchObject({ OrderID: late.OrderID, Status: OrderStatus.HaveNoPaymentTxHash })
 })
 
 test('one call claims a batch, and each of its mints finds its own order', async () => {

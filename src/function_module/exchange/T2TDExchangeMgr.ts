@@ -200,7 +200,15 @@ export class T2TDExchangeMgr {
     return newestFirst(this.keep(records, wallet))
   }
   private keep(records: readonly OrderRecord[], wallet: WalletAccount): T2TDexOrderBase[] {
-    return records.flatMap((record) => this.exchangerForOrderInfo(record, wallet)?.keepOrder(record) ?? [])
+    return records.flatMap((record) => {
+      const exchanger = this.exchangerForOrderInfo(record, wallet)
+      const order = exchanger?.keepOrder(record)
+      if (!exchanger || !order) return []
+      const sent = exchanger.paymentTokenInWallet(wallet)?.recentTransactions ?? []
+      const hasExpired = sent.some(({ Hash, isExpired }) => isExpired && Tools.isSameAddress(Hash, order.PaymentTxHash))
+      if (hasExpired) order.notePayment(false)
+      return order
+    })
   }
 
   /** As orders name them: the paying coin's own form, and the one that the receiving coin shows. */

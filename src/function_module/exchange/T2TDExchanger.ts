@@ -11,7 +11,7 @@ import type { reclaimer } from './reclaimer'
 import { type OrderRecord, type Rate, words } from './records'
 import { dataOf, Refusal, type Result } from './ServiceClient'
 import { T2TDExchangeUtil } from './T2TDExchangeUtil'
-import { type OrderSource, type OrderStore, orderStoreOf, type T2TDexOrderBase } from './T2TDexOrderBase'
+import { heeding, type OrderSource, type OrderStore, orderStoreOf, type T2TDexOrderBase } from './T2TDexOrderBase'
 
 /** One pair as a build offers it. Limits are in the smallest unit. */
 export interface ExchangeSetting {
@@ -331,9 +331,10 @@ export class T2TDExchanger {
 
   /** Makes the order of a record, holds it and stores it. */
   keepOrder(record: OrderRecord): T2TDexOrderBase | null {
+    const held = this.OrderDBMgr.get(record.Hash ?? '')
     // The service never tells where an order was paid to, and that needn't be today's address
-    const LockAddress = this.OrderDBMgr.get(record.Hash ?? '')?.LockAddress
-    const order = record.PaymentTxHash ? this.newOrderWithInfo({ LockAddress, ...record }) : null
+    const LockAddress = held?.LockAddress
+    const order = record.PaymentTxHash ? this.newOrderWithInfo({ LockAddress, ...heeding(held, record) }) : null
     this.pushOrderToList(order)
     order?.saveToDataBase()
     return order

@@ -78,6 +78,14 @@ const terms = ['PaymentTokenAmount', 'ProvideTokenAmount', 'PaymentAddress', 'Pr
 /** Milliseconds. After it, the rate of an order that nobody has registered is nobody's offer any more. */
 const OFFER_LIFE = 5 * 60_000
 
+/** The service takes the payment of every registered order for sent. The phone that would send it may know better. */
+export const heeding = (known: OrderRecord | null, told: OrderRecord): OrderRecord =>
+  known?.Status === OrderStatus.HaveNoPaymentTxHash &&
+  told.Status === OrderStatus.WaitingForPaymentTxConfirm &&
+  !told.PaymentTxConfirmBlock
+    ? { ...told, Status: known.Status }
+    : told
+
 const updateFailure = (cause: unknown) => new Error(`update order info return fail (${reasonOf(cause)})`, { cause })
 
 /** Anybody can derive this key: it names the payer to the service and protects nothing. */
@@ -271,9 +279,15 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
 
   /** False for the record of another order. The hash stays as it is spelt here: it is the key of the stored record. */
   private takeReply(record: OrderRecord | null): boolean {
-    if (!Tools.isSameAddress(record?.Hash, this.Hash)) return false
-    this.initWithSourceData({ ...record, Hash: this.Hash, PaymentTxHash: this.PaymentTxHash })
+    if (!record || !Tools.isSameAddress(record.Hash, this.Hash)) return false
+    this.initWithSourceData({ ...heeding(this, record), Hash: this.Hash, PaymentTxHash: this.PaymentTxHash })
     return true
+  }
+
+  /** The phone that pays tells its order whether the payment has left. Noted before the service hears of the order. */
+  notePayment(hasLeft: boolean): void {
+    this.Status = hasLeft ? OrderStatus.WaitingForPaymentTxConfirm : OrderStatus.HaveNoPaymentTxHash
+    this.saveToDataBase()
   }
 
   // The record

@@ -130,7 +130,7 @@ test('a burn that was mined although its answer was lost is not called unsent', 
   const sendOrder = vi.fn((answer: (reply: object) => void) => answer({ error: sendOrder.mock.calls.length > 1 }))
   let chainNonce = 7
   const { page, transaction } = open({
-    T2TExchangeOrder: { sendOrder, saveToDataBase() {} },
+    T2TExchangeOrder: { sendOrder, notePayment() {}, saveToDataBase() {} },
     checkNonceForSending: async () => ({ txNonce: 7, chainNonce, pendingNonce: chainNonce }),
     askIfKnown: async () => 'known',
   })
@@ -197,7 +197,8 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
   'an exchange order that is registered after %s sends nothing',
   async (moment) => {
     let register: ((reply: SendReply) => void) | undefined
-    const T2TExchangeOrder = { sendOrder: (answer: typeof register) => (register = answer), saveToDataBase() {} }
+    const sendOrder = (answer: typeof register) => (register = answer)
+    const T2TExchangeOrder = { sendOrder, notePayment: vi.fn(), saveToDataBase() {} }
     const { page } = open({ T2TExchangeOrder })
     vi.useFakeTimers()
     page._onSendTransactionButtonClicked()
@@ -213,6 +214,7 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
     await StoreMgr.flushed()
     await new Promise((resolve) => setTimeout(resolve, 20))
     expect([broadcast.mock.calls, coin.Transactions]).toEqual([[], []])
+    expect(T2TExchangeOrder.notePayment).toHaveBeenLastCalledWith(false)
   },
 )
 

@@ -214,6 +214,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** The service must know the order before the payment arrives. */
   _sendT2TExchangeOrder(order: T2TDexOrderBase, callback: (reply: Pick<SendReply, 'error' | 'message'>) => void): void {
     if (order.isOutdated) return callback({ error: true, message: _t('T2TExchange.rateValueExpiryDate') })
+    order.notePayment(false)
     order.sendOrder((reply) => {
       if (!reply.error) order.saveToDataBase()
       callback(reply)
@@ -227,6 +228,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const { run } = this
     let wasBroadcast = false
     this.wasListed ||= !this.mayBeOut && !!this._checkTxDuplicate(transaction)
+    const order = transaction.T2TExchangeOrder
+    order?.notePayment(true) // on disk with the payment
     const reply = await this.send(transaction, {
       isWanted: () => run === this.run,
       onStep: (step) => {
@@ -236,6 +239,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
         this.refreshPage()
       },
     })
+    if (reply.error && !reply.isUncertain) order?.notePayment(false)
     if (!reply.error && this.didMount && this.transactionWallet) RedEvave.CurrentWallet = this.transactionWallet
     if (wasBroadcast || run === this.run) done(reply)
   }
