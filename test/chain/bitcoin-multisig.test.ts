@@ -197,6 +197,16 @@ it('a partner builds the payment anew, and finds out every other one', async () 
   await expect(checkRequest(bobs, burning)).rejects.toThrow('unexpected answer')
 })
 
+it('of equal outputs partners choose the same ones, however a server lists them', async () => {
+  const { anns, bobs, receive, ask } = await openShared()
+  await receive(20_000n, 20_000n, 20_000n, 20_000n)
+  await anns.getBalance()
+  anns.UnspentCrystal.reverse()
+  vi.spyOn(anns, 'getBalance').mockResolvedValue(anns)
+  const { request } = await ask(35_000)
+  expect([request.hashSignPairs.length, await checkRequest(bobs, request)]).toEqual([2, true])
+})
+
 it('an address follows from its keys in any order, and a share code must agree with it', async () => {
   await openWorld()
   const points = Array.from({ length: 16 }, (_, n) => secp256k1.Point.BASE.multiply(BigInt(n + 1)))

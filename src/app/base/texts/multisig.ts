@@ -357,12 +357,6 @@ export const multisig = {
       '署名が以下の内容だけに有効であることを、この端末で確認しました。',
     ],
     unchecked: ['Not checked', '未能核对', '未能核對', '未確認'],
-    uncheckedMsg: [
-      'What stands below is only the requester’s claim. Your signature could be for something else, and give away what the account holds or your own wallet’s coins.',
-      '以下内容只是发起人的说法。您的签名可能被用于其他交易，转走账户的资产，甚至您自己钱包里的币。',
-      '以下內容只是發起人的說法。您的簽名可能被用於其他交易，轉走帳戶的資產，甚至您自己錢包裡的幣。',
-      '以下は依頼者の申告にすぎません。署名が別の取引に使われ、アカウントの資産やご自身のウォレットのコインを失うおそれがあります。',
-    ],
     notSignedUnchecked: [
       'What stands below is only the requester’s claim. This phone could not find out what a signature would be for, so it gives none. Check the connection, or ask for a new code.',
       '以下内容只是发起人的说法。本机无法确认签名的用途，因此不会签名。请检查网络，或向发起人索取新的二维码。',
@@ -370,18 +364,5 @@ export const multisig = {
       '以下は依頼者の申告にすぎません。署名の用途を確認できないため、署名しません。接続を確認するか、新しいコードを依頼してください。',
     ],
     checkAgain: ['Check again', '重新核对', '重新核對', 'もう一度確認'],
-    signUnchecked: [
-      'Sign without a check?',
-      '未经核对仍要签名吗？',
-      '未經核對仍要簽名嗎？',
-      '未確認のまま署名しますか？',
-    ],
-    signUncheckedMsg: [
-      'This phone could not find out what you would sign. Go on only if you would trust the requester with all that the account and your wallet hold.',
-      '本机无法确认您将签署的内容。只有在您愿意把账户和自己钱包的全部资产托付给发起人时，才应继续。',
-      '本機無法確認您將簽署的內容。只有在您願意把帳戶和自己錢包的全部資產託付給發起人時，才應繼續。',
-      '何に署名するのか、この端末では確認できませんでした。アカウントと自分のウォレットの全資産を依頼者に任せられる場合にのみ続けてください。',
-    ],
-    signAnyway: ['Sign anyway', '仍然签名', '仍然簽名', 'それでも署名'],
   },
 } as const satisfies Texts

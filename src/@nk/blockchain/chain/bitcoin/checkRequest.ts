@@ -40,7 +40,7 @@ export async function checkRequest(
   if (hashSignPairs.length === 0 || !coin.isValidatdAduriAddress(to)) return false
   coin.expectNewBalance()
   await coin.getBalance()
-  const unspent = coin.UnspentCrystal.map((crystal) => {
+  const unspent = coin.outputsInOrder.map((crystal) => {
     const { TransactionHash, OutIndex, amount: held, BlockNumber } = crystal
     const height = BlockNumber > 0 ? BlockNumber : Infinity
     return { txid: TransactionHash!, index: OutIndex, amount: held, height, crystal }

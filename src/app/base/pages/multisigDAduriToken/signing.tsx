@@ -10,7 +10,6 @@ import { type Page, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
 import { Spinner } from '../../ui/Spinner'
-import { Verdict } from './parts'
 import './multisig.css'
 
 // What the page that collects signatures and the co-signer's page have in common
@@ -60,20 +59,6 @@ export const Checking = ({ text }: { text: string }) => (
     {text}
   </div>
 )
-
-export const Unchecked = () => (
-  <Verdict title={_t('MultisigEToken.unchecked')} text={_t('MultisigEToken.uncheckedMsg')} />
-)
-
-/** Asks once more. */
-export function signUnchecked(page: Page, sign: () => void): void {
-  page.showAlert(
-    _t('MultisigEToken.signUnchecked'),
-    _t('MultisigEToken.signUncheckedMsg'),
-    { text: _t('common.cancel'), style: 'cancel' },
-    { text: _t('MultisigEToken.signAnyway'), style: 'destructive', onPress: sign },
-  )
-}
 
 interface WalletRow {
   readonly wallet: HDWallet

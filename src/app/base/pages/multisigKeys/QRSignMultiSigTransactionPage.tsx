@@ -10,7 +10,7 @@ import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { Verdict } from '../multisigDAduriToken/parts'
-import { CHECK_LIMIT, Checking, passwordOf, signUnchecked, Unchecked } from '../multisigDAduriToken/signing'
+import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
 import { NfcSignedBasePage } from '../payment/signing'
 import { type Transfer, TransferFacts } from './TransferFacts'
 
@@ -49,7 +49,10 @@ interface State {
   isChecked?: boolean
 }
 
-/** A partner's side of a payment: checks the scanned request, signs it with the current wallet, and shows the answer. */
+/**
+ * A partner's side of a payment: checks the scanned request, signs it with the current wallet, and shows the answer. Hashes
+ * that the phone can't work out itself may spend the partner's own bitcoins, so it signs none.
+ */
 export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData: unknown }, State> {
   override state: State = {}
   private readonly wallet = RedEvave.CurrentWallet as HDWallet
@@ -70,18 +73,17 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
 
   override componentDidMount(): void {
     super.componentDidMount()
-    if (typeof this.asked === 'string') return
+    if (typeof this.asked !== 'string') this.check(this.asked)
+  }
+  private check(asked: Asked): void {
+    this.setState({ isChecked: undefined })
     const late = (isChecked: boolean) => this.setState({ isChecked })
-    this.waitFor(this.asked.check(), { limit: CHECK_LIMIT, late }).then(late, (error: unknown) => {
+    this.waitFor(asked.check(), { limit: CHECK_LIMIT, late }).then(late, (error: unknown) => {
       console.log('check a request error: ', error)
       late(false)
     })
   }
 
-  confirmButtonClicked(asked: Asked): void {
-    if (this.state.isChecked) void this.sign(asked)
-    else signUnchecked(this, () => void this.sign(asked))
-  }
   private async sign(asked: Asked): Promise<void> {
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
@@ -108,7 +110,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
         {isChecked ? (
           <Verdict icon={ShieldCheck} title={_t('MultisigEToken.checked')} text={_t('MultiSigBTC.checkedMsg')} />
         ) : (
-          <Unchecked />
+          <Verdict title={_t('MultisigEToken.unchecked')} text={_t('MultisigEToken.notSignedUnchecked')} />
         )}
         <TransferFacts {...asked} />
       </>
@@ -116,15 +118,20 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
   }
   override renderFoot(): ReactNode {
     const { asked } = this
-    const isReady = this.state.isChecked !== undefined
+    const { isChecked } = this.state
     return (
       <>
         <Button onClick={() => this.pagePopBack()}>{_t('common.cancel')}</Button>
-        {typeof asked !== 'string' && (
-          <Button color="primary" disabled={!isReady} onClick={() => this.confirmButtonClicked(asked)}>
-            {_t('MultisigEToken.signOrder')}
-          </Button>
-        )}
+        {typeof asked !== 'string' &&
+          (isChecked === false ? (
+            <Button color="primary" onClick={() => this.check(asked)}>
+              {_t('MultisigEToken.checkAgain')}
+            </Button>
+          ) : (
+            <Button color="primary" disabled={!isChecked} onClick={() => void this.sign(asked)}>
+              {_t('MultisigEToken.signOrder')}
+            </Button>
+          ))}
       </>
     )
   }

@@ -152,6 +152,13 @@ export class MultiSigBTC extends BitcoinBTC {
     this.keepUnfinished([...this.UnTransactions, transaction])
     return transaction
   }
+  /** Partners choose alike among outputs of the same amount, in whatever order a server lists them. */
+  get outputsInOrder() {
+    return this.UnspentCrystal.toSorted((a, b) => (a.claim < b.claim ? -1 : 1))
+  }
+  override get spendable() {
+    return this.outputsInOrder.filter(({ isSpendable }) => isSpendable)
+  }
   /** A signature for each key that must sign, and the redeem script, which every input repeats. */
   protected override get inputBytes(): number {
     return 47 + 73 * this.SignTotal + this.RedeemScript.length / 2
