@@ -212,6 +212,24 @@ test('a share code must name an account that its keys can sign for, and that is 
   expect(verdicts).toEqual([true, ...faults.map(() => false)])
 })
 
+test('an account is added only with the partners and the threshold that the chain knows', async () => {
+  const { address: Address, keys, threshold } = sharedTron(account())
+  const own = partner(0).HoldingChainCoinTRX!.Address!
+  const claim = (changes: object) => {
+    const { Keys, ...info } = { Address, Keys: keys, Threshold: threshold, ...changes }
+    return new MultiKeyTRX({ ...info, Keys: JSON.stringify(Keys), WalletID: partner(1).WalletID }).confirmPartners()
+  }
+  await claim({})
+  await claim({ Keys: keys.toReversed() })
+  const others = { Keys: [...keys.slice(1), { Address: friend, Weight: 1 }] }
+  for (const lie of [{ Threshold: 3 }, { Keys: keys.slice(1) }, others])
+    await expect(claim(lie), JSON.stringify(lie)).rejects.toThrow('Do not pay into it')
+  await expect(claim({ Address: own })).rejects.toThrow('one key still pays')
+  network.meddle = () => new Response(null, { status: 502 })
+  await expect(claim({})).rejects.toThrow()
+  delete network.meddle
+})
+
 test('each partner counts once, and the own signature is not added a second time', async () => {
   const transfer = await order(account(), '7')
   const other = await order(account(), '8')

@@ -119,8 +119,9 @@ test('two phones create, share and spend from a Bitcoin address', async () => {
   await bob.scan(forged(request, { amount: '1000', symbol: 'DOGE', decimal: 2 }))
   await bob.sees('Not checked')
   await bob.sees('0.00001 BTC')
-  await bob.button('Sign').click()
-  await answer(bob.app, 'Sign without a check?', 'Cancel')
+  await bob.button('Check again').click()
+  await bob.sees('Not checked')
+  expect(await bob.button('Sign').count()).toBe(0)
   await goHome(bob)
   const signature = await coSign(bob, request, '0.5 BTC')
 
@@ -166,6 +167,7 @@ test('two phones create, activate, share and spend from a TRON account', async (
   expect(chain.permissionsOf(address).actives).toMatchObject([{ threshold: 2, keys: [{}, { address: bobsAddress }] }])
 
   const code = await shareCode(alice)
+  await add(bob, forged(code, { threshold: 1 }), 'Do not pay into it')
   await add(bob, code, 'has been added')
   await add(bob, code, 'has that address already')
 

@@ -224,6 +224,12 @@ export const sharedAddress = {
       '這筆付款已過期，請刪除後重新發起。',
       'この送金は期限切れです。削除して作り直してください。',
     ],
+    notActivated: [
+      'On the chain one key still pays from this account alone. Add it once its creator has activated it.',
+      '链上此账户目前仍由一把密钥单独支配，请在创建者激活后再添加。',
+      '鏈上此帳戶目前仍由一把金鑰單獨支配，請在建立者啟用後再新增。',
+      'チェーン上では、まだ 1 つの鍵だけでこのアカウントから支払えます。作成者が有効化してから追加してください。',
+    ],
     notCreator: [
       'Only the wallet that created this account can activate it.',
       '只有创建此账户的钱包才能激活它。',

@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { readShare, type SharedBitcoin, type SharedTron } from '@coldwallet/qr/sharedAddress'
 import { _t, RedEvave } from '@core/globals'
+import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -10,13 +11,17 @@ import { AssetPageCreateReturn } from '../home/popReturn'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { addCoins, isOwnPublicKey, MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
 
+const LIMIT = 25_000
+
 /** What a share code offers to the current wallet. */
 interface Offer {
   readonly cell: ReactNode
   readonly isPartner: boolean
   readonly isHeld: boolean
-  /** None for a code that contradicts itself. */
-  coins(WalletID: string): BlockChainCoin[]
+  /** None for a code that contradicts itself. Rejects where the chain does. */
+  coins(WalletID: string): Promise<BlockChainCoin[]>
+  /** What whoever adds it should know. */
+  readonly note?: string
 }
 
 function initBTCTokenInfo(shared: SharedBitcoin): Offer {
@@ -27,7 +32,7 @@ function initBTCTokenInfo(shared: SharedBitcoin): Offer {
     cell: <MultiSigTokenInfoCell tokenInfo={shared} />,
     isPartner: keys.some(isOwnPublicKey),
     isHeld: MultiSigBTCHelper.verifyHaveAddress(address),
-    coins(WalletID) {
+    async coins(WalletID) {
       // First, since making the coin stores its partners
       const isSound = MultiSigBTCHelper.isAddressOf(address, redeemScript, keys, signTotal)
       const coin = isSound && MultiSigBTCHelper.createCoinWithInfo({ ...info, WalletID })
@@ -44,7 +49,12 @@ function initTRXTokenInfo(shared: SharedTron): Offer {
     cell: <MultiKeyTRXTokenInfoCell tokenInfo={shared} />,
     isPartner: keys.some(({ Address }) => MultiKeyTRXHelper.isSameAddresses(Address)),
     isHeld: MultiKeyTRXHelper.verifyHaveAddress(address),
-    coins: (WalletID) => (isSound ? MultiKeyTRXHelper.createCoinWithInfo({ ...info, WalletID }) : []),
+    async coins(WalletID) {
+      const coins = isSound ? MultiKeyTRXHelper.createCoinWithInfo({ ...info, WalletID }) : []
+      await coins[0]?.confirmPartners()
+      return coins
+    },
+    note: _t('MultiKeyTRX.ownerKeyTip'),
   }
 }
 
@@ -57,12 +67,17 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     return shared && ('keys' in shared ? initTRXTokenInfo(shared) : initBTCTokenInfo(shared))
   }
 
-  addMultiSigTokenClick(): void {
+  async addMultiSigTokenClick(): Promise<void> {
     const { offer } = this
     const wallet = RedEvave.CurrentWallet
-    if (!offer || !wallet) return
+    if (!offer || !wallet || this.isBusy) return
     if (offer.isHeld) return this.showAlert(_t('MultiSigBTC.addressRepeatTip'))
-    if (!addCoins(wallet, offer.coins(wallet.WalletID))) return this.showAlert(_t('MultiSigBTC.addAddressErr'))
+    const wait = { busy: _t('MultisigEToken.SyncingData'), limit: LIMIT }
+    const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch((error: unknown) =>
+      error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error),
+    )
+    if (typeof coins === 'string') return this.showAlert(_t('MultisigEToken.createFail'), coins)
+    if (!addCoins(wallet, coins)) return this.showAlert(_t('MultiSigBTC.addAddressErr'))
     this.showAlert(_t('MultiSigBTC.addAddressSuc'))
     this.popPage(AssetPageCreateReturn())
   }
@@ -78,12 +93,13 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
         {!offer.isPartner && <Verdict title={_t('MultiSigBTC.notPartner')} />}
         <Section title={_t('coinInformationPage.coinInfoTitle')} />
         {offer.cell}
+        {offer.note && <p className="card info">{offer.note}</p>}
       </>
     )
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.offer?.isPartner} onClick={() => this.addMultiSigTokenClick()}>
+      <Button block color="primary" disabled={!this.offer?.isPartner} onClick={() => void this.addMultiSigTokenClick()}>
         {_t('MultiSigBTC.addButtonTitle')}
       </Button>
     )

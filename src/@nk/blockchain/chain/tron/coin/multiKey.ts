@@ -1,5 +1,5 @@
 import type { BigNumber } from '@core/bigNumber'
-import { StoreMgr } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
@@ -195,12 +195,27 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
 
   /** Asks the chain unless it is known: the account may have been activated from another phone. */
   async checkActivation(): Promise<boolean> {
-    const { client, Address } = this
-    if (this.isActivity || !client || !Address) return this.isActivity
-    const permissions = await this.ask<Permissions | null>((callback) => client.getAccountPermission(Address, callback))
-    const keys = permissions?.ActivePermissions?.[0]?.keys
-    if (Array.isArray(keys) && keys.length > 1) this.markActivated()
+    if (!this.isActivity && (await this.askForPartners()) === 'same') this.markActivated()
     return this.isActivity
+  }
+  /** What a code says of an account is only a claim. Rejects unless the chain says the same. */
+  async confirmPartners(): Promise<void> {
+    const partners = await this.askForPartners()
+    if (partners !== 'same') throw new Error(_t(partners ? 'MultisigEToken.falseCode' : 'MultiKeyTRX.notActivated'))
+    this.markActivated()
+  }
+  /** Whether those who may pay together on the chain are the partners held here. Null while only one key can. */
+  private async askForPartners(): Promise<'same' | 'others' | null> {
+    const { client, Address, Keys, Threshold } = this
+    if (!client || !Address) return null
+    const permissions = await this.ask<Permissions | null>((callback) => client.getAccountPermission(Address, callback))
+    const [partners, another] = permissions?.ActivePermissions ?? []
+    if (!partners || (partners.keys.length < 2 && !another)) return null
+    const { keys, threshold } = partners
+    const areHeld =
+      keys.length === Keys.length &&
+      keys.every(({ address, weight }) => Number(weight) === 1 && this.hasPartner(address))
+    return areHeld && threshold === Threshold && !another ? 'same' : 'others'
   }
   /** Each update costs the whole fee: none goes to an active account, and one that got no answer is sent again as it was. */
   async sendActivation(hex: string): Promise<void> {
