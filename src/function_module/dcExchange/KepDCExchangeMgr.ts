@@ -1,8 +1,10 @@
 import { type Fields, fieldsOf, textOf } from '@core/fields'
+import { StoreMgr } from '@core/globals'
 import { HttpRequestBase, type HttpReply } from '@core/httpRequest'
-import { reasonOf } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import { isSameToken } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { notNoted } from '@nk/blockchain/coin/sendPayment'
 import { UncertainError } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import * as codec from './codec'
@@ -47,11 +49,40 @@ export class KepDCExchangeMgr {
     return this.Network.callUrl(url, orderID, codec.encodeBindWalletServerData(orderID, wallets, chains))
   }
   signTransactionActionFeedback(url: string, orderID: string, payments: readonly SignedPayment[]) {
-    return this.Network.callUrl(url, orderID, codec.encodeTransactionServerData(orderID, payments), true)
+    return this.handIn(url, orderID, codec.encodeTransactionServerData(orderID, payments))
   }
   signMessageActionFeedback(url: string, orderID: string, signatures: readonly SignedMessage[]) {
-    return this.Network.callUrl(url, orderID, codec.encodeSignMessageServerData(orderID, signatures), true)
+    return this.handIn(url, orderID, codec.encodeSignMessageServerData(orderID, signatures))
   }
+
+  /**
+   * Signatures are on disk before the site gets them, and leave it with a yes, or with a no to the first attempt. Signed
+   * anew, a payment could spend other outputs: both would hold.
+   */
+  async handIn(url: string, orderID: string, signatures: string | null): Promise<string | null> {
+    const [key, store] = [keyOfAnswer(url, orderID), StoreMgr.AppAsyncStore]
+    const isRepeat = (await this.unansweredFor(url, orderID)) !== null
+    if (signatures) await store.save({ key, data: signatures }).catch((cause: unknown) => cannotNote(cause))
+    const forget = () =>
+      store.remove({ key }).catch((error: unknown) => console.error('an answer stays noted: ', error))
+    try {
+      const reply = await this.Network.callUrl(url, orderID, signatures, true)
+      await forget()
+      return reply
+    } catch (error) {
+      if (!isRepeat && !(error instanceof UncertainError)) await forget()
+      throw error
+    }
+  }
+  /** What was signed for an order while nobody knows whether the site has it. */
+  unansweredFor(url: string, orderID: string): Promise<string | null> {
+    return StoreMgr.AppAsyncStore.load({ key: keyOfAnswer(url, orderID) }).catch(() => null) // nothing stored
+  }
+}
+
+const keyOfAnswer = (url: string, orderID: string) => `SiteAnswer:${Tools.toHash(`${url} ${orderID}`)}`
+function cannotNote(cause: unknown): never {
+  throw new Error(notNoted(cause), { cause })
 }
 
 export const signTokenForMessageSign = (wallet: WalletAccount, { Chain }: Pick<SiteMessage, 'Chain'>) =>

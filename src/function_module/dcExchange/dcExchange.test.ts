@@ -102,6 +102,23 @@ test('the bind answer is percent-encoded once; an answer without content is not 
   await expect(site.signTransactionActionFeedback(url, 'o', [])).rejects.toThrow('Incomplete info')
 })
 
+test.each([
+  ['yes', [{ status: true }], false],
+  ['no', [{ status: false }], false],
+  ['nothing', [() => new Response(null, { status: 502 })], true],
+  ['nothing, then no', [() => new Response(null, { status: 502 }), { status: false }], true],
+  ['nothing, then yes', [() => new Response(null, { status: 502 }), { status: true }], false],
+])('signatures are kept while a site that says %s may have them', async (name, replies, areKept) => {
+  const site = new KepDCExchangeMgr()
+  const signature = { index: 0, hash: 'ab', r: '1', s: '2', v: '1b' }
+  for (const each of replies) {
+    reply = typeof each === 'function' ? each() : each
+    await site.signMessageActionFeedback(url, name, [signature]).catch(() => {})
+  }
+  const kept = await new KepDCExchangeMgr().unansweredFor(url, name)
+  expect(kept && bodies.at(-1)!.endsWith(`data=${kept}`)).toBe(areKept || null)
+})
+
 const records = (...entries: object[]) => {
   const tx = entries.map((entry, index) => ({ index, ...entry }))
   return (decodeServerCodeString(JSON.stringify({ act: 'tx', data: { orderID: 'o', cbUrl: url, tx } })) as PaymentOrder)

@@ -31,10 +31,14 @@ async function openOrder(answers: object[], feeRate = 2) {
   const tx = [{ index: 0, chain: 'BTC', to: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2', val: '10000', feeRate }]
   const detail = { act: 'tx', data: { orderID: 'o', cbUrl: `${site.url}/site`, tx } }
   const paymentData = decodeServerCodeString(JSON.stringify(detail)) as PaymentOrder
-  const page = new PaymentOrderPage({ paymentWallet, paymentData })
-  Object.assign(page, { didMount: true, refreshPage() {}, passwordPrompt: async () => PASSWORD })
-  page.state = { rows: await paymentRows(paymentWallet, paymentData.Txs) }
-  return { page, coin, hold, bodies }
+  async function openPage() {
+    const page = new PaymentOrderPage({ paymentWallet, paymentData })
+    Object.assign(page, { didMount: true, refreshPage() {}, passwordPrompt: async () => PASSWORD })
+    page.state = { rows: await paymentRows(paymentWallet, paymentData.Txs) }
+    await page['findUnanswered']()
+    return page
+  }
+  return { page: await openPage(), openPage, coin, hold, bodies }
 }
 
 test('after a lost answer the site gets the very same payment, though the wallet has other outputs by then', async () => {
@@ -47,6 +51,20 @@ test('after a lost answer the site gets the very same payment, though the wallet
   }
   expect(shown()).toEqual(['No clear answer', 'Signed'])
   expect(bodies).toEqual([expect.stringContaining('aa'.repeat(32)), bodies[0]])
+})
+
+test('whoever scans that order again, also after a restart, pays nothing anew', async () => {
+  const { page, openPage, coin, hold, bodies } = await openOrder([
+    new Response(null, { status: 502 }),
+    { status: true },
+  ])
+  hold('aa')
+  await page['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer'])
+  hold('bb')
+  await (await openPage())['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer', 'Signed'])
+  expect([coin.Transactions.length, bodies[1]]).toEqual([1, bodies[0]])
 })
 
 test('a payment that the site refuses leaves the history, and the phone remembers that the site has it', async () => {

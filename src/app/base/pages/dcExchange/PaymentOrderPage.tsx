@@ -161,9 +161,9 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   override renderFoot(): ReactNode {
     const { rows = [] } = this.state
     if (rows.length === 0) return null
-    const canPay = !this.isDone && rows.every((row) => row?.isPaymentConditionMeets())
+    const canPay = !!this.unanswered || rows.every((row) => row?.isPaymentConditionMeets())
     return (
-      <Button block color="primary" disabled={!canPay} onClick={() => void this.sign()}>
+      <Button block color="primary" disabled={this.isDone || !canPay} onClick={() => void this.sign()}>
         {_t('DCExchange.payment')}
       </Button>
     )

@@ -38,6 +38,8 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   private isAsking = false
   /** What the site may have, whatever it has answered. Signed anew, a payment could spend other outputs: both would hold. */
   private handedOver: readonly Result[] | null = null
+  /** The same from an earlier visit. */
+  protected unanswered: string | null = null
 
   protected abstract get wallet(): WalletAccount
   protected abstract get order(): SiteOrder
@@ -49,12 +51,21 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
 
   override componentDidMount(): void {
     super.componentDidMount()
+    void this.findUnanswered()
     if (this.wallet.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {}) // the user was told
+  }
+
+  private async findUnanswered(): Promise<void> {
+    const { Url, OrderID } = this.order.Callback
+    this.unanswered = await this.site.unansweredFor(Url, OrderID)
+    this.refreshPage()
   }
 
   protected async sign(): Promise<void> {
     if (this.isAsking || this.isDone) return
     if (this.handedOver) return this.deliver(this.handedOver)
+    const { Url, OrderID } = this.order.Callback
+    if (this.unanswered) return this.heed(this.site.handIn(Url, OrderID, this.unanswered))
     this.isAsking = true
     const signing = await this.prepare()
     this.isAsking = false
@@ -96,8 +107,11 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
     const results = await Promise.all(signings).catch((error: unknown) => this.alertFailure(reasonOf(error)))
     if (!results || !this.didMount) return
     this.handedOver = results
+    await this.heed(this.feedback(Url, OrderID, results))
+  }
+  private async heed(answer: Promise<unknown>): Promise<void> {
     try {
-      await this.waitFor(this.feedback(Url, OrderID, results), { busy: _t('SignOrder.sendResultToServer') })
+      await this.waitFor(answer, { busy: _t('SignOrder.sendResultToServer') })
     } catch (error) {
       if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t(this.unclear))
       else this.showAlert(_t('SignOrder.refused'), reasonOf(error))
@@ -136,6 +150,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
             <p>{Description}</p>
           </>
         )}
+        {this.unanswered && <Warning text={_t(this.unclear)} />}
       </div>
     )
   }
