@@ -26,6 +26,7 @@ export const APP_EVENT = {
   hadRemoveNftToken: 'hadRemoveNftToken',
   hadSendTransaction: 'hadSendTransaction',
   scanQRReceiptCode: 'scanQRReceiptCode',
+  scanQRAddress: 'scanQRAddress',
   scanQRHashSignCode: 'scanQRHashSigCode',
   scanQRSignTxCode: 'scanQRSignTxCode',
   scanNorvikFormatQRCode: 'scanNKFormatQRCode',
@@ -86,6 +87,7 @@ interface Payloads {
   NKSTV2TokenAdminActionSendTx: nstAdminAction
   scanQRMnemonic: string
   scanQRReceiptCode: ReceiptCode
+  scanQRAddress: string
   scanQRReceiptCode_CommonPage: ReceiptCode
   scanQRHashSignCode: HashSignCode
   scanQRCode_RUDA_REZo: string

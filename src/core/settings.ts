@@ -31,6 +31,10 @@ const defaults = {
   UseBleForQRCodeScan: true,
   /** The record types of which the user knows that something is missing. */
   LossesTold: '',
+  /** Wallets that were deleted although their PIN was not given: the next start tells. */
+  DeletedLocked: [] as string[],
+  /** Since then the clipboard holds a secret that is to leave it, if the app lives that long. */
+  hasCopiedSecret: false,
 }
 export type AppSettings = typeof defaults
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
 import { openApp } from '../app'
 import { openExchange } from '../exchange'
-import { PASSWORD, recoverWallet } from '../wallet'
+import { PASSWORD, recoverWallet, typePin } from '../wallet'
 import { button } from './locators'
 
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
@@ -117,6 +117,18 @@ test('fixed rates: each page pays its own pair, from the token home to the payou
   const own = await page.evaluate(() =>
     JSON.stringify(core.RedEvave.CurrentWallet!.HoldingChainCoin.map(({ Address }) => Address)),
   )
+  // A wallet's PIN hides its amounts here, too
+  const PIN = '482916'
+  await page.evaluate((pin) => core.RedEvave.CurrentWallet!.setPinCode(pin), PIN)
+  await tab(page, 'Exchange').click()
+  await page.getByText('Balance: ----.----').first().waitFor()
+  await button(page, 'Enter your PIN').click()
+  await typePin({ page }, PIN)
+  await page.getByText(/Balance: 500/).waitFor()
+  await tab(page, 'Wallet').click()
+  await typePin({ page }, PIN)
+  await page.evaluate(() => core.RedEvave.CurrentWallet!.removePinCode())
+
   // Balances and contracts come when they are first asked for
   await page.evaluate(async () => {
     const coins = core.RedEvave.CurrentWallet!.HoldingChainCoin

@@ -138,6 +138,10 @@ test('a wallet pays on its own node, with the id that the node had; the app take
   claimedId = '1'
   await restart(app)
   await top(app).getByText('77.00').first().waitFor()
+  await top(app)
+    .getByText(`As told by ${new URL(url).host}`)
+    .first()
+    .waitFor()
   const friend: Address = `0x${'c0'.repeat(20)}`
   await payUntilConfirmed(app, { coin: 'ETH Ethereum', to: friend, amount: '1.5' })
   expect(await (await own.client()).getBalance({ address: friend })).toBe(parseEther('1.5'))

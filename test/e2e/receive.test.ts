@@ -28,7 +28,7 @@ test('another reader gets the address, and what is asked for, from the codes on 
   await expect.poll(read).toEqual({ function: 'tx', tx })
 })
 
-test('a saved picture of such a code fills in a payment, and later confirms its receiver', async () => {
+test('a saved picture of any such code fills in a payment, and later confirms its receiver', async () => {
   const evm = evmServer({ faucet: true })
   const { browser } = fakeCamera()
   const app = await openApp({ browser, servers: { '/api/eth/v2': evm.handle } })
@@ -38,19 +38,28 @@ test('a saved picture of such a code fills in a payment, and later confirms its 
   await openWorld()
   const { Codec } = QRScanMgr.PaymentQRManager
   const text = Codec.encodeReceiptQRCode({ BelongToChain: 'Ethereum', ToAddress, Amount: '250000000000000000' })!
-  const buffer = Buffer.from(encodeQR(text, 'gif', { scale: 4 }))
-  async function scanPicture(button: string) {
+  async function scanPicture(button: string, shown = text) {
+    const buffer = Buffer.from(encodeQR(shown, 'gif', { scale: 4 }))
     await page.getByRole('button', { name: button }).click()
     const chooser = page.waitForEvent('filechooser')
     await page.getByRole('button', { name: 'Choose a picture' }).click()
     await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
   }
 
+  const to = page.getByRole('textbox', { name: 'To', exact: true })
+  const back = page.getByRole('button', { name: 'Back', exact: true })
+  // Several coins can go to a bare address
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await scanPicture('Scan', ToAddress)
+  await page.getByRole('dialog', { name: 'Choose a coin' }).getByRole('button', { name: 'Ethereum ETH' }).click()
+  await expect.poll(() => to.inputValue()).toBe(ToAddress)
+  await back.click()
+
   await page.getByRole('button', { name: 'ETH Ethereum' }).click()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
   await scanPicture('Scan')
   await expect.poll(() => page.getByRole('textbox', { name: 'Amount' }).inputValue()).toBe('0.25')
-  expect(await page.getByRole('textbox', { name: 'To', exact: true }).inputValue()).toBe(ToAddress)
+  expect(await to.inputValue()).toBe(ToAddress)
   await page.getByRole('button', { name: 'Next', exact: true }).click()
   await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
   await page.getByRole('button', { name: 'OK', exact: true }).click()

@@ -111,6 +111,7 @@ async function watchedPhone(full = false, servers: Servers = {}) {
   const heard: { by: string; text: string }[] = []
   const app = await openApp({
     full,
+    browser: { permissions: ['clipboard-read', 'clipboard-write'] },
     servers: { '/api/eth/v2': evm.handle, '/card': cardServer().handle, ...servers },
     prepare: async (context) => {
       await reader.prepare(context)
@@ -132,8 +133,10 @@ async function watchedPhone(full = false, servers: Servers = {}) {
   async function expectNoTrace(secrets: Secrets, confided: Record<string, string[]> = {}) {
     const { page } = app
     await expect.poll(() => inMemory(secrets)).toEqual([])
+    const exported = full && (await page.evaluate(() => core.RedEvave.WalletMgr.exportWalletAccountsInfos()))
     const places = {
       'requests and logs': heardBy(() => true),
+      ...(exported && { export: exported }),
       storage: JSON.stringify(await page.context().storageState({ indexedDB: true })),
       history: await page.evaluate(() =>
         JSON.stringify([history.state, location.href, document.title, { ...sessionStorage }]),
@@ -185,8 +188,11 @@ test('after a whole session no secret is left anywhere', async () => {
   await unlock('Backup words')
   await page.getByRole('button', { name: 'Show the words' }).click()
   await page.locator('.words').waitFor()
-  await back!.click()
-  await back!.click()
+  await page.getByRole('button', { name: 'Copy the words' }).click()
+  const clipboard = () => page.evaluate(() => navigator.clipboard.readText())
+  await expect.poll(clipboard).toBe(words)
+  await page.reload() // before the minute is over that a copied secret has
+  await expect.poll(clipboard).toBe('')
   await page.getByRole('tab', { name: 'Wallet' }).waitFor()
 
   await expectNoTrace(secrets)

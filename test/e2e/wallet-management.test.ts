@@ -49,13 +49,20 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await own.getByText('----.--').waitFor()
 
+  const pinOf = (name: string) => page.getByRole('dialog', { name: `${name}: Enter your PIN` })
   await button(app, 'Export').click()
-  await page.getByText('Backup code copied').waitFor()
+  await pinOf('My OKUWallet').waitFor()
+  await typePin(app, PIN)
+  await pinOf('Till').getByRole('button', { name: 'Cancel' }).click()
+  await answer(app, 'Not in the backup code')
   const code = await page.evaluate(() => navigator.clipboard.readText())
+  expect(code).not.toContain('Till')
   for (const secret of [PIN, PASSWORD, 'sausage']) expect(code).not.toContain(JSON.stringify(secret))
   expect(code).not.toContain('sausage')
 
   // Without a password, a forgotten PIN costs the wallet; with one, only the PIN
+  await button(app, 'Back').click()
+  await openMore(app, 'Wallets') // locked anew
   await till.click()
   await button(app, 'Forgot the PIN?').click()
   await answer(app, 'Delete this wallet', 'Cancel')
@@ -78,6 +85,7 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
   await answer(app, 'Enter the backup code', 'OK', code)
   await page.getByRole('dialog', { name: 'Enter your PIN' }).waitFor()
   await app.restart()
+  await answer(app, 'Till. If that wasn’t you')
   await typePin(app, PIN)
   await button(app, 'Add a coin').click({ trial: true })
   const after = await held(app)

@@ -74,6 +74,33 @@ test('a wallet waits for its PIN after a restart, and when it becomes current ag
   await pad.waitFor({ state: 'detached' })
   expect(await eth.textContent()).toContain('0.00')
 
+  // The page that was open asks too, and what is below it then need not
+  const leaveApp = () =>
+    page.evaluate(() => {
+      for (const state of ['hidden', 'visible']) {
+        Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+        document.dispatchEvent(new Event('visibilitychange'))
+      }
+    })
+  await eth.click()
+  await page.getByRole('button', { name: 'Receive' }).waitFor()
+  await leaveApp()
+  await type('123456')
+  await page.getByRole('button', { name: 'Receive' }).click({ trial: true })
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  expect(await eth.textContent()).toContain('0.00')
+  await eth.click()
+  await page.getByRole('button', { name: 'Receive' }).waitFor()
+  await leaveApp()
+  await page.goBack()
+  await page.getByRole('button', { name: 'Receive' }).waitFor({ state: 'detached' })
+  expect(await eth.textContent()).toContain('---.------')
+  await type('123456')
+  await pad.waitFor({ state: 'detached' })
+  await leaveApp()
+  await type('123456')
+  await pad.waitFor({ state: 'detached' })
+
   await observe(app, 'Open')
   await page.getByRole('heading', { name: 'Open' }).waitFor()
   expect(await pad.count()).toBe(0)

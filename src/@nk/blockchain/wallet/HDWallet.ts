@@ -1,5 +1,5 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, Alert, BlockchainDef, passwordPrompt, StoreMgr } from '@core/globals'
+import { _t, Alert, BlockchainDef, passwordPrompt, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import {
@@ -48,8 +48,10 @@ const kept = [
 ]
 
 /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
-export async function askForWalletPassword(wallet: Pick<WalletAccount, 'isPasswordCorrect'>): Promise<string> {
-  const password = await passwordPrompt('', _t('common.inputWalletPassword')).catch(() => '')
+export async function askForWalletPassword(wallet: WalletAccount): Promise<string> {
+  // The password of one wallet may guard another
+  const name = RedEvave.WalletMgr.WalletAccounts.length > 1 ? `\n${wallet.Name}` : ''
+  const password = await passwordPrompt('', _t('common.inputWalletPassword') + name).catch(() => '')
   if (wallet.isPasswordCorrect(password)) return password
   if (password) Alert(_t('common.walletAccountPwIncorrect'))
   return Promise.reject()

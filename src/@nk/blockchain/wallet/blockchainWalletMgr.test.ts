@@ -57,6 +57,19 @@ test('wallets of different kinds keep their order over a restart', async () => {
   expect(listed.map(({ WalletType }) => WalletType)).toEqual(['OB', 'HD'])
 })
 
+test('no wallet passes for another by its name, nor is it locked without a secret of the owner', async () => {
+  const { WalletMgr } = RedEvave
+  const own = await WalletMgr.createHDWallet(info)
+  const other = await WalletMgr.createOBWallet({ name: ' savings', tokenList: [] })
+  expect(other.Name).toBe('savings 2')
+  other.rename('Sav\u200bings')
+  expect(other.Name).toBe('Sav\u200bings 2')
+  other.rename('Till')
+  expect(StoreMgr.OBWalletMgr.get(other.WalletID)).toMatchObject({ Name: 'Till' })
+  const later = await WalletMgr.createHDWallet(info)
+  expect([other, own, later].map((wallet) => WalletMgr.guardOf(wallet))).toEqual([own, own, later])
+})
+
 const coinNames = ({ HoldingChainCoin }: HDWallet) => HoldingChainCoin.map(({ ShowName }) => ShowName).toSorted()
 
 test('a backup brings a deleted wallet back, with the same password, addresses and tokens of the build', async () => {

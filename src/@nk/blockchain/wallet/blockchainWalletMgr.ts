@@ -68,6 +68,13 @@ const kinds: readonly Kind[] = [
   },
 ]
 
+/** What the eye sees of a name. */
+const inSight = (name: string) =>
+  name
+    .normalize('NFKC')
+    .replace(/[\s\p{Cf}]/gu, '')
+    .toLowerCase()
+
 const supportedKinds = () => kinds.filter(({ isOn }) => isOn?.() ?? true)
 
 /** The owner of the user's wallets. */
@@ -93,6 +100,18 @@ export class blockchainWalletMgr {
   }
   private get all(): WalletAccount[] {
     return [...this.WalletAccounts, ...this.MultisigAccounts]
+  }
+  /** The name itself, or with the first number that no other wallet has: of two alike, one could pass for the other. */
+  freeName(name: string, of?: WalletAccount): string {
+    const taken = new Set(this.all.filter((other) => other !== of).map(({ Name }) => inSight(Name)))
+    let free = name.trim()
+    for (let n = 2; taken.has(inSight(free)); n++) free = `${name.trim()} ${n}`
+    return free
+  }
+  /** Whose password tells the owner from somebody who found the phone: a wallet without one is in the care of the oldest that has. */
+  guardOf(wallet: WalletAccount): WalletAccount {
+    const hasSecret = wallet.WalletType === 'HD' || wallet.WalletType === 'DUD'
+    return hasSecret ? wallet : (this.AllHDWallets[0] ?? wallet)
   }
   walletWithID(id: string | null | undefined): WalletAccount | null {
     return this.all.find(({ WalletID }) => WalletID === id) ?? null
@@ -240,7 +259,10 @@ export class blockchainWalletMgr {
     )
   }
   private adopt<W extends WalletAccount>(wallet: W): W {
-    if (!this.WalletAccounts.includes(wallet)) this.WalletAccounts.push(wallet)
+    if (!this.WalletAccounts.includes(wallet)) {
+      wallet.rename(wallet.Name)
+      this.WalletAccounts.push(wallet)
+    }
     this.CurrentWallet = wallet
     return wallet
   }
@@ -302,8 +324,8 @@ export class blockchainWalletMgr {
   }
 
   /** A secret backup: it holds the enciphered words. Never log it. */
-  exportWalletAccountsInfos(): string {
-    return JSON.stringify(this.WalletAccounts.map((wallet) => wallet.migrationInfo()))
+  exportWalletAccountsInfos(wallets: readonly WalletAccount[] = this.WalletAccounts): string {
+    return JSON.stringify(wallets.map((wallet) => wallet.migrationInfo()))
   }
 
   /**
@@ -343,7 +365,10 @@ export class blockchainWalletMgr {
     }
     const [first] = told.values()
     if (!first) throw new Error('error, import no wallet')
-    this.WalletAccounts.push(...added.filter(({ WalletID }) => told.has(WalletID)))
+    for (const wallet of added.filter(({ WalletID }) => told.has(WalletID))) {
+      wallet.rename(wallet.Name)
+      this.WalletAccounts.push(wallet)
+    }
     AppSetting.saveCurrentAppSetting()
     void keepStorage()
     this.CurrentWallet = first

@@ -9,6 +9,7 @@ export const homes = {
       '節點無法查詢地址的資產，請為此鏈選擇其他資料來源。',
       'ノードではアドレスの残高や履歴を取得できません。このチェーンに別のデータソースを選んでください。',
     ],
+    toldBy: ['As told by {}', '数据来自 {}', '資料來自 {}', '{} による情報'],
     receiptButton: ['Receive', '收款', '收款', '受け取る'],
     paymentButton: ['Send', '转账', '轉帳', '送る'],
     syncBalanceButton: ['Update the cold wallet', '同步到冷钱包', '同步到冷錢包', 'コールドウォレットを更新'],

@@ -129,7 +129,12 @@ export const management = {
     updating: ['updating...', '正在更新…', '正在更新…', '更新中…'],
     import: ['Import', '导入', '匯入', 'インポート'],
     export: ['Export', '导出', '匯出', 'エクスポート'],
-    exported: ['Backup code copied', '已存入剪贴板', '已複製，請勿外傳', 'コピーしました。誰にも渡さないでください'],
+    notExported: [
+      'Not in the backup code, as the PIN was not given',
+      '未输入 PIN 码，备份码中不包含',
+      '未輸入 PIN 碼，備份碼中不包含',
+      'PIN が入力されず、バックアップコードに含まれないもの',
+    ],
     notInBackup: [
       'Contract and TRON multisig accounts aren’t in the backup code. Keep their share codes, too: {}',
       '备份码不包含合约多签账户和 TRON 多签账户，请另行保存它们的分享码：{}',

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { install } from '@core/globals'
+import type { appSettingBase } from '@core/settings'
 import { platform } from '@platform'
 import type { Page } from './BasePage'
 import { copySecret } from './copySecret'
@@ -9,7 +10,8 @@ test.each([
   ['what can’t be read', null, true],
   ['something copied since', 'an address', false],
 ])('after a minute the clipboard loses %s: %s, %s', async (_, held, isCleared) => {
-  install({ _t: String })
+  const setAppSetting = vi.fn()
+  install({ _t: String, AppSetting: { setAppSetting } as Partial<appSettingBase> as appSettingBase })
   vi.useFakeTimers()
   const phone = Object.assign(new EventTarget(), { visibilityState: 'hidden' })
   vi.stubGlobal('document', phone)

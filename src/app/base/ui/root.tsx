@@ -6,6 +6,7 @@ import { pause } from '@core/tools'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
 import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
+import { PageLock } from '../pages/home/PageLock'
 import type { PageComponent, RouteName } from '../routes'
 import { answerSystemBack } from './back'
 import { idle } from './frames'
@@ -29,6 +30,7 @@ function Root() {
   return (
     <>
       <PageStack bottom={<DrawerHomePage />} />
+      <PageLock />
       {isOpening && (
         <Layer className="toast-layer" role="status" aria-label={_t('common.loading')}>
           <Opening />
@@ -51,10 +53,24 @@ function tellLosses() {
   if (losses) Alert(_t('common.partUnreadable'))
 }
 
+/** What the last run left for this one. */
+function finishLastRun() {
+  const { DeletedLocked: names, hasCopiedSecret } = AppSetting.setting
+  if (!hasCopiedSecret && names.length === 0) return
+  if (hasCopiedSecret) platform.clipboard.clear()
+  if (names.length > 0)
+    Alert(
+      _t('common.deletedLocked'),
+      _t('common.deletedLockedMsg').replace('{}', () => names.join(', ')),
+    )
+  AppSetting.setAppSetting({ DeletedLocked: [], hasCopiedSecret: false })
+}
+
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
   await loadPrompts().catch(() => {})
   tellLosses()
+  finishLastRun()
   await AppLanguage.loadAll().catch(() => {})
   const { everydayPages } = await loadRoutes().catch(() => ({ everydayPages: [] }))
   for (const name of everydayPages) {

@@ -8,12 +8,12 @@ import { Popup } from './Popup'
 import { useAppEvent } from './BasePage'
 import { isTab, RoutePage, Still, UIMgr, type Tab } from './navigation'
 
-const tabs: Record<Tab, [LucideIcon, title: TextKey]> = {
+const tabs: Record<Tab, [LucideIcon, title: TextKey, heard?: TextKey]> = {
   tabAssessmentHome: [Wallet, 'tab.wallet'],
   tabDiscovery: [Compass, 'tab.discovery'],
   DExchange: [ArrowLeftRight, 'tab.t2tDex'],
   AiChat: [MessageCircle, 'tab.chat'],
-  tabUserHome: [LayoutGrid, 'tab.more'],
+  tabUserHome: [LayoutGrid, 'tab.more', 'tab.moreOfApp'], // the wallet's page has a button of that title, too
 }
 
 // The service's switch may come before the tab bar is drawn
@@ -61,7 +61,7 @@ export function DrawerHomePage() {
       </div>
       <nav>
         <div className="tab-bar" role="tablist">
-          {Object.entries(tabs).map(([name, [Icon, title]]) => {
+          {Object.entries(tabs).map(([name, [Icon, title, heard]]) => {
             if (!isTab(name) || !isShown[name]) return null
             return (
               <button
@@ -69,6 +69,7 @@ export function DrawerHomePage() {
                 type="button"
                 role="tab"
                 aria-selected={name === focused}
+                aria-label={heard && _t(heard)}
                 className={name === 'DExchange' && attention ? 'attention' : undefined}
                 onClick={() => UIMgr.selectTab(name)}
               >

@@ -11,7 +11,7 @@ import { TextInputA } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { BindCoinList } from '../csWallet/BindCoinList'
 import { AssetPageCreateReturn } from '../home/popReturn'
-import { freeWalletName, WalletNameField } from '../wallet/WalletNameField'
+import { WalletNameField } from '../wallet/WalletNameField'
 import { CardScanPage } from './CardPage'
 import { CardPasswordField } from './parts'
 
@@ -26,7 +26,7 @@ export class BindZEVaduWalletHomePage extends CardScanPage<State> {
   override state: State = { showPageType: 'BindButton', inputWalletName: '', inputPassword: '' }
   private ZEVaduCore: WalletCardCore | null = null
   private TokenList: ZEVaduToken[] = []
-  private readonly DefaultWalletName = freeWalletName(
+  private readonly DefaultWalletName = RedEvave.WalletMgr.freeName(
     _t('createWalletPage.defaultWalletNamePre') + AppConfig.AppLocalName(),
   )
 

@@ -9,10 +9,11 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { ExchangeSigningError, signExchangePayment } from '@function_module/exchange/signExchangePayment'
-import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { HIDDEN } from '../home/amounts'
 import { heedRefused } from '../payment/heedRefused'
+import { BasePinCodeMgrPage } from '../walletManagement/BasePinCodeMgrPage'
 import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
@@ -27,7 +28,7 @@ export const failureText = (error: unknown): string =>
   error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error)
 
 /** Exchanges one token for another at the service's rate. */
-export class T2TDExchangePage extends NavBarPage {
+export class T2TDExchangePage extends BasePinCodeMgrPage {
   protected readonly form = new ExchangeForm()
   /** How many refreshes are running. */
   private refreshes = 0
@@ -49,7 +50,7 @@ export class T2TDExchangePage extends NavBarPage {
   }
 
   _onTablePageChanged(tab: string): void {
-    if (tab !== 'DExchange') return
+    if (tab !== 'DExchange') return this.lockAll()
     const { validWallet } = exchangeWallets()
     if (!validWallet.some((wallet) => wallet === this.form.CurrentWallet)) this.useWallet(validWallet[0] ?? null)
     void this._refreshCurrentInfo('quiet')
@@ -96,6 +97,13 @@ export class T2TDExchangePage extends NavBarPage {
 
   // Wallet and pair
 
+  protected get isLocked(): boolean {
+    return this.isPinCodeLocked(this.form.CurrentWallet)
+  }
+  /** Runs `open` once the wallet's PIN is given, if it has one. */
+  private unlocked(open: () => void): void {
+    this.behindPin(this.form.CurrentWallet, open).catch(() => {}) // the user turned back
+  }
   protected useWallet(wallet: WalletAccount | null): void {
     this.form.CurrentWallet = wallet
     this.refreshPage()
@@ -126,7 +134,12 @@ export class T2TDExchangePage extends NavBarPage {
     }
     const navTitle = _t(isPayment ? 'T2TExchange.payment' : 'T2TExchange.receive')
     return () =>
-      this.pushPage('T2TTokenSelectPage', { navTitle, tokenInfoList, wallet: this.form.CurrentWallet, onSelectedToken })
+      this.pushPage('T2TTokenSelectPage', {
+        navTitle,
+        tokenInfoList,
+        wallet: this.isLocked ? null : this.form.CurrentWallet,
+        onSelectedToken,
+      })
   }
   onReplaceButtonClicked(): void {
     this.form.setCurrentExchange(this.form.reverse ?? this.form.CurrentT2TExchange)
@@ -221,18 +234,18 @@ export class T2TDExchangePage extends NavBarPage {
   override navigationRightButton(): ReactNode {
     const wallet = this.form.CurrentWallet
     if (!wallet) return null
-    const open = () => this.pushPage('ExchangeOrderListPage', { wallet })
+    const open = () => this.unlocked(() => this.pushPage('ExchangeOrderListPage', { wallet }))
     return <IconButton icon={History} label={_t('T2TExchange.exchangeHistory')} onPress={open} />
   }
 
-  override renderPage(): ReactNode {
+  override renderSubBottomPage(): ReactNode {
     return (
       <PullRefresh
         onRefresh={() => this._refreshCurrentInfo('refreshing')}
         refreshingText={_t('txDetailPage_ETH.updating')}
       >
         {this._renderExchangeActionView()}
-        {this.renderBelowForm()}
+        {!this.isLocked && this.renderBelowForm()}
       </PullRefresh>
     )
   }
@@ -241,7 +254,8 @@ export class T2TDExchangePage extends NavBarPage {
   }
 
   _renderExchangeActionView(): ReactNode {
-    const { form } = this
+    const { form, isLocked } = this
+    const hidden = { text: `${_t('T2TExchange.balance')}: ${HIDDEN}` }
     const { FromTokenInfo, ToTokenInfo } = form.CurrentT2TExchange ?? {}
     const field = (side: Side) => ({
       onChoose: this.tokenChoice(side),
@@ -257,7 +271,7 @@ export class T2TDExchangePage extends NavBarPage {
           title={_t('T2TExchange.payment')}
           info={FromTokenInfo}
           value={form.inputPaymentValue}
-          hint={form.paymentHint}
+          hint={isLocked ? hidden : form.paymentHint}
           {...field('payment')}
         />
         {form.reverse && (
@@ -273,7 +287,7 @@ export class T2TDExchangePage extends NavBarPage {
           title={_t('T2TExchange.receive')}
           info={ToTokenInfo}
           value={form.inputProvideValue}
-          hint={form.provideHint}
+          hint={isLocked ? hidden : form.provideHint}
           {...field('provide')}
         />
         <div className="terms" role="status">
@@ -282,14 +296,20 @@ export class T2TDExchangePage extends NavBarPage {
           ))}
         </div>
         <div className="foot">
-          <Button
-            block
-            color="primary"
-            disabled={!form._isExchangeButtonEnable()}
-            onClick={() => void this.onExchangeButtonClicked()}
-          >
-            {_t('T2TExchange.exchange')}
-          </Button>
+          {isLocked ? (
+            <Button block onClick={() => this.unlocked(() => {})}>
+              {_t('settingPage.inputPinCode')}
+            </Button>
+          ) : (
+            <Button
+              block
+              color="primary"
+              disabled={!form._isExchangeButtonEnable()}
+              onClick={() => void this.onExchangeButtonClicked()}
+            >
+              {_t('T2TExchange.exchange')}
+            </Button>
+          )}
         </div>
       </>
     )

@@ -4,6 +4,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { Amount, CoinIcon, CoinName, keyTypeOf, listedName } from '../../ui/figures'
 import { balanceText, HIDDEN, valueText } from './amounts'
+import { ToldBy } from './ToldBy'
 import { Worth } from './Worth'
 
 interface Props {
@@ -31,6 +32,7 @@ export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, su
             <CoinName text={listedName(coin, ShowSymbol === symbol ? ShowName : symbol)} />
           )}
         </small>
+        <ToldBy coin={coin} />
       </span>
       <span>
         <b>{hidden ? '---.------' : <Amount text={balanceText(coin)} />}</b>

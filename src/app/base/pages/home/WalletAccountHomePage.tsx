@@ -30,6 +30,7 @@ import { HIDDEN, totalValueText } from './amounts'
 import { AssetList } from './AssetList'
 import { AssetListCell } from './AssetListCell'
 import { coinRoute } from './coinRoute'
+import { lockedInFront } from './PageLock'
 import { setUnlocked, whenUnlocked } from './pinLock'
 import type { PopReturn } from './popReturn'
 import { kindOfWallet, walletEntries } from './walletEntries'
@@ -92,6 +93,9 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.addEvent(APP_EVENT.shouldRecheckPinCode, (wallet) => this._dealReCheckPinCode(wallet))
     this.addEvent(APP_EVENT.hadChangeCurrentWallet, (wallet) => this.onWalletChanged(wallet))
     this.addEvent(APP_EVENT.scanQRReceiptCode, async (code) => (await qr()).dealReceiptQRCode(this, code))
+    this.addEvent(APP_EVENT.scanQRAddress, async (address) =>
+      (await import('./scannedAddress')).dealAddressQRCode(this, address),
+    )
     this.addEvent(APP_EVENT.scanQRHashSignCode, async (code) => (await qr()).dealSignalHashQRCode(this, code))
     this.addEvent(APP_EVENT.scanNorvikFormatQRCode, async (message) => (await qr()).dealNorvikFormatQRCode(message))
     this.addEvent(APP_EVENT.scanHDWalletMultiSign, async (message) => (await qr()).dealMultiSigQRCode(message))
@@ -140,9 +144,10 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     )
   }
 
-  /** Whoever picks the phone up may be somebody else. */
+  /** Unless the wallet's pages lie over it, which ask themselves. */
   override _handleAppStateChange(state: AppState): void {
-    if (state === 'background' && this.Account?.PinCode) this._dealReCheckPinCode(this.Account)
+    const { Account } = this
+    if (state === 'background' && Account?.PinCode && lockedInFront() !== Account) this._dealReCheckPinCode(Account)
   }
 
   private unlock() {
@@ -203,7 +208,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     UIMgr.drawerOpen()
   }
   onScanButtonClicked(): void {
-    UIMgr.push('qrCodeScanner')
+    UIMgr.push('qrCodeScanner', { takesAddress: true })
   }
   onQRReceiptButtonClicked(): void {
     if (this.Account) UIMgr.push('QRPaymentReceiptPage', { wallet: this.Account })

@@ -4,6 +4,7 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '@test/world'
 import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import type { ReactElement } from 'react'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { MULTISIG_FUNCTION, NorvikQRCodeAction as ACTION } from '@coldwallet/qr/protocol'
@@ -11,7 +12,9 @@ import type { Page } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
 import { setUnlocked } from './pinLock'
 import * as qr from './qrDispatch'
+import { dealAddressQRCode } from './scannedAddress'
 
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.mock('../../ui/PageBoundary', () => ({})) // brings the UI kit, which needs a browser
 
 const ETH = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
@@ -25,6 +28,10 @@ const home = {
   toastMessage: vi.fn(),
   showAlert: alert,
 } as Partial<Page> as Page
+interface Choice {
+  readonly tokenList: readonly BlockChainCoin[]
+  onSelectToken(coin: BlockChainCoin): void
+}
 let wallets: Record<'HD' | 'Cold' | 'OB' | 'Shared', WalletAccount>
 
 beforeAll(async () => {
@@ -149,6 +156,27 @@ test.each<[Partial<Receipt>, string, object?]>([
   const [name, params] = (await pay(tx)) as [string, { token: BlockChainCoin }]
   expect([name, params]).toEqual([route, { token: expect.anything(), txInfo: tx, ...more }])
   expect(params.token.PropertyID ?? params.token.ContractAddress).toBe(tx.PropertyID ?? tx.ContractAddress ?? null)
+})
+
+test('to a bare address goes the coin that the user chooses, or the only one that can', async () => {
+  const ask = vi.fn()
+  const scan = async (address: string, choice?: string) => {
+    vi.clearAllMocks()
+    dealAddressQRCode({ ...home, showPrompt: ask } as Page, address)
+    const { tokenList: coins = [], onSelectToken } = (ask.mock.calls[0]?.[0] as ReactElement<Choice>)?.props ?? {}
+    const chosen = coins.find(({ Symbol }) => Symbol === choice)
+    if (chosen) onSelectToken?.(chosen)
+    await vi.advanceTimersByTimeAsync(300)
+    return shown()
+  }
+  await pay({}) // the coins have their balances by then
+  expect(await scan(ETH, 'ETH')).toMatchObject([
+    'PaymentETHPage',
+    { txInfo: { BelongToChain: 'Ethereum', ToAddress: ETH } },
+  ])
+  expect(await scan(ETH, 'USDT (ERC20)')).toMatchObject(['PaymentETHPage', { txInfo: { ContractAddress: USDT } }])
+  expect(await scan(wallets.HD.HoldingChainCoinOKU[0]!.Address!)).toMatchObject(['PaymentOKUPage', {}])
+  expect(await scan('no address')).toBe('Coin not in this wallet')
 })
 
 test('a payment code that this wallet can’t pay opens no form', async () => {

@@ -28,7 +28,7 @@ const pushLater = <Name extends RouteName>(ms: number, route: Name, ...params: P
   void setTimeout(() => whenUnlocked(() => UIMgr.push(route, ...params)), ms)
 
 /** Null, and the user knows why, when the current wallet can't sign. */
-function signingWallet(): WalletAccount | null {
+export function signingWallet(): WalletAccount | null {
   const wallet = RedEvave.CurrentWallet
   if (!wallet) tell(_t('assetHomePage.noWalletForCode'))
   else if (wallet.WalletType === 'OB')
@@ -36,7 +36,7 @@ function signingWallet(): WalletAccount | null {
   else return wallet
   return null
 }
-const tellNoCoin = () => tell(_t('qrPaymentReceiptPage.haveNoToken'), _t('qrPaymentReceiptPage.haveNoTokenMsg'))
+export const tellNoCoin = () => tell(_t('qrPaymentReceiptPage.haveNoToken'), _t('qrPaymentReceiptPage.haveNoTokenMsg'))
 const tellTooLittle = () => tell(_t('QRPaymentPage.notEnoughBalance'), _t('QRPaymentPage.notEnoughBalanceMsg'))
 
 /** Somebody asks for a payment: its form, filled in. */

@@ -102,8 +102,9 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
   private async onLineClicked(section: Section, line: Line) {
     const { wallet } = this.props
     // A node of somebody's own may tell whatever balance it likes, and keeps the payments that it gets
-    if (line.RpcUrl && wallet instanceof HDWallet) {
-      const password = await wallet.verifyWalletAccountPassword().catch(() => null)
+    const guard = wallet && RedEvave.WalletMgr.guardOf(wallet)
+    if (line.RpcUrl && guard instanceof HDWallet) {
+      const password = await guard.verifyWalletAccountPassword().catch(() => null)
       if (password === null) return
     }
     const { member } = section

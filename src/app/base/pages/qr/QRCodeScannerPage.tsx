@@ -4,6 +4,8 @@ import type { ReactNode } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
+import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
+import { registered } from '@nk/blockchain/chain/registry'
 import { QRCodeType } from '@coldwallet/qr/analysis'
 import { NorvikQRCoder, NorvikQRCodePagingInfo as INFO, type Progress } from '@coldwallet/qr/coder'
 import '@coldwallet/qr/readers'
@@ -15,6 +17,8 @@ import { CameraPage } from './CameraPage'
 interface Props {
   /** What the opening screen wants. Without it, the kind of the code decides. */
   aimQRCodeType?: 'scanString' | 'scanMnemonic' | 'scanNorvikFormatCode'
+  /** Whether whoever opened it can do something with an address alone. */
+  takesAddress?: boolean
 }
 
 /** Reads every kind of code. The screen that waits for one hears of it by the event of its kind. */
@@ -83,8 +87,12 @@ export class QRCodeScannerPage extends CameraPage<Props> {
         return this.dealPaymentQRCode(text)
       case QRCodeType.MnemonicQR:
         return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRMnemonic, text))
-      default:
-        return this.refuse()
+      default: {
+        const address = text.trim()
+        const isAddress = [...registered.keys()].some((chain) => isValidatdAduriAddress(chain, address))
+        if (!this.props.takesAddress || !isAddress) return this.refuse()
+        return this.leaveWith(() => sendAppEvent(APP_EVENT.scanQRAddress, address))
+      }
     }
   }
 

@@ -30,6 +30,7 @@ import { type Pager, type TabPage, TabPager } from '../../ui/TabPager'
 import { balanceText, valueText } from '../home/amounts'
 import { MultisigTxOrderList } from '../home/MultisigTxOrderList'
 import { refreshCoin } from '../home/refreshCoin'
+import { ToldBy } from '../home/ToldBy'
 import { Worth } from '../home/Worth'
 import { paymentRoute } from '../payment/paymentRoute'
 import { NfcSignedBasePage } from '../payment/signing'
@@ -175,6 +176,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
           <Amount text={balanceText(this.Token)} size="hero" />
           <small>{ShowSymbol}</small>
           {AppConfig.isShowCoinPriceInfo && <Worth amount={valueText(this.Token)} />}
+          <ToldBy coin={this.Token} />
           {this._renderTokenAddressString()}
         </div>
         <div className="actions">{this._tradingButtonView()}</div>

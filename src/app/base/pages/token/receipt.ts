@@ -32,15 +32,20 @@ function tokenId({ Contract, ContractAddress, PropertyID, InscriptionId }: Block
   return InscriptionId ? { InscriptionId } : {}
 }
 
+/** A payment of the coin to the address, without an amount. */
+export const receiptOf = (coin: BlockChainCoin, ToAddress: string): Receipt => ({
+  BelongToChain: coin.BelongToChain as Receipt['BelongToChain'],
+  ToAddress,
+  ...tokenId(coin),
+})
+
 /** The text of a code that asks for so many whole coins: without an amount the bare address. */
 export function receiptText(amount: string, coin: BlockChainCoin): string {
   const address = coin.ShowAddress ?? ''
   if (!(Number(amount) > 0)) return address
   const { KeyType } = coin as { readonly KeyType?: number }
   const receipt = {
-    BelongToChain: coin.BelongToChain as Receipt['BelongToChain'],
-    ToAddress: address,
-    ...tokenId(coin),
+    ...receiptOf(coin, address),
     ...(KeyType !== undefined && { KeyType }),
     Amount: tokenUnits.defaultToMiniToken(amount, coin.amountDecimals),
   }

@@ -16,7 +16,7 @@ import { CoinIcon } from '../../ui/figures'
 import { Wheel, WheelSheet } from '../../ui/Wheel'
 import { addressInCode, readAccountCode } from './accountCode'
 import { makeWallet } from './makeWallet'
-import { freeWalletName, WalletNameField } from './WalletNameField'
+import { WalletNameField } from './WalletNameField'
 import './wallet.css'
 
 interface State {
@@ -28,7 +28,7 @@ interface State {
 
 /** Makes a wallet without keys, which watches one address. */
 export class CreateOBWalletHomePage extends NavBarPage<object, State> {
-  private readonly defaultName = freeWalletName(_t('createOBWalletPage.defaultName'))
+  private readonly defaultName = RedEvave.WalletMgr.freeName(_t('createOBWalletPage.defaultName'))
   private readonly coinTypes = AppConfig.supportMainTokenOfOBWallet
   override state: State = {
     inputName: this.defaultName,
@@ -144,7 +144,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
       })
     const BelongToChain = chainOfMainTokenSymbol(selectCoinType) || ''
     const coin = { Name: mainTokenNameOfChain(BelongToChain), BelongToChain, Address }
-    const name = freeWalletName(inputName.trim() || this.defaultName)
+    const name = inputName.trim() || this.defaultName
     makeWallet(this, () => RedEvave.WalletMgr.createOBWallet({ name, testID: false, tokenList: [coin] }), {
       busy: 'createOBWalletPage.creatingWallet',
       failure: 'createOBWalletPage.createError',

@@ -7,7 +7,7 @@ import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
 import { isPasswordValid, LONGEST } from './passwordRule'
-import { freeWalletName, WalletNameField } from './WalletNameField'
+import { WalletNameField } from './WalletNameField'
 
 const creation = {
   texts: 'createWalletPage',
@@ -39,7 +39,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   protected get variant(): typeof creation | typeof recovery {
     return creation
   }
-  private readonly defaultName = freeWalletName(
+  private readonly defaultName = RedEvave.WalletMgr.freeName(
     _t(`${this.variant.texts}.defaultWalletNamePre`) + AppConfig.AppLocalName(),
   )
   override state: State = { inputName: this.defaultName, inputPassword: '', inputConfirmPassword: '' }
@@ -110,7 +110,7 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
       })
     const make = () =>
       RedEvave.WalletMgr.createHDWallet({
-        Name: freeWalletName(this.state.inputName),
+        Name: this.state.inputName,
         Mnemonic: this.props.Mnemonic ?? noMnemonic,
         Password: this.state.inputPassword,
         PasswordType: HDWallet.tPasswordType.Passphrase,

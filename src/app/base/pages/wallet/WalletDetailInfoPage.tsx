@@ -1,7 +1,7 @@
 import { Button } from 'antd-mobile'
 import { Eye, Fingerprint, KeyRound, Lock, Network, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import { _t, AppConfig, RNBiometricsManager } from '@core/globals'
+import { _t, AppConfig, RedEvave, RNBiometricsManager } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -164,8 +164,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   }
   tryRenameWallet(name: string) {
     if (!name) return void this.runDelay(() => this.showAlert(_t('manageWalletPage.doNotModifyName')), 200)
-    this.wallet.Name = name
-    this.wallet.updatePureProperty({ Name: name })
+    this.wallet.rename(name)
     this.refreshPage()
   }
 
@@ -252,7 +251,8 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     this.setState({ hasPinCode })
   }
   private async setPinCode(): Promise<boolean> {
-    await this.pad.current?.verifyWalletAccountPassword(this.wallet)
+    // Else whoever finds the phone could lock the owner out
+    await this.pad.current?.verifyWalletAccountPassword(RedEvave.WalletMgr.guardOf(this.wallet))
     const pin = await this.askForPin('settingPage.choosePinCode')
     if (!pin) return false
     await this.pause(100) // the last digit is seen

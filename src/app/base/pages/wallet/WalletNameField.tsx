@@ -1,13 +1,4 @@
-import { RedEvave } from '@core/globals'
 import { TextInputA } from '../../ui/controls'
-
-/** The name itself, or with the first number that no wallet has yet: of two alike, one could pass for the other. */
-export function freeWalletName(name: string): string {
-  const taken = new Set(RedEvave.WalletMgr.WalletAccounts.map(({ Name }) => Name))
-  let free = name
-  for (let n = 2; taken.has(free); n++) free = `${name} ${n}`
-  return free
-}
 
 interface Props {
   label: string

@@ -5,7 +5,7 @@ import { type AppState, NavBarPage } from '../../ui/BasePage'
 import { type PinCodePad, type PinPadOptions, PinCodeView } from '../../ui/PinCodeView'
 import { checkPin } from './pinCheck'
 
-/** The base of lists that show several wallets at once. One with a PIN stays masked until the PIN is given here. */
+/** The base of pages that show any wallet. One with a PIN stays masked until the PIN is given here. */
 export class BasePinCodeMgrPage<P = object, S = object> extends NavBarPage<P, S> {
   protected readonly PinCodeView = createRef<PinCodePad>()
   /** Not in the state, which subclasses replace as a whole. */
@@ -34,10 +34,13 @@ export class BasePinCodeMgrPage<P = object, S = object> extends NavBarPage<P, S>
     open()
   }
 
-  override _handleAppStateChange(state: AppState): void {
-    if (state !== this.appState) this.unLockedPinCodeWallet.clear()
-    this.appState = state
+  protected lockAll(): void {
+    this.unLockedPinCodeWallet.clear()
     this.refreshPage()
+  }
+  override _handleAppStateChange(state: AppState): void {
+    if (state !== this.appState) this.lockAll()
+    this.appState = state
   }
 
   override renderNavigationTitle(): ReactNode {

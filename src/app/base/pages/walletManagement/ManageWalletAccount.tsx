@@ -5,6 +5,7 @@ import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
+import { copySecret } from '../../ui/copySecret'
 import { Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { textPrompt } from '../../ui/prompts'
@@ -36,9 +37,17 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
     this.behindPin(wallet, open).catch((reason: unknown) => reason === DELETED_WALLET && this.refreshPage())
   }
 
-  /** The code holds the enciphered words: it goes to the clipboard and nowhere else. */
-  onExportWalletsButtonClicked(): void {
-    void this.copy(RedEvave.WalletMgr.exportWalletAccountsInfos(), _t('manageWalletPage.exported'))
+  /** The code holds the enciphered words: it goes to the clipboard and nowhere else. A locked wallet asks for its PIN first. */
+  async onExportWalletsButtonClicked(): Promise<void> {
+    const { WalletAccounts } = RedEvave.WalletMgr
+    for (const wallet of WalletAccounts.filter((one) => this.isPinCodeLocked(one))) {
+      const title = `${wallet.Name}: ${_t('settingPage.inputPinCode')}`
+      await this.checkPinCodeOfWallet(wallet, { title, showForgetBtn: false }).catch(() => {}) // it is left out
+    }
+    const locked = WalletAccounts.filter((wallet) => this.isPinCodeLocked(wallet))
+    const open = WalletAccounts.filter((wallet) => !locked.includes(wallet))
+    if (open.length > 0) await copySecret(this, RedEvave.WalletMgr.exportWalletAccountsInfos(open))
+    if (locked.length > 0) this.showAlert(_t('manageWalletPage.notExported'), locked.map(({ Name }) => Name).join('\n'))
   }
   async onImportWalletsButtonClicked(): Promise<void> {
     const [title, message] = [_t('manageWalletPage.inputBackupCode'), _t('manageWalletPage.importLacks')]
@@ -94,7 +103,7 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
       <>
         {leftOut && <small role="note">{_t('manageWalletPage.notInBackup').replace('{}', () => leftOut)}</small>}
         <Button onClick={() => void this.onImportWalletsButtonClicked()}>{_t('manageWalletPage.import')}</Button>
-        <Button disabled={isEmpty} onClick={() => this.onExportWalletsButtonClicked()}>
+        <Button disabled={isEmpty} onClick={() => void this.onExportWalletsButtonClicked()}>
           {_t('manageWalletPage.export')}
         </Button>
       </>

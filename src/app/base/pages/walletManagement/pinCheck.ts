@@ -1,4 +1,4 @@
-import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
@@ -55,6 +55,7 @@ async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
       ),
     )
     await deleteWallet(page, wallet)
+    AppSetting.setAppSetting({ DeletedLocked: [...AppSetting.setting.DeletedLocked, wallet.Name] })
     return Promise.reject(DELETED_WALLET)
   }
   await wallet.verifyWalletAccountPassword()

@@ -3,11 +3,11 @@ import { _t } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { RelatedTokens } from '@nk/blockchain/wallet/walletTools'
 import { EmptyView } from '../../../ui/controls'
-import { Amount, headTail } from '../../../ui/figures'
+import { headTail } from '../../../ui/figures'
 import { WalletChoiceRow } from '../../exchange/WalletChoiceRow'
 import { walletHoldChainTokenOfRelated, walletHoldMainToken } from '../defi/DeFiWebProtocol'
 import type { RelatedCoins } from '../requests'
-import { type PanelProps, WebviewBasePopView } from './WebviewBasePopView'
+import { Balance, type PanelProps, WebviewBasePopView } from './WebviewBasePopView'
 
 const Missing = ({ name }: { name: string }) => (
   <small className="pair">
@@ -32,7 +32,7 @@ function ChainLines({ wallet, code, tokens }: { wallet: WalletAccount; code: str
         return (
           <small key={key} className="pair">
             <span>{token.Symbol}</span>
-            <Amount text={token.Balance.defaultUnit} unit={token.Symbol} />
+            <Balance wallet={wallet} coin={token} />
           </small>
         )
       })}

@@ -5,6 +5,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { IconButton } from '../../../ui/controls'
 import { Address, Amount } from '../../../ui/figures'
+import { HIDDEN } from '../../home/amounts'
 import { type PanelCallback, USER_CANCEL } from '../requests'
 import './panels.css'
 
@@ -89,13 +90,18 @@ export function Fact({ label, value, children }: { label: string; value?: ReactN
   )
 }
 
+/** What a PIN hides on the home, no site's panel shows. */
+export function Balance({ wallet, coin }: Pick<WalletFactProps, 'wallet' | 'coin'>) {
+  return <Amount text={wallet?.PinCode ? HIDDEN : coin.Balance.defaultUnit} unit={coin.Symbol} />
+}
+
 /** Whose key signs. */
 export function WalletFact({ wallet, coin, children }: WalletFactProps) {
   return (
     <Fact label={_t('DEFIPage.wallet')} value={wallet?.Name}>
       <Address text={coin.ShowAddress ?? ''} />
       <small>
-        {_t('paymentETHPage.balance')} <Amount text={coin.Balance.defaultUnit} unit={coin.Symbol} />
+        {_t('paymentETHPage.balance')} <Balance wallet={wallet} coin={coin} />
       </small>
       {children}
     </Fact>

@@ -1,0 +1,47 @@
+import { createRef, type ReactNode } from 'react'
+import { APP_EVENT } from '@core/events'
+import { RedEvave } from '@core/globals'
+import { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { type AppState, BasePage } from '../../ui/BasePage'
+import { UIMgr } from '../../ui/navigation'
+import { type PinCodePad, PinCodeView } from '../../ui/PinCodeView'
+import { checkPin } from '../walletManagement/pinCheck'
+
+/** A page gets its wallet, or something that belongs to one. */
+function walletOf(model: unknown): WalletAccount | null {
+  if (typeof model !== 'object' || model === null) return null
+  const wallet: unknown = model instanceof WalletAccount ? model : Reflect.get(model, 'BelongToWallet')
+  return wallet instanceof WalletAccount ? wallet : null
+}
+
+/** The wallet with a PIN whose pages cover the tabs. */
+export function lockedInFront(): WalletAccount | undefined {
+  const [, ...pages] = UIMgr.snapshot().scenes
+  const wallets = pages.toReversed().flatMap(({ params }) => Object.values(params).map(walletOf))
+  return wallets.find((wallet) => wallet !== null && !!wallet.PinCode) ?? undefined
+}
+
+/**
+ * Whoever picks the phone up may be somebody else. The tabs ask for themselves; this asks before the pages over them
+ * show again, and leaves what was typed there.
+ */
+export class PageLock extends BasePage {
+  private readonly pad = createRef<PinCodePad>()
+
+  override _handleAppStateChange(state: AppState): void {
+    const wallet = state === 'background' && lockedInFront()
+    if (wallet) this.lock(wallet)
+  }
+  private lock(wallet: WalletAccount): void {
+    if (!this.pad.current) return
+    checkPin(this, this.pad.current, wallet).catch((reason: unknown) => {
+      if (reason === undefined) return this.lock(wallet) // a wrong password
+      UIMgr.jump('tabAssessmentHome')
+      this.sendEvent(APP_EVENT.shouldRecheckPinCode, RedEvave.CurrentWallet)
+    })
+  }
+
+  override renderPage(): ReactNode {
+    return <PinCodeView ref={this.pad} look="full" />
+  }
+}
