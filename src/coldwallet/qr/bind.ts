@@ -77,7 +77,10 @@ const listsV1 = [
 /** Tokens can't move without their chain's coin, which a device need not list. */
 function withMainCoins(info: Fields): Fields[] {
   const coins = rowsOf(info.coinList)
-  const lists = [['Bitcoin', 'OmniTokenList'] as const, ...listsV1.map((row) => [row[0], row[1], row[3]] as const)]
+  const lists = [
+    ['Bitcoin', 'OmniTokenList'] as const,
+    ...listsV1.map(([chain, plain, , stable]) => [chain, plain, stable] as const),
+  ]
   for (const [chain, ...names] of lists) {
     const type = typeIndexOfChain(BlockchainDef.CHAIN_NAME[chain])
     const [first] = names.flatMap((name) => rowsOf(info[name]))

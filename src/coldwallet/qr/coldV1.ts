@@ -101,8 +101,10 @@ export function xrpTransfer(tx: Payment) {
 }
 
 function write<Model>(row: Row<unknown, Model> | undefined, model: Model) {
-  const data = row?.[2](model)
-  return row && data ? { function: row[1], data } : null
+  if (!row) return null
+  const [, name, dataOf] = row
+  const data = dataOf(model)
+  return data && { function: name, data }
 }
 
 export const writerV1: Writer = {

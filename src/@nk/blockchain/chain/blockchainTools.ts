@@ -51,8 +51,8 @@ export const rc1155ContractTypeOfChain = (chain: string): string => nftStandards
 
 function ofKind(kind: string) {
   for (const [chain, { transactions }] of registered) {
-    const row = transactions?.[kind]
-    if (row) return { chain, name: row[0], Class: row[1] }
+    const [name, Class] = transactions?.[kind] ?? []
+    if (name !== undefined) return { chain, name, Class }
   }
   return null
 }

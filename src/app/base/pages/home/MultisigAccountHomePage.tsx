@@ -32,10 +32,9 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     )
   }
 
-  protected override readonly detailPage = 'MultisigAccountInfoPage'
   override onWalletSettingButtonClicked(): void {
     const account = this.Account
-    if (account) UIMgr.push(this.detailPage, { account })
+    if (account) UIMgr.push('MultisigAccountInfoPage', { account })
   }
 
   override async updateWalletMessage(): Promise<void> {

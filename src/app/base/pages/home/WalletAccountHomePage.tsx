@@ -1,24 +1,10 @@
-import {
-  Coins,
-  Copy,
-  Ellipsis,
-  Eye,
-  EyeOff,
-  type LucideIcon,
-  Menu,
-  Plus,
-  QrCode,
-  ScanLine,
-  Settings,
-  WalletMinimal,
-} from 'lucide-react'
+import { Coins, Copy, Ellipsis, Eye, EyeOff, Menu, Plus, QrCode, ScanLine, Settings, WalletMinimal } from 'lucide-react'
 import { createRef, lazy, Suspense, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import type { RouteName } from '../../routes'
 import { type AppState, NavBarPage } from '../../ui/BasePage'
 import { Amount, cardNumber } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
@@ -213,7 +199,6 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   onQRReceiptButtonClicked(): void {
     if (this.Account) UIMgr.push('QRPaymentReceiptPage', { wallet: this.Account })
   }
-  protected readonly detailPage: RouteName = 'WalletDetailInfoPage'
   onWalletSettingButtonClicked(): void {
     const wallet = this.Account
     if (wallet) UIMgr.push('WalletDetailInfoPage', { wallet, navTitle: titleOf(wallet) })
@@ -288,16 +273,16 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     )
   }
   protected showTopRightMenu(): void {
-    const rows: [route: RouteName, icon: LucideIcon, text: string, run: () => void][] = [
-      ['qrCodeScanner', ScanLine, _t('assetHomePage.scan'), () => this.onScanButtonClicked()],
-      ['QRPaymentReceiptPage', QrCode, _t('assetHomePage.receipt'), () => this.onQRReceiptButtonClicked()],
-      [this.detailPage, Settings, _t('assetHomePage.setting'), () => this.onWalletSettingButtonClicked()],
+    const rows = [
+      { key: 'scan', icon: ScanLine, text: _t('assetHomePage.scan'), run: () => this.onScanButtonClicked() },
+      { key: 'receive', icon: QrCode, text: _t('assetHomePage.receipt'), run: () => this.onQRReceiptButtonClicked() },
+      { key: 'set', icon: Settings, text: _t('assetHomePage.setting'), run: () => this.onWalletSettingButtonClicked() },
     ]
     this.showPrompt(
       <CustomizeActionSheetPrompt
         title={this.Account?.Name}
-        data={rows.map(([key, icon, text]) => ({ key, icon, text }))}
-        onCellClicked={(key) => rows.find(([route]) => route === key)?.[3]()}
+        data={rows}
+        onCellClicked={(key) => rows.find((row) => row.key === key)?.run()}
       />,
     )
   }

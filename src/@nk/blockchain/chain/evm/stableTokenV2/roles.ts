@@ -24,7 +24,11 @@ export const tNKSTV2AdminRole = {
 } as const
 export type RoleTag = (typeof tNKSTV2AdminRole)[keyof typeof tNKSTV2AdminRole]
 
-type Row = readonly [tag: RoleTag, contractCode: string | null, keyEnding: string]
+interface Role {
+  readonly tag: RoleTag
+  readonly contractCode: string | null
+  readonly keyEnding: string
+}
 type Action = nstAdminAction | null
 
 /**
@@ -44,7 +48,7 @@ export abstract class nstAdmin extends StoredModel<RoleRecord> {
   /** Newest first, built on first use. */
   declare private actions: readonly nstAdminAction[] | null
 
-  protected abstract get row(): Row
+  protected abstract get role(): Role
 
   protected override setDefaults(): void {
     this.AdminAddress = this.PendingAdminAddress = this.PendingSchedule = this.actions = null
@@ -54,14 +58,16 @@ export abstract class nstAdmin extends StoredModel<RoleRecord> {
   }
 
   get AdminRoleTag(): RoleTag {
-    return this.row[0]
+    return this.role.tag
   }
   get AdminRoleAbiCode(): string | null {
-    return this.row[1]
+    return this.role.contractCode
   }
   get AdminID(): string | null {
     const { WalletID, ContractAddress, Address } = this.BelongToToken
-    return WalletID && ContractAddress ? Tools.toHash(`${WalletID}-${ContractAddress}-${Address}`) + this.row[2] : null
+    return WalletID && ContractAddress
+      ? Tools.toHash(`${WalletID}-${ContractAddress}-${Address}`) + this.role.keyEnding
+      : null
   }
   get BelongToWallet(): WalletAccount | null {
     return this.BelongToToken.BelongToWallet
@@ -194,8 +200,8 @@ export abstract class nstAdmin extends StoredModel<RoleRecord> {
 }
 
 export class nstContractOwnerAdmin extends nstAdmin {
-  protected get row(): Row {
-    return [tNKSTV2AdminRole.ContractOwner, NKSTV2_OWNER_ROLE, '-OwnerAdm']
+  protected get role(): Role {
+    return { tag: tNKSTV2AdminRole.ContractOwner, contractCode: NKSTV2_OWNER_ROLE, keyEnding: '-OwnerAdm' }
   }
   pauseContractAction(): Action {
     return this.newAction(actions.nstPauseContractAction)
@@ -210,8 +216,8 @@ export class nstContractOwnerAdmin extends nstAdmin {
 }
 
 export class nstSupplyAdmin extends nstAdmin {
-  protected get row(): Row {
-    return [tNKSTV2AdminRole.Supply, NKSTV2_SUPPLY_ADMIN_ROLE, '-SupplyAdm']
+  protected get role(): Role {
+    return { tag: tNKSTV2AdminRole.Supply, contractCode: NKSTV2_SUPPLY_ADMIN_ROLE, keyEnding: '-SupplyAdm' }
   }
   printTokenAction(ToAddress: string, Amount: string): Action {
     return this.newAction(actions.nstPrintTokenAction, { ToAddress, Amount })
@@ -222,8 +228,8 @@ export class nstSupplyAdmin extends nstAdmin {
 }
 
 export class nstFrozenAdmin extends nstAdmin {
-  protected get row(): Row {
-    return [tNKSTV2AdminRole.Frozen, NKSTV2_FROZEN_ADMIN_ROLE, '-FrozenAdm']
+  protected get role(): Role {
+    return { tag: tNKSTV2AdminRole.Frozen, contractCode: NKSTV2_FROZEN_ADMIN_ROLE, keyEnding: '-FrozenAdm' }
   }
   setFrozenAccountAction(AimAddress: string, SetFrozenState: FrozenState): Action {
     return this.newAction(actions.nstFrozenAccountAction, { AimAddress, SetFrozenState })
@@ -235,8 +241,8 @@ export class nstFrozenAdmin extends nstAdmin {
 
 /** Every holder has it, and the contract doesn't know it. */
 export class nstHolder extends nstAdmin {
-  protected get row(): Row {
-    return [tNKSTV2AdminRole.Holder, null, '-User']
+  protected get role(): Role {
+    return { tag: tNKSTV2AdminRole.Holder, contractCode: null, keyEnding: '-User' }
   }
   override initWithSourceData(source: Source): void {
     super.initWithSourceData(source)
