@@ -198,6 +198,11 @@ export class ObjectDatabase {
     return [...new Set(tables)].filter((table) => !this.tables[table]!.isHistory)
   }
 
+  /** What can't be read now may be readable later, so it must stay on the disk. */
+  private isWhole(table: string): boolean {
+    return !Array.from(this.lost).some((one) => one.startsWith(`${table} `))
+  }
+
   /** Long histories follow the first screen. Until this has settled, using one fails. */
   readHistories(): Promise<void> {
     this.reading ??= this.readLong().catch((error: unknown) => {
@@ -278,7 +283,8 @@ export class ObjectDatabase {
   }
 
   get(table: string, key: string): Plain | undefined {
-    const row = this.early.get(table)?.get(key) ?? this.rowsOf(table).get(key)
+    const early = this.memory.has(table) ? undefined : this.early.get(table)?.get(key)
+    const row = early ?? this.rowsOf(table).get(key)
     return row && this.recordOf(table, row)
   }
 
@@ -334,7 +340,7 @@ export class ObjectDatabase {
       const rows = this.rowsOf(table)
       const isMeant = (key: string) => rows.get(key)?.record[field] === value
       const keys = Array.from(rows.keys()).filter(isMeant)
-      if (keys.length === rows.size) this.clear(table)
+      if (keys.length === rows.size && this.isWhole(table)) this.clear(table)
       else
         for (let start = 0; start < keys.length; start += REMOVED_AT_ONCE) {
           const part = keys.slice(start, start + REMOVED_AT_ONCE).filter(isMeant)
@@ -398,26 +404,29 @@ export class ObjectDatabase {
     const names = touched.map(([name]) => name)
     const marks = [...names, this.version].filter((mark) => !this.used.has(mark))
     const stored = (await this.connected()).transaction([...names, USED], 'readwrite', { durability: 'strict' })
-    const { done } = stored
+    stored.done.catch(() => {}) // it may settle before the reason is known, such as a full disk
     const transaction = unwrap(stored)
-    try {
-      for (const mark of marks) transaction.objectStore(USED).put(true, mark)
-      for (const [name, rows] of touched) {
-        const table = transaction.objectStore(name)
-        if (rows.isCleared || rows.size === 0) table.clear() // one by one, a long history takes many seconds
-        for (const key of batch.get(rows)!) {
-          const row = rows.get(key)
-          if (row) table.put({ ...row.record, '#': row.order })
-          else if (rows.size > 0) table.delete(key)
-        }
+    await new Promise<void>((resolve, reject) => {
+      transaction.addEventListener('complete', () => resolve())
+      transaction.addEventListener('abort', () => reject(transaction.error))
+      try {
+        for (const mark of marks) transaction.objectStore(USED).put(true, mark)
+        for (const [name, rows] of touched) this.request(transaction.objectStore(name), rows, batch.get(rows)!)
+      } catch (error) {
+        reject(error)
+        transaction.abort()
       }
-    } catch (error) {
-      done.catch(() => {}) // for the reason that is thrown here
-      transaction.abort()
-      throw error
-    }
-    await done
+    })
     for (const mark of marks) this.used.add(mark)
     for (const [, rows] of touched) rows.isCleared = false
+  }
+  private request(table: IDBObjectStore, rows: Rows, changed: Iterable<string>) {
+    const isEmpty = rows.size === 0 && this.isWhole(table.name)
+    if (rows.isCleared || isEmpty) table.clear() // one by one, a long history takes many seconds
+    for (const key of changed) {
+      const row = rows.get(key)
+      if (row) table.put({ ...row.record, '#': row.order })
+      else if (!isEmpty) table.delete(key)
+    }
   }
 }

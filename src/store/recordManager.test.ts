@@ -183,6 +183,11 @@ test('what the disk refuses is repeated once, then kept for the next time', asyn
   expect(CoinBTCMgr.get('a@1')!.Balance).toBe('5')
   await flushed()
   expect((await openStores()).CoinBTCMgr.get('a@1')!.Balance).toBe('5')
+
+  put.mockClear()
+  CoinBTCMgr.update('a@1', { Balance: '5' })
+  await flushed()
+  expect(put).not.toHaveBeenCalled() // nothing is new
 })
 
 test('an older file gains record types and fields, and loses nothing', async () => {

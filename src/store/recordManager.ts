@@ -140,7 +140,8 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.guard('update', () => {
       const before = key && this.file.get(this.SchemaName, key)
       if (!before) return
-      const given = Object.entries(partial).filter(([, value]) => value !== undefined)
+      const given = Object.entries(partial).filter(([field, value]) => value !== undefined && value !== before[field])
+      if (given.length === 0) return // most refreshes bring nothing new, and the record of a long history is large
       const after: Plain = { ...before, ...Object.fromEntries(given) }
       // An update names what it changes, so the sender's own may take the mark off
       this.put(after, after.WalletID === before.WalletID ? undefined : before)

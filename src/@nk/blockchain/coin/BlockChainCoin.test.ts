@@ -100,7 +100,7 @@ test('a long history is the same whether it is read at once or as it is shown', 
   slowly.merge([row('0xff', 1e6)]) // a reply overtakes it
   await reading
   const asShown = again()
-  asShown.merge([row('0xff', 1e6)])
+  asShown.merge([row('0xff', 1e6), row('0x15', 15)]) // a reply may go further back than what is shown
   expect(asShown.Transactions.length).toBeLessThan(300)
   expect(again()._TransactionKeys).toBe(coin._TransactionKeys)
   while (asShown.hasOlderTransactions) asShown.readOlder()

@@ -103,6 +103,7 @@ const READ_AT_ONCE = 200
 const MOST_PAGES = 20
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
+const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }
 
 /**
  * The first keys of a JSON list, and the text of the others: a long one is not taken apart. Both texts go without the
@@ -296,7 +297,7 @@ export class BlockChainCoin<
   /** Of one whole coin, as last heard. The coins of test networks are worth nothing, whatever the real ones cost. */
   get MarketPrice() {
     const price = RedEvave.Blockchain.CoinPriceMgr.pricesOfChain(this.BelongToChain)[this.priceKey]
-    if (!price) return undefined // as for most of many tokens
+    if (!price) return undefined
     const line = this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)
     return line?.isMainNetwork === false || !isWhatItSays(this) ? undefined : price
   }
@@ -304,15 +305,14 @@ export class BlockChainCoin<
     const { CoinPriceMgr } = RedEvave.Blockchain
     await CoinPriceMgr.getLastCoinPrice([this.priceKey], CoinPriceMgr.domainOfChain(this.BelongToChain))
   }
+  /** Zeros while there is no price, as for most of many tokens. */
   get BalanceValue(): FiatValues {
-    return this.worthOf(this.MarketPrice ? this.Balance.defaultUnit : '0')
-  }
-  /** What an amount of whole coins is worth; zeros while there is no price. */
-  protected worthOf(amount: string): FiatValues {
     const price = this.MarketPrice
+    if (!price) return WORTHLESS
+    const amount = this.Balance.defaultUnit
     const { defaultTokenToFiat: worth } = tokenUnits
     const value = (currency: keyof FiatValues) =>
-      Number(amount) && price?.[currency] ? worth(amount, price[currency]) : '0'
+      Number(amount) && price[currency] ? worth(amount, price[currency]) : '0'
     return { USD: value('USD'), CNY: value('CNY'), JPY: value('JPY'), BTC: value('BTC') }
   }
   /** Asks the coin that pays the fees, if that is another one. */
@@ -414,10 +414,17 @@ export class BlockChainCoin<
   readOlder(): void {
     const list = this.Transactions
     const [keys, others] = firstKeys(this.olderKeys, READ_AT_ONCE)
-    const listed = new Set(list.slice(-READ_AT_ONCE).map(({ DBKey }) => DBKey)) // a reply may have brought some of them
-    list.push(...this.initTransactionListWithKeyList(keys.filter((key) => !listed.has(key))))
-    if (keys.some((key) => listed.has(key))) list.sort(BlockchainTransaction.sortCompare)
+    const missing = new Set<string | null>(keys)
+    for (const { DBKey } of list) missing.delete(DBKey) // a reply may have brought some of them
+    list.push(...this.initTransactionListWithKeyList(keys.filter((key) => missing.has(key))))
+    list.sort(BlockchainTransaction.sortCompare)
     this.olderKeys = others
+  }
+  /** At least as far back as that time. */
+  transactionsSince(time: number): readonly T[] {
+    while (this.Transactions && this.hasOlderTransactions && (this.Transactions.at(-1)?.Time ?? time) >= time)
+      this.readOlder()
+    return this.Transactions
   }
   /** All of it, bit by bit: a long one at once would stop the screen. */
   async readHistory(): Promise<void> {
@@ -425,6 +432,12 @@ export class BlockChainCoin<
       await pause()
       this.readOlder()
     }
+  }
+  /** With what the network lists by now. A payment's rival may stand anywhere in it. */
+  async wholeHistory(): Promise<readonly T[]> {
+    await this.getTransactionList()
+    await this.readHistory()
+    return this.Transactions
   }
 
   /** Has them ready before long histories have been read. */
@@ -517,7 +530,7 @@ export class BlockChainCoin<
       one.AmountString().minimumUnit === amount &&
       amount !== '0' && // a call of a contract
       Tools.isSameAddress(one.ToAddress, payment.ToAddress)
-    return this.Transactions.find(isTwin) ?? null
+    return this.transactionsSince(Date.now() - POOL_TIME).find(isTwin) ?? null
   }
   /** Forgets what was last seen in the pool, unless it was sent from here. */
   _cleanPoolTx(): void {
@@ -647,7 +660,7 @@ export class BlockChainCoin<
         for (const { DBKey } of coin._Transactions ?? []) if (DBKey) heirs.set(DBKey, coin)
       for (const key of keys) {
         const heir = heirs.get(key)
-        if (heir) heir.takeOver(key)
+        if (heir?.isKept) heir.takeOver(key)
         else any?.removeStored(key)
       }
     }
@@ -668,7 +681,7 @@ export class BlockChainCoin<
   /** Of the whole history, bit by bit: to take a long one apart at once would stop the screen. */
   private *listedKeys(): Generator<readonly string[], undefined> {
     const built = this._Transactions?.flatMap(({ DBKey }) => DBKey ?? []) ?? []
-    let others = this._Transactions ? this.olderKeys : this.storedKeys
+    let others = this._Transactions ? this.olderKeys : this._TransactionKeys.slice(1)
     if (built.length > 0) yield built
     while (others) {
       const [keys, rest] = firstKeys(others, READ_AT_ONCE)

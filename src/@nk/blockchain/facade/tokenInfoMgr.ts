@@ -4,6 +4,7 @@ import {
   catalogueOf,
   isSameToken,
   type TokenIdentity,
+  tokenKey,
   tokenKind,
   userTokens,
 } from '../chain/supportedCoins'
@@ -22,10 +23,19 @@ export class tokenInfoMgr {
     return this.localTokenInfosOfContract(tokenInfo.Contract).find((known) => isSameToken(known, tokenInfo)) ?? null
   }
 
-  /** Whether it is listed, or was until the user removed it. */
-  hasKnown(token: TokenIdentity): boolean {
-    const kind = tokenKind(token.Contract)
-    return !!kind && catalogued(kind).some((record) => isSameToken({ ...record, Contract: token.Contract }, token))
+  /**
+   * Whether a token is listed, or was until the user removed it. Tells it of many tokens, once the function has been taken.
+   */
+  get hasKnown(): (token: TokenIdentity) => boolean {
+    const known = new Map<unknown, ReadonlySet<string | null>>()
+    return (token) => {
+      const { Contract } = token
+      const kind = tokenKind(Contract)
+      if (!kind) return false
+      const keys = known.get(Contract) ?? new Set(catalogued(kind).map((one) => tokenKey({ ...one, Contract })))
+      known.set(Contract, keys)
+      return keys.has(tokenKey(token))
+    }
   }
 
   checkAndAddSupportToken(tokenInfo: TokenInfo): void {

@@ -1,5 +1,5 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig, Images, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, Images, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
@@ -19,7 +19,7 @@ import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } fro
 import { coinFromBackup, exportedFields } from './backup'
 import { type CoinQuery, heldCoin, isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
-import { addUnbindMultisigAccount, addUnbindRC20Token } from './discovery'
+import type * as discovery from './discovery'
 import { isNft, type NFT, NFTHolder } from './NFTHolder'
 import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
 import { walletIntro } from './walletList'
@@ -37,15 +37,31 @@ const keysOf = (text: unknown) => {
   return Array.isArray(keys) ? keys : []
 }
 
+/** Dropped coins whose records are still there. */
+const leavingCoins = new Map<string, BlockChainCoin>()
+const idOf = (coin: BlockChainCoin) => `${kindNameOfCoin(coin)} ${coin.DBKey}`
+
+/** Also before its turn: a coin that comes back starts anew. */
+function removeRecord(id: string): void {
+  const coin = leavingCoins.get(id)
+  leavingCoins.delete(id)
+  try {
+    coin?.removeFromDataBase()
+  } catch (error) {
+    console.error('records are left: ', error)
+  }
+}
+
 const REMOVED_AT_ONCE = 100
-/** With a main coin all tokens of its chain leave: thousands at once would stop the screen. The first ones go at once. */
-async function removeRecords(leaving: readonly BlockChainCoin[]): Promise<void> {
-  for (let start = 0; start < leaving.length; start += REMOVED_AT_ONCE) {
+/** With a main coin all tokens of its chain leave: thousands at once would stop the screen. */
+async function removeRecords(coins: readonly BlockChainCoin[]): Promise<void> {
+  const ids = coins.map(idOf)
+  for (const [index, id] of ids.entries()) leavingCoins.set(id, coins[index]!)
+  // Right after the start of the app long histories are still being read
+  await StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
+  for (let start = 0; start < ids.length; start += REMOVED_AT_ONCE) {
     if (start > 0) await StoreMgr.flushed().catch(() => {}) // else the disk would get all the others at once
-    const wallet = leaving[start]!.BelongToWallet
-    const back = new Set(wallet && start > 0 ? wallet.HoldingChainCoin.map(({ DBKey }) => DBKey) : [])
-    for (const coin of leaving.slice(start, start + REMOVED_AT_ONCE))
-      if (!back.has(coin.DBKey)) coin.removeFromDataBase()
+    ids.slice(start, start + REMOVED_AT_ONCE).forEach(removeRecord)
   }
 }
 
@@ -366,6 +382,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (!coin) return { error: true, message: 'Unknown token' }
     const held = this.HoldingChainCoin.find((other) => isHeldAs(coin, other))
     if (held) return held
+    removeRecord(idOf(coin))
     if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
     if (!coin.saveToDataBase()) return { error: true, message: 'The coin could not be saved' }
     if (byUser) RedEvave.Blockchain.TokenInfoMgr.chooseSupportToken(coin)
@@ -381,7 +398,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   removeCoinFromWallet(coin: BlockChainCoin): void {
     const leaving = leavesWith(coin, this.HoldingChainCoin)
     if (leaving.length === 0) return
-    this.dropCoins([...leaving, ...(coin.isGasToken ? this.NFTsOfChain(coin.BelongToChain) : [])])
+    this.dropCoins([...(coin.isGasToken ? this.NFTsOfChain(coin.BelongToChain) : []), ...leaving])
     sendAppEvent(APP_EVENT.hadRemoveTokenFromWallet, coin)
   }
   private dropCoins(leaving: readonly BlockChainCoin[]): void {
@@ -400,7 +417,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** After a change of the chain's network: its tokens go, and its main coin starts anew. */
   cleanChainInfo(chain: string): void {
     const shared = ofChain([...this.HoldingChainCoinMultiKeyTrx, ...this.HoldingChainCoinMultiKeyTRC20], chain)
-    this.dropCoins([...this.tokensOfNetwork(chain), ...this.NFTsOfChain(chain)])
+    this.dropCoins([...this.NFTsOfChain(chain), ...this.tokensOfNetwork(chain)])
     for (const coin of [this.mainTokenOfChain(chain), shared].flat()) coin?.cleanAllInfo()
   }
 
@@ -437,11 +454,16 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   /** Tokens that others sent to the wallet join it. The callback runs for each chain that has some. */
   addUnbindRC20Token(callback: (coins: BlockChainCoin[]) => void): boolean {
-    return addUnbindRC20Token(this as WalletAccount, callback)
+    return this.search((code) => code.addUnbindRC20Token(this as WalletAccount, callback))
   }
-
   addUnbindMultisigAccount(callback: (accounts: MultisigAccount[]) => void): boolean {
-    return addUnbindMultisigAccount(this as WalletAccount, callback)
+    return this.search((code) => code.addUnbindMultisigAccount(this as WalletAccount, callback))
+  }
+  /** False: the user doesn't want it. */
+  private search(start: (code: typeof discovery) => void): boolean {
+    if (!AppSetting.setting.AutoAddUnbindToken) return false
+    import('./discovery').then(start).catch((error: unknown) => console.log('nothing is searched for: ', error))
+    return true
   }
 
   /** What waits for the signatures of partners. */

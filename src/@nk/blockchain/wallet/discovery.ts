@@ -1,4 +1,4 @@
-import { AppSetting, RedEvave } from '@core/globals'
+import { RedEvave } from '@core/globals'
 import { createCoinWithInfo, isListedAs, isSameToken } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -28,7 +28,8 @@ async function addTokens(
   isHere: () => boolean,
 ): Promise<BlockChainCoin[]> {
   const { TokenInfoMgr } = RedEvave.Blockchain
-  const unknown = infos.filter((info) => isSoundRow(info) && !TokenInfoMgr.hasKnown(info))
+  const { hasKnown } = TokenInfoMgr
+  const unknown = infos.filter((info) => isSoundRow(info) && !hasKnown(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
   const added: BlockChainCoin[] = []
   for (const info of once) {
@@ -50,13 +51,11 @@ const learnsDecimals = (coin: BlockChainCoin): Promise<boolean> =>
     (error: unknown) => (console.log('a found token is left out: ', error), false),
   )
 
-/** Looks on all chains at once; calls back for each that has new tokens. False: the user doesn't want it. */
-export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): boolean {
-  if (!AppSetting.setting.AutoAddUnbindToken) return false
+/** Looks on all chains at once; calls back for each that has new tokens. */
+export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: BlockChainCoin[]) => void): void {
   for (const [chain, { findsTokens }] of registered)
     if (findsTokens && !findsTokens.onlyAsked)
       addFound(wallet, chain, callback).catch((error: unknown) => console.log(`findTokens ${chain} error: `, error))
-  return true
 }
 
 async function addFound(wallet: WalletAccount, chain: string, callback: (coins: BlockChainCoin[]) => void) {
@@ -66,16 +65,11 @@ async function addFound(wallet: WalletAccount, chain: string, callback: (coins: 
 }
 
 /** The same for multisig accounts that name the wallet's main coins as partners. Those that were removed stay away. */
-export function addUnbindMultisigAccount(
-  wallet: WalletAccount,
-  callback: (accounts: MultisigAccount[]) => void,
-): boolean {
-  if (!AppSetting.setting.AutoAddUnbindToken) return false
+export function addUnbindMultisigAccount(wallet: WalletAccount, callback: (accounts: MultisigAccount[]) => void): void {
   for (const chain of registered.keys())
     bindAccounts(wallet, chain, callback).catch((error: unknown) =>
       console.log(`addUnbindMultisigAccount ${chain} error: `, error),
     )
-  return true
 }
 
 async function bindAccounts(wallet: WalletAccount, chain: string, callback: (accounts: MultisigAccount[]) => void) {

@@ -160,3 +160,23 @@ test('a payment is answered while the balances of many tokens are asked for', as
   await refresh
   expect(tokens.map(({ _BalanceCache }) => _BalanceCache)).toEqual(tokens.map(() => '1'))
 })
+
+test('a token that comes back while all of its chain still leave starts anew, and stays', async () => {
+  const { wallet } = await openWorld()
+  const owner = { WalletID: wallet.WalletID, Address: mine }
+  const token = (i: number) => {
+    const ContractAddress = `0x${String(i).padStart(40, '7')}`
+    return createCoinWithInfo({ Contract: 'ERC20', Symbol: 'TOK', Decimal: 6, ContractAddress, ...owner })!
+  }
+  const eth = createCoinWithInfo({ Name: 'Ethereum ETH', ...owner })!
+  wallet.HoldingChainCoin = [eth, ...Array.from({ length: 250 }, (_, i) => token(i))]
+  for (const coin of wallet.HoldingChainCoin) Object.assign(coin, { _BalanceCache: '5' }).saveToDataBase()
+  wallet.removeCoinFromWallet(eth)
+  const back = token(249)
+  wallet.insertCoinToWallet(back)
+  expect(back._BalanceCache).toBe('0')
+  const stored = () => StoreMgr.CoinERC20Mgr.list({ WalletID: wallet.WalletID, Balance: '5' })
+  await vi.waitFor(() => expect(stored()).toEqual([]))
+  expect(StoreMgr.CoinERC20Mgr.get(back.DBKey)).toMatchObject({ Balance: '0' })
+  expect(wallet.HoldingChainCoin).toEqual([back])
+})

@@ -96,10 +96,13 @@ const readHistories = () =>
 const loadTheRest = () =>
   Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), RedEvave.loadTools()])
 
+/** They change no history and show none, but for a coin's home, where it follows. All other pages wait for long ones. */
+const withoutHistories =
+  /^(TokenHomePage.*|Manage\w+WalletCoinPage|DrawerMenuPage|tabUserHome|tabDiscovery|coinTradingReceipt|Backup.*)$/
+
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
-  const isCoinHome = name.startsWith('TokenHomePage') // its history follows
-  return (await Promise.all([code, loadTheRest(), isCoinHome ? null : readHistories()]))[0]
+  return (await Promise.all([code, loadTheRest(), withoutHistories.test(name) ? null : readHistories()]))[0]
 }
 
 /** Draws the app. The services must be there. */

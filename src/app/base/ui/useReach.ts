@@ -4,8 +4,13 @@ import { useIsPainted } from './frames'
 export const scrollerOf = (part: HTMLElement | null) => part?.closest<HTMLElement>('.body') ?? null
 
 /** How many rows of a list count by now: `step` more whenever the user comes near the last one, which `onNearEnd` hears. */
-export function useReach(list: RefObject<HTMLElement | null>, step: number, onNearEnd?: () => void): number {
-  const [reach, setReach] = useState(step)
+export function useReach(
+  list: RefObject<HTMLElement | null>,
+  step: number,
+  onNearEnd?: () => void,
+  start = step,
+): number {
+  const [reach, setReach] = useState(start)
   const latest = useRef(onNearEnd)
   useEffect(() => void (latest.current = onNearEnd))
   useEffect(() => {
@@ -25,8 +30,8 @@ export function useReach(list: RefObject<HTMLElement | null>, step: number, onNe
   return reach
 }
 
-/** The same for rows that are all drawn. The first frame has only what fills a phone's screen. */
-export function useDrawnRows(list: RefObject<HTMLElement | null>, first: number, step: number): number {
-  const reach = useReach(list, step)
+/** The same for rows that are all drawn. The first frame has only the `first`, which fill a phone's screen. */
+export function useDrawnRows(list: RefObject<HTMLElement | null>, first: number, step: number, start = step): number {
+  const reach = useReach(list, step, undefined, start)
   return useIsPainted() ? reach : first
 }

@@ -75,7 +75,7 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     const { Coin } = this
     if (!Coin) return false
     Coin.TransListUpdateTime = null
-    for (const rival of this.neighboursIn(await Coin.getTransactionList())) {
+    for (const rival of this.neighboursIn(await Coin.wholeHistory())) {
       if (rival.isOpen || rival.isExpired) continue
       if (!this.areClaimsListed && !rival.isLocalSendTx)
         await rival.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))

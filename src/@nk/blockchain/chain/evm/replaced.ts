@@ -33,10 +33,7 @@ export function rivalsOf(payment: Payment, further: readonly BlockchainTransacti
  */
 export async function isReplaced(payment: Payment): Promise<boolean> {
   // The coin's list has all that the address has sent, also from other phones. A node keeps none
-  const gasCoin = payment.Coin?.GasToken
-  await gasCoin?.getTransactionList()
-  await gasCoin?.readHistory()
-  for (const other of rivalsOf(payment, gasCoin?.Transactions)) {
+  for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.wholeHistory())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
     if (details && isRival(payment, details) && isSettled(details)) return payment.isWaiting

@@ -165,7 +165,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   private async hasSpentElsewhere(payment: TransactionBTC): Promise<boolean> {
     this.TransListUpdateTime = null
     const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
-    for (const other of payment.neighboursIn(await this.getTransactionList())) {
+    for (const other of payment.neighboursIn(await this.wholeHistory())) {
       if (isRival(other)) return true
       const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
       if (isOther || other.isExpired || other.TxDirection() === 'RECEIPT') continue

@@ -299,12 +299,14 @@ interface SectionsProps {
 
 interface RowProps extends Pick<SectionsProps, 'renderItem'> {
   coin: ListedCoin
+  icon: string | undefined
   held: BlockChainCoin | undefined
 }
 /** The page is drawn at every tap, a row when its coin has come or gone. */
 const CoinRow = memo(
   ({ coin, held, renderItem }: RowProps) => renderItem(coin, held),
-  (before, now) => before.held === now.held && keyOfListed(before.coin) === keyOfListed(now.coin),
+  (before, now) =>
+    before.held === now.held && before.icon === now.icon && keyOfListed(before.coin) === keyOfListed(now.coin),
 )
 
 /** Whoever has found thousands of tokens sees the next ones when he comes to them. */
@@ -320,9 +322,10 @@ function CoinSections({ wallet, renderItem }: SectionsProps) {
             <h2>{key}</h2>
           </div>
           <div className="card">
-            {data.map((coin) => (
-              <CoinRow key={keyOfListed(coin)} coin={coin} held={heldFor(coin)} renderItem={renderItem} />
-            ))}
+            {data.map((coin) => {
+              const held = heldFor(coin)
+              return <CoinRow key={keyOfListed(coin)} icon={held?.ShowIcon} {...{ coin, held, renderItem }} />
+            })}
           </div>
         </Fragment>
       ))}

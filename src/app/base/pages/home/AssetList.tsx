@@ -18,9 +18,10 @@ interface Props {
   header?: ReactNode
 }
 
-/** What fills a phone's screen below the header. The others follow the first frame, and many of them the user. */
+/** What fills a phone's screen below the header. Those of most wallets follow the first frame, and further ones the user. */
 const FIRST_ROWS = 9
-const MORE_ROWS = 100
+const USUAL_ROWS = 100
+const MORE_ROWS = 30
 
 const idOf = ({ BelongToChain, Contract, Name, DBKey }: BlockChainCoin) =>
   [BelongToChain, Contract ?? Name, DBKey].join(' ')
@@ -45,7 +46,7 @@ const MovableRows = lazy(() =>
 /** A wallet's coins: pulled down to refresh; after a long press a row can be moved. */
 export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, header }: Props) {
   const list = useRef<HTMLDivElement>(null)
-  const count = useDrawnRows(list, FIRST_ROWS, MORE_ROWS)
+  const count = useDrawnRows(list, FIRST_ROWS, MORE_ROWS, USUAL_ROWS)
   const rows = coins.slice(0, count).map((coin) => ({ id: idOf(coin), content: renderRow(coin) }))
   const onMoved = (id: string, toId: string) => {
     const [moved, to] = [id, toId].map((one) => coins.find((coin) => idOf(coin) === one))

@@ -46,7 +46,7 @@ const titleOf = ({ WalletType, Name, NameForTitle }: WalletAccount) => (WalletTy
 
 /** What the user most likely taps next. */
 function loadCoinHomes(wallet: WalletAccount) {
-  const homes = new Set(wallet.HoldingChainCoin.map((coin) => coinRoute(wallet, coin)))
+  const homes = new Set(wallet.HoldingChainCoin.slice(0, 50).map((coin) => coinRoute(wallet, coin)))
   for (const home of homes) UIMgr.load(home).catch(() => {}) // tried again when it is opened
 }
 

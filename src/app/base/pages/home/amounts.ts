@@ -32,7 +32,7 @@ const sum = (amounts: readonly BigNumber.Value[]) => BigNumber.sum(0, ...amounts
 
 /** What the coins are worth together. */
 const totalValue = (coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): BigNumber =>
-  sum(coins.map((coin) => worth(coin, currency)))
+  sum(coins.map((coin) => worth(coin, currency)).filter((value) => value !== NOTHING))
 
 export function totalValueText(coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): string {
   const total = totalValue(coins, currency)

@@ -87,7 +87,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
     // Right after the start of the app long histories are still being read
     await this.Token.fetchNewest(FIRST_ROWS).catch((error: unknown) => console.log('fetchNewest: ', error))
     this.txList.current?.showNewest()
-    await StoreMgr.readHistories()
+    await StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
     const deleting = this.Token.deleteExpiredTransaction()
     this.showHistory()
     if (await deleting) this.showHistory()

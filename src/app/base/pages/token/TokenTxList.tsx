@@ -1,7 +1,7 @@
 import { ReceiptText, WifiOff } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
-import { _t, RedEvave } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -38,9 +38,12 @@ interface Props {
   ref?: Ref<TxList>
 }
 
-function newest(token: BlockChainCoin): readonly BlockchainTransaction[] {
+const newest = (token: BlockChainCoin) => token.newestTransactions(FIRST_ROWS)
+
+/** A long history comes after the first screen, and one that the disk doesn't give only from the network. */
+function asFarAsRead(rows: () => readonly BlockchainTransaction[]): readonly BlockchainTransaction[] {
   try {
-    return token.newestTransactions(FIRST_ROWS)
+    return rows()
   } catch (error) {
     if (error instanceof NotReadYet) return []
     throw error
@@ -67,13 +70,13 @@ interface ListProps extends Props {
 
 function HistoryList(props: ListProps) {
   const { token, requestRefreshTokenInfos, ref, rowsOf, firstRowsOf = rowsOf } = props
-  const [rows, setRows] = useState(() => firstRowsOf(token))
+  const [rows, setRows] = useState(() => asFarAsRead(() => firstRowsOf(token)))
   const [hasFailed, setFailed] = useState(false)
   const [isRead, setRead] = useState(rows.length > 0)
   const list = useRef<RefreshList>(null)
 
   const takeRows = () => {
-    setRows([...rowsOf(token)])
+    setRows([...asFarAsRead(() => rowsOf(token))])
     setRead(true)
   }
   const readOlder = () => {
@@ -101,7 +104,8 @@ function HistoryList(props: ListProps) {
     token
       .updateLocalSendTransactionInfo()
       .then(takeRows, (error: unknown) => console.log('update pending tx fail: ', error))
-  const refresh = () => {
+  const refresh = async () => {
+    await StoreMgr.readHistories().catch(() => {}) // a pull may come before them
     requestRefreshTokenInfos?.()
     getTransactionList()
   }
@@ -119,21 +123,21 @@ function HistoryList(props: ListProps) {
   useEffect(() => {
     const askAgain = () => {
       for (const transaction of shown.current.waiting) transaction.expectNewDetails()
-      if (shown.current.waiting.length > 0) shown.current.refresh()
+      if (shown.current.waiting.length > 0) void shown.current.refresh()
     }
     for (const ms of SOON) delay(askAgain, ms)
   }, [delay])
 
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
-    if (token.AllTransactions.length < SHORT) return refresh()
+    if (asFarAsRead(() => token.AllTransactions).length < SHORT) return void refresh()
     if (token.hasOlderTransactions) return endRefresh() // they come by themselves
     if (!token.couldGetMoreTransactionList) return isRunning() ? undefined : endRefresh()
     void runNext(() => olderPage(token), 'load tx list fail: ')
   }
 
   useImperativeHandle(ref, () => ({
-    showNewest: () => setRows(firstRowsOf(token)),
+    showNewest: () => setRows(asFarAsRead(() => firstRowsOf(token))),
     patch_refreshListView() {
       takeRows()
       list.current?.beginHeaderRefresh()
@@ -153,7 +157,7 @@ function HistoryList(props: ListProps) {
         </RowBoundary>
       )}
       empty={isLoading || !isRead ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
-      onHeaderRefresh={refresh}
+      onHeaderRefresh={() => void refresh()}
       onFooterRefresh={getMoreTransactionList}
       onNearEnd={readOlder}
     />

@@ -26,7 +26,7 @@ const callOf = ({ Coin, ContractData }: Payment) =>
  */
 function earlierTwin(payment: Payment): Payment | undefined {
   const amount = payment.AmountString().minimumUnit
-  return payment.Coin?.Transactions.find(
+  return payment.Coin?.transactionsSince(Date.now() - DAY).find(
     (one) =>
       one.isLocalSendTx &&
       Date.now() - one.Time < DAY &&
