@@ -130,6 +130,7 @@ test.each([
   const { id, raw, signers, permissionId } = readBroadcast(transfer.RawTxData!)
   expect(signers).toEqual([2, 0].map((n) => partner(n).HoldingChainCoinTRX!.Address))
   expect([permissionId, raw.fee_limit]).toEqual([2, limit])
+  expect(Number(transfer.FeeLimitString?.minimumUnit ?? 0), 'as the last look shows it').toBe(limit)
   expect(raw.expiration - made.Time - 86_340_000).toSatisfy((late: number) => late >= 0 && late < 30_000)
 
   await send(transfer)

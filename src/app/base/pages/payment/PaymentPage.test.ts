@@ -408,6 +408,17 @@ test.each([
   expect(takeScannedText(text, { Symbol: 'ETH', amountDecimals: 18 }, (address) => address === other)).toEqual(result)
 })
 
+test('the keys of a TRON account sign a limit that follows from the cost, not the one that a server recommends', async () => {
+  const createMultiKeyNewTransaction = vi.fn(async () => null)
+  const usdtOnTron = coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '5000000')
+  const token = Object.assign(usdtOnTron, { createMultiKeyNewTransaction, getEstimatedFee: async () => '15.2' })
+  const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '1' })
+  form.setState = (change: unknown, then?: () => void) => (Object.assign(form.state, change), then?.())
+  form.initFeeRateSliderConverter({ safeLow: 1000, standard: 1000, fast: 1000, fastest: 1000 })
+  await form.onMultiKeyNextButtonClicked()
+  expect(createMultiKeyNewTransaction).toHaveBeenCalledExactlyOnceWith(other, '1000000', '31')
+})
+
 test.each(['HD', 'Cold'])(
   'a payment of a TRON account of several keys goes on to the signatures in a wallet of the kind %s',
   async (WalletType) => {

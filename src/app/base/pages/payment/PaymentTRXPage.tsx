@@ -124,8 +124,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       } else if (AppConfig.showTrc20FeeSlider && fee.gt(this.state.selectGasLimit)) {
         this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
       } else {
-        // Without a slider nobody has chosen the limit that the server recommends
-        if (!AppConfig.showTrc20FeeSlider) await this.limitTo(fee.times(2))
+        await this.limitByEstimate(fee)
         return true
       }
     } catch (error) {
@@ -134,23 +133,25 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return false
   }
 
-  private limitTo(fee: BigNumber): Promise<void> {
-    this.setState({
-      selectGasLimit: BigNumber.min(BigNumber.max(fee, LEAST_LIMIT), MOST_LIMIT).toFixed(0, BigNumber.ROUND_UP),
-    })
+  /** Without a slider nobody has chosen the limit that the server recommends. */
+  private async limitByEstimate(fee: BigNumber): Promise<void> {
+    if (AppConfig.showTrc20FeeSlider) return
+    const limit = BigNumber.min(BigNumber.max(fee.times(2), LEAST_LIMIT), MOST_LIMIT)
+    this.setState({ selectGasLimit: limit.toFixed(0, BigNumber.ROUND_UP) })
     return this.settled()
   }
 
   /** The order waits on this phone until enough keys have signed. */
   async onMultiKeyNextButtonClicked(): Promise<void> {
-    const { inputAddress, inputAmount, selectGasLimit } = this.state
+    const { inputAddress, inputAmount } = this.state
+    const make = async () => {
+      const { Token } = this
+      if (Token.getEstimatedFee) await this.limitByEstimate(BigNumber(await Token.getEstimatedFee(inputAddress)))
+      const amount = this.toSmallestUnit(inputAmount)
+      return (Token as MultiKeyCoin).createMultiKeyNewTransaction(inputAddress, amount, this.state.selectGasLimit)
+    }
     try {
-      const made = (this.Token as MultiKeyCoin).createMultiKeyNewTransaction(
-        inputAddress,
-        this.toSmallestUnit(inputAmount),
-        selectGasLimit,
-      )
-      const order = await this.waitFor(made, { busy: _t('paymentBTCPage.creatingTx') })
+      const order = await this.waitFor(make(), { busy: _t('paymentBTCPage.creatingTx') })
       if (!order) return this.alertNotCreated()
       this.note(order)
       const collect = () => this.collectSignatures(order)

@@ -65,6 +65,11 @@ function signedByPartners<Base extends abstract new (...args: any[]) => TronTran
         .toFixed()
     }
 
+    /** That of the bytes which the partners sign. */
+    protected override get feeLimit(): bigint {
+      return this.rawTransaction ? Transaction.decode(hexToBytes(this.rawTransaction)).raw_data.fee_limit : 0n
+    }
+
     /** The addresses that have signed. */
     get signers(): (string | null)[] {
       return this.hashSignedPairs.map((signature) => verifySignedData(this.rawTransaction, signature))
