@@ -177,12 +177,9 @@ test('DOT, BNB and SOL differ in nonce and memo, and count confirmations only up
     'Block: 812 (1 Confirmed)',
     'Nonce: 3',
   ])
-  expect(timeless(route, new TransactionBNB({ ...old, Nonce: '3' }))).toEqual([
-    'Fee: 0.00005 BNB(BEP2)',
-    'MEMO: order 7',
-    'Block: 812',
-    'Sequence: 3',
-  ])
+  const bnb = new TransactionBNB({ ...old, Nonce: '3' })
+  bnb.initWithSourceData({ Hash: 'b' }) // as a device's answer does
+  expect(timeless(route, bnb)).toEqual(['Fee: 0.00005 BNB(BEP2)', 'MEMO: order 7', 'Block: 812', 'Sequence: 3'])
   expect(timeless(route, new TransactionSOL({ ...sent, BlockNumber: 0 }))).toEqual(['Fee: 0.000005 SOL'])
 })
 

@@ -30,8 +30,9 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   }
   override initWithSourceData(source: Source<TransferRecord>): void {
     super.initWithSourceData(source)
-    take(this as TransactionBNB, source, 'TxAsset', 'TxSubtype')
-    this.Memo = source.Memo ?? source.Remarks ?? '' // earlier versions kept it where the note is
+    take(this as TransactionBNB, source, 'TxAsset', 'TxSubtype', 'Memo')
+    // Earlier versions kept it where the note is
+    if (typeof source.Memo !== 'string') take(this as TransactionBNB, { Memo: source.Remarks }, 'Memo')
     // Anybody may issue an asset: it must not pass for BNB
     if (this.TxAsset !== 'BNB') this.TokenSymbol = this.TxAsset
   }
