@@ -223,7 +223,7 @@ export class T2TDExchanger {
     const { ExchangeRate: rate, ExchangeFee, pair, ExchangeNetwork: client } = this
     if (client.service.rates || !number(rate).gt(0)) return {}
     const prices = isDollar(pair.pays)
-      ? ['1', BigNumber(1).div(rate).toFixed()]
+      ? ['1', BigNumber(1).div(rate).dp(6).toFixed()]
       : isDollar(pair.receives) && [rate, '1']
     const [PaymentTokenPrice, ProvideTokenPrice] = prices || []
     return { Payment2ProvideRate: rate, Payment2ProvideFeeRate: ExchangeFee, PaymentTokenPrice, ProvideTokenPrice }
