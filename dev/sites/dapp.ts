@@ -26,4 +26,3 @@ button('Pay with viem', () => payWithViem('0.5'))
 button('Two at once', async () => {
   await Promise.all([report('First', payWithViem('0.1')), report('Second', payWithViem('0.2'))])
 })
-button('Sign a message', async () => (await signer()).signMessage('Hello'))

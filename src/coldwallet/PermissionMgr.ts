@@ -19,7 +19,7 @@ const check = (...wanted: Permission[]) =>
 
 async function ask(...wanted: Permission[]): Promise<PermissionStatus[]> {
   const statuses = await platform.permissions.request(...wanted)
-  if (statuses[0] === RESULTS.UNAVAILABLE) Alert('Warning', 'Not support in this device!')
+  if (statuses[0] === RESULTS.UNAVAILABLE) Alert(_t('common.warning'), _t('common.notSupportedHere'))
   return statuses
 }
 

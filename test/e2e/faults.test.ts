@@ -1,20 +1,22 @@
+import type { BrowserContext } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { openApp } from '../app'
+import { foreignWords } from '../foreignWords'
 import { fillDisk } from '../peers/disk'
 import { type App, PASSWORD, recoverWallet, signPayment } from '../wallet'
 
 type Answer = (real: () => Promise<unknown>) => unknown
 const never: Answer = () => new Promise(() => {})
-const rubbish: Answer = () => new Response('<html>Welcome to our hotspot')
+const rubbish = () => new Response('<html>Welcome to our hotspot')
 const reply = (data: unknown) => ({ code: 200, message: '', data })
 const NONCE = '/nonce'
 const BROADCAST = '/sendRawTransactione'
 
 /** A phone with a wallet and money on a real node, and what is wrong with the way there. */
-async function openPhone() {
+async function openPhone(prepare?: (context: BrowserContext) => Promise<void>) {
   const evm = evmServer({ faucet: true })
   const answers = new Map<string, Answer>()
   /** The paths that were asked. */
@@ -24,7 +26,7 @@ async function openPhone() {
     const real = async () => evm.handle(path, fields, headers)
     return answers.get(path)?.(real) ?? real()
   }
-  const app = await openApp({ servers: { '/api/eth/v2': handle } })
+  const app = await openApp({ servers: { '/api/eth/v2': handle }, prepare })
   await recoverWallet(app)
   let receivers = 0
   return {
@@ -102,7 +104,8 @@ const faults: Record<string, Fault> = {
 }
 
 test('whatever fails, the user reads why, goes on, and pays once', async () => {
-  const phone = await openPhone()
+  const words = foreignWords()
+  const phone = await openPhone(words.listen)
   const { app } = phone
   await app.page.clock.install()
   for (const [name, { strike, mend, unanswered, reads }] of Object.entries(faults)) {
@@ -120,7 +123,29 @@ test('whatever fails, the user reads why, goes on, and pays once', async () => {
     await finish(app)
     expect(await received(), name).toBe(0.5)
   }
+  expect(words.heard).toContain('Not sent')
+  expect(words.foreign).toEqual([])
   await phone.evm.close()
+})
+
+test.each([
+  ['a hotspot answers', rubbish],
+  ['the servers are ill', () => new Response('Bad gateway', { status: 502 })],
+])('where %s, people read sentences of the app', async (_, fault) => {
+  const words = foreignWords()
+  const servers = { '/api': fault, '/exchange': fault }
+  const { page } = await openApp({ servers, prepare: words.listen })
+  await recoverWallet({ page })
+  await page.getByRole('tab', { name: 'Exchange' }).click()
+  await expect.poll(() => words.heard.length).toBeGreaterThan(0)
+  await page.getByRole('tab', { name: 'Wallet' }).click()
+  for (const coin of ['BTC Bitcoin', 'TRX Tron']) {
+    await page.getByRole('button', { name: coin }).first().click()
+    await page.getByRole('button', { name: 'Send', exact: true }).click()
+    await page.getByRole('dialog').getByRole('button').first().click()
+    await page.getByRole('button', { name: 'Back', exact: true }).click()
+  }
+  expect(words.foreign).toEqual([])
 })
 
 test('a payment outlives the app, whenever that is killed', async () => {

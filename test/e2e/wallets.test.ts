@@ -27,6 +27,26 @@ test('twelve words and their password give the addresses that other wallets find
   expect(await addresses()).toEqual(expected)
 })
 
+test('who enters the words wrongly reads why, and a numbered list is taken as it is', async () => {
+  const { page } = await openApp()
+  await page.getByRole('button', { name: 'Add a wallet' }).click()
+  await page.getByRole('button', { name: 'Recover a wallet' }).click()
+  const first = page.getByRole('textbox', { name: '1', exact: true })
+  const [one, two, ...others] = WORDS.split(' ')
+  const next = page.getByRole('button', { name: 'Next', exact: true })
+  for (const [words, reason] of [
+    [[`${one}x`, two, ...others], `No backup word: ${one}x`],
+    [[two, one, ...others], 'These words aren’t a valid backup'],
+  ] as const) {
+    await first.fill(words.join(' '))
+    await page.locator('.foot').getByText(reason).waitFor()
+    expect(await next.isDisabled()).toBe(true)
+  }
+  await first.fill([one, two, ...others].map((word, i) => `${i + 1}. ${word}`).join('\n'))
+  await next.click()
+  await page.getByRole('textbox', { name: 'Password', exact: true }).waitFor()
+})
+
 test('a new wallet is there after a restart, and its secrets are nowhere in clear', async () => {
   const app = await openApp({ full: true })
   const lines: string[] = []

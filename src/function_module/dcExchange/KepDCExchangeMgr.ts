@@ -1,5 +1,5 @@
 import { type Fields, fieldsOf, textOf } from '@core/fields'
-import { StoreMgr } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { HttpRequestBase, type HttpReply } from '@core/httpRequest'
 import { reasonOf, Tools } from '@core/tools'
 import { isSameToken } from '@nk/blockchain/chain/supportedCoins'
@@ -30,7 +30,10 @@ function readCode(code: Fields) {
   try {
     return codec.analysisQRData(code)
   } catch (error) {
-    throw new Error(`Analysis qr code fail, ${reasonOf(error)}`, { cause: error })
+    const isExpired = reasonOf(error) === codec.EXPIRED
+    throw new Error(isExpired ? _t('DCExchange.codeExpired') : `Analysis qr code fail, ${reasonOf(error)}`, {
+      cause: error,
+    })
   }
 }
 

@@ -80,6 +80,9 @@ export interface SignedMessage extends Signature {
   readonly hash: string
 }
 
+/** Why a code that is out of date isn't read. */
+export const EXPIRED = 'QRCode time out'
+
 const chainCodes = [
   ['BTC', chains.Bitcoin.name],
   ['ETH', chains.Ethereum.name],
@@ -113,7 +116,7 @@ function callback(url: unknown, orderID: unknown): SiteCallback {
 
 export function analysisQRData(code: Fields | null): BindRequest | OrderLink {
   if (!code) throw new Error('empty qr string.')
-  if (code.timeOut && Number(code.timeOut) < Date.now()) throw new Error('QRCode time out')
+  if (code.timeOut && Number(code.timeOut) < Date.now()) throw new Error(EXPIRED)
   const { act: Action } = code
   const { chain, cbUrl, detailUrl, orderID } = fieldsOf(code.data)
   if (Action === 'bindWallet')

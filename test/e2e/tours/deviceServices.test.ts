@@ -30,7 +30,7 @@ async function confirm({ page }: Guide) {
 }
 
 tour('the services of a device, in a browser', phone, async function* (guide) {
-  const { page, top, foot, open, back } = guide
+  const { top, foot, open, back } = guide
   await open('CSWalletGVHomePage')
   yield 'genuine, before the scan'
   await scan(guide, 'Its verify code')
@@ -56,14 +56,8 @@ tour('the services of a device, in a browser', phone, async function* (guide) {
   yield 'firmware, before the scan'
   await scan(guide, 'Its firmware')
   await top.getByText('1.5 MB').waitFor()
-  yield 'firmware, a release'
-  await foot.click()
-  await confirm(guide)
-  await top.locator('.update-bar').nth(1).waitFor()
-  await page.locator('.adm-dialog-button').waitFor()
-  yield 'firmware, no transfer in a browser'
-  await confirm(guide)
-  await foot.waitFor()
+  yield 'firmware, a release, but no transfer in a browser'
+  expect(await foot.count()).toBe(0)
 })
 
 tour(

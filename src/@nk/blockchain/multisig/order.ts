@@ -218,7 +218,7 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     if (reply?.isUncertain) throw new Error(reply.message)
     this.ExecTransaction = before
     this.saveToDataBase()
-    throw new Error(`send tx fail: ${reply?.data ?? reply?.message ?? _t('common.notSaved')}`)
+    throw new Error(reply ? [reply.message, reply.data].filter(Boolean).join(': ') : _t('common.notSaved'))
   }
 
   async askIfExecLost(): Promise<boolean> {

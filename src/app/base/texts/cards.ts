@@ -127,6 +127,7 @@ export const cards = {
     importErr: ['The wallet was not bound', '绑定失败', '綁定失敗', '連携できませんでした'],
   },
   createDUDWalletPage: {
+    copyMessage: ['copy message', '复制错误信息', '複製錯誤訊息', 'エラー内容をコピー'],
     key1Password: ['Card password', '卡片密码', '卡片密碼', 'カードのパスワード'],
     passwordErrorMsg: [
       'The password has six digits',
@@ -283,6 +284,7 @@ export const cards = {
     cancel: ['Close', '关闭', '關閉', '閉じる'],
   },
   nfcManager: {
+    noNFC: ['Not support NFC!', '不支持 NFC', '不支援 NFC', 'NFC を使えません'],
     notEnable: ['NFC is off', 'NFC 未开启', 'NFC 未開啟', 'NFC がオフです'],
     notEnableMsg: [
       'Switch NFC on to use the card.',
@@ -307,6 +309,9 @@ export const cards = {
     ],
   },
   qrURPage: {
+    address: ['Address', '地址', '地址', 'アドレス'],
+    chainID: ['Chain ID', '链 ID', '鏈 ID', 'チェーン ID'],
+    contract: ['Contract', '合约', '合約', 'コントラクト'],
     to: ['To:', '收款地址：', '收款地址：', '送金先：'],
     contractAddress: ['ContractAddress:', '合约地址：', '合約地址：', 'コントラクトのアドレス：'],
     value: ['Value:', '金额：', '金額：', '金額：'],

@@ -38,7 +38,6 @@ export const details = {
     energyUsage: ['Used', '已用', '已用', '使用'],
     energyFee: ['Paid', '付费', '付費', '支払い'],
     originEnergyUsage: ['By the contract', '合约承担', '合約承擔', 'コントラクト負担'],
-    fee: ['Fee', '手续费', '手續費', '手数料'],
   },
   txDetailPage_XRP: {
     ledger: ['Ledger', '账本', '帳本', 'レジャー'],

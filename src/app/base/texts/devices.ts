@@ -225,6 +225,12 @@ export const devices = {
     ],
   },
   bindWalletPage: {
+    chooseCoins: [
+      'Name the wallet and choose its coins',
+      '请为钱包命名并选择币种',
+      '請為錢包命名並選擇幣種',
+      'ウォレットに名前を付け、コインを選んでください',
+    ],
     bindCSWallet: ['Bind a wallet', '绑定钱包', '綁定錢包', 'ウォレットを連携'],
     namePlaceHolder: ['A name for this wallet', '请输入钱包名称', '請輸入錢包名稱', 'ウォレットの名前'],
     bindButton: ['Bind', '绑定', '綁定', '連携する'],

@@ -39,6 +39,7 @@ const fixedRate = {
 
 export const exchange = {
   T2TExchange: {
+    createOrderFail: ['Create order fail', '未能创建订单', '未能建立訂單', '注文を作成できませんでした'],
     exchangeOut: ['Exchange payment', '兑换付款', '兌換付款', '交換の支払い'],
     exchangeIn: ['Exchange payout', '兑换到账', '兌換到帳', '交換の受け取り'],
     lockAddress: ['exchange', '兑换服务', '兌換服務', '交換サービス'],

@@ -3,6 +3,18 @@ import type { Texts } from './languages'
 /** Contract multisig accounts and their orders. */
 export const multisig = {
   MultisigEToken: {
+    fillInPartners: [
+      'Each partner needs a valid address of their own',
+      '每位共管人都需要各自的有效地址',
+      '每位共管人都需要各自的有效地址',
+      '共同管理者ごとに、重複しない有効なアドレスが必要です',
+    ],
+    noCreator: [
+      'no creator to register account!',
+      '本应用不支持该链的多签账户',
+      '本應用程式不支援該鏈的多簽帳戶',
+      'このチェーンのマルチシグアカウントには対応していません',
+    ],
     createPageTitle: ['New multisig account', '创建多签账户', '建立多簽帳戶', 'マルチシグアカウントを作成'],
     unfinishedTxOrder: ['To be signed', '待签名', '待簽名', '署名待ち'],
     continueUnfinishedTxOrder: ['Go on collecting signatures', '继续收集签名', '繼續收集簽名', '署名の収集を続ける'],

@@ -135,6 +135,13 @@ export const orders = {
     cancelPayment: ['Cancel', '取消', '取消', 'キャンセル'],
   },
   DCExchange: {
+    chooseWallet: ['Choose a wallet', '请选择钱包', '請選擇錢包', 'ウォレットを選んでください'],
+    codeExpired: [
+      'Analysis qr code fail, QRCode time out',
+      '二维码已过期，请在网站上刷新',
+      'QR 碼已過期，請在網站上重新整理',
+      'コードの有効期限が切れています。サイトで更新してください',
+    ],
     site: ['Site', '网站', '網站', 'サイト'],
     bindWallet: ['Bind wallets', '绑定钱包', '綁定錢包', 'ウォレットを連携'],
     siteLearns: [

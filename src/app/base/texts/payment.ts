@@ -48,13 +48,6 @@ const form = {
     '該幣種所屬的錢包不在本手機上。',
     'このコインのウォレットは、この端末にありません。',
   ],
-  noEnoughInfo: ['Please check your entries', '请检查输入内容', '請檢查輸入內容', '入力内容を確認してください'],
-  noEnoughInfoMsg: [
-    'Address or amount is missing or wrong.',
-    '地址或金额缺失或有误。',
-    '地址或金額缺漏或有誤。',
-    'アドレスまたは金額が、未入力か正しくありません。',
-  ],
 } as const satisfies Texts[string]
 
 export const payment = {
@@ -306,6 +299,12 @@ export const payment = {
     ],
     leaveFee: ['Leave something for the fee', '请留出手续费', '請保留手續費', '手数料の分を残してください'],
     atLeast: ['Send at least {}', '至少需转出 {}', '至少需轉出 {}', '{} 以上を送ってください'],
+    enterFee: [
+      'Enter gas price and gas limit',
+      '请输入 Gas 价格和上限',
+      '請輸入 Gas 價格和上限',
+      'ガス価格とガス上限を入力してください',
+    ],
     enterAmount: ['Enter an amount', '请输入金额', '請輸入金額', '金額を入力してください'],
     enterAddress: [
       'Enter the receiver’s address',
@@ -330,6 +329,13 @@ export const payment = {
   },
   paymentBTCPage: {
     ...form,
+    noEnoughInfo: ['Please check your entries', '请检查输入内容', '請檢查輸入內容', '入力内容を確認してください'],
+    noEnoughInfoMsg: [
+      'Something is missing or could not be checked. Look at address and amount, then try again.',
+      '信息缺失或无法核实。请检查地址和金额后重试。',
+      '資訊缺漏或無法核實。請檢查地址和金額後重試。',
+      '未入力の項目があるか、確認できませんでした。アドレスと金額を確かめてから再試行してください。',
+    ],
     noFeeMsg: [
       'The balance does not cover amount and fee. Send less, or lower the fee.',
       '余额不足以支付金额和手续费。请减少金额或降低手续费。',
@@ -352,7 +358,6 @@ export const payment = {
       '採掘直後のコインと承認待ちのコインは残ります。',
     ],
     invalidUtxo: ['not available ', '暂不可用的 ', '暫不可用的 ', '利用できない '],
-    invalidNumber: ['', '', '', ''],
     ValidBalanceInsufficient: [
       'Part of your balance still waits for confirmation. Please try again in a few minutes.',
       '部分余额尚待确认，请几分钟后再试。',
@@ -421,6 +426,7 @@ export const payment = {
   },
   paymentXRPPage: {
     ...form,
+    noEnoughInfo: ['Please check your entries', '请检查输入内容', '請檢查輸入內容', '入力内容を確認してください'],
     onlyIfAsked: ['If the receiver asks for one', '收款方要求时填写', '收款方要求時填寫', '送金先の指定がある場合のみ'],
     invalidTag: ['Enter a whole number.', '请输入整数。', '請輸入整數。', '整数を入力してください。'],
     checkAccountActivity: ['Checking the account', '正在检查账户', '正在檢查帳戶', 'アカウントを確認しています'],

@@ -150,7 +150,6 @@ export const sharedAddress = {
     createPageTitle: ['New multisig account', '创建多签账户', '建立多簽帳戶', 'マルチシグアカウントを作成'],
     unActivation: ['Not activated', '未激活', '未啟用', '未有効化'],
     activation: ['Activate', '激活', '啟用', '有効化'],
-    fee: ['Fee', '手续费', '手續費', '手数料'],
     activationTitle: ['Not enough TRX', 'TRX 余额不足', 'TRX 餘額不足', 'TRX が足りません'],
     activationTip: [
       'Activating this account takes 100 TRX. Receive some first.',

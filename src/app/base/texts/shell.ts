@@ -3,6 +3,14 @@ import type { Texts } from './languages'
 /** What every screen shares, the tabs, and the settings. */
 export const shell = {
   common: {
+    fillIn: [
+      'Fill in each field correctly',
+      '请正确填写每一项',
+      '請正確填寫每一欄',
+      'すべての項目を正しく入力してください',
+    ],
+    notSupportedHere: ['Not support in this device!', '此设备不支持', '此裝置不支援', 'この端末では使えません'],
+    notSupportedNow: ['not support now', '暂不支持', '暫不支援', 'まだ対応していません'],
     appName_OKU: ['OKUWallet', 'OKUWallet', 'OKUWallet', 'OKUWallet'],
     ok: ['OK', '确定', '確定', 'OK'],
     okButton: ['OK', '确定', '確定', 'OK'],
@@ -98,6 +106,12 @@ export const shell = {
       '更新に時間がかかりすぎました。もう一度お試しください',
     ],
     error: ['Something went wrong', '出错了', '發生錯誤', 'エラーが発生しました'],
+    noReason: [
+      'It didn’t work this time. Check your connection, then try again.',
+      '这次未能成功。请检查网络连接后重试。',
+      '這次未能成功。請檢查網路連線後重試。',
+      '今回はうまくいきませんでした。接続を確認して、もう一度お試しください。',
+    ],
     pageNotLoaded: [
       'This page could not be loaded. Check your connection.',
       '无法加载此页面，请检查网络连接。',

@@ -3,6 +3,7 @@ import type { Texts } from './languages'
 /** Signing a text, and verifying a signed one. */
 export const signMessage = {
   MessageSignPage: {
+    enterMessage: ['Enter a message', '请输入消息', '請輸入訊息', 'メッセージを入力してください'],
     signMessage: ['Sign a message', '签名消息', '簽署訊息', 'メッセージに署名'],
     verifySign: ['Verify a signature', '验证签名', '驗證簽名', '署名を検証'],
     purposeDescription: [

@@ -3,6 +3,7 @@ import type { Texts } from './languages'
 /** ApeCoin staking: the tab of the token's home, and the action pages. */
 export const staking = {
   ApeStake: {
+    incorrectPassword: ['Incorrect password', '钱包密码错误', '錢包密碼錯誤', 'ウォレットのパスワードが違います'],
     stake: ['Stake', '质押', '質押', 'ステーキング'],
     register: ['Register', '注册', '註冊', '登録'],
     claimReward: ['Claim', '领取奖励', '領取獎勵', '報酬の受取'],

@@ -118,6 +118,8 @@ export const wallets = {
     confirmResetPwButton: ['Set the password', '设置密码', '設定密碼', 'パスワードを設定'],
   },
   recoverWalletPage: {
+    /** With the words that no list has. */
+    unknownWords: ['No backup word: {}', '不是助记词：{}', '不是助記詞：{}', 'リカバリーフレーズにない単語：{}'],
     inputMnemonic: ['Backup words', '助记词', '助記詞', 'リカバリーフレーズ'],
     inputBackupMnemonic: [
       'Type your twelve words in their order, or paste them all into one field.',
@@ -171,6 +173,12 @@ export const wallets = {
     passwordError: ['This password can’t be used', '密码不符合要求', '密碼不符合要求', 'このパスワードは使えません'],
   },
   createOBWalletPage: {
+    enterAddress: [
+      'Enter or scan its address',
+      '请输入或扫描地址',
+      '請輸入或掃描地址',
+      'アドレスを入力するか読み取ってください',
+    ],
     title: ['Observe an address', '观察地址', '觀察地址', 'アドレスを閲覧'],
     whatIsIt: [
       'See what an address holds and receives. Nobody can pay with it from here.',

@@ -280,7 +280,7 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
     try {
       await nfc.isSupported()
     } catch {
-      this.showAlert('Not support NFC!')
+      this.showAlert(_t('nfcManager.noNFC'))
       return Promise.reject('Not support NFC!')
     }
     if (Android && !(await nfc.isEnabled())) {

@@ -1,6 +1,7 @@
 import { _t, Android, DUDWallet } from '@core/globals'
 import type { CardListener } from '@nk/blockchain/card/reader'
 import type { Page } from './BasePage'
+import { whyFailed } from './whyFailed'
 
 /** Alerts after a failed read, by report. Each text has a second one with "Msg" behind it. */
 const alerts = {
@@ -44,12 +45,12 @@ export function readCard<T>(
         return page.showActivityToast(_t('requestNFCSignPage.analysisZEVaduInfo'))
       }
       if (message === 'ConnectionTimeout') {
-        page.runDelay(() => page.showActivityToast('time out'), 100)
+        page.runDelay(() => page.showActivityToast(_t('common.timeout')), 100)
         return void page.runDelay(end, 2100)
       }
       end()
       if (isAlert(message)) page.showAlert(_t(alerts[message]), _t(`${alerts[message]}Msg`), { text: 'OK' })
-      else if (message !== 'UserCancel') page.showAlert(_t('requestNFCSignPage.readCardError'), message)
+      else if (message !== 'UserCancel') page.showAlert(_t('requestNFCSignPage.readCardError'), whyFailed(message))
     })
   })
 }

@@ -5,6 +5,7 @@ import type { Page } from '@app/base/ui/BasePage'
 import { formatAmount } from '@app/base/ui/figures'
 import { Layer } from '@app/base/ui/Layer'
 import { _t, RedEvave } from '@core/globals'
+import { whyFailed } from '@app/base/ui/whyFailed'
 import type { StakeToken } from '../StakeReader'
 import type { StakeMatter, StakeNotice, StakeQuestion, StakeReport } from '../states'
 import './stake.css'
@@ -61,7 +62,7 @@ export class ActionFeedback {
     } else {
       const password = await page.passwordPrompt(_t('ApeStake.inputPassword'), message).catch(() => null)
       if (password === null || wallet.isPasswordCorrect(password)) return password
-      page.showAlert('Incorrect password')
+      page.showAlert(_t('ApeStake.incorrectPassword'))
     }
     return null
   }
@@ -77,7 +78,7 @@ export class ActionFeedback {
   onActionStateChangeUniversal(...[state, detail, extra]: StakeReport): void {
     if (state === 'Error') {
       const title = _t('ApeStake.actionFail')
-      if (!extra) return this.showFailure(title, `${title}: ${detail}`)
+      if (!extra) return this.showFailure(title, whyFailed(detail))
       return this.showFailure(_t('sendTxPage.unclear'), _t('ApeStake.noAnswer'))
     }
     if (detail) return this.ask(state, detail, extra)

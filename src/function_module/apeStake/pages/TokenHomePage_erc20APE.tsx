@@ -3,7 +3,7 @@ import { TokenHomePagePro } from '@app/base/pages/token/TokenHomePagePro'
 import { SOON } from '@app/base/ui/BasePage'
 import type { TabPage } from '@app/base/ui/TabPager'
 import { APP_EVENT } from '@core/events'
-import { AppConfig } from '@core/globals'
+import { _t, AppConfig } from '@core/globals'
 import type { StakeToken } from '../StakeReader'
 import { StakeApeHomeDialog } from './StakeApeHomeDialog'
 
@@ -35,7 +35,7 @@ export class TokenHomePage_erc20APE extends TokenHomePagePro {
   protected override lists(): TabPage[] {
     const history = super.lists().slice(0, 1)
     if (!this.isShowStakeView()) return history
-    return [...history, { key: STAKE, title: 'Stake', content: this._renderStakeDialog() }]
+    return [...history, { key: STAKE, title: _t('ApeStake.stake'), content: this._renderStakeDialog() }]
   }
   _renderStakeDialog(): ReactNode {
     return (

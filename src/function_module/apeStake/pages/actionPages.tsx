@@ -1,4 +1,3 @@
-import { Button } from 'antd-mobile'
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { type AmountRule, amountText, isAboveBalance, isValidAmount } from '@app/base/pages/payment/amount'
@@ -6,6 +5,7 @@ import { AmountCard } from '@app/base/pages/payment/AmountCard'
 import type { TextKey } from '@app/base/texts'
 import { NavBarPage } from '@app/base/ui/BasePage'
 import { Amount, Figures, formatAmount } from '@app/base/ui/figures'
+import { MainButton } from '@app/base/ui/MainButton'
 import { PullRefresh } from '@app/base/ui/PullRefresh'
 import { _t, RedEvave } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
@@ -150,9 +150,13 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.isInputsValid()} onClick={() => this.onNextButtonClicked()}>
+      <MainButton
+        isReady={this.isInputsValid()}
+        missing={this.action.placeholder && !this.state.inputAmount ? _t('paymentETHPage.enterAmount') : null}
+        onPress={() => this.onNextButtonClicked()}
+      >
         {_t(this.action.title)}
-      </Button>
+      </MainButton>
     )
   }
 

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { changeCardPassword } from '@nk/blockchain/card/issuing'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { isKey1PasswordValid } from '@nk/blockchain/card/record'
@@ -14,6 +13,7 @@ import { AssetPageCreateReturn } from '../home/popReturn'
 import { WalletNameField } from '../wallet/WalletNameField'
 import { CardScanPage } from './CardPage'
 import { CardPasswordField } from './parts'
+import { whyFailed } from '../../ui/whyFailed'
 
 interface State {
   showPageType: 'BindButton' | 'ResetUserKey' | 'BindWallet'
@@ -62,7 +62,7 @@ export class BindZEVaduWalletHomePage extends CardScanPage<State> {
       await this.waitFor(this.pause(100).then(reset), { busy: _t('bindZEVaduWalletPage.resettingPassword') })
     } catch (error) {
       const back = { text: 'OK', onPress: () => this.onCancelResetPwButtonClicked() }
-      this.showAlert(_t('bindZEVaduWalletPage.resetPasswordError'), `Error: ${reasonOf(error)}`, back)
+      this.showAlert(_t('bindZEVaduWalletPage.resetPasswordError'), whyFailed(error), back)
     }
   }
   onCancelResetPwButtonClicked(): void {
@@ -81,7 +81,7 @@ export class BindZEVaduWalletHomePage extends CardScanPage<State> {
       this.popPage()
     } catch (error) {
       this.hideActivityToast()
-      this.showAlert(_t('bindZEVaduWalletPage.importErr'), reasonOf(error))
+      this.showAlert(_t('bindZEVaduWalletPage.importErr'), whyFailed(error))
     }
   }
 

@@ -1,12 +1,12 @@
-import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { changeCardPassword } from '@nk/blockchain/card/issuing'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { isKey1PasswordValid } from '@nk/blockchain/card/record'
 import { CardPage } from './CardPage'
 import { CardPasswordField } from './parts'
+import { MainButton } from '../../ui/MainButton'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** Whoever opens the page has read the card with its present password. */
 export class ChangeDUDWalletPwPage extends CardPage<{ cardCore: WalletCardCore }, { inputPassword: string }> {
@@ -22,7 +22,7 @@ export class ChangeDUDWalletPwPage extends CardPage<{ cardCore: WalletCardCore }
       await changeCardPassword(cardCore, inputPassword)
     } catch (error) {
       this.hideActivityToast()
-      return this.showAlert(_t('changeCardWalletPage.resetPasswordError'), `Error: ${reasonOf(error)}`)
+      return this.showAlert(_t('changeCardWalletPage.resetPasswordError'), whyFailed(error))
     }
     await this.showSuccess(_t('changeCardWalletPage.resetPwSuccess'))
     this.popPage()
@@ -45,14 +45,13 @@ export class ChangeDUDWalletPwPage extends CardPage<{ cardCore: WalletCardCore }
   }
   override renderFoot(): ReactNode {
     return (
-      <Button
-        block
-        color="primary"
-        disabled={!isKey1PasswordValid(this.state.inputPassword)}
-        onClick={() => void this.onConfirmResetPwButtonClicked()}
+      <MainButton
+        isReady={isKey1PasswordValid(this.state.inputPassword)}
+        missing={this.state.inputPassword ? null : _t('createDUDWalletPage.passwordErrorMsg')}
+        onPress={() => void this.onConfirmResetPwButtonClicked()}
       >
         {_t('createWalletPage.confirmResetPwButton')}
-      </Button>
+      </MainButton>
     )
   }
 }

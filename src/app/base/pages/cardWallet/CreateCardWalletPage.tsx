@@ -1,4 +1,3 @@
-import { Button } from 'antd-mobile'
 import { Copy } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
@@ -10,6 +9,8 @@ import { generateRandomMnemonic, languageOfMnemonic } from '@nk/blockchain/walle
 import { platform } from '@platform'
 import { CardPage } from './CardPage'
 import { CardPasswordField } from './parts'
+import { MainButton } from '../../ui/MainButton'
+import { whyFailed } from '../../ui/whyFailed'
 import './cardWallet.css'
 
 const CARD_LIMIT = 20_000
@@ -86,10 +87,10 @@ export class CreateCardWalletPage extends CardPage<Props, State> {
 
   private createCardError(error: unknown): void {
     if (!this.didMount) return
-    const reason = error === PROMISE_TIMEOUT ? _t('createDUDWalletPage.waitingTimeOut') : reasonOf(error)
+    const reason = error === PROMISE_TIMEOUT ? _t('createDUDWalletPage.waitingTimeOut') : whyFailed(error)
     this.endNFCAction(reason)
     const isTechnical = !(error instanceof CardRefusal || error === PROMISE_TIMEOUT || isGivenUp(error))
-    this.setState({ debugMessage: isTechnical ? reason : '' })
+    this.setState({ debugMessage: isTechnical ? reasonOf(error) : '' })
     if (error instanceof CardRefusal && error.reason === 'someInfoHadInCard2')
       this.showAlert(_t('createDUDWalletPage.attention'), reason, { text: _t('createDUDWalletPage.cancelCreate') })
     else if (!isGivenUp(error)) this.showAlert(_t('createDUDWalletPage.createFail'), reason)
@@ -113,10 +114,9 @@ export class CreateCardWalletPage extends CardPage<Props, State> {
         </p>
         {debugMessage && (
           <div className="card quiet card-failure">
-            <p>{debugMessage}</p>
             <button type="button" className="link" onClick={() => void this.copy(debugMessage)}>
               <Copy />
-              copy message
+              {_t('createDUDWalletPage.copyMessage')}
             </button>
           </div>
         )}
@@ -126,14 +126,13 @@ export class CreateCardWalletPage extends CardPage<Props, State> {
   override renderFoot(): ReactNode {
     const { newCardWallet, inputKey1 } = this.state
     return (
-      <Button
-        block
-        color="primary"
-        disabled={!newCardWallet || !isKey1PasswordValid(inputKey1)}
-        onClick={() => void this.attempt(newCardWallet!)}
+      <MainButton
+        isReady={!!newCardWallet && isKey1PasswordValid(inputKey1)}
+        missing={inputKey1 ? null : _t('createDUDWalletPage.passwordErrorMsg')}
+        onPress={() => void this.attempt(newCardWallet!)}
       >
         {_t(this.props.isRecover ? 'createDUDWalletPage.recoverButton' : 'createDUDWalletPage.createButton')}
-      </Button>
+      </MainButton>
     )
   }
 }

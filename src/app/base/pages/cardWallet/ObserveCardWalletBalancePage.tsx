@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import { DUDWallet } from '@nk/blockchain/card/DUDWallet'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -11,6 +11,7 @@ import { Sheet } from '../../ui/sheets'
 import { AssetListCell } from '../home/AssetListCell'
 import { CardScanPage } from './CardPage'
 import { CardNumberLine } from './parts'
+import { whyFailed } from '../../ui/whyFailed'
 import './cardWallet.css'
 
 const REFRESH_LIMIT = 17_800
@@ -35,7 +36,7 @@ export class ObserveCardWalletBalancePage extends CardScanPage {
       this.runDelay(() => void this.refreshCoinList(), 200)
     } catch (error) {
       await this.cleanWalletInfo()
-      this.showAlert('Error', `Create card fail: ${reasonOf(error)}`, { text: 'OK' })
+      this.showAlert(_t('requestNFCSignPage.readCardError'), whyFailed(error), { text: 'OK' })
     }
     this.hideActivityToast()
     this.refreshPage()

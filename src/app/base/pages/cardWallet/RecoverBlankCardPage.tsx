@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { type BlankCardFinding, numberToRestore } from '@nk/blockchain/card/issuing'
 import { isGivenUp, NFCManager } from '@nk/blockchain/card/nfcManager'
 import type { TextKey } from '../../texts'
 import { CardScanPage } from './CardPage'
+import { whyFailed } from '../../ui/whyFailed'
 
 const messages: Record<BlankCardFinding, TextKey> = {
   illegalCard: 'recoverBlankCardPage.illegalCardMsg',
@@ -27,7 +27,7 @@ export class RecoverBlankCardPage extends CardScanPage {
       this.showNFCActivityMessage(_t('recoverBlankCardPage.continueToRecover'))
       await NFCManager.writeNDEFText(found.number)
     } catch (error) {
-      return isGivenUp(error) ? this.hideActivityToast() : this.fail(failure, reasonOf(error))
+      return isGivenUp(error) ? this.hideActivityToast() : this.fail(failure, whyFailed(error))
     }
     await this.showSuccess(_t('recoverBlankCardPage.recoverSuccess'))
   }

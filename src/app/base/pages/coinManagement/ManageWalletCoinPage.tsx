@@ -9,6 +9,7 @@ import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type Hanging, hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { chainTitle } from '../../ui/chainTitle'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
@@ -22,6 +23,7 @@ import { coinListOfWallet, heldCoins, keyOfListed, type ListedCoin, listsChain }
 import { CoinListCell } from './CoinListCell'
 import { lossesIn, stepsBefore } from './openEnds'
 import { walletKinds } from './walletKinds'
+import { whyFailed } from '../../ui/whyFailed'
 
 const LIMIT = 20_000 // ms
 
@@ -89,7 +91,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     try {
       await this.waitFor(coin.checkDecimals(), { busy: _t('manageHDWalletCoinPage.addingCoin'), limit: LIMIT })
     } catch (error) {
-      if (coin.Decimal < 0) this.showAlert(_t('manageHDWalletCoinPage.addFail'), reasonOf(error))
+      if (coin.Decimal < 0) this.showAlert(_t('manageHDWalletCoinPage.addFail'), whyFailed(error))
     }
     return coin.Decimal >= 0
   }
@@ -98,7 +100,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   private insert(coin: BlockChainCoin, Address: string): boolean {
     coin.updateTokenWithInfo({ Address, WalletID: this.wallet.WalletID })
     const result = this.wallet.insertCoinToWallet(coin, true)
-    if ('error' in result) this.showAlert(_t(`${this.kind.texts}.addFail`), result.message)
+    if ('error' in result) this.showAlert(_t(`${this.kind.texts}.addFail`), whyFailed(result.message))
     return !('error' in result)
   }
 
@@ -126,7 +128,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       }
       return true
     } catch (error) {
-      this.showAlert(_t('manageHDWalletCoinPage.addFail'), reasonOf(error))
+      this.showAlert(_t('manageHDWalletCoinPage.addFail'), whyFailed(error))
       return false
     } finally {
       this.hideActivityToast()
@@ -319,7 +321,7 @@ function CoinSections({ wallet, renderItem }: SectionsProps) {
       {coinListOfWallet(wallet, reach).map(({ key, data }) => (
         <Fragment key={key}>
           <div className="section">
-            <h2>{key}</h2>
+            <h2>{chainTitle(key)}</h2>
           </div>
           <div className="card">
             {data.map((coin) => {

@@ -3,15 +3,16 @@ import { ScanLine } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { WalletToBind } from '@coldwallet/qr/bind'
 import { NorvikQRCoder, type ParsedMessage } from '@coldwallet/qr/coder'
 import { CSWallet } from '@nk/blockchain/wallet/CSWallet'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, IconButton, TextInputA } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { BindCoinList } from './BindCoinList'
+import { whyFailed } from '../../ui/whyFailed'
 
 interface State {
   /** Whether the coins show, or the request to scan. */
@@ -94,7 +95,7 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
     } catch (error) {
       this.isBinding = false
       this.hideActivityToast()
-      this.showAlert(_t('bindWalletPage.importErr'), reasonOf(error))
+      this.showAlert(_t('bindWalletPage.importErr'), whyFailed(error))
     }
   }
 
@@ -145,9 +146,13 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
   override renderFoot(): ReactNode {
     if (!this.state.haveWalletData) return null
     return (
-      <Button block color="primary" disabled={!this.isAllConditionsMeets()} onClick={() => this.onBindButtonClicked()}>
+      <MainButton
+        isReady={this.isAllConditionsMeets()}
+        missing={_t('bindWalletPage.chooseCoins')}
+        onPress={() => this.onBindButtonClicked()}
+      >
         {_t('bindWalletPage.bindButton')}
-      </Button>
+      </MainButton>
     )
   }
 }

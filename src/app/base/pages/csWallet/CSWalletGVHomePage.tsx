@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { BadgeCheck, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { CSWalletGVManager, type VerifyCode } from '@coldwallet/device/genuine'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
@@ -55,9 +54,9 @@ export class CSWalletGVHomePage extends NavBarPage<DeviceCodeProps, State> {
       if (error) this.showAlert(_t('CSWalletGV.nonGenuine'), _t('CSWalletGV.nonGenuineMsg'))
       const [response = null] = error ? [] : csWalletQRCoder.encodeCSWalletVerifyResponseCode(held.qrCodeVersion, data)
       this.setState({ response, nonGenuineDevice: error })
-    } catch (error) {
+    } catch {
       if (!this.didMount) return
-      this.showAlert(_t('CSWalletGV.genResponseFail'), `${_t('CSWalletGV.genResponseFailMsg')} (${reasonOf(error)})`)
+      this.showAlert(_t('CSWalletGV.genResponseFail'), _t('CSWalletGV.genResponseFailMsg'))
       this.setState(noCode)
     }
   }

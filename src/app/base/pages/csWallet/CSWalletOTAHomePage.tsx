@@ -13,6 +13,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView } from '../../ui/controls'
 import { neededForDevices, PermissionRows } from '../qr/PermissionRows'
 import { awaitDeviceCode, type DeviceCodeProps, readDeviceCode, ScanButton, ScanIcon } from './deviceCodes'
+import { whyFailed } from '../../ui/whyFailed'
 import './csWallet.css'
 
 interface State {
@@ -111,7 +112,7 @@ export class CSWalletOTAHomePage extends NavBarPage<DeviceCodeProps, State> {
       this.setState({ device: await this.waitFor(this.lookUp(code), { busy: _t('CSWalletOTA.checkingUpdate') }) })
     } catch (error) {
       this.setState({ device: null })
-      this.toastMessage(reasonOf(error), 1000)
+      this.toastMessage(whyFailed(error), 1000)
     }
   }
   private async lookUp(code: ParsedMessage): Promise<State['device']> {
@@ -155,15 +156,14 @@ export class CSWalletOTAHomePage extends NavBarPage<DeviceCodeProps, State> {
       this.OTAManager.stopUpdateWork()
       this.setState({ updateWorkState: 'Idle', progress: 0 })
     }
-    const title = _t('CSWalletOTA.updateFail')
-    this.showAlert(title, `${title}: ${this._localizationErrorStr(String(data))}`, {
+    this.showAlert(_t('CSWalletOTA.updateFail'), this._localizationErrorStr(String(data)), {
       text: _t('common.ok'),
       onPress: stop,
     })
   }
   private _localizationErrorStr(error: string): string {
     const key = Object.hasOwn(errorTexts, error) && errorTexts[error]
-    return key ? _t(key) : error
+    return key ? _t(key) : whyFailed(error)
   }
 
   // The screen
@@ -246,6 +246,7 @@ export class CSWalletOTAHomePage extends NavBarPage<DeviceCodeProps, State> {
   override renderFoot(): ReactNode {
     const { isPermissionAllDone, device, updateWorkState } = this.state
     if (!isPermissionAllDone || !device?.hasNewVersion || updateWorkState !== 'Idle') return null
+    if (!platform.btClassic.isSupported) return null // the page says so
     return (
       <Button color="primary" onClick={() => this.onDownloadAndUpdateButtonClicked()}>
         {_t('CSWalletOTA.downloadAndUpdate')}

@@ -3,13 +3,13 @@ import { WifiOff } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { fieldsOf, textOf } from '@core/fields'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { codeVersionOf, csWalletQRCoder } from '@coldwallet/qr/cold'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { EmptyView } from '../../ui/controls'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
+import { whyFailed } from '../../ui/whyFailed'
 
 interface Signed {
   error: false
@@ -42,7 +42,7 @@ export class RequestColdWalletPaymentSignedPage extends AnswerQRPage<Props, Stat
       const context = await this.waitFor(told, { busy: _t('common.loading') })
       this.setState({ context })
     } catch (error) {
-      this.setState({ failure: reasonOf(error) })
+      this.setState({ failure: whyFailed(error) })
     }
   }
 

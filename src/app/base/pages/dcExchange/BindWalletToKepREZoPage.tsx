@@ -2,14 +2,16 @@ import { Button } from 'antd-mobile'
 import { Circle, CircleCheck, Wallet, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { SiteCallback } from '@function_module/dcExchange/codec'
 import { KepDCExchangeMgr } from '@function_module/dcExchange/KepDCExchangeMgr'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { walletsWithChainList } from '@nk/blockchain/wallet/walletTools'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
 import { kindOfWallet } from '../home/walletEntries'
+import { whyFailed } from '../../ui/whyFailed'
 import './dcExchange.css'
 
 interface CellProps {
@@ -82,7 +84,7 @@ export class BindWalletToKepREZoPage extends NavBarPage<Props, State> {
       this.runDelay(() => this.pagePopBack(), 1800)
     } catch (error) {
       const ok = { text: _t('common.okButton'), style: 'cancel' } as const
-      if (this.didMount) this.showAlert(_t('DCExchange.bindingWalletFail'), reasonOf(error), ok)
+      if (this.didMount) this.showAlert(_t('DCExchange.bindingWalletFail'), whyFailed(error), ok)
     } finally {
       this.cleanDelayTimer(timer)
       this.hideActivityToast()
@@ -128,9 +130,13 @@ export class BindWalletToKepREZoPage extends NavBarPage<Props, State> {
   override renderFoot(): ReactNode {
     if (this.wallets.length === 0) return null
     return (
-      <Button block color="primary" disabled={this.state.ticked.length === 0} onClick={() => void this.bind()}>
+      <MainButton
+        isReady={this.state.ticked.length > 0}
+        missing={_t('DCExchange.chooseWallet')}
+        onPress={() => void this.bind()}
+      >
         {_t('DCExchange.bindWallet')}
-      </Button>
+      </MainButton>
     )
   }
 }

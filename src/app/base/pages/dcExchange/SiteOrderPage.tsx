@@ -1,7 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { KepDCExchangeMgr } from '@function_module/dcExchange/KepDCExchangeMgr'
 import { UncertainError } from '@nk/blockchain/model'
@@ -11,6 +10,7 @@ import type { Destination } from '../../routes'
 import type { TextKey } from '../../texts'
 import { UIMgr } from '../../ui/navigation'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
+import { whyFailed } from '../../ui/whyFailed'
 import './dcExchange.css'
 
 /** How each kind of wallet signs all entries of an order. */
@@ -104,7 +104,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
 
   private async deliver(signings: readonly (Result | Promise<Result>)[]): Promise<void> {
     const { Url, OrderID } = this.order.Callback
-    const results = await Promise.all(signings).catch((error: unknown) => this.alertFailure(reasonOf(error)))
+    const results = await Promise.all(signings).catch((error: unknown) => this.alertFailure(whyFailed(error)))
     if (!results || !this.didMount) return
     this.handedOver = results
     await this.heed(this.feedback(Url, OrderID, results))
@@ -114,7 +114,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
       await this.waitFor(answer, { busy: _t('SignOrder.sendResultToServer') })
     } catch (error) {
       if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t(this.unclear))
-      else this.showAlert(_t('SignOrder.refused'), reasonOf(error))
+      else this.showAlert(_t('SignOrder.refused'), whyFailed(error))
       return
     }
     this.isDone = true

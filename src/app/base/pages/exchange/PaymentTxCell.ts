@@ -107,7 +107,7 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
     try {
       await refreshForPayment(this.token)
     } catch (cause) {
-      throw new Error(`${_t('coinPage.updateBalanceFail')} (${reasonOf(cause)})`, { cause })
+      throw new Error(_t('coinPage.updateBalanceFail'), { cause })
     }
   }
   protected override takePrices(): void {

@@ -1,4 +1,3 @@
-import { Button } from 'antd-mobile'
 import { ArrowDownUp, ChevronRight, History } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
@@ -10,6 +9,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { ExchangeSigningError, signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import { IconButton } from '../../ui/controls'
+import { MainButton } from '../../ui/MainButton'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { HIDDEN } from '../home/amounts'
 import { heedRefused } from '../payment/heedRefused'
@@ -18,14 +18,13 @@ import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
 import { SideCard } from './parts'
 import type { PaymentTxCell } from './PaymentTxCell'
 import { walletTitle } from './WalletChoiceRow'
+import { whyFailed } from '../../ui/whyFailed'
 import './exchange.css'
 
 /** "activity" makes the user wait, "refreshing" begins anew without amounts, "quiet" does neither. */
 type RefreshMode = 'activity' | 'refreshing' | 'quiet'
 
 export const LIMIT = 20_000
-export const failureText = (error: unknown): string =>
-  error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error)
 
 /** Exchanges one token for another at the service's rate. */
 export class T2TDExchangePage extends BasePinCodeMgrPage {
@@ -68,7 +67,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
       await this.waitFor(this._updateData(), { busy, limit: LIMIT, late: () => this.refreshPage() })
     } catch (error) {
       console.log(`exchange page update error: ${reasonOf(error)}`)
-      this.toastMessage(error === PROMISE_TIMEOUT ? _t('coinPage.updateTimeOut') : reasonOf(error), 1500)
+      this.toastMessage(error === PROMISE_TIMEOUT ? _t('coinPage.updateTimeOut') : whyFailed(error), 1500)
     }
     this.refreshes -= 1
     this.refreshPage()
@@ -205,18 +204,15 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
       if (!statu) this.showAlert(_t('paymentBTCPage.txfeeNoEnough'), coinName + _t('paymentBTCPage.txfeeNoEnoughInfo'))
       return statu
     } catch (error) {
-      this.showAlert(
-        _t('paymentBTCPage.noEnoughInfo'),
-        `${_t('paymentBTCPage.noEnoughInfoMsg')}\n${failureText(error)}`,
-      )
+      this.showAlert(_t('paymentBTCPage.noEnoughInfo'), `${_t('paymentBTCPage.noEnoughInfoMsg')}\n${whyFailed(error)}`)
       return false
     }
   }
 
   private alertNotSigned(error: unknown, isPasswordCorrect: boolean): void {
     const step = error instanceof ExchangeSigningError ? error.step : null
-    const reason = step && !isPasswordCorrect ? _t('common.walletAccountPwIncorrect') : failureText(error)
-    if (step === 'order') this.showAlert('Create order fail', reason)
+    const reason = step && !isPasswordCorrect ? _t('common.walletAccountPwIncorrect') : whyFailed(error)
+    if (step === 'order') this.showAlert(_t('T2TExchange.createOrderFail'), reason)
     else if (step === 'message')
       this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reason}`)
     else
@@ -301,14 +297,13 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
               {_t('settingPage.inputPinCode')}
             </Button>
           ) : (
-            <Button
-              block
-              color="primary"
-              disabled={!form._isExchangeButtonEnable()}
-              onClick={() => void this.onExchangeButtonClicked()}
+            <MainButton
+              isReady={form._isExchangeButtonEnable()}
+              missing={Number(form.payment) > 0 ? null : _t('paymentETHPage.enterAmount')}
+              onPress={() => void this.onExchangeButtonClicked()}
             >
               {_t('T2TExchange.exchange')}
-            </Button>
+            </MainButton>
           )}
         </div>
       </>
@@ -320,7 +315,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     const content = (
       <>
         <img className="avatar" src={wallet?.AvatarImage ?? Images.avatar[0]} alt="" />
-        <b className="grow">{wallet ? walletTitle(wallet, wallet instanceof HDWallet) : 'Wallet'}</b>
+        <b className="grow">{wallet ? walletTitle(wallet, wallet instanceof HDWallet) : _t('common.hdWallet')}</b>
       </>
     )
     if (RedEvave.WalletMgr.WalletAccounts.length < 2) return <div className="row">{content}</div>

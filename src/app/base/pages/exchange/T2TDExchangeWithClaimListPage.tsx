@@ -11,7 +11,8 @@ import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { OrderRow } from './parts'
-import { failureText, LIMIT, T2TDExchangePage } from './T2TDExchangePage'
+import { whyFailed } from '../../ui/whyFailed'
+import { LIMIT, T2TDExchangePage } from './T2TDExchangePage'
 import './exchange.css'
 
 /** The exchange tab: the form, and below it the wallet's orders whose payout it has yet to claim. */
@@ -54,7 +55,7 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
     } catch (error) {
       console.log(`claim token error: ${reasonOf(error)}`)
       if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('T2TExchange.claimUnclear'))
-      else if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), failureText(error))
+      else if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), whyFailed(error))
     }
   }
 

@@ -1,7 +1,6 @@
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, Android, AppConfig, QRScanMgr, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { NorvikQRCoder, type Message, type ParsedMessage } from '@coldwallet/qr/coder'
@@ -19,6 +18,7 @@ import { UIMgr } from '../../ui/navigation'
 import { paymentRoute } from '../payment/paymentRoute'
 import { whenUnlocked } from './pinLock'
 import { refreshCoin } from './refreshCoin'
+import { whyFailed } from '../../ui/whyFailed'
 
 // What each scanned code leads to, whichever wallet is current
 
@@ -54,7 +54,7 @@ export async function dealReceiptQRCode(home: Page, { tx }: ReceiptCode): Promis
     return // the user has been told
   }
   const form = paymentRoute(coin, wallet)
-  if (!form) return home.toastMessage('not support now', 1000)
+  if (!form) return home.toastMessage(_t('common.notSupportedNow'), 1000)
   const chooses = form.route === 'PaymentOKUPage' && { canReSelectPaymentToken: true }
   // The drawer's pages reach the scanner without a PIN
   const open = () => UIMgr.pushForCoin(form.route, { ...form.params, txInfo: tx, ...chooses })
@@ -94,12 +94,12 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
       { Address, Nonce },
     )
     const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder') })
-    if (!order) throw new Error('not a hash-signing order')
+    if (!order) throw new Error(_t('QRPaymentPage.orderStatus_haveNoOrderHash'))
     order.WalletID = wallet.WalletID
     if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()
     pushLater(300, 'QRPaymentHashSigOrderSignalPage', { order })
   } catch (error) {
-    tell(_t('QRPaymentPage.singFail'), reasonOf(error))
+    tell(_t('QRPaymentPage.singFail'), whyFailed(error))
   }
 }
 
@@ -193,7 +193,7 @@ export async function dealKEPXDCExQRCode(text: string): Promise<void> {
       pushLater(300, 'PaymentOrderPage', { paymentWallet: wallet, paymentData: order, paymentType: 'isDCE' })
     else pushLater(300, 'SignOrderPage', { signWallet: wallet, signAction: order, signType: 'isDCE' })
   } catch (error) {
-    tell('Error', reasonOf(error))
+    tell(_t('sendTxPage.err'), whyFailed(error))
   }
 }
 
@@ -202,7 +202,7 @@ async function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<Wal
   const wallet = RedEvave.WalletMgr.WalletAccounts.find(({ UID }) => UID === WalletID)
   if (!wallet) Alert(_t('PaymentOrder.noAvailableWalletForPayment'))
   if (!wallet || wallet.WalletID === RedEvave.CurrentWallet?.WalletID) return wallet ?? null
-  const question = `${_t('PaymentOrder.switchWalletForPayMsg')}(to: ${wallet.Name})`
+  const question = _t('PaymentOrder.switchWalletForPayMsg') + wallet.Name
   const [yes, no] = [_t('PaymentOrder.switchWallet'), _t('PaymentOrder.cancelPayment')]
   return (await agrees(_t('PaymentOrder.switchWalletForPay'), question, yes, no)) ? wallet : null
 }
@@ -213,8 +213,11 @@ export function dealURQRCode(request: URRequest): void {
   const { wallet, token } = OfflineWalletModule.tokenWithURCode(request)
   if (!wallet || !token) {
     const { fromAddress, chainId, ContractAddress } = request
-    const contract = ContractAddress ? [`contractAddress:${ContractAddress}`] : []
-    return tell(_t('qrURPage.noWallet'), [`address:${fromAddress}`, `chainId:${chainId}`, ...contract].join('\n'))
+    const contract = ContractAddress ? [`${_t('qrURPage.contract')}: ${ContractAddress}`] : []
+    return tell(
+      _t('qrURPage.noWallet'),
+      [`${_t('qrURPage.address')}: ${fromAddress}`, `${_t('qrURPage.chainID')}: ${chainId}`, ...contract].join('\n'),
+    )
   }
   RedEvave.CurrentWallet = wallet
   if (token.isETHChainToken || token.isNorvikDAduriToken)

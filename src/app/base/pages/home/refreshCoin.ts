@@ -1,7 +1,8 @@
 import { _t, type AlertButton } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Page } from '../../ui/BasePage'
+import { whyFailed } from '../../ui/whyFailed'
 
 interface Options {
   /** In ms. */
@@ -44,9 +45,7 @@ export async function refreshCoin(
 }
 
 export function alertFailedRefresh(page: Page, error: unknown, button?: AlertButton): void {
-  const reason = reasonOf(error)
-  const message = `${_t('coinPage.updateBalanceFailMsg1')}: ${reason}, ${_t('coinPage.updateBalanceFailMsg2')}`
-  page.showAlert(_t('coinPage.updateBalanceFail'), message, ...(button ? [button] : []))
+  page.showAlert(_t('coinPage.updateBalanceFail'), whyFailed(error), ...(button ? [button] : []))
 }
 
 /** The same as `refreshForPayment`, however recent the last answers are: another phone may have paid since. */

@@ -3,7 +3,6 @@ import { CircleCheck } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import type { SharedAccount } from '@coldwallet/qr/multisig'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { chainAddressToMachineAddress, isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { type AccountInfo, autoName, type MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { isSameSetting, isSoundSetting } from '@nk/blockchain/multisig/network'
@@ -13,6 +12,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
 import { Verdict } from './parts'
 import { Checking } from './signing'
+import { whyFailed } from '../../ui/whyFailed'
 
 const LIMIT = 25_000
 
@@ -48,13 +48,13 @@ export class BindDAduriMultisigAccountPage extends NavBarPage<Props, State> {
   override componentDidMount(): void {
     super.componentDidMount()
     const leave = { text: _t('common.cancel'), style: 'cancel', onPress: () => this.popPage() } as const
-    if (this.problem) this.showAlert('Error', _t(this.problem), leave)
+    if (this.problem) this.showAlert(_t('sendTxPage.err'), _t(this.problem), leave)
     else void this.askChain()
   }
 
   private async askChain(): Promise<void> {
     this.setState({ chain: null })
-    const asked = this.offerOf(this.props.accountInfo!).catch((error: unknown) => ({ problem: reasonOf(error) }))
+    const asked = this.offerOf(this.props.accountInfo!).catch((error: unknown) => ({ problem: whyFailed(error) }))
     const late = (chain: State['chain']) => this.setState({ chain })
     late(await this.waitFor(asked, { limit: LIMIT, late }).catch(() => ({ problem: _t('common.timeout') })))
   }
@@ -91,8 +91,7 @@ export class BindDAduriMultisigAccountPage extends NavBarPage<Props, State> {
       this.toastMessage(_t('MultisigEToken.createSuccess'), 1000)
       this.runDelay(() => this.finish(account), 1000)
     } catch (error) {
-      const failed = _t('MultisigEToken.createFail')
-      this.showAlert(failed, `${failed}: ${reasonOf(error)}`)
+      this.showAlert(_t('MultisigEToken.createFail'), whyFailed(error))
     }
   }
   private finish(account: MultisigAccount): void {

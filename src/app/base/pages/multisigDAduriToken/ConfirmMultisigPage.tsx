@@ -1,4 +1,3 @@
-import { Button } from 'antd-mobile'
 import { CircleCheck, CircleX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
@@ -7,6 +6,8 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { AccountConfig, CreateMultisigAccountState, CreationStep } from '@nk/blockchain/multisig/creator'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { TextKey } from '../../texts'
+import { chainTitle } from '../../ui/chainTitle'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
@@ -48,7 +49,7 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
   )
 
   async onConfirmButtonClicked(): Promise<void> {
-    if (!this.Creator) return this.showAlert('no creator to register account!')
+    if (!this.Creator) return this.showAlert(_t('MultisigEToken.noCreator'))
     const password = await this.askForPassword()
     if (password === null) return
     this.showActivityToast(_t('MultisigEToken.Initializing'))
@@ -126,7 +127,7 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
           />
         )}
         <div className="card">
-          <Fact title={_t('common.blockChain')}>{chain}</Fact>
+          <Fact title={_t('common.blockChain')}>{chainTitle(chain)}</Fact>
           <Fact title={_t('MultisigEToken.type')}>{typeOf(accountConfig)}</Fact>
           <Fact title={_t('MultisigEToken.threshold')}>{accountConfig.Threshold}</Fact>
         </div>
@@ -150,14 +151,13 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
   override renderFoot(): ReactNode {
     const { tag, outcome } = this.state
     return (
-      <Button
-        block
-        color="primary"
-        disabled={!tag.trim() || !!outcome}
-        onClick={() => void this.onConfirmButtonClicked()}
+      <MainButton
+        isReady={!!tag.trim() && !outcome}
+        missing={tag.trim() ? null : undefined}
+        onPress={() => void this.onConfirmButtonClicked()}
       >
         {_t('MultisigEToken.confirmCreateButton')}
-      </Button>
+      </MainButton>
     )
   }
 }

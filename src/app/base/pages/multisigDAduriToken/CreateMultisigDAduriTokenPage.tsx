@@ -1,4 +1,3 @@
-import { Button } from 'antd-mobile'
 import { CircleCheck, ScanLine, Search, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
@@ -6,6 +5,7 @@ import { _t, RedEvave } from '@core/globals'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { autoTag, isBeyondSigning } from '@nk/blockchain/multisig/partners'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/figures'
@@ -189,9 +189,13 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
   override renderFoot(): ReactNode {
     const isValid = this.state.rows.every((row) => this.isRowValid(row))
     return (
-      <Button block color="primary" disabled={!isValid} onClick={() => this.createAddressButtonClicked()}>
+      <MainButton
+        isReady={isValid}
+        missing={_t('MultisigEToken.fillInPartners')}
+        onPress={() => this.createAddressButtonClicked()}
+      >
         {_t('MultisigEToken.createButtonTitle')}
-      </Button>
+      </MainButton>
     )
   }
 }

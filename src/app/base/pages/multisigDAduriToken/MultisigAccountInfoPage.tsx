@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { PenLine, QrCode } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
@@ -14,6 +13,7 @@ import { AssetPageCreateReturn } from '../home/popReturn'
 import { type EditedInfo, MultisigAccountInfoEditDialog } from './MultisigAccountInfoEditDialog'
 import { Verdict } from './parts'
 import { WalletSelectPrompt } from './signing'
+import { whyFailed } from '../../ui/whyFailed'
 import '../token/token.css'
 import './multisig.css'
 
@@ -91,7 +91,7 @@ export class MultisigAccountInfoPage extends NavBarPage<{ account: MultisigAccou
   private async _deleteCurrentWallet(): Promise<void> {
     const deletion = RedEvave.WalletMgr.deleteWalletAccount(this.props.account)
     await this.waitFor(deletion, { busy: _t('MultisigEToken.deleteWallet') }).catch((error: unknown) =>
-      this.showAlert('Error', reasonOf(error)),
+      this.showAlert(_t('sendTxPage.err'), whyFailed(error)),
     )
     this.pagePopBack()
   }

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { RefreshCw, ScanLine, Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '@nk/blockchain/chain/evm/contractTx'
@@ -19,6 +19,7 @@ import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { toastFailure } from './failure'
 import { Fact, Section, Verdict } from './parts'
 import { Codes, passwordOf, signAsPartner, WalletSelectPrompt } from './signing'
+import { whyFailed } from '../../ui/whyFailed'
 
 const REFRESH_LIMIT = 25_000
 
@@ -106,7 +107,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const check = await this.waitFor(this.askChain(), { busy, limit: REFRESH_LIMIT, late: then })
       then?.(check)
     } catch (error) {
-      toastFailure(this, error, 'refreshing error: ')
+      toastFailure(this, error)
     } finally {
       this.setState({ refreshing: false })
     }
@@ -134,7 +135,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     try {
       await this.waitFor(this.order.resetTxNonceValue(nonce), { busy: _t('common.refreshing') })
     } catch (error) {
-      return this.showAlert(_t('common.error'), reasonOf(error))
+      return this.showAlert(_t('common.error'), whyFailed(error))
     }
     this.setState({ isExecLost: false })
     this.encodeAgain()
@@ -216,7 +217,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       })
     } catch (error) {
       this.hideActivityToast()
-      return this.showAlert(_t('common.error'), reasonOf(error))
+      return this.showAlert(_t('common.error'), whyFailed(error))
     }
     this.showActivityToast(_t('MultisigEToken.sendSuccess'))
     await this.pause(1200)

@@ -4,6 +4,7 @@ import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { ClaimedPayment } from '@nk/blockchain/multisig/payment'
+import { chainTitle } from '../../ui/chainTitle'
 import { TextInputA } from '../../ui/controls'
 import { Address, Figures, formatAmount } from '../../ui/figures'
 import { NFTImageComp } from '../token/NFTImageComp'
@@ -66,7 +67,7 @@ interface Placed extends Typed {
 export function AccountFacts({ account }: { account: Placed }) {
   return (
     <div className="card facts">
-      <Fact title={_t('common.blockChain')}>{account.BelongToChain}</Fact>
+      <Fact title={_t('common.blockChain')}>{chainTitle(account.BelongToChain ?? '')}</Fact>
       <Fact title={_t('MultisigEToken.type')}>{typeOf(account)}</Fact>
       {account.isConfirmed !== false && (
         <AddressFact title={_t('MultisigEToken.address')} chain={account.BelongToChain} address={account.Address} />
@@ -95,7 +96,7 @@ export function PaymentFacts({ chain, payment, nft, isShort, children }: Payment
           <b className={isShort ? 'is-bad' : undefined}>
             <Figures text={amount ? formatAmount(amount, TokenSymbol) : TokenSymbol} />
           </b>
-          <small>{chain}</small>
+          <small>{chainTitle(chain)}</small>
         </div>
       </div>
       <AddressFact title={_t('MultisigEToken.to')} chain={chain} address={ToAddress} />

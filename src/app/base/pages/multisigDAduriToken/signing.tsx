@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
 import type { PartnerWallet } from '@nk/blockchain/multisig/partners'
@@ -10,6 +10,7 @@ import { type Page, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
 import { Spinner } from '../../ui/Spinner'
+import { whyFailed } from '../../ui/whyFailed'
 import './multisig.css'
 
 // What the page that collects signatures and the co-signer's page have in common
@@ -110,7 +111,7 @@ export function signAsPartner(
     try {
       then(await order.signOrderWithWallet(wallet, coin, password))
     } catch (error) {
-      page.showAlert(_t('paymentETHPage.singFail'), reasonOf(error))
+      page.showAlert(_t('paymentETHPage.singFail'), whyFailed(error))
     } finally {
       page.hideActivityToast()
     }

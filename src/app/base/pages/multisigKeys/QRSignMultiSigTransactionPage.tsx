@@ -5,7 +5,6 @@ import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -13,6 +12,7 @@ import { Verdict } from '../multisigDAduriToken/parts'
 import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
 import { NfcSignedBasePage } from '../payment/signing'
 import { type Transfer, TransferFacts } from './TransferFacts'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** A request, read with the coin that the wallet holds at its sender. */
 interface Asked extends Transfer {
@@ -67,7 +67,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
       if (chain === BlockchainDef.CHAIN_NAME.Tron) return tronRequest(this.wallet, signData)
       return _t('MultisigEToken.notSupportThisChain')
     } catch (error) {
-      return reasonOf(error)
+      return whyFailed(error)
     }
   }
 
@@ -91,7 +91,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
       const data = signedAnswer(this.props.signData, await asked.sign(password))
       this.pushPage('ShareMultiSigInfoPage', { qrShowData: { function: MULTISIG_FUNCTION.SIGNED, data } })
     } catch (error) {
-      this.showAlert(_t('paymentBTCPage.singFail'), reasonOf(error))
+      this.showAlert(_t('paymentBTCPage.singFail'), whyFailed(error))
     } finally {
       this.hideActivityToast()
     }

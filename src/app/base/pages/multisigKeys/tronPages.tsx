@@ -1,12 +1,13 @@
 import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import { ACTIVATION_FEE, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { AssetPageCreateReturn } from '../home/popReturn'
@@ -14,6 +15,7 @@ import { Fact, Section } from '../multisigDAduriToken/parts'
 import { signByWalletKind } from '../payment/signing'
 import { AccountCard, addCoins } from './cells'
 import { HoldersPage, type HoldersKind } from './HoldersPage'
+import { whyFailed } from '../../ui/whyFailed'
 
 interface CreateParams {
   wallet: WalletAccount
@@ -68,14 +70,13 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
   }
   override renderFoot(): ReactNode {
     return (
-      <Button
-        block
-        color="primary"
-        disabled={this.createButtonStatus()}
-        onClick={() => void this.createAddressButtonClicked()}
+      <MainButton
+        isReady={!this.createButtonStatus()}
+        missing={_t('MultisigEToken.fillInPartners')}
+        onPress={() => void this.createAddressButtonClicked()}
       >
         {_t('MultiSigBTC.createButtonTitle')}
-      </Button>
+      </MainButton>
     )
   }
 }
@@ -159,7 +160,7 @@ export class ActivityMultiKeyTRXPage extends NavBarPage<{ token: MultiKeyTRX }> 
       ;({ hex } = await wallet.signMultiKeyTRXUpdatePermissions(token, password))
     } catch (error) {
       this.hideActivityToast()
-      return this.showAlert(_t('paymentETHPage.singFail'), `${_t('QRPaymentPage.signFailMsg')}: ${reasonOf(error)}`)
+      return this.showAlert(_t('paymentETHPage.singFail'), `${_t('QRPaymentPage.signFailMsg')}: ${whyFailed(error)}`)
     }
     try {
       await this.waitFor(token.sendActivation(hex), { busy: _t('MultiKeyTRX.activitying') })

@@ -2,7 +2,7 @@ import { Check, Plus, RefreshCw } from 'lucide-react'
 import { Fragment } from 'react'
 import { agrees } from '@core/agrees'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NetworkMember } from '@nk/blockchain/chain/chains'
 import * as change from '@nk/blockchain/facade/lineChange'
 import type { ChainNetworkDescriptor as Line, NetworkConfig } from '@nk/blockchain/network/ChainNetworkDescriptor'
@@ -18,6 +18,7 @@ import { lossesIn, stepsBefore } from '../coinManagement/openEnds'
 import { AddRpcView } from './AddRpcView'
 import { hurdleOf, type LineRow, type Section, sectionsOf } from './lines'
 import { ethLines } from './rpcOutcome'
+import { whyFailed } from '../../ui/whyFailed'
 import './networkLines.css'
 
 const UPDATE_LIMIT = 10_000
@@ -167,7 +168,7 @@ export class SettingNetworkPage extends NavBarPage<{ wallet?: WalletAccount }> {
     try {
       await this.waitFor(this.pause(200).then(move), { busy: _t('settingNetworkPage.changingNetwork') })
     } catch (error) {
-      this.showAlert(_t('common.error'), reasonOf(error))
+      this.showAlert(_t('common.error'), whyFailed(error))
     }
     this.refreshPage()
   }

@@ -1,4 +1,3 @@
-import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, BlockchainDef } from '@core/globals'
@@ -8,6 +7,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import { isTokenID, probeNft } from '@nk/blockchain/wallet/probeNft'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { plainDigits } from '../payment/amount'
@@ -111,9 +111,9 @@ export class AddNftPage extends NavBarPage<Props, State> {
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.isInputsValid()} onClick={() => void this.onNextButtonClicked()}>
+      <MainButton isReady={this.isInputsValid()} onPress={() => void this.onNextButtonClicked()}>
         {_t('common.nextButton')}
-      </Button>
+      </MainButton>
     )
   }
 }

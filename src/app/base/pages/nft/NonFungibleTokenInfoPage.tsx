@@ -8,6 +8,7 @@ import { type NftHistoryRow, NorvikDAduriRC721Token } from '@nk/blockchain/chain
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { chainTitle } from '../../ui/chainTitle'
 import { ActionLocker } from '../../ui/ActionLocker'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, ListCell } from '../../ui/controls'
@@ -169,7 +170,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
           <h2>{_t('NFTPage.details')}</h2>
           <RowView title={_t('NFTPage.tokenID')} value={BigInt(nft.TokenID ?? 0).toString()} />
           <RowView title={_t('NFTPage.tokenStandard')} value={nft.ShowContract} />
-          <RowView title={_t('common.blockChain')} value={nft.BelongToChain} />
+          <RowView title={_t('common.blockChain')} value={chainTitle(nft.BelongToChain)} />
           <small>{_t('NFTPage.contractAddress')}</small>
           <Address text={nft.ContractAddress ?? ''} />
         </div>

@@ -2,7 +2,7 @@ import { SlidersHorizontal } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
@@ -13,6 +13,7 @@ import { NumberField } from '../../ui/NumberField'
 import type { AmountRule } from './amount'
 import type { FeePrices } from './feeScale'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** Contracts of stable tokens, version 2, can stop what an address receives. */
 const isFreezing = (token: BlockChainCoin): token is NorvikStableTokenV2 =>
@@ -172,6 +173,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   protected override isNextEnabled(): boolean {
     return this.lacksPrices() ? super.isInputsValid() : this.isInputsValid()
   }
+  override whatIsMissing(): string | null {
+    const isFee = super.isInputsValid() && !this.isFeeValid() && this.isContractData()
+    return isFee ? _t('paymentETHPage.enterFee') : super.whatIsMissing()
+  }
   override onNextButtonClicked(): void {
     if (this.isNextEnabled()) void this.prepare()
   }
@@ -242,7 +247,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       const message = `${_t('stableTokenInfoPage.aimAddressState')}: ${frozen}, ${_t('stableTokenInfoPage.canNotDoThis')}`
       this.showAlert(frozen, message)
     } catch (error) {
-      this.showAlert(_t('common.error'), error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error))
+      this.showAlert(_t('common.error'), whyFailed(error))
     }
   }
 

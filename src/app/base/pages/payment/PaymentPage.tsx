@@ -1,10 +1,8 @@
-import { Button } from 'antd-mobile'
 import { ClipboardPaste, ScanLine, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -15,6 +13,7 @@ import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
 import type { AppState } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, CoinIcon, Figures, formatAmount, keyTypeOf } from '../../ui/figures'
+import { MainButton } from '../../ui/MainButton'
 import { ToastPosition } from '../../ui/overlay'
 import { awaitRenewal, renewForPayment } from '../home/refreshCoin'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
@@ -27,6 +26,7 @@ import { heedRefused } from './heedRefused'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
 import { ToldDecimals } from './ToldDecimals'
+import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
 /** A payment that somebody asks for. The amount is in the coin's smallest unit. */
@@ -342,7 +342,7 @@ export abstract class PaymentPage<
     )
   }
   protected alertNotCreated(error?: unknown): void {
-    const reason = error === undefined ? _t('paymentETHPage.createTxFailMsg') : reasonOf(error)
+    const reason = error === undefined ? _t('paymentETHPage.createTxFailMsg') : whyFailed(error)
     this.showAlert(_t(`${this.texts}.createTxFail`), reason)
   }
 
@@ -397,15 +397,10 @@ export abstract class PaymentPage<
     )
   }
   override renderFoot(): ReactNode {
-    const isEnabled = this.isNextEnabled()
-    const missing = !isEnabled && this.whatIsMissing()
     return (
-      <>
-        {missing && <small role="status">{missing}</small>}
-        <Button block color="primary" disabled={!isEnabled} onClick={() => void this.goOn()}>
-          {_t('common.nextButton')}
-        </Button>
-      </>
+      <MainButton isReady={this.isNextEnabled()} missing={this.whatIsMissing()} onPress={() => void this.goOn()}>
+        {_t('common.nextButton')}
+      </MainButton>
     )
   }
   /** What Next waits for. A wrong value says so in its own card. */

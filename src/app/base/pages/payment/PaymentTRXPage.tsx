@@ -2,7 +2,6 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { priceOf } from '@nk/blockchain/chain/tron/coin/fees'
 import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
@@ -12,6 +11,7 @@ import { Amount, Figures, formatAmount } from '../../ui/figures'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
 import { signByWalletKind } from './signing'
+import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
 type TronToken = (TronTRX | TRC20Token) & {
@@ -128,7 +128,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
         return true
       }
     } catch (error) {
-      this.showAlert(_t('paymentETHPage.createTxFail'), reasonOf(error))
+      this.showAlert(_t('paymentETHPage.createTxFail'), whyFailed(error))
     }
     return false
   }

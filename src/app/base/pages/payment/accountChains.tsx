@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
@@ -18,6 +18,7 @@ import { type AmountRule, isAboveBalance, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FormTexts } from './signing'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** Aptos takes the values of the EVM form's opening, and shows none. */
 export class PaymentAPTPage extends PaymentETHPage<NorvikDAduriToken> {
@@ -155,7 +156,7 @@ export class PaymentXRPPage extends PaymentPage<RippleXRP, { inputTag: string }>
         return this.refuse(_t('paymentXRPPage.destinationNotActivityMsg'))
     } catch (error) {
       const isLate = error === PROMISE_TIMEOUT
-      return this.refuse(isLate ? _t('paymentXRPPage.checkAccountActivityTimeOut') : reasonOf(error))
+      return this.refuse(isLate ? _t('paymentXRPPage.checkAccountActivityTimeOut') : whyFailed(error))
     }
     await this._paymentAction()
   }
@@ -247,7 +248,7 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
       transaction.MixinUtxo = decoys.map(toMixinUtxo)
       this.dispatchByWallet(transaction)
     } catch (error) {
-      const message = `${_t('paymentXMR.prepareTxDataFailMsg')}: ${reasonOf(error)}`
+      const message = `${_t('paymentXMR.prepareTxDataFailMsg')}: ${whyFailed(error)}`
       this.showAlert(_t('paymentXMR.prepareTxDataFail'), message)
     }
   }

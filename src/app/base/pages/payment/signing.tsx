@@ -1,5 +1,5 @@
 import { _t, Alert, AppConfig, BlockchainDef, DUDWallet, RedEvave, RNBiometricsManager } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { Index, SignedMessage } from '@function_module/dcExchange/codec'
 import type { DUDWallet as CardWallet } from '@nk/blockchain/card/DUDWallet'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
@@ -14,6 +14,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage, type Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { readCard } from '../../ui/readCard'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** Forms of one family share the wording of their messages. */
 export type FormTexts = 'paymentETHPage' | 'paymentBTCPage' | 'paymentXRPPage'
@@ -35,7 +36,7 @@ export async function showSigning(page: Page, sign: () => Promise<unknown>, text
   } catch (error) {
     page.hideActivityToast()
     await page.pause(100)
-    page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${reasonOf(error)}`)
+    page.showAlert(_t(`${texts}.singFail`), `${_t(`${texts}.signFailMsg`)}: ${whyFailed(error)}`)
     return false
   }
   page.hideActivityToast()
@@ -144,7 +145,7 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
   protected async alertCardFailure(error: unknown): Promise<void> {
     this.hideActivityToast()
     await this.pause(100)
-    this.showAlert(_t('requestNFCSignPage.singFail'), `${_t('requestNFCSignPage.signFailMsg')}: ${reasonOf(error)}`)
+    this.showAlert(_t('requestNFCSignPage.singFail'), `${_t('requestNFCSignPage.signFailMsg')}: ${whyFailed(error)}`)
   }
   /** Nothing leaves the phone unless the same card is held to it once more. */
   protected async isCardConfirmed(walletID: string): Promise<boolean> {

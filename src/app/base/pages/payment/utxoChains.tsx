@@ -20,6 +20,7 @@ import { type AmountRule, leastOutput, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
 import { TokenListSelectActionSheet } from './TokenListSelectActionSheet'
+import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
 /** A coin or token that pays from unspent outputs. */
@@ -214,11 +215,11 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
       const created = this.Token.createNewTransaction(this.outputs(), selectFeeRate, Number(expiryHeight))
       this.dispatchByWallet(await this.waitFor(created, { busy: _t('paymentBTCPage.creatingTx') }))
     } catch (error) {
-      this.showAlert(_t('paymentBTCPage.createTxFail'), this.whyNotCreated(reasonOf(error)))
+      this.showAlert(_t('paymentBTCPage.createTxFail'), this.whyNotCreated(error))
     }
   }
-  private whyNotCreated(reason: string): string {
-    if (reason !== CANNOT_PAY) return `${_t('paymentBTCPage.signFailMsg')}: ${reason}`
+  private whyNotCreated(error: unknown): string {
+    if (reasonOf(error) !== CANNOT_PAY) return `${_t('paymentBTCPage.signFailMsg')}: ${whyFailed(error)}`
     return _t(this.waitsForBlock.gt(0) ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentBTCPage.noFeeMsg')
   }
 
@@ -351,7 +352,7 @@ export class PaymentOKUPage extends PaymentBTCPage<DOVUruvOKU> {
     this.change({ inputAmount: this.toWholeCoins(payAllBalanceValue) })
     if (!payAllInvalidValue) return
     const { Symbol } = this.Token
-    const invalid = `${_t('paymentBTCPage.invalidUtxo')}${Symbol}${_t('paymentBTCPage.invalidNumber')}`
+    const invalid = `${_t('paymentBTCPage.invalidUtxo')}${Symbol}`
     const message = `${_t('paymentBTCPage.payAllInvalidValueMsg')}\n( ${invalid}: ${formatAmount(this.toWholeCoins(payAllInvalidValue))} )`
     this.showAlert(_t('paymentBTCPage.payAllInvalidValue'), message)
   }

@@ -5,6 +5,7 @@ import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
 import type { Destination } from '../../routes'
+import { chainTitle } from '../../ui/chainTitle'
 import { EmptyView } from '../../ui/controls'
 import { CoinIcon } from '../../ui/figures'
 import { StateIcon } from '../token/TokenTxListCell'
@@ -44,7 +45,7 @@ export class ManageHashSigOrderListPage extends RecordListPage<OrderRecord> {
   }
   protected coinOf({ order }: OrderRecord) {
     const chain = order.BelongToChain ?? ''
-    return { title: chain, icon: <CoinIcon image={imageOfChain(chain)} symbol={chain} /> }
+    return { title: chainTitle(chain), icon: <CoinIcon image={imageOfChain(chain)} symbol={chain} /> }
   }
   protected renderRecord({ wallet, order }: OrderRecord): ReactNode {
     const names = [

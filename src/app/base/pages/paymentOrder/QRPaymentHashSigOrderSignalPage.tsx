@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { QRPaymentHashSigOrder } from '@nk/blockchain/wallet/QRPaymentHashSigOrder'
@@ -11,6 +10,7 @@ import { Address } from '../../ui/figures'
 import { SignHashQRPage } from '../csWallet/SignHashQRPage'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
 import { hostOf, OrderDescription, type OrderProps } from './parts'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** Where every way of signing ends. */
 function sendSigned(page: Page, order: QRPaymentHashSigOrder, signature: string): void {
@@ -53,7 +53,7 @@ export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<OrderProp
       sendSigned(this, order, await this.waitFor(signing, { busy: _t('QRPaymentPage.signingHash') }))
     } catch (error) {
       await this.pause(100)
-      const message = `${_t('QRPaymentPage.signFailMsg')}: ${reasonOf(error)}`
+      const message = `${_t('QRPaymentPage.signFailMsg')}: ${whyFailed(error)}`
       this.showAlert(_t('QRPaymentPage.singFail'), message, { text: _t('common.ok') })
     }
   }

@@ -1,11 +1,11 @@
 import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { UncertainError } from '@nk/blockchain/model'
 import { NavBarPage } from '../../ui/BasePage'
 import { SystemBack } from '../../ui/navigation'
 import { OrderDescription, type OrderProps } from './parts'
+import { whyFailed } from '../../ui/whyFailed'
 
 const SEND_LIMIT = 16_000
 
@@ -36,7 +36,7 @@ export class SendHashSigOrderPage extends NavBarPage<OrderProps> {
       if (this.isDone) return
       const leave = { text: _t('common.ok'), onPress: () => this.pagePopBack() }
       if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('QRPaymentPage.unclear'), leave)
-      else this.showAlert(_t('QRPaymentPage.sendError'), reasonOf(error), leave)
+      else this.showAlert(_t('QRPaymentPage.sendError'), whyFailed(error), leave)
     } finally {
       this.cleanDelayTimer(watchdog)
       this.endSending()

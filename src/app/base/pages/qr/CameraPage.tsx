@@ -2,12 +2,12 @@ import { Button } from 'antd-mobile'
 import { CameraOff, Image } from 'lucide-react'
 import type { ReactNode, TouchEvent } from 'react'
 import { _t, Android } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { platform } from '@platform'
 import { PermissionMgr, RESULTS } from '@coldwallet/PermissionMgr'
 import type { CameraView, Point, ScannedCode } from '../../../../platform/camera'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, IconButton } from '../../ui/controls'
+import { whyFailed } from '../../ui/whyFailed'
 import './scanner.css'
 
 interface State {
@@ -180,7 +180,7 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
       if ((await this.PermissionMgr.checkAlbumPermission()) || (await this.PermissionMgr.requestAlbumPermission()))
         return true
     } catch (error) {
-      reason = ` (${reasonOf(error)})`
+      reason = ` (${whyFailed(error)})`
     }
     this.showAlert(_t('scanQRCodePage.noPermissionOfAlbum'), _t('scanQRCodePage.noPermissionOfAlbumMsg') + reason, {
       text: 'OK',

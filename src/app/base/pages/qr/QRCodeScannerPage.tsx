@@ -3,7 +3,6 @@ import { Bluetooth } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, QRScanMgr } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { registered } from '@nk/blockchain/chain/registry'
 import { QRCodeType } from '@coldwallet/qr/analysis'
@@ -13,6 +12,7 @@ import { OfflineWalletModule } from '@coldwallet/ur/offlineWallet'
 import { UIMgr } from '../../ui/navigation'
 import { BleFallback } from './BleFallback'
 import { CameraPage } from './CameraPage'
+import { whyFailed } from '../../ui/whyFailed'
 
 interface Props {
   /** What the opening screen wants. Without it, the kind of the code decides. */
@@ -58,7 +58,7 @@ export class QRCodeScannerPage extends CameraPage<Props> {
   /** Five parts come in a second: only the last one is marked. */
   private async dealURQRCode(part: string, mark: () => void) {
     const scan = await OfflineWalletModule.decoderScanData(part).catch((error: unknown) => {
-      this.showMessage(reasonOf(error)) // its code did not load
+      this.showMessage(whyFailed(error)) // its code did not load
     })
     if (!scan?.isFinish || !this.scanning || !this.didMount) return
     mark()
@@ -106,7 +106,7 @@ export class QRCodeScannerPage extends CameraPage<Props> {
       case INFO.ERR_INVALID_MESSAGE_FORMAT: {
         this.scanning = false
         const close = { text: _t('scanQRCodePage.cancel'), style: 'cancel', onPress: () => this.popPage() } as const
-        return this.showAlert('Warning', _t('scanQRCodePage.errMsg_invalidFormat'), close)
+        return this.showAlert(_t('common.warning'), _t('scanQRCodePage.errMsg_invalidFormat'), close)
       }
       case INFO.ERR_INVALID_MESSAGE_ID:
         return this.showMessage(_t('scanQRCodePage.errMsg_invalidID'))

@@ -13,9 +13,7 @@ abstract class AgreementPage extends NavBarPage {
         {protocolText.map(({ title, items }) => (
           <section key={title} className="card text">
             <h2>{title}</h2>
-            {items.map((item) => (
-              <p key={item}>{item}</p>
-            ))}
+            {items.map((item) => item && <p key={item}>{item}</p>)}
           </section>
         ))}
       </div>

@@ -1,4 +1,4 @@
-import { Button } from 'antd-mobile'
+import { MainButton } from '../../ui/MainButton'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
@@ -60,9 +60,13 @@ export class SignMessagePage extends SignVerifyBasePage<{ signInfo?: { readonly 
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.state.inputMessage} onClick={() => this.onSignButtonClicked()}>
+      <MainButton
+        isReady={!!this.state.inputMessage}
+        missing={_t('MessageSignPage.enterMessage')}
+        onPress={() => this.onSignButtonClicked()}
+      >
         {_t('MessageSignPage.sigButton')}
-      </Button>
+      </MainButton>
     )
   }
 }

@@ -1,7 +1,6 @@
 import { Copy, QrCode } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { IconButton, TextInputA } from '../../ui/controls'
@@ -10,6 +9,7 @@ import { Sheet } from '../../ui/sheets'
 import { NfcSignedBasePage, signByWalletKind } from '../payment/signing'
 import { FieldButtons, FieldScanner } from '../qr/fieldScanner'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
+import { whyFailed } from '../../ui/whyFailed'
 import './signMessage.css'
 
 export interface SignVerifyProps extends CommonScanResult {
@@ -51,7 +51,7 @@ export class SignVerifyBasePage<P, S> extends NfcSignedBasePage<P & SignVerifyPr
       // Deriving the key stops the screen: the toast must be drawn before
       return await this.waitFor(this.pause(200).then(work), { busy })
     } catch (error) {
-      this.showAlert(_t(`MessageSignPage.${failure}`), `${_t(`MessageSignPage.${failure}Msg`)}: ${reasonOf(error)}`)
+      this.showAlert(_t(`MessageSignPage.${failure}`), `${_t(`MessageSignPage.${failure}Msg`)}: ${whyFailed(error)}`)
       return null
     }
   }

@@ -1,7 +1,7 @@
-import { Button } from 'antd-mobile'
 import { KeyRound } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { MainButton } from '../../ui/MainButton'
 import { SwitcherListCell } from '../../ui/controls'
 import { RowView } from '../transaction/parts'
 import { SignVerifyBasePage } from './SignVerifyBasePage'
@@ -102,9 +102,9 @@ export class VerifySignMessagePage extends SignVerifyBasePage<{ verifyInfo?: Par
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.isInputsValid()} onClick={() => this.onVerifyButtonClicked()}>
+      <MainButton isReady={this.isInputsValid()} onPress={() => this.onVerifyButtonClicked()}>
         {_t('MessageSignPage.verifySign')}
-      </Button>
+      </MainButton>
     )
   }
 }

@@ -1,10 +1,10 @@
-import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import { signatureParts } from '@nk/blockchain/chain/evm/signedOutside'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { MainButton } from '../../ui/MainButton'
 import { Figures, formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
 import { emptyGasForm, PaymentETHPage } from '../payment/PaymentETHPage'
@@ -161,9 +161,13 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" disabled={!this.isNextEnabled()} onClick={() => void this.goOn()}>
+      <MainButton
+        isReady={this.isNextEnabled()}
+        missing={this.areParamsValid() ? null : undefined}
+        onPress={() => void this.goOn()}
+      >
         {this.nextButtonText}
-      </Button>
+      </MainButton>
     )
   }
 }

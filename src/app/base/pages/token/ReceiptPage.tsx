@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { Copy } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
@@ -11,6 +10,7 @@ import { QRCode } from '../../ui/qr'
 import { kindOfWallet } from '../home/walletEntries'
 import { AddressCaveat } from './AddressCaveat'
 import { receiptCode } from './receipt'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** Where a coin can be received. */
 export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
@@ -94,7 +94,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
       await this.waitFor(wallet.renewAddresses(password), { busy: _t('common.loading') })
       this.popToPage('tabAssessmentHome')
     } catch (error) {
-      this.showAlert(_t('common.error'), reasonOf(error))
+      this.showAlert(_t('common.error'), whyFailed(error))
     }
   }
   private askForAmount(): void {

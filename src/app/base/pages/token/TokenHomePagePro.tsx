@@ -13,7 +13,6 @@ import {
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, StoreMgr } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { OKUSignatureLib } from '@nk/blockchain/chain/dovUruv/okuSignature'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -37,6 +36,7 @@ import { NfcSignedBasePage } from '../payment/signing'
 import { AddressCaveat } from './AddressCaveat'
 import { type NftList, TokenNftList } from './TokenNftList'
 import { FIRST_ROWS, TokenTxList, type TxList } from './TokenTxList'
+import { whyFailed } from '../../ui/whyFailed'
 
 export interface TokenHomeProps {
   token: BlockChainCoin
@@ -405,7 +405,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
         if (node) await use(node)
         else this.showAlert(_t('coinInformationPage.recoverFail'), _t('coinInformationPage.recoverFailMsg'))
       } catch (error) {
-        this.showAlert(`gen private key fail: ${reasonOf(error)}`)
+        this.showAlert(_t('coinInformationPage.noPrivateKey'), whyFailed(error))
       } finally {
         this.hideActivityToast()
       }

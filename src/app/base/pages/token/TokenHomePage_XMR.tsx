@@ -3,7 +3,7 @@ import { Eye, QrCode, RefreshCw, Shuffle } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { MoneroKeys } from '@nk/blockchain/chain/monero/util'
 import { EmptyView, TextInputA } from '../../ui/controls'
@@ -12,6 +12,7 @@ import { Spinner } from '../../ui/Spinner'
 import { refreshCoin } from '../home/refreshCoin'
 import { dayText, firstTxDate } from './firstTxDate'
 import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
+import { whyFailed } from '../../ui/whyFailed'
 import './token.css'
 
 /** `Unclear`: the server hasn't said whether it knows the account. */
@@ -112,7 +113,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
       const keys = await this.askForKeys(why)
       if (keys) await this.waitFor(action(keys), { busy: _t('XMRTokenPage.prepareSyncing') })
     } catch (error) {
-      failure(reasonOf(error))
+      failure(whyFailed(error))
     } finally {
       this.UserManualToSyncFlag = false
       this.showServerState()
@@ -137,7 +138,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
       const viewKey = typeof keys === 'string' ? keys : keys.PrivateViewKey
       await this.Token.register(viewKey, firstTxDate(this.SelectedDate))
       this.toastMessage(_t('XMRTokenPage.registerSuccess'))
-      await this.sync(keys).catch((error: unknown) => this.alertFailedSync(reasonOf(error)))
+      await this.sync(keys).catch((error: unknown) => this.alertFailedSync(whyFailed(error)))
     }
     return this.withKeys(_t('XMRTokenPage.inputPasswordForRegister'), register, (reason) =>
       this.showAlert(_t('XMRTokenPage.registerFail'), `${_t('XMRTokenPage.getPrivateViewFail')}: ${reason}`),
@@ -170,7 +171,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
     this.isHandingIn = true
     this.refreshPage()
     await this.Token.SyncManager._runSync_RequireSyncOutput().catch((error: unknown) =>
-      this.alertFailedSync(reasonOf(error)),
+      this.alertFailedSync(whyFailed(error)),
     )
     this.isHandingIn = false
     this.showServerState()

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { Search, SearchX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import { type FoundToken, SHORTEST_SEARCH, TokenSearch } from '@nk/blockchain/facade/TokenSearch'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
@@ -11,6 +10,7 @@ import { CoinIcon, headTail } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { RefreshFooter, RefreshState } from '../../ui/RefreshListView'
 import { type TokenStandard, tokenStandards } from './tokenStandards'
+import { whyFailed } from '../../ui/whyFailed'
 
 interface State {
   text: string
@@ -53,7 +53,7 @@ export class SearchTokenPage extends NavBarPage<{ wallet?: WalletAccount | null 
     const busy = token.Decimal < 0 ? _t('manageHDWalletCoinPage.addingCoin') : undefined
     const refusal = await this.waitFor(this.search._prepareTokenInfo(token), { busy, limit: LIMIT })
       .then((ready) => this.search.addToken(ready))
-      .catch((error: unknown) => (error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error)))
+      .catch((error: unknown) => whyFailed(error))
     if (refusal) this.showAlert(_t('searchERC20Page.addCoinFail'), refusal)
     this.refreshPage()
   }

@@ -97,7 +97,8 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
           </span>
           {!layout.hidesAmount?.(transaction) && <Amount text={transaction.AmountString().defaultUnit} size="hero" />}
           <small>
-            {transaction.TokenSymbol} {_t(directions[transaction.TxDirection(ourAddress)])}
+            {transaction.isNFTTransaction ? (transaction.Coin?.Name ?? 'NFT') : transaction.TokenSymbol}{' '}
+            {_t(directions[transaction.TxDirection(ourAddress)])}
           </small>
           <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
           {transaction.isExpired && <small>{whyExpired(transaction)}</small>}

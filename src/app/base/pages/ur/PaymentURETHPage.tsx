@@ -2,7 +2,6 @@ import { FileX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { OfflineWalletModule, signsForOthers, type UREncoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -12,6 +11,7 @@ import { EmptyView } from '../../ui/controls'
 import { Address, Amount, formatAmount, shortAddress } from '../../ui/figures'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
+import { whyFailed } from '../../ui/whyFailed'
 import './ur.css'
 
 interface Props {
@@ -88,7 +88,7 @@ export class PaymentURETHPage extends PaymentETHPage {
       this.show(await this.waitFor(this.pause(200).then(sign), { busy: _t('paymentETHPage.signingTx') }))
     } catch (error) {
       await this.pause(100)
-      this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reasonOf(error)}`)
+      this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${whyFailed(error)}`)
     }
   }
 

@@ -31,10 +31,10 @@ export class BackupPrivateKeyPage extends NavBarPage<CoinKeys & { isTestChainOnl
         })}
         {this.renderKey(_t('coinInformationPage.privateKeyString'), privateKey)}
         {this.renderKey(_t('coinInformationPage.keyStoreString'), keyStore)}
-        {this.renderKey('Public view key', XMRKeys?.PublicViewKey)}
-        {this.renderKey('Public spent key', XMRKeys?.PublicSpendKey)}
-        {this.renderKey('Private view key', XMRKeys?.PrivateViewKey)}
-        {this.renderKey('Private spent key', XMRKeys?.PrivateSpendKey)}
+        {this.renderKey(_t('coinInformationPage.publicViewKey'), XMRKeys?.PublicViewKey)}
+        {this.renderKey(_t('coinInformationPage.publicSpendKey'), XMRKeys?.PublicSpendKey)}
+        {this.renderKey(_t('coinInformationPage.privateViewKey'), XMRKeys?.PrivateViewKey)}
+        {this.renderKey(_t('coinInformationPage.privateSpendKey'), XMRKeys?.PrivateSpendKey)}
       </>
     )
   }

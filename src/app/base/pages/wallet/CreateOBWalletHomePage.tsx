@@ -1,4 +1,3 @@
-import { Button } from 'antd-mobile'
 import { ChevronDown, ScanLine } from 'lucide-react'
 import { useState } from 'react'
 import { APP_EVENT } from '@core/events'
@@ -10,6 +9,7 @@ import {
   isValidatdAduriAddress,
   mainTokenNameOfChain,
 } from '@nk/blockchain/chain/blockchainTools'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { CoinIcon } from '../../ui/figures'
@@ -98,9 +98,13 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
   }
   override renderFoot() {
     return (
-      <Button block color="primary" disabled={!this.isAddress(this.state.inputAddress)} onClick={() => this.create()}>
+      <MainButton
+        isReady={this.isAddress(this.state.inputAddress)}
+        missing={_t('createOBWalletPage.enterAddress')}
+        onPress={() => this.create()}
+      >
         {_t('createOBWalletPage.createButton')}
-      </Button>
+      </MainButton>
     )
   }
 

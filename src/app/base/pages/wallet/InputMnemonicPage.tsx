@@ -1,10 +1,10 @@
-import { Button } from 'antd-mobile'
 import { ScanLine, TriangleAlert } from 'lucide-react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type MnemonicLanguage, normalizeMnemonic } from '@nk/blockchain/wallet/mnemonic'
 import { platform } from '@platform'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
@@ -94,9 +94,9 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   }
   override renderFoot() {
     return (
-      <Button block color="primary" disabled={!this.isInputMnemonicValid()} onClick={() => this.next()}>
+      <MainButton isReady={this.isInputMnemonicValid()} missing={this.whatIsWrong()} onPress={() => this.next()}>
         {_t('common.nextButton')}
-      </Button>
+      </MainButton>
     )
   }
 
@@ -107,7 +107,8 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   /** Fills all fields when the text is twelve words that belong together. */
   private take(text: string): boolean {
-    return normalizeMnemonic(text).split(' ').length === WORDS && this.takeMnemonic(text)
+    const words = text.replace(/[\d.,;:()]+/g, ' ') // of a numbered list
+    return normalizeMnemonic(words).split(' ').length === WORDS && this.takeMnemonic(words)
   }
   private takeMnemonic(text: string): boolean {
     const mnemonicLanguage = HDWallet.languageOfMnemonic(text)
@@ -135,6 +136,14 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     return inputMnemonic.every(Boolean) && HDWallet.isValidMnemonic(this.str, mnemonicLanguage)
   }
 
+  /** Once twelve words are there, in whichever fields. */
+  private whatIsWrong(): string | null {
+    const words = this.str.split(' ')
+    if (words.length !== WORDS) return null
+    const unknown = words.filter((word) => !HDWallet.isValidMnemonicWord(word, this.state.mnemonicLanguage))
+    if (unknown.length > 0) return _t('recoverWalletPage.unknownWords').replace('{}', () => unknown.join(', '))
+    return `${_t('recoverWalletPage.invalidMnemonic')}\n${_t('recoverWalletPage.invalidMnemonicMsg')}`
+  }
   private next() {
     const { str } = this
     const { mnemonicLanguage: language } = this.state

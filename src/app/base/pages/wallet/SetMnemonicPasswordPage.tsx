@@ -1,6 +1,6 @@
-import { Button } from 'antd-mobile'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { unsavedPassword } from '../../ui/unsaved'
@@ -56,6 +56,13 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
     if (password === '' || this.isPasswordValid(password)) return false
     return _t(password.length > LONGEST ? 'createWalletPage.passwordTooLong' : 'createWalletPage.passwordRule')
   }
+  /** A wrong password says so in its field. */
+  private whatIsMissing(): string | null {
+    const { inputPassword, inputConfirmPassword } = this.state
+    if (!inputPassword) return _t('createWalletPage.passwordRule')
+    const isUnfinished = this.isPasswordValid(inputPassword) && inputPassword.startsWith(inputConfirmPassword)
+    return isUnfinished ? _t(`${this.variant.texts}.passwordConfirmTips`) : null
+  }
   isPasswordConfirmed(): boolean {
     const { inputPassword, inputConfirmPassword } = this.state
     return inputPassword === inputConfirmPassword && this.isPasswordValid(inputPassword)
@@ -95,9 +102,9 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   }
   override renderFoot() {
     return (
-      <Button block color="primary" disabled={!this.isPasswordConfirmed()} onClick={() => this.submit()}>
+      <MainButton isReady={this.isPasswordConfirmed()} missing={this.whatIsMissing()} onPress={() => this.submit()}>
         {_t(this.variant.action)}
-      </Button>
+      </MainButton>
     )
   }
 

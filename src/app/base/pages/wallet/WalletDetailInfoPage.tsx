@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { Eye, Fingerprint, KeyRound, Lock, Network, PenLine, QrCode, RectangleEllipsis } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { _t, AppConfig, RedEvave, RNBiometricsManager } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -21,6 +20,7 @@ import { AssetPageCreateReturn } from '../home/popReturn'
 import { kindOfWallet } from '../home/walletEntries'
 import { deleteWallet, lossesWith, waysBack } from '../walletManagement/pinCheck'
 import { accountCodeOf } from './accountCode'
+import { whyFailed } from '../../ui/whyFailed'
 import './wallet.css'
 
 interface State {
@@ -269,7 +269,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
       await change
       return true
     } catch (error) {
-      this.showAlert(reasonOf(error))
+      this.showAlert(whyFailed(error))
       return false
     }
   }

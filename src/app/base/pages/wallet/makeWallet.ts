@@ -1,9 +1,9 @@
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { UIMgr } from '../../ui/navigation'
+import { whyFailed } from '../../ui/whyFailed'
 
 /** The end of every screen that makes a wallet: it waits, then shows the new one, or says why there is none. */
 export function makeWallet(page: Page, make: () => Promise<WalletAccount>, texts: { busy: TextKey; failure: TextKey }) {
@@ -14,7 +14,7 @@ export function makeWallet(page: Page, make: () => Promise<WalletAccount>, texts
       page.runDelay(() => UIMgr.jump('tabAssessmentHome'), 200)
     } catch (error) {
       page.hideActivityToast()
-      page.showAlert(_t(texts.failure), reasonOf(error))
+      page.showAlert(_t(texts.failure), whyFailed(error))
     }
   }
   page.showActivityToast(_t(texts.busy))

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { ChevronRight, Lock, Wallet } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { copySecret } from '../../ui/copySecret'
@@ -15,6 +15,7 @@ import { accountName } from '../coinManagement/openEnds'
 import { walletKindIcons } from '../home/walletEntries'
 import { BasePinCodeMgrPage } from './BasePinCodeMgrPage'
 import { DELETED_WALLET } from './pinCheck'
+import { whyFailed } from '../../ui/whyFailed'
 import './walletManagement.css'
 
 const NAMED_COINS = 4
@@ -69,7 +70,7 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
       await this.pause(200)
       UIMgr.jump('tabAssessmentHome')
     } catch (error) {
-      this.showAlert(_t('recoverWalletPage.recoverWalletFail'), reasonOf(error))
+      this.showAlert(_t('recoverWalletPage.recoverWalletFail'), whyFailed(error))
       this.refreshPage() // the wallets before the failure stay
     }
   }

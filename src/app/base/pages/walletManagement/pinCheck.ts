@@ -1,5 +1,4 @@
 import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -7,6 +6,7 @@ import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { type PinCodePad, type PinPadOptions, RESULT } from '../../ui/PinCodeView'
 import { lossesIn } from '../coinManagement/openEnds'
+import { whyFailed } from '../../ui/whyFailed'
 
 export const DELETED_WALLET = 'DeletedWallet'
 
@@ -32,7 +32,7 @@ export async function deleteWallet(page: Page, wallet: WalletAccount): Promise<v
   try {
     await RedEvave.WalletMgr.deleteWalletAccount(wallet)
   } catch (error) {
-    page.showAlert(_t('common.error'), reasonOf(error))
+    page.showAlert(_t('common.error'), whyFailed(error))
     throw error
   } finally {
     page.hideActivityToast()
@@ -60,7 +60,7 @@ async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
   }
   await wallet.verifyWalletAccountPassword()
   await wallet.removePinCode().catch((error: unknown) => {
-    page.showAlert(reasonOf(error))
+    page.showAlert(whyFailed(error))
     throw error
   })
   await page.pause(200)

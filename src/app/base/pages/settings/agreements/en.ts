@@ -1,3 +1,4 @@
+import { AppConfig, BlockchainDef } from '@core/globals'
 import type { Agreement } from '.'
 
 export const userAgreement: Agreement = {
@@ -12,9 +13,9 @@ export const userAgreement: Agreement = {
     {
       title: 'Your backup words and passwords',
       items: [
-        'Your backup words and your wallet password together are your coins. Write both down and keep them where nobody else finds them.',
+        'Your backup words and your wallet password together are your coins. Write both down, and keep them in two places where nobody else finds them.',
         'We do not know them and cannot restore them. If you lose them, the coins are lost for good. Whoever learns them can take everything.',
-        'We never ask for your backup words or your password. Whoever does is trying to rob you.',
+        'Only this app asks for them, on your phone. We never do, by phone, mail or chat: whoever does is trying to rob you.',
       ],
     },
     {
@@ -54,16 +55,21 @@ export const privacyPolicy: Agreement = {
     {
       title: 'What stays on your phone',
       items: [
-        'Backup words, private keys and passwords are stored enciphered on this phone and are never sent anywhere.',
-        'Wallet names, settings and the list of your payments are stored on this phone too. Removing the app removes them.',
+        'Your backup words are stored on this phone, enciphered with your wallet password. The password itself is stored only if you switch on biometric payment. Neither leaves the phone.',
+        'Wallet names, settings and the list of your payments are stored here too. Whoever clears the data of this app or of the browser, or removes the app, deletes all of it, the wallets included: then only backup words and password bring them back.',
       ],
     },
     {
       title: 'What the app sends',
       items: [
-        'To show balances and payments, the app asks servers about your addresses. These servers see the addresses, an identifier of the wallet and the network address of your phone.',
+        'To show balances and payments, the app asks servers about your addresses. These servers see the addresses, an identifier of the wallet and the IP address of your phone.',
         'Signed payments go to the networks, where everybody can read them for ever.',
-        'To choose the nearest service, the app may ask a service for the country of your network address.',
+        'To choose the nearest service, the app may ask a service for the country of your IP address.',
+        'When you exchange coins, the exchange service gets the amounts and both addresses.',
+        AppConfig.isSupportDUDWallet &&
+          'The words of a card wallet are kept by the card server, enciphered with the card password.',
+        AppConfig.isSupportChain(BlockchainDef.CHAIN_NAME.Monero) &&
+          'For Monero, a server gets the key that shows your payments, but not the one that spends.',
       ],
     },
     {

@@ -7,7 +7,7 @@ import * as zhHant from './zhHant'
 export interface Agreement {
   /** A paragraph before the sections. */
   illustrate?: string
-  protocolText: { title: string; items: string[] }[]
+  protocolText: { title: string; items: readonly (string | false)[] }[]
 }
 
 /** Both texts in the user's language. One without texts of its own reads simplified Chinese. */

@@ -1,5 +1,4 @@
 import { _t } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { nstAdminAction, nstAdminActionTx } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { mayBeOut } from '@nk/blockchain/coin/sendPayment'
@@ -9,13 +8,12 @@ import { formatAmount } from '../../../ui/figures'
 import { mayTakeNonce } from '../../payment/mayTakeNonce'
 import { signWithPassword } from '../../payment/signing'
 import { NSTV2PageTools } from './NSTV2PageTools'
+import { whyFailed } from '../../../ui/whyFailed'
 
 const ASK_LIMIT = 30_000
 
 /** With every outcome but "cancelled" and "sent" the user has read why. An unclear action is listed like a sent one. */
 export type Outcome = 'cancelled' | 'unsigned' | 'refused' | 'unclear' | 'sent'
-
-const reasonFor = (error: unknown) => (error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error))
 
 /** Resolves when the user has read it. */
 const tell = (page: Page, title: string, message: string) =>
@@ -27,7 +25,7 @@ export async function askChain<T>(page: Page, asked: Promise<T>): Promise<T | nu
     return await page.waitFor(asked, { busy: _t('common.refreshing'), limit: ASK_LIMIT })
   } catch (error) {
     console.log('admin action error: ', error)
-    if (page.didMount) page.showAlert(_t('paymentETHPage.createTxFail'), reasonFor(error))
+    if (page.didMount) page.showAlert(_t('paymentETHPage.createTxFail'), whyFailed(error))
     return null
   }
 }
@@ -65,7 +63,7 @@ export async function signAndSendAction(
     .catch((error: unknown) => {
       isGivenUp = true
       isUnclear = mayBeOut(transaction)
-      return { error: true, message: reasonFor(error), data: null, isUncertain: isUnclear }
+      return { error: true, message: whyFailed(error), data: null, isUncertain: isUnclear }
     })
   if (!reply.error) return 'sent'
   if (!reply.isUncertain) return tellRefusal(reply).then(() => 'refused')

@@ -3,7 +3,7 @@ import { Bell, Landmark } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AdManager, AppConfig, PushNotifyMgr, RedEvave } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import { NavBarPage } from '../../../ui/BasePage'
 import { EmptyView, IconButton } from '../../../ui/controls'
 import { UIMgr } from '../../../ui/navigation'
@@ -11,6 +11,7 @@ import { PullRefresh } from '../../../ui/PullRefresh'
 import { RefreshFooter, RefreshState } from '../../../ui/RefreshListView'
 import { DappListCell } from '../DappListCell'
 import { DeFiNetwork, type DeFiWebsite } from './DeFiNetwork'
+import { whyFailed } from '../../../ui/whyFailed'
 import './defi.css'
 
 interface Props {
@@ -70,7 +71,7 @@ export class DeFiPage extends NavBarPage<Props, State> {
       show(await this.waitFor(this.askForProducts(), { limit: LIST_LIMIT, late: show }))
     } catch (error) {
       this.setState(({ FinancialListData }) => ({ FinancialListData: FinancialListData ?? [] }))
-      if (error !== PROMISE_TIMEOUT) this.runInCurrentScene(() => this.onListFailure(reasonOf(error)))
+      if (error !== PROMISE_TIMEOUT) this.runInCurrentScene(() => this.onListFailure(whyFailed(error)))
     }
   }
 

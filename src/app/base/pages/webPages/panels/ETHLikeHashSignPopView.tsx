@@ -1,7 +1,7 @@
 import { Button } from 'antd-mobile'
 import { TriangleAlert } from 'lucide-react'
 import { _t } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Address } from '../../../ui/figures'
@@ -9,6 +9,7 @@ import type { HashSignData, PanelResult, SignedHash } from '../requests'
 import { withPassword } from './unlock'
 import { RelatedTokenBlock } from './WalletListPopView'
 import { Fact, type PanelProps, WalletFact, WebviewBasePopView } from './WebviewBasePopView'
+import { whyFailed } from '../../../ui/whyFailed'
 
 /** Signs a site's hashes, all or none. */
 export function ETHLikeHashSignPopView(panel: PanelProps<SignedHash[]> & { hashSignData: HashSignData }) {
@@ -26,7 +27,7 @@ export function ETHLikeHashSignPopView(panel: PanelProps<SignedHash[]> & { hashS
         })
       return [false, 'Success', signed]
     } catch (error) {
-      return [true, _t('paymentETHPage.singFail'), reasonOf(error)]
+      return [true, _t('paymentETHPage.singFail'), whyFailed(error)]
     } finally {
       page.hideActivityToast()
     }

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { ChevronRight } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -16,6 +15,7 @@ import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
 import { withPassword } from './unlock'
 import { Fact, type PanelProps, WalletFact, WebviewBasePopView } from './WebviewBasePopView'
+import { whyFailed } from '../../../ui/whyFailed'
 
 export type TxPanelProps<Coin extends BlockChainCoin> = PanelProps<SignedPayment> & { txInfo: PaymentInfo<Coin> }
 
@@ -64,7 +64,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
       entry.onSigned?.(transaction)
       return [false, 'Success', Object.assign(txInfo, { Transaction: transaction })]
     } catch (error) {
-      return [true, entry.notSigned, reasonOf(error)]
+      return [true, entry.notSigned, whyFailed(error)]
     } finally {
       page.hideActivityToast()
     }
