@@ -21,10 +21,14 @@ async function codeBeforePages(build: Rolldown.PluginContext): Promise<string> {
   return read(source('main.tsx'))
 }
 
+/** Groups of texts, and coins: who names one alone means the coin. */
+const coins = ['MultiSigBTC', 'MultiKeyTRX']
+
 /** The texts that the code may ask for. A key may be put together, so its beginning counts: "group" or "group.na". */
 function textsNamedIn(code: string, pack: Record<string, string>): Record<string, string> {
   const literals = Array.from(code.matchAll(/(?<=['"`])(\w+)(?:(\.\w*)|(?=['"`]))/g))
-  const beginnings = [...new Set(literals.map(([, group, name]) => group + (name ?? '.')))]
+  const named = literals.filter(([, group, name]) => name || !coins.includes(group!))
+  const beginnings = [...new Set(named.map(([, group, name]) => group + (name ?? '.')))]
   const isNamed = (key: string) => beginnings.some((beginning) => `${key}.`.startsWith(beginning))
   return Object.fromEntries(Object.entries(pack).filter(([key]) => isNamed(key)))
 }

@@ -1,13 +1,11 @@
 import type { BrowserContext } from 'playwright-core'
-import { install } from '@core/globals'
-import { Language } from '@core/language'
 import { packs } from '@app/base/texts'
+import { ownPart } from '@app/base/ui/whyFailed'
 
 /** Listens to a phone's alerts and toasts, and tells what they say that is no text of the app: a raw error. */
 export function foreignWords() {
   const heard: string[] = []
-  install({ AppSetting: { setting: {} } as never })
-  const language = new Language({ en: packs.en }, 'en')
+  const texts = Object.values(packs.en)
   return {
     async listen(context: BrowserContext): Promise<void> {
       await context.exposeFunction('heard', (text: string) => heard.push(...text.split('\n').filter(Boolean)))
@@ -27,7 +25,7 @@ export function foreignWords() {
       return heard
     },
     get foreign(): string[] {
-      return heard.filter((line) => language.ownPart(line) !== line)
+      return heard.filter((line) => ownPart(line, texts) !== line)
     },
   }
 }

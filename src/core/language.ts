@@ -27,21 +27,6 @@ function packOf(code: string): PackName {
   return code === 'ja' ? 'ja' : 'en'
 }
 
-/** What stands before and behind each colon. */
-const cuts = (text: string) =>
-  Array.from(
-    text.matchAll(/: |\n/g),
-    ({ index, 0: { length } }) => [text.slice(0, index), text.slice(index + length)] as const,
-  )
-/** Characters around the gaps, below which any text could fill them. */
-const LEAST = 12
-/** Whether a text is this one with something in its gaps. */
-function fills(text: string, own: string): boolean {
-  const [start = '', ...rest] = own.split(/\{\w*\}/)
-  const end = rest.at(-1) ?? ''
-  return start.length + end.length >= LEAST && text.startsWith(start) && text.endsWith(end)
-}
-
 export class Language {
   readonly supportLanguage: readonly string[] = supportLanguage
   readonly deviceLocal: string
@@ -67,18 +52,9 @@ export class Language {
 
   translate = (key: TextKey): string => this.pack?.[key] ?? key
 
-  /** The part of a reason that is made of this language's texts, if any: not what others say before or behind it. */
-  ownPart(reason: string): string | null {
-    const isOwn = (text: string): boolean =>
-      this.isText(text) || cuts(text).some(([start, end]) => this.isText(start) && isOwn(end))
-    const halves = cuts(reason)
-    return [reason, ...halves.map(([, end]) => end), ...halves.map(([start]) => start)].find(isOwn) ?? null
-  }
-  private isText(text: string): boolean {
-    const bare = text.replace(/ ?\([^()]*\)$/, '') // a code or a server's words may follow in parentheses
-    return (
-      !!bare && Object.values(this.pack ?? {}).some((own) => own === bare || (own.includes('{') && fills(text, own)))
-    )
+  /** Every text of the current language that is there. */
+  get texts(): readonly string[] {
+    return Object.values(this.pack ?? {})
   }
 
   setLanguage(code: string): void {

@@ -4,6 +4,7 @@ import { evmServer } from '../../dev/evmServer/index.ts'
 import type { Server } from '../../dev/servers.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { openApp } from '../app'
+import { openExchange } from '../exchange'
 import { foreignWords } from '../foreignWords'
 import { fillDisk } from '../peers/disk'
 import { type App, PASSWORD, recoverWallet, signPayment } from '../wallet'
@@ -131,20 +132,29 @@ test('whatever fails, the user reads why, goes on, and pays once', async () => {
 test.each([
   ['a hotspot answers', rubbish],
   ['the servers are ill', () => new Response('Bad gateway', { status: 502 })],
-])('where %s, people read sentences of the app', async (_, fault) => {
+])('where %s, the exchange says so in sentences of the app', async (_, fault) => {
   const words = foreignWords()
-  const servers = { '/api': fault, '/exchange': fault }
-  const { page } = await openApp({ servers, prepare: words.listen })
-  await recoverWallet({ page })
-  await page.getByRole('tab', { name: 'Exchange' }).click()
-  await expect.poll(() => words.heard.length).toBeGreaterThan(0)
-  await page.getByRole('tab', { name: 'Wallet' }).click()
-  for (const coin of ['BTC Bitcoin', 'TRX Tron']) {
-    await page.getByRole('button', { name: coin }).first().click()
-    await page.getByRole('button', { name: 'Send', exact: true }).click()
-    await page.getByRole('dialog').getByRole('button').first().click()
-    await page.getByRole('button', { name: 'Back', exact: true }).click()
-  }
+  const { servers } = openExchange()
+  let isIll = false
+  const gate =
+    (server: Server): Server =>
+    (...request) =>
+      isIll ? fault() : server(...request)
+  const gated = Object.fromEntries(Object.entries(servers).map(([path, server]) => [path, gate(server)]))
+  const app = await openApp({ servers: gated, prepare: words.listen })
+  await recoverWallet(app)
+  const tab = (name: string) => app.page.getByRole('tab', { name }).click()
+  await tab('Exchange')
+  await app.page.getByRole('textbox', { name: 'You pay', exact: true }).fill('20')
+  await app.page.locator('.foot').getByRole('button', { name: 'Exchange', exact: true }).waitFor()
+
+  isIll = true
+  await app.page.locator('.foot').getByRole('button', { name: 'Exchange', exact: true }).click()
+  await app.page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
+  const before = words.heard.length
+  await tab('More')
+  await tab('Exchange') // opening it refreshes it
+  await expect.poll(() => words.heard.length).toBeGreaterThan(before)
   expect(words.foreign).toEqual([])
 })
 

@@ -1,11 +1,38 @@
 import { _t, AppLanguage } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 
+/** What stands before and behind each colon. */
+const cuts = (text: string) =>
+  Array.from(
+    text.matchAll(/: |\n/g),
+    ({ index, 0: { length } }) => [text.slice(0, index), text.slice(index + length)] as const,
+  )
+/** Characters around the gaps, below which any text could fill them. */
+const LEAST = 12
+/** Whether a text is this one with something in its gaps. */
+function fills(text: string, own: string): boolean {
+  const [start = '', ...rest] = own.split(/\{\w*\}/)
+  const end = rest.at(-1) ?? ''
+  return start.length + end.length >= LEAST && text.startsWith(start) && text.endsWith(end)
+}
+
+/** The part of a reason that is made of the app's texts, if any: not what others say before or behind it. */
+export function ownPart(reason: string, texts: readonly string[]): string | null {
+  const isText = (text: string) => {
+    const bare = text.replace(/ ?\([^()]*\)$/, '') // a code or a server's words may follow in parentheses
+    return !!bare && texts.some((own) => own === bare || (own.includes('{') && fills(text, own)))
+  }
+  const isOwn = (text: string): boolean =>
+    isText(text) || cuts(text).some(([start, end]) => isText(start) && isOwn(end))
+  const halves = cuts(reason)
+  return [reason, ...halves.map(([, end]) => end), ...halves.map(([start]) => start)].find(isOwn) ?? null
+}
+
 /** Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log. */
 export function whyFailed(error: unknown): string {
   if (error === PROMISE_TIMEOUT) return _t('common.timeout')
   const reason = reasonOf(error)
-  const own = AppLanguage.ownPart(reason)
+  const own = ownPart(reason, AppLanguage.texts)
   if (own === null) console.log('failed: ', reason)
   return own ?? _t('common.noReason')
 }
