@@ -146,10 +146,11 @@ test.each([
   const tab = (name: string) => app.page.getByRole('tab', { name }).click()
   await tab('Exchange')
   await app.page.getByRole('textbox', { name: 'You pay', exact: true }).fill('20')
-  await app.page.locator('.foot').getByRole('button', { name: 'Exchange', exact: true }).waitFor()
+  const exchange = app.page.locator('.foot').getByRole('button', { name: 'Exchange', exact: true })
+  await expect.poll(() => exchange.isEnabled()).toBe(true)
 
   isIll = true
-  await app.page.locator('.foot').getByRole('button', { name: 'Exchange', exact: true }).click()
+  await exchange.click()
   await app.page.getByRole('dialog').getByRole('button', { name: 'OK' }).click()
   const before = words.heard.length
   await tab('More')

@@ -174,7 +174,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     return this.lacksPrices() ? super.isInputsValid() : this.isInputsValid()
   }
   override whatIsMissing(): string | null {
-    const isFee = super.isInputsValid() && !this.isFeeValid() && this.isContractData()
+    const isFee = super.isInputsValid() && !this.isFeeValid() && !this.lacksPrices() && this.isContractData()
     return isFee ? _t('paymentETHPage.enterFee') : super.whatIsMissing()
   }
   override onNextButtonClicked(): void {

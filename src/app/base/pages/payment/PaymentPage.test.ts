@@ -201,7 +201,7 @@ test('an XRP form without rates asks for them, and builds nothing without a fee'
   Object.assign(form, { didMount: true, settled: async () => {} })
   const ask = vi.spyOn(token, 'updateRecommendedGasPrices').mockRejectedValueOnce(new Error('no network'))
   form.onNextButtonClicked()
-  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe('no network'))
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('common.noReason')))
   expect(made).not.toHaveBeenCalled()
 
   const prices = { safeLow: 10, standard: 12, fast: 20, fastest: 40, updateTime: 0 }
