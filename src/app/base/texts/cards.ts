@@ -163,7 +163,12 @@ export const cards = {
       '正在寫入，請勿移開卡片',
       '書き込み中です。カードを離さないでください',
     ],
-    createWalletSuccess: ['The card is written', '卡片已写入', '卡片已寫入', 'カードに書き込みました'],
+    createWalletSuccess: [
+      'The card is written. Now bind it: in the menu of the wallet tab',
+      '卡片已写入。请在钱包页的菜单中绑定',
+      '卡片已寫入。請在錢包頁的選單中綁定',
+      'カードに書き込みました。ウォレットタブのメニューで連携してください',
+    ],
     createFail: ['The card was not written', '卡片写入失败', '卡片寫入失敗', 'カードに書き込めませんでした'],
     waitingTimeOut: [
       'No card came in time.',

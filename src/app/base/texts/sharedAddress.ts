@@ -3,6 +3,12 @@ import type { Texts } from './languages'
 /** Bitcoin M-of-N addresses and TRON multi-key accounts. */
 export const sharedAddress = {
   MultiSigBTC: {
+    inputPassword: [
+      'It derives your public key for the new address.',
+      '用于生成您在新地址中的公钥。',
+      '用於產生您在新地址中的公鑰。',
+      '新しいアドレスに使う公開鍵を取り出します。',
+    ],
     scanWithDevice: [
       'Scan this code with your cold wallet to sign it',
       '请使用对应冷钱包扫码签名',
@@ -213,7 +219,12 @@ export const sharedAddress = {
       '尚未確認，重試不會重複付費',
       'まだ確認できません。やり直しても二重には支払われません',
     ],
-    activitySuc: ['Activated', '已激活', '已啟用', '有効化しました'],
+    activitySuc: [
+      'Activated. Now share it with your partners, from its details',
+      '已激活。请在账户详情中分享给共管人',
+      '已啟用。請在帳戶詳情中分享給共管人',
+      '有効化しました。詳細画面から共同管理者と共有してください',
+    ],
     deleteTitle: ['Remove from this wallet', '从钱包中移除', '從錢包中移除', 'ウォレットから外す'],
     deleteSuc: ['Removed', '已移除', '已移除', '外しました'],
     validUntil: ['Valid until', '有效期至', '有效期至', '有効期限'],

@@ -78,7 +78,7 @@ export const walletTab = {
   drawerPage: {
     hdWallet: ['On this phone', '本机钱包', '本機錢包', 'この端末'],
     createWallet: ['New wallet on this phone', '新建本机钱包', '建立本機錢包', 'この端末に新しいウォレット'],
-    createWalletPureHot: ['Create a wallet', '创建钱包', '建立錢包', 'ウォレットを作成'],
+    createWalletPureHot: ['Add a wallet', '添加钱包', '新增錢包', 'ウォレットを追加'],
     bindWallet: ['Bind a cold wallet', '绑定冷钱包', '綁定冷錢包', 'コールドウォレットを連携'],
     bindDUDWallet: ['Bind a card wallet', '绑定卡片钱包', '綁定卡片錢包', 'カードウォレットを連携'],
     createOBWallet: ['Observe an address', '观察地址', '觀察地址', 'アドレスを閲覧'],

@@ -259,7 +259,7 @@ test('a request of another wallet goes to the account that it names', async () =
     { wallet: wallets.HD, token: { Name: BlockchainDef.COIN_NAME.ETH } },
   ])
   qr.dealURQRCode({ fromAddress: BTC, chainId: 5, ToAddress: '', ContractAddress: USDT })
-  expect(alert.mock.calls[0]![1]).toBe(`address:${BTC}\nchainId:5\ncontractAddress:${USDT}`)
+  expect(alert.mock.calls[0]![1]).toBe(`Address: ${BTC}\nChain ID: 5\nContract: ${USDT}`)
 })
 
 test('the form of a locked wallet opens when its PIN is given, and not for another wallet', async () => {

@@ -168,8 +168,8 @@ export class ActivityMultiKeyTRXPage extends NavBarPage<{ token: MultiKeyTRX }> 
       console.log('activate a multi-key account error: ', error)
       return this.toastMessage(_t('MultiKeyTRX.activityErr'))
     }
-    this.toastMessage(_t('MultiKeyTRX.activitySuc'))
-    this.runDelay(() => this.popToPage('tabAssessmentHome', AssetPageCreateReturn()), 1000)
+    this.toastMessage(_t('MultiKeyTRX.activitySuc'), 3000)
+    this.runDelay(() => this.popToPage('tabAssessmentHome', AssetPageCreateReturn()), 3000)
   }
 
   override renderNavigationTitle(): ReactNode {

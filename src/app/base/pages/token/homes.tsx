@@ -60,7 +60,7 @@ export class TokenHomePage_BTC extends SharedAccountHome {
 
   /** The page starts its list of partners with this coin's public key. */
   async _onCreateMultiSigBTCButtonClicked(): Promise<void> {
-    const password = await this.askForPassword(_t('coinInformationPage.inputPwForPrivateKey'))
+    const password = await this.askForPassword(_t('MultiSigBTC.inputPassword'))
     if (password === null) return
     const { wallet } = this.props
     this.withKeyNode(password, async (node) => {
