@@ -12,7 +12,7 @@ const answer = async (permission: Permission): Promise<PermissionStatus> =>
 beforeEach(() => {
   granted = []
   Alert = vi.fn()
-  install({ iOS: false, Android: true, Alert })
+  install({ iOS: false, Android: true, Alert, _t: (key) => key })
   platform.permissions = {
     check: answer,
     request: (...wanted) => Promise.all(wanted.map(answer)),
