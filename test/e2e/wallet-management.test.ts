@@ -80,7 +80,7 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
 
   await button(app, 'Import').click()
   await answer(app, 'Enter the backup code', 'OK', 'rubbish')
-  await answer(app, 'invalid input infos')
+  await answer(app, 'The backup code is incomplete or wrong')
   await button(app, 'Import').click()
   await answer(app, 'Enter the backup code', 'OK', code)
   await page.getByRole('dialog', { name: 'Enter your PIN' }).waitFor()

@@ -337,7 +337,7 @@ export class blockchainWalletMgr {
     onLeftOut?: (names: readonly string[]) => void,
   ): Promise<WalletAccount> {
     const infos = Tools.JSONParse<unknown[]>(text)
-    if (!Array.isArray(infos)) throw new Error('error, invalid input infos')
+    if (!Array.isArray(infos)) throw new Error(_t('manageWalletPage.invalidBackup'))
     await this.sweeping // the ids are those of the backup
     const told = new Map<string, WalletAccount>()
     const leftOut: string[] = []

@@ -41,6 +41,12 @@ const searchOf = (standard: string) =>
 /** Managing wallets, coins and tokens. */
 export const management = {
   manageWalletPage: {
+    invalidBackup: [
+      'The backup code is incomplete or wrong',
+      '备份码不完整或有误',
+      '備份碼不完整或有誤',
+      'バックアップコードが不完全か、正しくありません',
+    ],
     willDeleteWallet: [
       'Delete this wallet from the phone?',
       '从本机删除此钱包？',
