@@ -247,6 +247,7 @@ export const shell = {
     noMoreData: ['no more data', '没有更多了', '沒有更多了', '以上です'],
   },
   webPage: {
+    hideButtons: ['Hide the buttons', '收起按钮', '收起按鈕', 'ボタンを隠す'],
     offline: ['You are offline', '当前处于离线状态', '目前為離線狀態', 'オフラインです'],
     offlineMsg: [
       'Connect to the internet, then try again.',

@@ -339,7 +339,7 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
         />
         <IconButton icon={RotateCw} label={_t('webPage.reload')} onPress={() => view?.reload()} />
         <IconButton icon={CircleStop} label={_t('webPage.stop')} onPress={() => view?.stop()} />
-        <IconButton icon={X} label={_t('common.close')} onPress={() => this.setState({ bar: 'title' })} />
+        <IconButton icon={X} label={_t('webPage.hideButtons')} onPress={() => this.setState({ bar: 'title' })} />
       </div>
     )
   }
