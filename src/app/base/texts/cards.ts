@@ -355,7 +355,7 @@ export const cards = {
     signsRequest: [
       'It signs this request for {}. The other wallet then sends it.',
       '用于签署这笔 {} 的请求，随后由另一个钱包发出。',
-      '用於簽署這筆 {} 的請求，隨後由另一個錢包送出。',
+      '用於簽署這筆 {} 的請求，隨後由另一個錢包傳送。',
       '{} のリクエストに署名します。送信は相手のウォレットが行います。',
     ],
     noTransaction: ['This cannot be signed', '无法签名', '無法簽名', '署名できません'],

@@ -128,7 +128,7 @@ export const orders = {
     signsPayments: [
       'It signs these payments, and the site sends them at once:',
       '用于签署以下付款，网站会立即将其发出：',
-      '用於簽署以下付款，網站會立即將其送出：',
+      '用於簽署以下付款，網站會立即將其傳送：',
       '次の支払いに署名します。サイトがすぐに送信します。',
     ],
     switchWallet: ['Switch', '切换', '切換', '切り替える'],

@@ -372,10 +372,10 @@ export const payment = {
     ],
     txfeeNoEnough: ['The fee can’t be paid', '无法支付手续费', '無法支付手續費', '手数料を支払えません'],
     txfeeNoEnoughInfo: [
-      ' pays the fee. You have too little of it, or the network does not answer.',
-      ' 用于支付手续费：余额不足，或网络无响应。',
-      ' 用於支付手續費：餘額不足，或網路沒有回應。',
-      ' で手数料を支払います。残高が足りないか、ネットワークが応答していません。',
+      '{} pays the fee. You have too little of it, or the network does not answer.',
+      '{} 用于支付手续费：余额不足，或网络无响应。',
+      '{} 用於支付手續費：餘額不足，或網路沒有回應。',
+      '{} で手数料を支払います。残高が足りないか、ネットワークが応答していません。',
     ],
   },
   PaymentTRX: {

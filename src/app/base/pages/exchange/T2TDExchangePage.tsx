@@ -201,7 +201,11 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     try {
       const wait = { busy: _t('common.refreshing'), limit: LIMIT }
       const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount), wait)
-      if (!statu) this.showAlert(_t('paymentBTCPage.txfeeNoEnough'), coinName + _t('paymentBTCPage.txfeeNoEnoughInfo'))
+      if (!statu)
+        this.showAlert(
+          _t('paymentBTCPage.txfeeNoEnough'),
+          _t('paymentBTCPage.txfeeNoEnoughInfo').replace('{}', () => coinName),
+        )
       return statu
     } catch (error) {
       this.showAlert(_t('paymentBTCPage.noEnoughInfo'), `${_t('paymentBTCPage.noEnoughInfoMsg')}\n${whyFailed(error)}`)
