@@ -1,3 +1,4 @@
+import { Button } from 'antd-mobile'
 import { ArrowDownUp, ChevronRight, History } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
