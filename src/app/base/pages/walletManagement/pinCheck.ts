@@ -1,4 +1,5 @@
 import { _t, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -75,11 +76,15 @@ export function checkPin(
   options: PinPadOptions = {},
 ): Promise<void> {
   const check = new Promise<void>((resolve, reject) => {
+    const verify = async (pin: string) => {
+      await loadKeyCode() // right after the start a quick user is there before it
+      if (wallet.verifyPinCode(pin)) resolve()
+      else page.showAlert(_t('settingPage.pinCodeVerifyFail'))
+    }
     const callback: PinPadOptions['callback'] = (result, pin = '') => {
       if (result === RESULT.PINCODEVIEW_CANCEL) reject('User cancel')
       else if (result === RESULT.PINCODEVIEW_FORGET) forgetPin(page, wallet).then(resolve, reject)
-      else if (wallet.verifyPinCode(pin)) resolve()
-      else page.showAlert(_t('settingPage.pinCodeVerifyFail'))
+      else void verify(pin).catch((error: unknown) => page.showAlert(_t('common.error'), whyFailed(error)))
     }
     pad.showInputPinCodeView({ showForgetBtn: true, maskCancel: true, ...options, callback })
   })
