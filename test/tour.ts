@@ -111,6 +111,16 @@ function unreachableControls(): string[] {
     .map(({ outerHTML }) => outerHTML.slice(0, 120))
 }
 
+/** Runs in the page. Whoever hears a field must hear with it what is wrong. */
+function looseErrors(): string[] {
+  const notes = Array.from(document.querySelectorAll('[aria-invalid=true]'), (field) =>
+    document.getElementById(field.getAttribute('aria-describedby') ?? ''),
+  )
+  return Array.from(document.querySelectorAll('.card:has(input, textarea) [role=alert]'))
+    .filter((error) => !notes.some((note) => note?.contains(error)))
+    .map(({ textContent }) => textContent)
+}
+
 /** What is wrong with the screen that shows. */
 async function faultsOf(page: Page): Promise<string[]> {
   if (await page.evaluate(() => !globalThis.axe)) await page.evaluate(axe.source)
@@ -134,6 +144,7 @@ async function faultsOf(page: Page): Promise<string[]> {
     ...(text.match(/\w+\.\w+/g) ?? []).filter((word) => word in packs.en).map((key) => `shows the key ${key}`),
     ...(text.match(/\[object Object]|\bundefined\b|\bNaN\b/g) ?? []).map((word) => `shows "${word}"`),
     ...(await page.evaluate(unreachableControls)).map((control) => `no key reaches ${control}`),
+    ...(await page.evaluate(looseErrors)).map((error) => `belongs to no field: ${error}`),
     ...violations.flatMap(({ id, nodes }) =>
       nodes.map(({ target, failureSummary }) => `${id}: ${target.join(' ')}: ${failureSummary}`),
     ),
