@@ -253,8 +253,9 @@ export class baseAppConfig {
     return ''
   }
 
-  get SupportT2TDExchangeSettings(): readonly ExchangeSetting[] {
-    return []
+  /** A promise, since the first screen does without them. */
+  get SupportT2TDExchangeSettings(): Promise<readonly ExchangeSetting[]> {
+    return Promise.resolve([])
   }
 
   /** Runs once at start, when the stores are open. */

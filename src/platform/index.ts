@@ -1,7 +1,7 @@
 import { biometrics, type Biometrics } from './biometrics'
 import { ble, type Ble } from './ble'
 import { btClassic, type Bluetooth20NativeModule } from './btClassic'
-import { camera, type Camera } from './camera'
+import type { Camera } from './camera'
 import { clipboard, type Clipboard } from './clipboard'
 import { deviceSecret, type DeviceSecret } from './deviceSecret'
 import { feedback, type Feedback } from './feedback'
@@ -39,6 +39,13 @@ export interface Platform {
 declare global {
   /** A native shell, or a browser test, sets its own services here before the app starts. */
   var nativePlatform: Partial<Platform> | undefined
+}
+
+/** Its code comes when it is first used. */
+const camera: Camera = {
+  open: async (...view) => (await import('./camera')).camera.open(...view),
+  pickPicture: async () => (await import('./camera')).camera.pickPicture(),
+  readPicture: async (picture) => (await import('./camera')).camera.readPicture(picture),
 }
 
 export const platform: Platform = {

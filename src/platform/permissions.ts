@@ -1,5 +1,3 @@
-import { requestCamera } from './camera'
-
 /** How the system answers a question for a permission. */
 export const RESULTS = {
   GRANTED: 'granted',
@@ -58,7 +56,7 @@ async function check(permission: Permission): Promise<PermissionStatus> {
 
 /** Uses the feature once, which makes the browser ask. */
 const firstUse: Partial<Record<string, () => Promise<unknown>>> = {
-  camera: requestCamera,
+  camera: async () => (await import('./camera')).requestCamera(),
   geolocation: () => new Promise((found, failed) => navigator.geolocation.getCurrentPosition(found, failed)),
   async notifications() {
     if ((await Notification.requestPermission()) !== 'granted') throw new Error('refused')

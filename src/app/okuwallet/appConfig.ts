@@ -1,6 +1,5 @@
 import { baseAppConfig, present } from '@core/baseAppConfig'
 import { _t, BlockchainDef } from '@core/globals'
-import { exchangeSettings } from './exchangeSettings'
 import { serverTable } from './networkConfig'
 
 export class AppConfig extends baseAppConfig {
@@ -42,7 +41,7 @@ export class AppConfig extends baseAppConfig {
 
   override isSupportT2TDExchange = true
   override get SupportT2TDExchangeSettings() {
-    return exchangeSettings()
+    return import('./exchangeSettings').then(({ exchangeSettings }) => exchangeSettings())
   }
   override showTrc20FeeSlider = false
 

@@ -6,7 +6,7 @@ import { deFiBusinessUtil } from './deFiBusinessUtil'
 
 test('the build offers its five pairs, and opens with one', async () => {
   await openWorld({ url: 'https://servers' })
-  const pairs = AppConfig.SupportT2TDExchangeSettings
+  const pairs = await AppConfig.SupportT2TDExchangeSettings
   expect(pairs.map(({ FromTokenInfo, ToTokenInfo }) => `${FromTokenInfo.Symbol} > ${ToTokenInfo.Symbol}`)).toEqual([
     'USDT (OMNI) > ZUL-OKU',
     'USDT (ERC20) > ZUL-OKU',

@@ -42,7 +42,7 @@ export class T2TDExchangeMgr {
 
   async updateSupportExchangeList(): Promise<this> {
     const reply = await dataOf<ExchangeSwitch>((done) => this.ExchangeNetwork.getExchangeSwitch(done))
-    const supported = AppConfig.SupportT2TDExchangeSettings
+    const supported = await AppConfig.SupportT2TDExchangeSettings
     this._initT2TManagers(reply.Settings.flatMap((live) => this._settingFromSupportList(supported, live) ?? []))
     if (reply.ExchangeSwitch !== this.AppExchangeEnable) {
       this.AppExchangeEnable = reply.ExchangeSwitch
