@@ -4,30 +4,36 @@ import type { Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
 import setup from '../build.ts'
 import { HEIGHT, picture, WIDTH } from '../peers/fakeCamera.ts'
-import { PASSWORD, recoverWallet } from '../wallet.ts'
-import { openPhone, type Phone } from './phone.ts'
-import { fillStores } from './state.ts'
+import { PASSWORD, recoverWallet, WORDS } from '../wallet.ts'
+import { type Home, openPhone } from './phone.ts'
+import { fillStores, much, usual } from './state.ts'
 
-interface Figure {
-  what: string
-  unit: 'ms' | 'KB'
-  /** The same work without our code around it. */
-  floor: number
-  limit: number
-  measured: number
+/** What was measured, and what the same took its reference, which runs in turns with it: medians, in ms. */
+interface Measured {
+  readonly measured: number
+  readonly reference: number
+  /** The median of those of single turns: what slows the machine for a while slows both. */
+  readonly factor: number
 }
 
-const RUNS = 7
+const TURNS = 3
+const SCRIPT_ROOM = 250 // KB
 const AMOUNT = '.asset-list .amount'
-const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
 const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const median = (values: readonly number[]) => values.toSorted((a, b) => a - b)[values.length >> 1]!
 
-async function repeat<K extends string>(run: () => Promise<Record<K, number>>): Promise<Record<K, number>> {
-  const runs: Record<K, number>[] = []
-  for (let i = 0; i < RUNS; i++) runs.push(await run())
-  const names = Object.keys(runs[0]!) as K[]
-  return Object.fromEntries(names.map((name) => [name, median(runs.map((one) => one[name]))])) as Record<K, number>
+/** Repeats what belongs together. The answer compares two of the times that each turn gives. */
+async function inTurns<K extends string>(
+  turn: () => Promise<Record<K, number>>,
+  turns = TURNS,
+): Promise<(name: K, reference: K) => Measured> {
+  const all: Record<K, number>[] = []
+  for (let i = 0; i < turns; i++) all.push(await turn())
+  return (name, reference) => ({
+    measured: median(all.map((times) => times[name])),
+    reference: median(all.map((times) => times[reference])),
+    factor: median(all.map((times) => times[name] / times[reference])),
+  })
 }
 
 // In the page
@@ -62,9 +68,9 @@ const scriptsUntilFound = () =>
 const markTaps = () => addEventListener('click', () => performance.mark('tap'), { capture: true })
 const lastTap = () => performance.getEntriesByName('tap').at(-1)!.startTime
 
-/** How long the script and the drawing of a frame take while the list is scrolled: 95 of 100 frames take less. */
+/** How long the script and the drawing of a frame take while the list is scrolled. */
 async function scrolledFrame(): Promise<number> {
-  const list = document.querySelector('.tx')!.closest('.body')!
+  const list = document.querySelector('.list-row')!.closest('.body')!
   const times: number[] = []
   let scrolledAt: number | null = null // a frame begins with its scroll event
   addEventListener('scroll', () => (scrolledAt ??= performance.now()), { capture: true })
@@ -80,102 +86,107 @@ async function scrolledFrame(): Promise<number> {
         port2.postMessage(null)
       }),
     )
-  return times.toSorted((a, b) => a - b)[95]!
+  return times.toSorted((a, b) => a - b)[80]! // those that draw new rows
 }
 
-/** The finished screen once more, as plain HTML. */
-async function drawCopy(): Promise<number> {
-  const { innerHTML } = document.body
-  document.body.replaceChildren()
-  await new Promise(requestAnimationFrame)
-  const start = performance.now()
-  document.body.innerHTML = innerHTML
-  void document.body.offsetHeight
-  return new Promise((resolve) => {
-    requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)))
-  })
-}
+const stylesOfPage = () =>
+  Array.from(document.querySelectorAll('link[rel=stylesheet], style'), ({ outerHTML }) => outerHTML).join('')
+const screenOfPage = () => document.body.innerHTML
 
 // The figures
 
+const REFERENCE = 'reference'
 const sum = (sizes: Iterable<number>) => [...sizes].reduce((all, size) => all + size, 0)
+const whenOpened = (page: Page) => page.evaluate(whenDrawn, AMOUNT)
 
-async function opening(phone: Phone): Promise<[time: Figure, size: Figure]> {
-  const scripts = new Map<string, number>()
-  const { measured, floor } = await repeat(() =>
-    phone.visit(async (page) => {
-      const opened = await page.evaluate(whenDrawn, AMOUNT)
-      for (const path of await page.evaluate(scriptsUntilFound))
-        scripts.set(path, gzipSync(readFileSync(`dist${path}`)).length / 1000)
-      return { measured: opened, floor: await page.evaluate(drawCopy) }
-    }),
-  )
-  const packages = [...scripts].filter(([path]) => path.includes('/react-')).map(([, size]) => size)
-  return [
-    { what: 'opening the app → amounts', unit: 'ms', floor, limit: 1000, measured },
-    {
-      what: 'script before the first screen',
-      unit: 'KB',
-      floor: sum(packages),
-      limit: 250,
-      measured: sum(scripts.values()),
-    },
-  ]
+/** Opens the app and taps on a coin at once. */
+const firstSteps = (home: Home) =>
+  home.visit(async (page) => {
+    const opened = await whenOpened(page)
+    home.screens.styles = await page.evaluate(stylesOfPage)
+    home.screens.home = await page.evaluate(screenOfPage)
+    return { opened, tapped: await timeOfTap(page, ETH, '.tx') }
+  })
+/** The same records and the same screen by the shortest code. */
+const referenceOpened = (home: Home) => home.visit(whenOpened, REFERENCE)
+
+/** Compressed, in KB. */
+const firstScripts = (home: Home) =>
+  home.visit(async (page) => {
+    await whenOpened(page)
+    const paths = new Set(await page.evaluate(scriptsUntilFound))
+    return sum(Array.from(paths, (path) => gzipSync(readFileSync(`dist${path}`)).length / 1000))
+  })
+
+/** From a tap on the first of these buttons until its page shows what it is for. */
+async function timeOfTap(page: Page, button: string | RegExp, result: string): Promise<number> {
+  await page.evaluate(markTaps)
+  const drawn = page.evaluate(whenDrawn, result)
+  await page.getByRole('button', { name: button }).first().dispatchEvent('click')
+  return (await drawn) - (await page.evaluate(lastTap))
+}
+const ETH = /^ETH/
+
+async function history(home: Home) {
+  const app = await home.visit(async (page) => {
+    await whenOpened(page)
+    await sleep(3000) // the user has looked at the amounts
+    const tap = await timeOfTap(page, ETH, '.tx')
+    home.screens.coin = await page.evaluate(screenOfPage)
+    await sleep(1000) // its refresh has ended
+    return { tap, frame: await page.evaluate(scrolledFrame) }
+  })
+  const reference = await home.visit(async (page) => {
+    await whenOpened(page)
+    const tapReference = await timeOfTap(page, ETH, '.tx')
+    await page.locator('.tx').first().dispatchEvent('click') // now the rows alone, as a list
+    await sleep(500)
+    return { tapReference, frameReference: await page.evaluate(scrolledFrame) }
+  }, REFERENCE)
+  return { ...app, ...reference }
 }
 
-const openingTime = async (phone: Phone) =>
-  (await repeat(() => phone.visit(async (page) => ({ ms: await page.evaluate(whenDrawn, AMOUNT) })))).ms
+const sending = (home: Home) =>
+  home.visit(async (page) => {
+    await whenOpened(page)
+    await sleep(2000) // its balances are being asked for
+    await timeOfTap(page, ETH, '.actions')
+    return timeOfTap(page, 'Send', 'input[inputmode=decimal]')
+  })
+const deletion = (home: Home) =>
+  home.visit(async (page) => {
+    await whenOpened(page)
+    await page.getByRole('button', { name: 'More', exact: true }).click()
+    await page.getByRole('button', { name: 'Wallet details' }).click()
+    await page.getByRole('button', { name: 'Delete the wallet' }).click()
+    await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+    await page.evaluate(markTaps)
+    const gone = page.evaluate(whenDrawn, '.total h2')
+    await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click()
+    return (await gone) - (await page.evaluate(lastTap))
+  })
 
 /** From the tap that confirms the password until the new wallet's coins are drawn. The last wallet stays. */
-const creationTime = async (phone: Phone) => {
-  const { ms } = await repeat(async () => {
-    await phone.forgetWallets()
-    return phone.visit(async (page) => {
-      await page.evaluate(markTaps)
-      const [drawn] = await Promise.all([page.evaluate(whenDrawn, AMOUNT), recoverWallet({ page }, words)])
-      return { ms: drawn - (await page.evaluate(lastTap)) }
-    })
+async function creation(home: Home) {
+  await home.forgetWallets()
+  return home.visit(async (page) => {
+    await page.evaluate(markTaps)
+    const [drawn] = await Promise.all([page.evaluate(whenDrawn, AMOUNT), recoverWallet({ page })])
+    return drawn - (await page.evaluate(lastTap))
   })
-  return ms
 }
 
-/** A figure of the full build, whose floor is the same in the shipped one. */
-const inFullBuild = (what: string, measured: number, floor: number, times: number): Figure => ({
-  what: `all chains: ${what}`,
-  unit: 'ms',
-  floor,
-  limit: floor * times,
-  measured,
-})
-
-async function longList(phone: Phone): Promise<Figure[]> {
-  const { measured, frame, floor } = await repeat(() =>
-    phone.visit(async (page) => {
-      await page.evaluate(whenDrawn, AMOUNT)
-      await sleep(5000) // the user has looked at the amounts
-      await page.evaluate(markTaps)
-      const drawn = page.evaluate(whenDrawn, '.tx')
-      await page.getByRole('button', { name: /^ETH/ }).dispatchEvent('click')
-      const time = (await drawn) - (await page.evaluate(lastTap))
-      await sleep(2000) // its refresh has ended
-      return { measured: time, frame: await page.evaluate(scrolledFrame), floor: await page.evaluate(drawCopy) }
-    }),
-  )
-  return [
-    { what: 'tap on a coin → its 10,000 transactions', unit: 'ms', floor, limit: 150, measured },
-    { what: 'a frame while they scroll', unit: 'ms', floor: 0, limit: 16.7, measured: frame },
-  ]
-}
-
-/** Floors run from text: the policy of the page allows no script of another origin. */
-async function withFloors(page: Page) {
+async function compile(entry: string): Promise<string> {
   const { output } = (await build({
     configFile: false,
     logLevel: 'warn',
-    build: { write: false, lib: { entry: 'test/bench/floors.ts', formats: ['iife'], name: 'bench' } },
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: { write: false, lib: { entry, formats: ['iife'], name: 'bench' } },
   }).then((result) => [result].flat()[0])) as Rolldown.RolldownOutput
-  await page.evaluate(output[0].code)
+  return output[0].code
 }
+/** Floors run from text: the policy of the page allows no script of another origin. */
+const withFloors = async (page: Page) => void (await page.evaluate(await compile('test/bench/floors.ts')))
 
 async function signInPage([phrase, password]: readonly [string, string]) {
   const { timeOf, stretch } = floors
@@ -189,20 +200,13 @@ async function signInPage([phrase, password]: readonly [string, string]) {
   return { measured, floor: await timeOf(() => stretch(phrase, password)) }
 }
 
-const signing = (phone: Phone): Promise<Figure> =>
-  phone.visit(async (page) => {
-    await withFloors(page)
-    await page.waitForFunction(isReady)
-    const times = await repeat(() => page.evaluate(signInPage, [words, PASSWORD] as const))
-    return { what: 'password → signed transaction', unit: 'ms', limit: times.floor * 1.25, ...times }
-  })
-
 type Frame = readonly [data: string, width: number, height: number]
 
 async function readInPage([text, codedWidth, codedHeight]: Frame) {
   const { timeOf, readCode } = floors
   const data = Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
-  const source = new VideoFrame(data, { format: 'I420', codedWidth, codedHeight, timestamp: 0 })
+  const newFrame = () => new VideoFrame(data, { format: 'I420', codedWidth, codedHeight, timestamp: 0 })
+  const source = newFrame()
   const { port1, port2 } = new MessageChannel()
   const answer = new Promise<MessageEvent>((resolve) => port1.addEventListener('message', resolve))
   port1.start()
@@ -210,60 +214,102 @@ async function readInPage([text, codedWidth, codedHeight]: Frame) {
     postMessage({ source, thorough: false }, '*', [source, port2])
     if (!(await answer).data?.text) throw new Error('the code was not read')
   })
-  return { measured, floor: await timeOf(() => readCode(data, codedWidth, codedHeight)) }
+  return { measured, floor: await timeOf(() => readCode(newFrame())) }
 }
 
+const signing = (home: Home) =>
+  home.visit(async (page) => {
+    await withFloors(page)
+    await page.waitForFunction(isReady)
+    return inTurns(() => page.evaluate(signInPage, [WORDS, PASSWORD] as const), 5)
+  })
+
 /** The reader runs in a thread, which the browser doesn't slow: here it runs on the page's own. */
-const scanning = (phone: Phone): Promise<Figure> =>
-  phone.visit(async (page) => {
+const scanning = (home: Home) =>
+  home.visit(async (page) => {
     await withFloors(page)
     const reader = readdirSync('dist/assets').find((file) => file.startsWith('qrReader'))
     const data = picture('ethereum:0x9858EfFD232B4033E47d90003D41EC34EcaEda94').toString('base64')
     const frame: Frame = [data, WIDTH, HEIGHT]
     await page.addScriptTag({ url: `/assets/${reader}`, type: 'module' })
     const read = () => page.evaluate(readInPage, frame)
-    await repeat(read) // a camera shows many
-    return { what: 'camera frame → text of its QR code', unit: 'ms', limit: 20, ...(await repeat(read)) }
+    for (let i = 0; i < 10; i++) await read() // a camera shows many
+    return inTurns(read, 15)
   }, 'manifest.webmanifest') // a page without the app, which would go on working
 
 const isReady = () => !!globalThis.core?.RedEvave?.CurrentWallet
 const nothing = () => ({ code: 1000, message: 'nothing found', data: null })
-
-function print({ what, unit, floor, limit, measured }: Figure) {
-  const [a, b, c] = [measured, floor, limit].map((value) => value.toFixed(value < 100 ? 1 : 0).padStart(6))
-  console.log(`${measured > limit ? '✗' : '✓'} ${what.padEnd(40)}${a} ${unit}   floor ${b}   limit ${c}`)
+/** Answers as late as a near server does. */
+const ethereum = async (path: string) => {
+  await sleep(60)
+  return {
+    code: 200,
+    message: '',
+    data: path.includes('balance') ? '5000000000000000000' : path.endsWith('nonce') ? 1 : [],
+  }
 }
 
-/** Prints each figure. False when one is above its limit. */
+/** Prints each figure. False when one is above its limit: so many times what its reference takes. */
 export async function bench(): Promise<boolean> {
   await setup()
-  const phone = await openPhone({ '/api': nothing, '/price': nothing })
-  const figures: Figure[] = []
-  const add = (...measured: Figure[]) => {
-    measured.forEach(print)
-    figures.push(...measured)
+  const servers = { '/api/eth/v2': ethereum, '/api': nothing, '/price': nothing }
+  const phone = await openPhone(servers, await compile('test/bench/reference.tsx'))
+  let isWithin = true
+  const print = (what: string, { measured, reference, factor }: Measured, limit: number, unit = 'ms') => {
+    const [a, b] = [measured, reference].map((value) => value.toFixed(value < 100 ? 1 : 0).padStart(6))
+    const mark = factor > limit ? '✗' : '✓'
+    console.log(`${mark} ${what.padEnd(44)}${a} ${unit}  reference ${b}  × ${factor.toFixed(2)}  limit × ${limit}`)
+    isWithin &&= factor <= limit
   }
-  const addHistory = () => phone.visit((page) => page.waitForFunction(isReady).then(() => fillStores(page)), '', false)
   try {
-    await phone.install('dist-full')
-    const fullCreation = await creationTime(phone)
-    await addHistory()
-    const fullOpening = await openingTime(phone)
+    const home = await phone.addHome('dist')
+    const full = await phone.addHome('dist-full')
+    const creations = await inTurns(async () => ({ full: await creation(full), home: await creation(home) }), 1)
+    print('all chains: password → new wallet', creations('full', 'home'), 3)
 
-    await phone.install('dist')
-    const creation = await creationTime(phone)
-    await phone.install('dist-full') // only that build hands its models to a script
-    await addHistory()
-    add(await signing(phone))
-    await phone.install('dist')
-    const [opened, scripts] = await opening(phone)
-    add(opened, scripts)
-    add(...(await longList(phone)))
-    add(await scanning(phone))
-    add(inFullBuild('opening → amounts', fullOpening, opened.measured, 2))
-    add(inFullBuild('password → new wallet', fullCreation, creation, 3))
+    const rich = await phone.addHome('dist-full')
+    await rich.visit((page) => recoverWallet({ page }), '', false)
+    await home.change('dist-full') // only that build hands its models to a script
+    const fill = (one: Home) => async (page: Page) => {
+      await page.waitForFunction(isReady)
+      await fillStores(page, one === rich ? much : usual)
+    }
+    await Promise.all([home, full, rich].map((one) => one.visit(fill(one), '', false)))
+    for (const one of [home, rich]) await one.change('dist')
+    await Promise.all([home, full, rich].map((one) => one.keepBuild()))
+
+    print('password → signed transaction', (await signing(full))('measured', 'floor'), 1.25)
+    const size = await firstScripts(home)
+    const room = { measured: size, reference: SCRIPT_ROOM, factor: size / SCRIPT_ROOM }
+    print('script before the first screen', room, 1, 'KB')
+
+    const openings = await inTurns(async () => {
+      const [usually, withMuch] = [await firstSteps(home), await firstSteps(rich)]
+      return {
+        home: usually.opened,
+        reference: await referenceOpened(home),
+        rich: withMuch.opened,
+        richReference: await referenceOpened(rich),
+        full: await full.visit(whenOpened),
+        tap: usually.tapped,
+        richTap: withMuch.tapped,
+      }
+    })
+    print('opening → amounts', openings('home', 'reference'), 4)
+    print('all chains: opening → amounts', openings('full', 'home'), 2.5)
+    print('with much: opening → amounts', openings('rich', 'richReference'), 4)
+    print('with much: first tap → history', openings('richTap', 'tap'), 2)
+
+    const taps = await inTurns(() => history(home))
+    print('tap on a coin → its 10,000 transactions', taps('tap', 'tapReference'), 12)
+    print('a frame while they scroll', taps('frame', 'frameReference'), 5)
+    const payments = await inTurns(async () => ({ rich: await sending(rich), home: await sending(home) }))
+    print('with much: “Send” → its form', payments('rich', 'home'), 2.5)
+    print('camera frame → text of its QR code', (await scanning(home))('measured', 'floor'), 12)
+    const deletions = await inTurns(async () => ({ rich: await deletion(rich), home: await deletion(home) }), 1)
+    print('with much: password → wallet deleted', deletions('rich', 'home'), 3)
   } finally {
     await phone.close()
   }
-  return figures.every(({ measured, limit }) => measured <= limit)
+  return isWithin
 }

@@ -7,11 +7,12 @@ declare global {
   var floors: {
     timeOf(work: () => unknown): Promise<number>
     stretch(words: string, password: string): void
-    readCode(data: Uint8Array, width: number, height: number): unknown
+    readCode(frame: VideoFrame): Promise<unknown>
   }
 }
 
 let scanner: Scanner | undefined
+let memory: Uint8Array<ArrayBuffer> | undefined
 globalThis.floors = {
   async timeOf(work) {
     const start = performance.now()
@@ -22,7 +23,11 @@ globalThis.floors = {
     scrypt(password, 'a salt', { N: 2 ** 15, r: 8, p: 1, dkLen: 32 })
     mnemonicToSeedSync(words, password)
   },
-  readCode(data, width, height) {
+  async readCode(frame) {
+    const { width, height } = frame.visibleRect!
+    const data = (memory ??= new Uint8Array(frame.allocationSize()))
+    await frame.copyTo(data)
+    frame.close()
     scanner ??= new Scanner({ maxSize: { width, height } })
     scanner.nativeLimit = 600
     scanner.addImage({ data, width, height }, 'I420')

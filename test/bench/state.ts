@@ -1,10 +1,19 @@
 import type { Page } from 'playwright-core'
 
-/** How many transactions each chain's coin has: together 20,000. */
-const counts = { ETH: 10_000, BTC: 5000, TRX: 3000, OKU: 2000 }
+interface Wealth {
+  /** Transactions of each chain's coin. */
+  readonly ETH: number
+  readonly BTC: number
+  readonly TRX: number
+  readonly OKU: number
+  /** On Ethereum, found by the app. */
+  readonly tokens: number
+}
+export const usual: Wealth = { ETH: 10_000, BTC: 5000, TRX: 3000, OKU: 2000, tokens: 0 }
+export const much: Wealth = { ...usual, ETH: 30_000, BTC: 0, TRX: 0, OKU: 0, tokens: 3000 }
 
-/** Gives the wallet a long history, through the app's own stores. */
-export const fillStores = (page: Page) =>
+/** Gives the wallet what years bring, through the app's own stores. */
+export const fillStores = (page: Page, wealth: Wealth) =>
   page.evaluate(async (wanted) => {
     const { RedEvave, StoreMgr, Tools } = core
     const wallet = RedEvave.CurrentWallet!
@@ -56,5 +65,27 @@ export const fillStores = (page: Page) =>
         coins.update(coin!.DBKey, { Transaction: JSON.stringify(rows.map(({ Hash }) => Hash)), Balance: '12500000' })
       if (!isSaved) throw new Error(`The history of ${coin!.Symbol} could not be stored`)
     }
+
+    const { Address, WalletID } = wallet.HoldingChainCoinETH!
+    const found = Array.from({ length: wanted.tokens }, (_, i) => {
+      const ContractAddress = `0x${Tools.toHash(`token ${i}`).slice(0, 40)}`
+      const token = { ContractAddress, Name: `Token ${i}`, Symbol: `T${i}`, Decimal: 18 }
+      return {
+        ...token,
+        Address: Address!,
+        WalletID: WalletID!,
+        CompositeKey: `${ContractAddress}-${Address}@${WalletID}`,
+      }
+    })
+    const held = JSON.parse(StoreMgr.HDWalletMgr.get(WalletID)!.HoldingChainCoin) as { coin: string; key: string }[]
+    const { coin } = held.find((one) => one.coin.includes('ERC20'))!
+    const keys = [...held, ...found.map(({ CompositeKey: key }) => ({ coin, key }))]
+    StoreMgr.CoinERC20Mgr.write(() => {
+      for (const token of found) {
+        StoreMgr.CoinERC20Mgr.push({ ...token, Balance: '5' })
+        StoreMgr.SupportERC20TokenMgr.push({ ...token, Origin: 'found' })
+      }
+    })
+    StoreMgr.HDWalletMgr.update(WalletID, { HoldingChainCoin: JSON.stringify(keys) })
     await StoreMgr.flushed()
-  }, counts)
+  }, wealth)
