@@ -94,7 +94,7 @@ test('a backup brings a deleted wallet back, with the same password, addresses a
   AppConfig.isSupportCSWallet = false
   const foreign = [{ WalletType: 'MultisigAccount' }, { WalletType: 'Cold', Name: 'Vault', WalletID: 'device-1' }]
   await expect(WalletMgr.importWalletAccountsInfos(JSON.stringify(foreign))).rejects.toThrow('no wallet')
-  await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('invalid input')
+  await expect(WalletMgr.importWalletAccountsInfos('abandon')).rejects.toThrow('incomplete or wrong')
 })
 
 test('a wallet that shares its words with a deleted one keeps its history', async () => {
