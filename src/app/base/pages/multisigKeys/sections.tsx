@@ -29,7 +29,7 @@ export function MultiSigBTCInfoView({ token, wallet }: Props) {
 export function MultiKeyTRXInfoView({ token, wallet }: Props) {
   const page = usePage()
   const account = wallet.HoldingChainCoinMultiKeyTrx.find((held) => held === token)
-  if (!account || wallet.WalletType !== 'HD') return null
+  if (!account) return null
 
   const remove = async () => {
     page.showActivityToast(_t('manageHDWalletCoinPage.removingCoin'))
@@ -49,7 +49,7 @@ export function MultiKeyTRXInfoView({ token, wallet }: Props) {
   return (
     <MultiKeyTRXTokenInfoCell
       tokenInfo={sharedTron(account)}
-      {...(account.isActivity && sharing(page, account))}
+      {...(account.isActivity && wallet.WalletType === 'HD' && sharing(page, account))}
       onDeleteClicked={askToRemove}
     />
   )
