@@ -47,6 +47,21 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
   await page.getByRole('textbox', { name: 'Password', exact: true }).waitFor()
 })
 
+test('twenty-four words come back from their code, since there are fields for twelve', async () => {
+  const words = `${'abandon '.repeat(23)}art`
+  const camera = fakeCamera()
+  const { page } = await openApp({ full: true, browser: camera.browser })
+  camera.see(words)
+  for (const name of ['Add a wallet', 'New wallet on this phone', 'Recover a wallet', 'Scan', 'Next'])
+    await page.getByRole('button', { name }).click()
+  await page.getByRole('textbox', { name: 'Password', exact: true }).fill(PASSWORD)
+  await page.getByRole('textbox', { name: 'Repeat the password' }).fill(PASSWORD)
+  await page.getByRole('button', { name: 'Recover the wallet' }).click()
+  await page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
+  const own = HDNodeWallet.fromPhrase(words, PASSWORD, "m/44'/60'/0'/0/0").address.toLowerCase()
+  expect(await page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Address)).toBe(own)
+})
+
 test('a new wallet is there after a restart, and its secrets are nowhere in clear', async () => {
   const app = await openApp({ full: true })
   const lines: string[] = []
