@@ -238,9 +238,11 @@ test('a plain token has nothing of this in its code and export', () => {
   expect(token.migrationInfo()).toMatchObject({ Version: 1, StoreAdmin: token.Address })
 })
 
-test('its actions and their transactions leave with the token', () => {
+test('its actions and their transactions leave with the token', async () => {
   walletOf(token).removeCoinFromWallet(token)
-  expect([StoreMgr.ESTAdminActionMgr.list(), StoreMgr.TransactionESTActionV2Mgr.list()]).toEqual([[], []])
+  await vi.waitFor(() =>
+    expect([StoreMgr.ESTAdminActionMgr.list(), StoreMgr.TransactionESTActionV2Mgr.list()]).toEqual([[], []]),
+  )
 })
 
 test('a print on TRON, confirmed by a signer of bare hashes', async () => {

@@ -247,5 +247,5 @@ test('with the token go its roles, their actions and transactions', async () => 
     EthTestSTV2AdminActionMgr,
     EthTestSTV2AdminActionTxMgr,
   ])
-    expect(store.list()).toEqual([])
+    await vi.waitFor(() => expect(store.list()).toEqual([]))
 })

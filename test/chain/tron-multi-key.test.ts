@@ -356,7 +356,7 @@ test('whoever takes TRX or the wallet away hears of its shared accounts, and of 
   expect([...hangingOnCoin(account(), wallet.HoldingChainCoin).keys()]).not.toContain('account')
 })
 
-test('the account’s USDT never stands in for the wallet’s own, carries its name, and leaves with it', () => {
+test('the account’s USDT never stands in for the wallet’s own, carries its name, and leaves with it', async () => {
   const wallet = partner(0)
   const { TRC20TOKEN, MultiKeyTRC20TOKEN } = BlockchainDef.COIN_NAME
   wallet.moveHoldingChainCoin(token(), wallet.HoldingChainCoin[0]!)
@@ -373,7 +373,9 @@ test('the account’s USDT never stands in for the wallet’s own, carries its n
   wallet.removeCoinFromWallet(account())
   expect([token(), token(1).Address]).toEqual([undefined, account(1).Address])
   const kinds = ['CoinMultiKeyTRX', 'CoinMultiKeyTRC20', 'TransactionMultiKeyTRX', 'TransactionMultiKeyTRC20'] as const
-  for (const kind of kinds) expect(StoreMgr[`${kind}Mgr`].list({ WalletID }), kind).toEqual([])
+  await vi.waitFor(() => {
+    for (const kind of kinds) expect(StoreMgr[`${kind}Mgr`].list({ WalletID }), kind).toEqual([])
+  })
 })
 
 test('the TRX coin signs a hash as a TRON message', async () => {
