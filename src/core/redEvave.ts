@@ -78,6 +78,12 @@ export class redEvave {
     install({ HDownloader: new later.HttpDownloader(), HUploader: new later.HttpUploader() })
   }
 
+  async loadExchangeMgr(): Promise<T2TDExchangeMgr> {
+    const [{ T2TDExchangeMgr }] = await Promise.all([import('@function_module/exchange'), loadKeyCode()])
+    const supported = await AppConfig.SupportT2TDExchangeSettings
+    return (this.AppT2TDExchangeMgr ??= new T2TDExchangeMgr(supported))
+  }
+
   async loadAPEStakeMgr(): Promise<void> {
     if (!AppConfig.isSupportStakeAPE) return
     const { apeStakeMgr: Registry } = await import('@function_module/apeStake/apeStakeMgr')
@@ -152,8 +158,7 @@ export class redEvave {
   async _wakeupT2TDExchangeMgr(): Promise<void> {
     for (let attempt = 1; attempt <= EXCHANGE_ATTEMPTS; attempt++) {
       try {
-        const [{ T2TDExchangeMgr }] = await Promise.all([import('@function_module/exchange'), loadKeyCode()])
-        const manager = (this.AppT2TDExchangeMgr ??= new T2TDExchangeMgr())
+        const manager = await this.loadExchangeMgr()
         if (!AppConfig.isSupportT2TDExchange) return
         await manager.updateSupportExchangeList()
         return await manager.loadLocalDataAndUpdateExchangeParams()

@@ -255,6 +255,26 @@ test('two claims before the next block are both minted', async () => {
   expect((await wrappedOnNode()) - before).toBe(parseUnits('1.998', 18))
 })
 
+test('a claim stays in the list while the service is down, and without its token in the wallet', async () => {
+  const { order } = await pay('OKU_to_Erc20OKU', '1')
+  await mine()
+  const token = manager().exchangeManagerForExchangeTag(order.TypeTag)!.provideTokenInWallet(wallet)!
+  wallet.removeCoinFromWallet(token)
+  expect(await manager().unfinishedClaims(wallet)).toMatchObject({ orders: [{ ClaimToken: null }], isCurrent: true })
+  // Those that were claimed before are asked for once more
+  await expect.poll(() => ids(manager().knownClaims(wallet))).toEqual([order.OrderID])
+  asked.mockImplementation(async () => new Response('Bad Gateway', { status: 502 }))
+  const { orders, isCurrent } = await manager().unfinishedClaims(wallet)
+  asked.mockImplementation(serve)
+  expect([ids(orders), isCurrent]).toEqual([[order.OrderID], false])
+  const [claimable] = orders
+  claimable!.ClaimToken = manager().claimTokenFor(claimable!, wallet)
+  const before = await wrappedOnNode()
+  await claimable!.sendClaimTransaction(await signClaim(claimable!.createClaimTx()))
+  await mine()
+  expect((await wrappedOnNode()) - before).toBe(parseUnits('0.999', 18))
+})
+
 test('a claim counts although its answer is lost, and one that never arrived can be made again', async () => {
   await pay('OKU_to_Erc20OKU', '1')
   await mine()

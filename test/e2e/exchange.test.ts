@@ -5,7 +5,7 @@ import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
 import { openApp } from '../app'
 import { openExchange } from '../exchange'
 import { PASSWORD, recoverWallet, typePin } from '../wallet'
-import { button } from './locators'
+import { button, topPage } from './locators'
 
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name })
@@ -105,6 +105,48 @@ test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refuse
   await reopen(page)
   await tab(page, 'Exchange').waitFor({ state: 'detached' })
   expect(await tab(page, 'Wallet').getAttribute('aria-selected')).toBe('true')
+})
+
+test('what was paid for stays within reach while the service is down, and after it has closed', async () => {
+  const { servers, service, oku, ethereum } = openExchange()
+  const app = await openApp({ servers })
+  await recoverWallet(app)
+  let { page } = app
+  await tab(page, 'Exchange').click()
+  await page.getByText('1 ZUL-OKU ≈ 1 OKU-ZUL (ERC20)').waitFor()
+  await field(page, 'You pay').fill('20')
+  await signOrder(page)
+  await button(page, 'Send now').click()
+  await answer(page, 'claim your tokens')
+  oku.mine()
+  await reopen(page)
+  await button(page, /Claim/).waitFor()
+
+  const { handle } = service
+  service.handle = async () => new Response('Bad Gateway', { status: 502 })
+  await app.restart()
+  page = app.page
+  // The tabs stand where they stood, before anybody has answered
+  await tab(page, 'Exchange').click()
+  await button(page, /Claim/).waitFor()
+  await page.getByText('this may be out of date').waitFor()
+  await button(page, 'Exchange history').click()
+  await topPage(page).getByText('this may be out of date').waitFor()
+  await button(page, /Ready to claim/).waitFor()
+  await button(page, 'Back').click()
+
+  // It comes back without any pair
+  service.handle = async (path, fields, headers) =>
+    fields.method === 'get_exchange_settings'
+      ? { code: 0, error: 'NO', message: '', data: { enabled: false, pairs: [] } }
+      : handle(path, fields, headers)
+  await reopen(page)
+  await page.getByText('The exchange is closed for now').waitFor()
+  await button(page, /Claim/).click()
+  await answer(page, 'Maximum fee', PASSWORD)
+  await answer(page, 'Claim sent')
+  await ethereum.mine()
+  await tab(page, 'Exchange').waitFor({ state: 'detached' })
 })
 
 test('fixed rates: each page pays its own pair, from the token home to the payout', async () => {

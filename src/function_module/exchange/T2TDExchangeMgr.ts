@@ -1,19 +1,22 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { AppConfig } from '@core/globals'
+import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { registered } from '@nk/blockchain/chain/registry'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type AssetInfo, assets, isSameAsset } from './assets'
-import type { EOkuTokenClaimOrder, OkuToErc20OkuOrder } from './claim'
+import { type EOkuTokenClaimOrder, OkuToErc20OkuOrder } from './claim'
 import { type ExchangeSwitch, type LiveSetting, ManagerNetwork } from './ManagerNetwork'
 import { BurnExchanger, ClaimExchanger } from './mappingExchangers'
+import { OrderStatus } from './order'
 import { pairOfTag } from './pairTable'
 import type { reclaimer } from './reclaimer'
 import type { OrderRecord } from './records'
 import { dataOf } from './ServiceClient'
 import { services } from './services'
 import { type ExchangeSetting, type ExchangeTx, T2TDExchanger } from './T2TDExchanger'
+import { T2TDExchangeUtil } from './T2TDExchangeUtil'
 import type { T2TDexOrderBase } from './T2TDexOrderBase'
 
 declare module '@nk/blockchain/wallet/WalletAccount' {
@@ -24,8 +27,13 @@ declare module '@nk/blockchain/wallet/WalletAccount' {
   }
 }
 
+const logUnclaimed = (error: unknown) => console.log(`get exchange unclaimed order list error: ${reasonOf(error)}`)
 export const newestFirst = <T extends T2TDexOrderBase>(orders: readonly T[]): T[] =>
   orders.toSorted((a, b) => b.Time - a.Time)
+const isOpen = ({ Status }: OrderRecord) =>
+  (Status ?? OrderStatus.HaveNoOrderHash) >= OrderStatus.WaitingForPaymentTxConfirm &&
+  Status !== OrderStatus.OrderDoneSuccess
+const plain = (address: string | null | undefined) => Tools.removeHexHeader(address ?? '').toLowerCase()
 const isOku = (info: AssetInfo) => isNamed(info, 'OKU')
 const distinct = (infos: readonly AssetInfo[]) =>
   infos.filter((info, i) => infos.findIndex((other) => isSameAsset(other, info)) === i)
@@ -34,21 +42,38 @@ const distinct = (infos: readonly AssetInfo[]) =>
 export class T2TDExchangeMgr {
   /** The service's switch. */
   AppExchangeEnable = false
+  /** Whether the service has told its switch since the start. */
+  isSwitchKnown = false
   readonly ExchangeNetwork = new ManagerNetwork(AppConfig.NetworkConfig.T2TDExchangeApiUrl ?? [])
   private _T2TExchangers: readonly T2TDExchanger[] = []
+  /** Of the build's other pairs: the service offers them no more, or has not been heard yet. Their orders go on. */
+  private withdrawn: readonly T2TDExchanger[] = []
   private _T2TReclaimer: reclaimer[] = []
+
+  /** With the build's pairs it knows their orders before the service has answered. */
+  constructor(supported: readonly ExchangeSetting[] = []) {
+    this._initT2TManagers([], supported)
+  }
 
   // Settings
 
   async updateSupportExchangeList(): Promise<this> {
     const reply = await dataOf<ExchangeSwitch>((done) => this.ExchangeNetwork.getExchangeSwitch(done))
     const supported = await AppConfig.SupportT2TDExchangeSettings
-    this._initT2TManagers(reply.Settings.flatMap((live) => this._settingFromSupportList(supported, live) ?? []))
-    if (reply.ExchangeSwitch !== this.AppExchangeEnable) {
-      this.AppExchangeEnable = reply.ExchangeSwitch
-      sendAppEvent(APP_EVENT.T2TDExchangeTabSwitch, reply.ExchangeSwitch)
-    }
+    const live = reply.Settings.flatMap((one) => this._settingFromSupportList(supported, one) ?? [])
+    this._initT2TManagers(live, supported)
+    this.isSwitchKnown = true
+    this.AppExchangeEnable = reply.ExchangeSwitch
+    await this.switchTab()
     return this
+  }
+  /** What is paid for can be claimed, whatever the service switches off. */
+  private async switchTab(): Promise<void> {
+    const HasExchangeTab = this.AppExchangeEnable || (await this.hasOpenClaim())
+    if (HasExchangeTab === AppSetting.setting.HasExchangeTab) return
+    AppSetting.setting.HasExchangeTab = HasExchangeTab
+    AppSetting.saveCurrentAppSetting()
+    sendAppEvent(APP_EVENT.T2TDExchangeTabSwitch, HasExchangeTab)
   }
 
   /** The build's setting of a pair. Addresses that it leaves open are the service's; null when nobody says where to pay. */
@@ -85,10 +110,19 @@ export class T2TDExchangeMgr {
     })
   }
 
-  _initT2TManagers(settings: readonly ExchangeSetting[]): void {
-    this._T2TExchangers = this._pathOkuTokenInfoInSetting(settings).map((one) => this._initT2TManagerWithSetting(one))
+  _initT2TManagers(settings: readonly ExchangeSetting[], supported: readonly ExchangeSetting[]): void {
+    const before = this.known
+    const make = (some: readonly ExchangeSetting[]) =>
+      this._pathOkuTokenInfoInSetting(some).map((one) => this._initT2TManagerWithSetting(one))
+    this._T2TExchangers = make(settings)
+    const isOffered = ({ Tag }: ExchangeSetting) => settings.some((one) => one.Tag === Tag)
+    this.withdrawn = make(supported.filter((one) => !isOffered(one)))
     this._T2TReclaimer = []
-    for (const exchanger of this._T2TExchangers) this._initT2TReclaimerForExchanger(exchanger)
+    for (const exchanger of this.known) {
+      this._initT2TReclaimerForExchanger(exchanger)
+      const former = before.find(({ ExchangeTag }) => ExchangeTag === exchanger.ExchangeTag)
+      if (former) exchanger.takeAddresses(former)
+    }
     const [first] = this._T2TExchangers
     if (first && !this.DefaultExchange) first.asDefault = true
   }
@@ -105,7 +139,7 @@ export class T2TDExchangeMgr {
 
   /** Never rejects. */
   async loadLocalDataAndUpdateExchangeParams(): Promise<void> {
-    await Promise.all(this._T2TExchangers.map((exchanger) => this._loadAndUpdate(exchanger)))
+    await Promise.all(this.known.map((exchanger) => this._loadAndUpdate(exchanger)))
   }
   private async _loadAndUpdate(exchanger: T2TDExchanger): Promise<void> {
     const log = (step: string) => (error: unknown) =>
@@ -121,6 +155,9 @@ export class T2TDExchangeMgr {
 
   get AllExchanger(): readonly T2TDExchanger[] {
     return this._T2TExchangers
+  }
+  private get known(): T2TDExchanger[] {
+    return [...this._T2TExchangers, ...this.withdrawn]
   }
   get AllExchangerNoRepeated(): T2TDExchanger[] {
     return this._T2TExchangers.filter((one) => one === this.exchangeManagerForExchangeTag(one.ExchangeTag))
@@ -151,15 +188,24 @@ export class T2TDExchangeMgr {
       one.pair.pays === assets.oku
         ? Tools.isSameAddress(one.paymentTokenInWallet(wallet)?.Address, record.PaymentAddress)
         : Tools.isSameAddress(one.provideTokenInWallet(wallet)?.Address, record.ProvideToAddress)
-    const ofPair = this._T2TExchangers.filter(({ ExchangeTag }) => ExchangeTag === record.ExchangeTag)
+    const ofPair = this.known.filter(({ ExchangeTag }) => ExchangeTag === record.ExchangeTag)
     return ofPair.find(isOwn) ?? ofPair[0] ?? null
   }
 
   // Orders
 
+  /** One for each pair whose order it may be. */
+  exchangersForTx(transaction: ExchangeTx): T2TDExchanger[] {
+    const { known } = this
+    return known.filter(
+      (one, index) =>
+        known.findIndex(({ ExchangeTag }) => ExchangeTag === one.ExchangeTag) === index &&
+        one.isDExchangeOrderTx(transaction),
+    )
+  }
   /** Several pairs pay out from the same addresses: the first that knows the transaction answers. */
   async checkoutOrderWithTx(transaction: ExchangeTx): Promise<T2TDexOrderBase> {
-    const asked = this.AllExchangerNoRepeated.filter((exchanger) => exchanger.isDExchangeOrderTx(transaction))
+    const asked = this.exchangersForTx(transaction)
     if (asked.length === 0) throw new Error('is not d-exchange order')
     try {
       return await Promise.any(asked.map((exchanger) => exchanger.checkoutOrderWithTx(transaction)))
@@ -174,19 +220,71 @@ export class T2TDExchangeMgr {
   async getAllCanClaimedOrderList(wallet: WalletAccount | null): Promise<readonly EOkuTokenClaimOrder[]> {
     if (!wallet) throw new Error('null wallet to check')
     wallet.ExchangeClaimOrderList = []
-    wallet.ExchangeClaimOrderList = await this.askReclaimers((one) => one.getCanClaimedOrderList(wallet))
+    const answers = this._T2TReclaimer.map((one) => one.getCanClaimedOrderList(wallet).catch(logUnclaimed))
+    wallet.ExchangeClaimOrderList = (await Promise.all(answers)).flatMap((batch) => batch || [])
     return wallet.ExchangeClaimOrderList
   }
   async getAllUnfinishedClaimOrderList(wallet: WalletAccount | null): Promise<OkuToErc20OkuOrder[]> {
-    if (!wallet) throw new Error('null wallet to check')
-    return newestFirst((await this.askReclaimers((one) => one.getUnfinishedOrderList(wallet))).flat())
+    return (await this.unfinishedClaims(wallet)).orders
   }
-  /** A failure costs only that pair's share. */
-  private async askReclaimers<T>(ask: (one: reclaimer) => Promise<T | null>): Promise<T[]> {
-    const answers = this._T2TReclaimer.map((one) =>
-      ask(one).catch((error: unknown) => console.log(`get exchange unclaimed order list error: ${reasonOf(error)}`)),
+  /** Where the service doesn't answer for a pair, its orders are those that the phone knows. */
+  async unfinishedClaims(wallet: WalletAccount | null): Promise<{ orders: OkuToErc20OkuOrder[]; isCurrent: boolean }> {
+    if (!wallet) throw new Error('null wallet to check')
+    let isCurrent = true
+    const lists = this._T2TReclaimer.map(async (one) => {
+      const kept = this.openClaims(wallet, one)
+      const told = await one.getUnfinishedOrderList(wallet).catch(logUnclaimed)
+      // That the service refuses to list a pair which it has given up tells nothing
+      if (told === undefined && (kept.length > 0 || this.exchangeManagerForExchangeTag(one.ExchangeTag)))
+        isCurrent = false
+      const orders = told === undefined ? kept : (told ?? [])
+      const hasLeft = ({ OrderID }: OkuToErc20OkuOrder) => orders.every((order) => order.OrderID !== OrderID)
+      return { orders, finished: kept.filter(hasLeft) }
+    })
+    const all = await Promise.all(lists)
+    // The phone learns how those have ended that the service lists no more
+    const endings = all.flatMap(({ finished }) => finished).map((order) => order.updateOrderInfo().catch(logUnclaimed))
+    void Promise.all(endings)
+      .then(() => this.switchTab())
+      .catch(logUnclaimed)
+    return { orders: newestFirst(all.flatMap(({ orders }) => orders)), isCurrent }
+  }
+  /** Takes the token back into a wallet that has switched it off. */
+  claimTokenFor({ ExchangeTag }: OkuToErc20OkuOrder, wallet: WalletAccount): BlockChainCoin {
+    const found = this._T2TReclaimer.find((one) => one.ExchangeTag === ExchangeTag)
+    if (!found) throw new Error('no claim token')
+    return found.claimTokenFor(wallet)
+  }
+  private openClaims(wallet: WalletAccount, one: reclaimer): OkuToErc20OkuOrder[] {
+    const orders = this.storedOrders(wallet, isOpen, one.ExchangeTag)
+    return one.withToken(
+      wallet,
+      orders.filter((order) => order instanceof OkuToErc20OkuOrder),
     )
-    return (await Promise.all(answers)).flatMap((answer) => (answer ? [answer] : []))
+  }
+  /** What the phone knows of them before the service has answered. */
+  knownClaims(wallet: WalletAccount): OkuToErc20OkuOrder[] {
+    return newestFirst(this._T2TReclaimer.flatMap((one) => this.openClaims(wallet, one)))
+  }
+  private async hasOpenClaim(): Promise<boolean> {
+    await StoreMgr.readHistories()
+    const { WalletAccounts } = RedEvave.WalletMgr
+    return this._T2TReclaimer.some((one) => WalletAccounts.some((wallet) => this.openClaims(wallet, one).length > 0))
+  }
+
+  /** What the phone keeps of a wallet's orders, newest first. */
+  storedOrders(wallet: WalletAccount, isWanted: typeof isOpen = () => true, tag?: string): T2TDexOrderBase[] {
+    const tags = [...new Set(this.known.map(({ ExchangeTag }) => ExchangeTag))].filter((one) => !tag || one === tag)
+    const records = tags.flatMap((ExchangeTag) => {
+      const stored = T2TDExchangeUtil.OrderDBMgrForTag(ExchangeTag)?.list().filter(isWanted) ?? []
+      return stored.map((record) => ({ ...record, ExchangeTag }))
+    })
+    if (records.length === 0) return []
+    const own = new Set(wallet.HoldingChainCoin.flatMap((coin) => [plain(coin.Address), plain(coin.ShowAddress)]))
+    const isOwn = (order: OrderRecord) =>
+      [order.PaymentAddress, order.ProvideToAddress].some((address) => address && own.has(plain(address)))
+    const orders = records.filter(isOwn).map((one) => this.exchangerForOrderInfo(one, wallet)?.newOrderWithInfo(one))
+    return newestFirst(orders.flatMap((order) => order ?? []))
   }
 
   async getExchangeHistoryOfWalletUniqueTag(wallet: WalletAccount | null, page = 1, size = 50) {
@@ -213,7 +311,7 @@ export class T2TDExchangeMgr {
 
   /** As orders name them: the paying coin's own form, and the one that the receiving coin shows. */
   _getAllExchangeAddressListOfWallet(wallet: WalletAccount): string[] {
-    const addresses = this._T2TExchangers.flatMap((one) => [
+    const addresses = this.known.flatMap((one) => [
       one.paymentTokenInWallet(wallet)?.Address,
       one.provideTokenInWallet(wallet)?.ShowAddress,
     ])

@@ -4,6 +4,7 @@ import { reasonOf, Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { NotReadYet } from '@store/recordManager'
 import { type AssetInfo, heldAsset, isDollar, txTypeOf } from './assets'
 import { ExchangeNetwork } from './ExchangeNetwork'
 import { type Pair, pairOfTag } from './pairTable'
@@ -295,11 +296,22 @@ export class T2TDExchanger {
   protected get senders(): readonly string[] {
     return this.ProvideAddress
   }
-  isDExchangeOrderTx({ TxType, FromAddress, ToAddress }: ExchangeTx): boolean {
+  /** By its addresses, or by an order that the phone keeps: the service may have moved since. */
+  isDExchangeOrderTx(transaction: ExchangeTx): boolean {
+    const { TxType, FromAddress, ToAddress } = transaction
     const { pays, receives } = this.pair
-    if (!TxType) return false
-    if (TxType === txTypeOf(pays)) return isAmong(this.receivers, ToAddress)
-    return TxType === txTypeOf(receives) && isAmong(this.senders, FromAddress)
+    const [isPayment, isPayout] = [pays, receives].map((asset) => !!TxType && TxType === txTypeOf(asset))
+    if (isPayment && isAmong(this.receivers, ToAddress)) return true
+    if (isPayout && isAmong(this.senders, FromAddress)) return true
+    return (!!isPayment || !!isPayout) && !!this.storedOrderOf(transaction)
+  }
+  private storedOrderOf(transaction: ExchangeTx): OrderRecord | undefined {
+    try {
+      return this.OrderDBMgr.list().find((order) => this.isOrderOf(transaction, order))
+    } catch (error) {
+      if (error instanceof NotReadYet) return undefined // a coin's home opens before long lists are there
+      throw error
+    }
   }
   protected isOrderOf({ Hash }: ExchangeTx, order: OrderRecord): boolean {
     return Tools.isSameAddress(order.PaymentTxHash, Hash) || Tools.isSameAddress(order.ProvideTxHash, Hash)
@@ -308,11 +320,10 @@ export class T2TDExchanger {
   /** The order that a transaction pays or pays out: from memory, from the store, or from the service. */
   async checkoutOrderWithTx(transaction: ExchangeTx): Promise<T2TDexOrderBase> {
     if (!this.isDExchangeOrderTx(transaction)) throw new Error('is not exchange tx')
-    const isWanted = (order: OrderRecord) => this.isOrderOf(transaction, order)
-    const held = this.OrderList.find((order) => isWanted(order.orderDbData()))
+    const held = this.OrderList.find((order) => this.isOrderOf(transaction, order.orderDbData()))
     if (held) return held
     // Each reload of the settings makes exchangers that hold nothing
-    const record = this.OrderDBMgr.list().find(isWanted) ?? (await this._checkoutOrderFromServerWithTx(transaction))
+    const record = this.storedOrderOf(transaction) ?? (await this._checkoutOrderFromServerWithTx(transaction))
     const order = record && this.keepOrder(record)
     if (!order) throw new Error('found no order')
     return order
@@ -329,12 +340,12 @@ export class T2TDExchanger {
     return null
   }
 
-  /** Makes the order of a record, holds it and stores it. */
+  /** Makes the order of a record, holds it and stores it. What the service leaves out stays as the phone knows it. */
   keepOrder(record: OrderRecord): T2TDexOrderBase | null {
-    const held = this.OrderDBMgr.get(record.Hash ?? '')
-    // The service never tells where an order was paid to, and that needn't be today's address
-    const LockAddress = held?.LockAddress
-    const order = record.PaymentTxHash ? this.newOrderWithInfo({ LockAddress, ...heeding(held, record) }) : null
+    const known = this.OrderDBMgr.list().find(({ Hash }) => Tools.isSameAddress(Hash, record.Hash)) ?? null
+    const { Hash, PaymentTxHash } = { ...record, ...known }
+    const source = { ...known, ...heeding(known, record), Hash, PaymentTxHash }
+    const order = record.PaymentTxHash ? this.newOrderWithInfo(source) : null
     this.pushOrderToList(order)
     order?.saveToDataBase()
     return order
@@ -348,6 +359,13 @@ export class T2TDExchanger {
   }
 
   // What is kept on the phone
+
+  /** From the exchanger that this one replaces: earlier payments went to earlier addresses. */
+  takeAddresses({ LockAddress: locks, ProvideAddress: payers }: T2TDExchanger): void {
+    this.ProvideAddress = [...new Set([...this.ProvideAddress, ...payers])]
+    // Where the service has a list of its own, the first of it is the one to pay to
+    if (!this.ExchangeNetwork.service.lockAccounts) this.LockAddress = [...new Set([...this.LockAddress, ...locks])]
+  }
 
   get OrderDBMgr(): OrderStore {
     return orderStoreOf(this.pair)

@@ -297,6 +297,15 @@ test.each<[Partial<ExchangeTx>, string | null, string]>([
   expect(enabled(exchanger).createExchangeOrder(request).message).toBe(message)
 })
 
+test('what a row of the service leaves out stays as the order had it', () => {
+  const exchanger = exchangerOf('KEPErc20_to_RUDA')
+  const parties = { PaymentAddress: 'From', ProvideToAddress: 'To', LockAddress: 'Former' }
+  const order = { Hash: '0xab', ProvideTokenAmount: '399', Payment2ProvideRate: '1', ...parties }
+  exchanger.keepOrder({ ...order, PaymentTxHash: '0xab' })
+  exchanger.keepOrder({ Hash: 'AB', PaymentTxHash: 'AB', Status: 3 })
+  expect(exchanger.OrderDBMgr.list()).toMatchObject([{ ...order, Status: 3 }])
+})
+
 test('a claim needs its whole permit, whose deadline comes in seconds', () => {
   const client = T2TDExchangeUtil.ExchangeNetworkForTag(tags.OKU_to_Erc20OKU)!
   const row = { txHash: 'ab', status: 4, deadline: 1700000000, r: '0x11', s: '0x22', v: '1b', erc20TxIndex: 0 }
@@ -354,6 +363,21 @@ describe('the manager', () => {
   test('offers no payout to an address of the stand-in on the real chain', async () => {
     const manager = await load({ okuTestChain: false })
     expect(manager.AllExchangerNoRepeated.map(({ ExchangeTag }) => ExchangeTag)).toEqual([tags.OKU_to_Erc20OKU])
+  })
+
+  test('knows its earlier payments after the service has moved, and while it is down', async () => {
+    const manager = await load()
+    const Hash = `0x${'ab'.repeat(32)}`
+    const order = { Hash, PaymentTxHash: Hash, PaymentAddress: 'From', ProvideToAddress: 'To', Status: 1 }
+    manager.exchangeManagerForExchangeTag(tags.USDTErc20_to_OKU)!.keepOrder(order)
+    const payment = { TxType: 'ERC20 Tx', Hash, ToAddress: ETH_LOCK, FromAddress: 'From' } as ExchangeTx
+    const moved = pairs.map((pair) => ({ ...pair, lockAddress: [`0x${'3'.repeat(40)}`] }))
+    replies.get_exchange_settings = ok({ enabled: true, pairs: moved })
+    await manager.updateSupportExchangeList()
+    requests = []
+    for (const one of [manager, new T2TDExchangeMgr(await AppConfig.SupportT2TDExchangeSettings)])
+      expect(await one.checkoutOrderWithTx(payment)).toMatchObject({ OrderID: Hash, Status: 1 })
+    expect(requests).toEqual([])
   })
 
   test('is started five times at most', async () => {

@@ -1,5 +1,7 @@
-import { RedEvave } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { builtLine } from '@nk/blockchain/network/chainNetworkSet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type AssetInfo, heldAsset } from './assets'
 import { EOkuTokenClaimOrder, OkuToErc20OkuOrder } from './claim'
@@ -24,41 +26,49 @@ export class reclaimer {
   claimTokenOfWallet(wallet: WalletAccount | null): BlockChainCoin | null {
     return heldAsset(wallet, this.ToTokenInfo)
   }
-  private claimToken(wallet: WalletAccount): BlockChainCoin {
-    const token = this.claimTokenOfWallet(wallet)
-    if (!token) throw new Error('no claim token')
-    return token
+  /** A token has the address of its chain's coin, so the wallet needn't hold it. */
+  private ownerIn(wallet: WalletAccount): BlockChainCoin | null {
+    const [mainCoin] = [wallet.mainTokenOfChain(this.ToTokenInfo.BelongToChain)].flat()
+    return this.claimTokenOfWallet(wallet) ?? mainCoin ?? null
+  }
+  /** To claim with. The wallet takes it back where it was switched off: the user wants to see what arrives. */
+  claimTokenFor(wallet: WalletAccount): BlockChainCoin {
+    const { BelongToChain: chain } = this.ToTokenInfo
+    if (!wallet.networks.getNetworkOfChain(chain)?.servesSameChain(builtLine(chain)))
+      throw new Error(_t('T2TExchange.claimElsewhere').replace('{}', chain))
+    const { Address, AddressIndex } = this.ownerIn(wallet) ?? {}
+    const token = createCoinWithInfo({ ...this.ToTokenInfo, WalletID: wallet.WalletID, Address, AddressIndex })
+    const held = this.claimTokenOfWallet(wallet) ?? wallet.insertCoinToWallet(token, true)
+    if ('error' in held) throw new Error(held.message)
+    return held
   }
 
   /** The first orders that have their permits, as one batch. The others wait for a later one. */
   async getCanClaimedOrderList(wallet: WalletAccount): Promise<EOkuTokenClaimOrder | null> {
     const { ExchangeTag } = this
-    const ClaimToken = this.claimToken(wallet)
+    const ClaimToken = this.claimTokenOfWallet(wallet)
+    if (!ClaimToken) throw new Error('no claim token')
     const records = await this.ExchangeNetwork.getCanClaimedOrderList(ExchangeTag, ClaimToken.Address)
     if (records.length === 0) return null
     const ExchangeOrderList = records.slice(0, reclaimer.MAX_NUMBER_CLAIM_ORDER_ONETIME)
     const batch = new EOkuTokenClaimOrder({ ExchangeTag, ClaimToken, ExchangeOrderList })
     batch.ExchangeNetwork = this.ExchangeNetwork
-    await refreshGas(ClaimToken)
     return batch
   }
 
   /** Made afresh each time, so they have the service's current permits. */
   async getUnfinishedOrderList(wallet: WalletAccount): Promise<OkuToErc20OkuOrder[] | null> {
-    const token = this.claimToken(wallet)
-    const records = await this.ExchangeNetwork.getUnfinishedOrderList(this.ExchangeTag, token.Address)
+    const address = this.ownerIn(wallet)?.Address
+    if (!address) return null
+    const records = await this.ExchangeNetwork.getUnfinishedOrderList(this.ExchangeTag, address)
     const orders = records
       .map((record) => RedEvave.AppT2TDExchangeMgr?.exchangerForOrderInfo(record, wallet)?.keepOrder(record))
       .filter((order) => order instanceof OkuToErc20OkuOrder)
-    if (orders.length === 0) return null
+    return orders.length > 0 ? this.withToken(wallet, orders) : null
+  }
+  withToken(wallet: WalletAccount, orders: OkuToErc20OkuOrder[]): OkuToErc20OkuOrder[] {
+    const token = this.claimTokenOfWallet(wallet)
     for (const order of orders) order.ClaimToken = token
-    await refreshGas(token)
     return orders
   }
-}
-
-/** Screens show beside a claim what there is to pay its gas with. */
-async function refreshGas({ GasToken }: BlockChainCoin): Promise<void> {
-  if (!GasToken) throw new Error('get reclaim order but no token to reclaiming')
-  await GasToken.getBalance()
 }

@@ -14,7 +14,7 @@ import { tokenIcon } from '../coin/tokenIcon'
 import { ask } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
-import { chainOfNetwork, descriptorClass, networkMembers } from '../network/chainNetworkSet'
+import { builtLine, chainOfNetwork, networkMembers } from '../network/chainNetworkSet'
 import type { WalletAccount } from '../wallet/WalletAccount'
 
 export type FoundToken = SupportNorvikDAduriRC20Token<object>
@@ -42,8 +42,7 @@ export class TokenSearch {
     private readonly wallet: WalletAccount | null = null,
   ) {
     const member = networkMembers.find((one) => chainOfNetwork(one) === scope.chain)!
-    const Descriptor = descriptorClass(member)
-    const first = Descriptor?.networkFromDataJson(Descriptor.networkConfigList()[0]) ?? null
+    const first = builtLine(scope.chain)
     const own = wallet?.[member]
     // The wallet's coin page lists the tokens of its own network alone
     this.line = (own && (scope.usesWalletLine || !own.servesSameChain(first)) && own) || first

@@ -24,6 +24,13 @@ export const chainOfNetwork = (member: NetworkMember): string => members.find((l
 export const descriptorClass = (member: NetworkMember) => registered.get(chainOfNetwork(member))?.networks?.[member]
 export const networkMembers: readonly NetworkMember[] = members.map(({ member }) => member)
 
+/** The build's own line of a chain, which leads to its real coins. */
+export function builtLine(chain: string): ChainNetworkDescriptor | null {
+  const line = members.find((one) => one.chain === chain)
+  const Descriptor = line && descriptorClass(line.member)
+  return Descriptor?.networkFromDataJson(Descriptor.networkConfigList()[0]) ?? null
+}
+
 /** A line of the build or the user, or the enciphered text in which a wallet keeps one. */
 export type NetworkLines = { readonly [M in NetworkMember]?: NetworkConfig | string | null }
 

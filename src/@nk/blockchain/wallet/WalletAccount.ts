@@ -423,9 +423,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   /**
    * Refreshes every coin; `onEach` hears of each, and one that fails stays as it was. A line gets the questions of one coin
-   * after the other: those of a payment would else wait behind all of them. A later call takes over.
+   * after the other: those of a payment would else wait behind all of them. A later call takes over. Resolves with false
+   * where some coin has no answer.
    */
-  async updateHoldingChainCoinBalance(onEach = () => {}): Promise<void> {
+  async updateHoldingChainCoinBalance(onEach = () => {}): Promise<boolean> {
     const refresh = (this.refresh = {})
     await StoreMgr.readHistories() // what was just paid counts
     const reasons: string[] = []
@@ -450,6 +451,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     }
     await Promise.all(Array.from(lines.values(), update))
     if (reasons.length > 0) Tools.logJson('updateHoldingChainCoinBalance error:', reasons)
+    return reasons.length === 0
   }
 
   /** Tokens that others sent to the wallet join it. The callback runs for each chain that has some. */

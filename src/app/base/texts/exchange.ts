@@ -163,6 +163,31 @@ export const exchange = {
     ],
     exchangeHistory: ['Exchange history', '兑换记录', '兌換記錄', '交換履歴'],
     noExchangeHistory: ['No exchanges yet', '暂无兑换记录', '尚無兌換記錄', '交換履歴はありません'],
+    notLoaded: ['Exchanges not loaded', '无法加载兑换记录', '無法載入兌換記錄', '交換履歴を読み込めません'],
+    outdated: [
+      'The exchange service does not answer, so this may be out of date. Pull down to try again.',
+      '兑换服务无响应，以下内容可能不是最新的。下拉可重试。',
+      '兌換服務沒有回應，以下內容可能不是最新的。下拉可重試。',
+      '交換サービスから応答がないため、最新ではない可能性があります。下に引いて再試行できます。',
+    ],
+    noService: [
+      'The exchange service does not answer. Pull down to try again.',
+      '兑换服务无响应。下拉可重试。',
+      '兌換服務沒有回應。下拉可重試。',
+      '交換サービスから応答がありません。下に引いて再試行できます。',
+    ],
+    closed: [
+      'The exchange is closed for now. What you have paid for can still be claimed here.',
+      '兑换暂停服务。已付款的代币仍可在此领取。',
+      '兌換暫停服務。已付款的代幣仍可在此領取。',
+      '交換は現在停止中です。支払い済みのトークンはここで受け取れます。',
+    ],
+    claimElsewhere: [
+      'This wallet uses another network of the {} chain. Choose the main network, then claim.',
+      '此钱包使用的是 {} 链的其他网络。请切换到主网后再领取。',
+      '此錢包使用的是 {} 鏈的其他網路。請切換到主網路後再領取。',
+      'このウォレットは {} チェーンの別のネットワークを使用中です。メインネットワークを選んでから受け取ってください。',
+    ],
     inProgressOrder: ['Orders in progress', '进行中的订单', '進行中的訂單', '進行中の注文'],
     waitingClaimOrderPaymentTx: [
       'You can claim once the payment is confirmed. Pull down to check.',

@@ -5,6 +5,7 @@ export const nft = {
   NFTPage: {
     nftToken: ['NFTs', 'NFT', 'NFT', 'NFT'],
     noNftYet: ['No NFTs yet', '暂无 NFT', '尚無 NFT', 'NFT はまだありません'],
+    notLoaded: ['NFTs not loaded', '无法加载 NFT', '無法載入 NFT', 'NFT を読み込めません'],
     addNftButton: ['Add an NFT', '添加 NFT', '新增 NFT', 'NFT を追加'],
     updatingInfo: ['Asking the network', '正在查询', '正在查詢', 'ネットワークに照会中'],
     updateTimeOut: ['The network takes too long', '网络响应超时', '網路回應逾時', 'ネットワークの応答がありません'],

@@ -76,6 +76,12 @@ export const stableToken = {
 
     // The admins' screens
     noActions: ['No actions yet', '暂无操作', '暫無操作', '操作はまだありません'],
+    roleUnknown: [
+      'Who holds this role is not known now. Pull down to ask the network.',
+      '暂时无法得知该角色的持有者。下拉可重新查询。',
+      '暫時無法得知該角色的持有者。下拉可重新查詢。',
+      'この権限を持つアドレスは現在わかりません。下に引いて確認できます。',
+    ],
     roleLost: [
       'Another address holds this role now.',
       '该角色现由其他地址持有。',

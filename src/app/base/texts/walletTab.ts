@@ -3,6 +3,12 @@ import type { Texts } from './languages'
 /** The wallet tab, its drawer, and what scanned codes lead to. */
 export const walletTab = {
   assetHomePage: {
+    outdated: [
+      'Some networks do not answer, so amounts may be missing or out of date.',
+      '部分网络无响应，金额可能缺失或不是最新的。',
+      '部分網路沒有回應，金額可能缺少或不是最新的。',
+      '応答のないネットワークがあり、金額が未取得か最新でない可能性があります。',
+    ],
     moveByKeys: [
       'Coins. Alt and an arrow key move one',
       '币种。按 Alt 加方向键可移动',

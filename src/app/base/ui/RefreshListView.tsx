@@ -29,7 +29,6 @@ const CARD_MARGIN = 12
 const ROW_HEIGHT = 64 // until it is measured
 const PAGE = 200 // rows
 const NEW_SCROLL = 150 // ms without a scroll event: not every browser tells when a scroll ends
-const SHORT = 7 // rows; every server gives more at once, so there are no others
 
 interface Props<T> {
   data: readonly T[]
@@ -102,9 +101,9 @@ export function RefreshListView<T>({ ref, ...props }: Props<T>) {
 
   // The first frame holds a few rows and measures nothing: each measure would lay the new page out once more
   const isPainted = useIsPainted()
-  // On a tablet the first page of a history leaves room, and nothing scrolls
+  // Where the first page of a history leaves room, nothing scrolls: on a tablet, or when it has little for this coin
   useEffect(() => {
-    const scroller = isPainted && count >= SHORT && latest.current.onFooterRefresh && scrollerOf(list.current)
+    const scroller = isPainted && count > 0 && latest.current.onFooterRefresh && scrollerOf(list.current)
     if (scroller && hasRoom(scroller)) refresh.fill(count)
   }, [isPainted, refreshing, count, refresh])
   // A new function would make it go over all rows at every redraw

@@ -1,8 +1,17 @@
 import { Input, Switch, TextArea, type InputProps } from 'antd-mobile'
-import { TriangleAlert, type LucideIcon } from 'lucide-react'
+import { TriangleAlert, WifiOff, type LucideIcon } from 'lucide-react'
 import { useId, type ReactNode } from 'react'
+import { _t } from '@core/globals'
+import { EmptyView } from './plainControls'
 
 export * from './plainControls'
+
+/** Instead of a list that could not be asked for: it may well have something. */
+export const NotLoadedView = ({ title, children }: { title: string; children?: ReactNode }) => (
+  <EmptyView icon={WifiOff} title={title} text={_t('coinPage.notLoadedMsg')}>
+    {children}
+  </EmptyView>
+)
 
 /** The kit's switch, which the keyboard can work too. */
 export function Toggle({

@@ -1,7 +1,7 @@
 import { ArrowLeftRight, Compass, LayoutGrid, MessageCircle, Wallet, type LucideIcon } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { addAppEventListener, APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig, RedEvave } from '@core/globals'
+import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import type { TextKey } from '../texts'
 import { PageBoundary } from './PageBoundary'
 import { Popup } from './Popup'
@@ -16,8 +16,7 @@ const tabs: Record<Tab, [LucideIcon, title: TextKey, heard?: TextKey]> = {
   tabUserHome: [LayoutGrid, 'tab.more', 'tab.moreOfApp'], // the wallet's page has a button of that title, too
 }
 
-// The service's switch may come before the tab bar is drawn
-const hasExchange = () => AppConfig.isSupportT2TDExchange && !!RedEvave.AppT2TDExchangeMgr?.AppExchangeEnable
+const hasExchange = () => AppConfig.isSupportT2TDExchange && AppSetting.setting.HasExchangeTab
 const onExchangeSwitch = (changed: () => void) => addAppEventListener(APP_EVENT.T2TDExchangeTabSwitch, changed).remove
 
 /** The bottom of the page stack: the tabs, and the drawer over them. */

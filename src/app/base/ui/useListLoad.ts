@@ -10,6 +10,7 @@ export function useListLoad(
   { limit, takeRows }: { limit: number; takeRows(): void },
 ) {
   const [isLoading, setLoading] = useState(false)
+  const [hasFailed, setFailed] = useState(false)
   const running = useRef<Promise<void>>(null)
   const delay = useDelay()
 
@@ -17,9 +18,11 @@ export function useListLoad(
   /** Until it is done, or its time is up: rows that come later still show. */
   const carryOut: Load = async (work, failure) => {
     setLoading(true)
+    setFailed(true) // until there is an answer
     await new Promise<void>((resolve) => {
       const stopWatchdog = delay(resolve, limit)
       void work()
+        .then(() => setFailed(false))
         .catch((error: unknown) => console.log(failure, error))
         .then(takeRows)
         .finally(() => {
@@ -39,5 +42,5 @@ export function useListLoad(
     await running.current
     await run(work, failure)
   }
-  return { isLoading, isRunning: () => running.current !== null, run, runNext, endRefresh }
+  return { isLoading, hasFailed, isRunning: () => running.current !== null, run, runNext, endRefresh }
 }

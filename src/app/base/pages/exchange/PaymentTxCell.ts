@@ -85,14 +85,12 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
     if (!GasToken) throw new Error('no gas token to send')
     return GasToken
   }
-  /** The fee is in whole coins. A balance that can't be refreshed pays nothing. */
-  protected async canPay(fee: BigNumber.Value): Promise<FeeCheck> {
+  /** The fee is in whole coins. Rejects where the balance can't be refreshed: that isn't too little. */
+  protected async canPay(fee: () => Promise<BigNumber.Value | null>): Promise<FeeCheck> {
     const { gasToken } = this
-    const statu = await gasToken.getBalance().then(
-      () => BigNumber(gasToken.Balance.defaultUnit).gte(fee),
-      () => false,
-    )
-    return { statu, coinName: gasToken.Symbol }
+    await gasToken.getBalance()
+    const due = await fee()
+    return { statu: due !== null && BigNumber(gasToken.Balance.defaultUnit).gte(due), coinName: gasToken.Symbol }
   }
 }
 
@@ -120,9 +118,14 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
   /** Tries a payment to oneself. */
   override async isEnoughFee(amount: string): Promise<FeeCheck> {
     const { Address, GasToken, Symbol } = this.token
-    const trial = await this.paymentTo(Address ?? '', amount).catch(() => null)
-    if (!trial || !GasToken) return { statu: false, coinName: GasToken?.Symbol ?? Symbol }
-    return this.canPay(trial.TxFeeString.defaultUnit)
+    if (!GasToken) return { statu: false, coinName: Symbol }
+    const trial = () => this.paymentTo(Address ?? '', amount)
+    return this.canPay(() =>
+      trial().then(
+        ({ TxFeeString }) => TxFeeString.defaultUnit,
+        () => null,
+      ),
+    )
   }
   override async createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
     await renewForPayment(this.token)
@@ -153,7 +156,7 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
   }
 
   override async isEnoughFee(): Promise<FeeCheck> {
-    return this.canPay(BigNumber(String(this.selectGasPrice)).times(this.selectGasLimit).shiftedBy(-9))
+    return this.canPay(async () => BigNumber(String(this.selectGasPrice)).times(this.selectGasLimit).shiftedBy(-9))
   }
   override async createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
     const { token, selectGasPrice, selectGasLimit } = this

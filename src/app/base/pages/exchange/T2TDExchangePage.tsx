@@ -76,8 +76,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
 
   async _updateData(): Promise<void> {
     const { form } = this
-    await form._updateSupportExchangeList()
-    this.refreshOrders()
+    await form._updateSupportExchangeList().finally(() => this.refreshOrders())
     // Only shown: an order needs no more of the receiving token than its address
     form.ProvideToken?.getBalance().then(
       () => this.refreshPage(),
@@ -245,13 +244,35 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
         onRefresh={() => this._refreshCurrentInfo('refreshing')}
         refreshingText={_t('txDetailPage_ETH.updating')}
       >
-        {this._renderExchangeActionView()}
+        <div className="card">{this.renderWallet()}</div>
+        {RedEvave.AppT2TDExchangeMgr?.AppExchangeEnable ? this._renderExchangeActionView() : this.renderClosed()}
         {!this.isLocked && this.renderBelowForm()}
       </PullRefresh>
     )
   }
   protected renderBelowForm(): ReactNode {
     return null
+  }
+
+  /** The tab stays while something can be claimed, and before the service has answered. */
+  private renderClosed(): ReactNode {
+    const isKnown = RedEvave.AppT2TDExchangeMgr?.isSwitchKnown
+    const reason = isKnown ? 'T2TExchange.closed' : this.refreshes > 0 ? 'common.refreshing' : 'T2TExchange.noService'
+    return (
+      <>
+        <p className="card info" role="status">
+          {_t(reason)}
+        </p>
+        {this.isLocked && <div className="foot">{this.renderUnlock()}</div>}
+      </>
+    )
+  }
+  private renderUnlock(): ReactNode {
+    return (
+      <Button block onClick={() => this.unlocked(() => {})}>
+        {_t('settingPage.inputPinCode')}
+      </Button>
+    )
   }
 
   _renderExchangeActionView(): ReactNode {
@@ -267,7 +288,6 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     })
     return (
       <>
-        <div className="card">{this.renderWallet()}</div>
         <SideCard
           title={_t('T2TExchange.payment')}
           info={FromTokenInfo}
@@ -298,9 +318,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
         </div>
         <div className="foot">
           {isLocked ? (
-            <Button block onClick={() => this.unlocked(() => {})}>
-              {_t('settingPage.inputPinCode')}
-            </Button>
+            this.renderUnlock()
           ) : (
             <MainButton
               isReady={form._isExchangeButtonEnable()}

@@ -10,14 +10,22 @@ import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
 import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
-import { OrderRow } from './parts'
+import { OrderRow, Outdated } from './parts'
 import { whyFailed } from '../../ui/whyFailed'
 import { LIMIT, T2TDExchangePage } from './T2TDExchangePage'
 import './exchange.css'
 
 /** The exchange tab: the form, and below it the wallet's orders whose payout it has yet to claim. */
 export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
-  override state: { unclaimedOrderList: readonly OkuToErc20OkuOrder[] } = { unclaimedOrderList: [] }
+  override state: { unclaimedOrderList: readonly OkuToErc20OkuOrder[]; isOutdated: boolean } = {
+    unclaimedOrderList: [],
+    isOutdated: false,
+  }
+
+  override componentDidMount(): void {
+    super.componentDidMount()
+    void RedEvave.loadExchangeMgr().then(() => this.showKnownClaims())
+  }
 
   override _onTablePageChanged(tab: string): void {
     super._onTablePageChanged(tab)
@@ -28,8 +36,15 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
   }
 
   protected override useWallet(wallet: WalletAccount | null): void {
-    if (wallet !== this.form.CurrentWallet) this.setState({ unclaimedOrderList: [] })
+    const isOther = wallet !== this.form.CurrentWallet
     super.useWallet(wallet)
+    if (isOther) this.showKnownClaims()
+  }
+  /** The service may take long to answer. */
+  private showKnownClaims(): void {
+    const wallet = this.form.CurrentWallet
+    const unclaimedOrderList = (wallet && RedEvave.AppT2TDExchangeMgr?.knownClaims(wallet)) ?? []
+    this.setState({ unclaimedOrderList, isOutdated: false })
   }
   protected override refreshOrders(): void {
     void this.updateAllUnclaimedOrderList()
@@ -37,8 +52,16 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
   async updateAllUnclaimedOrderList(): Promise<void> {
     const wallet = this.form.CurrentWallet
     try {
-      const unclaimedOrderList = await RedEvave.AppT2TDExchangeMgr!.getAllUnfinishedClaimOrderList(wallet)
-      if (wallet === this.form.CurrentWallet) this.setState({ unclaimedOrderList })
+      const manager = await RedEvave.loadExchangeMgr()
+      const { orders, isCurrent } = await manager.unfinishedClaims(wallet)
+      if (wallet !== this.form.CurrentWallet) return
+      this.setState({ unclaimedOrderList: orders, isOutdated: !isCurrent })
+      // Only shown: whether it pays the claim is asked when that is made
+      for (const gas of new Set(orders.flatMap(({ ClaimToken }) => ClaimToken?.GasToken ?? [])))
+        gas.getBalance().then(
+          () => this.refreshPage(),
+          (error: unknown) => console.log(`update gas balance fail: ${reasonOf(error)}`),
+        )
     } catch (error) {
       console.log(`getAllUnfinishedClaimOrderList error: ${reasonOf(error)}`)
     }
@@ -47,9 +70,10 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
   async _onCanClaimOrderCellClicked(order: OkuToErc20OkuOrder): Promise<void> {
     const { canClaim, reason } = order.CanDoClaim
     if (!canClaim) return this.showAlert('', reason)
-    const wallet = order.ClaimToken?.BelongToWallet
+    const wallet = this.form.CurrentWallet
     if (!(wallet instanceof HDWallet)) return this.alertNotSupported()
     try {
+      order.ClaimToken = RedEvave.AppT2TDExchangeMgr!.claimTokenFor(order, wallet)
       await this._reclaimClaimExchangeOrder(order, wallet)
       this.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
     } catch (error) {
@@ -83,18 +107,22 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
   }
 
   protected override renderBelowForm(): ReactNode {
-    const { unclaimedOrderList: orders } = this.state
-    if (orders.length === 0) return null
+    const { unclaimedOrderList: orders, isOutdated } = this.state
     return (
-      <section className="card" aria-label={_t('T2TExchange.inProgressOrder')}>
-        {orders.map((order) => (
-          <UnfinishedClaimOrderCell
-            key={order.OrderID}
-            exchangeOrder={order}
-            onClaimOrderCellClicked={() => void this._onCanClaimOrderCellClicked(order)}
-          />
-        ))}
-      </section>
+      <>
+        {isOutdated && <Outdated />}
+        {orders.length > 0 && (
+          <section className="card" aria-label={_t('T2TExchange.inProgressOrder')}>
+            {orders.map((order) => (
+              <UnfinishedClaimOrderCell
+                key={order.OrderID}
+                exchangeOrder={order}
+                onClaimOrderCellClicked={() => void this._onCanClaimOrderCellClicked(order)}
+              />
+            ))}
+          </section>
+        )}
+      </>
     )
   }
 }

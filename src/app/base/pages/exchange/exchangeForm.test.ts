@@ -9,7 +9,7 @@ import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
 import { ExchangeForm, type Side } from './exchangeForm'
-import { loadExchangeHistory } from './history'
+import { ExchangeHistory } from './history'
 
 let exchange: ReturnType<typeof openExchange>
 let wallet: HDWallet
@@ -124,10 +124,12 @@ test('older orders join the history, page after page', async () => {
   const all = Array.from({ length: 65 }, (_, i) => ({ OrderID: String(i), Time: 65 - i }) as T2TDexOrderBase)
   RedEvave.AppT2TDExchangeMgr!.getExchangeHistoryOfWallet = async (_, page = 1, size = 50) =>
     all.slice((page - 1) * size, page * size)
+  wallet.ExchangeOrderList = []
+  const history = new ExchangeHistory(wallet)
   const lengths = []
   for (const which of ['newest', 'older', 'older', 'older', 'newest'] as const) {
-    await loadExchangeHistory(wallet, which)
-    lengths.push(wallet.ExchangeOrderList!.length)
+    await history.load(which)
+    lengths.push(history.orders.length)
   }
-  expect(lengths).toEqual([50, 60, 65, 65, 50])
+  expect(lengths).toEqual([50, 60, 65, 65, 65])
 })

@@ -74,8 +74,7 @@ export class ExchangeForm {
   // Refreshes
 
   async _updateSupportExchangeList(): Promise<void> {
-    const manager = RedEvave.AppT2TDExchangeMgr
-    if (!manager) throw new Error('no exchange manager to update.')
+    const manager = await RedEvave.loadExchangeMgr()
     await manager.updateSupportExchangeList()
     const { CurrentT2TExchange: before } = this
     const same = before && manager.exchangeManagerForExchangePair(before.FromTokenInfo, before.ToTokenInfo)

@@ -1,18 +1,32 @@
 import { RedEvave } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { T2TDexOrderBase } from '@function_module/exchange'
 import { newestFirst } from '@function_module/exchange/T2TDExchangeMgr'
 
 const FIRST_PAGE = 50
 const LATER_PAGE = 10
 
-/** Renews the wallet's `ExchangeOrderList` from the newest orders, or adds the next older ones to it. */
-export async function loadExchangeHistory(wallet: WalletAccount, which: 'newest' | 'older'): Promise<void> {
-  const manager = RedEvave.AppT2TDExchangeMgr
-  if (!manager) throw new Error('no exchange manager to update.')
-  const count = wallet.ExchangeOrderList?.length ?? 0
-  const goesOn = which === 'older' && count >= FIRST_PAGE
-  const [page, size] = goesOn ? [Math.floor(count / LATER_PAGE) + 1, LATER_PAGE] : [1, FIRST_PAGE]
-  const orders = await manager.getExchangeHistoryOfWallet(wallet, page, size)
-  const all = [...((goesOn && wallet.ExchangeOrderList) || []), ...orders]
-  wallet.ExchangeOrderList = newestFirst([...new Map(all.map((order) => [order.OrderID, order])).values()])
+/** A wallet's past orders: those that the phone keeps, which the service's join page by page. */
+export class ExchangeHistory {
+  /** How many the service has been asked for, whatever became of them here. */
+  private asked = 0
+
+  constructor(private readonly wallet: WalletAccount) {
+    wallet.ExchangeOrderList ??= RedEvave.AppT2TDExchangeMgr?.storedOrders(wallet)
+  }
+
+  get orders(): readonly T2TDexOrderBase[] {
+    return this.wallet.ExchangeOrderList ?? []
+  }
+
+  /** After a failure the orders are those that were known. */
+  async load(which: 'newest' | 'older'): Promise<void> {
+    const manager = await RedEvave.loadExchangeMgr()
+    const goesOn = which === 'older' && this.asked > 0
+    const [page, size] = goesOn ? [this.asked / LATER_PAGE + 1, LATER_PAGE] : [1, FIRST_PAGE]
+    const news = await manager.getExchangeHistoryOfWallet(this.wallet, page, size)
+    this.asked = page * size
+    const all = new Map([...this.orders, ...news].map((order) => [order.OrderID, order]))
+    this.wallet.ExchangeOrderList = newestFirst([...all.values()])
+  }
 }

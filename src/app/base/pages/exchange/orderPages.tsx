@@ -6,18 +6,20 @@ import { reasonOf } from '@core/tools'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
-import { EmptyView } from '../../ui/controls'
+import { EmptyView, NotLoadedView } from '../../ui/controls'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { type RefreshList, RefreshListView, RefreshState } from '../../ui/RefreshListView'
 import { T2TDExchangeOrderDetailView } from '../transaction/T2TDExchangeOrderDetailView'
-import { loadExchangeHistory } from './history'
-import { OrderRow } from './parts'
+import { ExchangeHistory } from './history'
+import { OrderRow, Outdated } from './parts'
 
 const LIST_LIMIT = 16_000
 const ORDER_LIMIT = 15_000
 
-/** A wallet's past orders, page by page from the service. */
-export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount }> {
+/** A wallet's past orders. */
+export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount }, { isOutdated: boolean }> {
+  override state = { isOutdated: false }
+  private readonly history = new ExchangeHistory(this.props.wallet)
   private readonly list = createRef<RefreshList>()
 
   override componentDidMount(): void {
@@ -27,26 +29,42 @@ export class ExchangeOrderListPage extends NavBarPage<{ wallet: WalletAccount }>
   }
 
   private async load(which: 'newest' | 'older'): Promise<void> {
-    const loading = loadExchangeHistory(this.props.wallet, which)
-    await this.waitFor(loading, { limit: LIST_LIMIT, late: () => this.refreshPage() }).catch((error: unknown) =>
-      console.log(`getExchangeHistory error: ${reasonOf(error)}`),
+    const loading = this.history.load(which)
+    const isOutdated = await this.waitFor(loading, {
+      limit: LIST_LIMIT,
+      late: () => this.setState({ isOutdated: false }),
+    }).then(
+      () => false,
+      (error: unknown) => {
+        console.log(`getExchangeHistory error: ${reasonOf(error)}`)
+        return true
+      },
     )
-    this.forceUpdate(() => this.list.current?.endRefreshing(RefreshState.Idle))
+    this.setState({ isOutdated }, () => this.list.current?.endRefreshing(RefreshState.Idle))
   }
 
   override renderNavigationTitle(): ReactNode {
     return _t('T2TExchange.exchangeHistory')
   }
   override renderPage(): ReactNode {
+    const { orders } = this.history
+    const { isOutdated } = this.state
     return (
       <RefreshListView
         ref={this.list}
-        data={this.props.wallet.ExchangeOrderList ?? []}
+        data={orders}
+        header={isOutdated && orders.length > 0 && <Outdated />}
         keyOf={({ OrderID }) => OrderID}
         renderItem={(order) => (
           <OrderRow order={order} onPress={() => this.pushPage('T2TDExchangeOrderInfoPage', { order })} />
         )}
-        empty={<EmptyView icon={History} title={_t('T2TExchange.noExchangeHistory')} />}
+        empty={
+          isOutdated ? (
+            <NotLoadedView title={_t('T2TExchange.notLoaded')} />
+          ) : (
+            <EmptyView icon={History} title={_t('T2TExchange.noExchangeHistory')} />
+          )
+        }
         onHeaderRefresh={() => void this.load('newest')}
         onFooterRefresh={() => void this.load('older')}
       />

@@ -90,6 +90,13 @@ function OrderSide({ info, amount, symbol }: { info: AssetInfo | undefined; amou
   )
 }
 
+/** Above orders that the service could not be asked about. */
+export const Outdated = () => (
+  <p className="card info" role="status">
+    {_t('T2TExchange.outdated')}
+  </p>
+)
+
 interface OrderRowProps {
   order: T2TDexOrderBase
   /** In place of the status. */

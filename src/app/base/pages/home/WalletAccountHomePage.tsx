@@ -28,6 +28,8 @@ interface State {
   /** The wallet's PIN was given, or it has none. */
   unlockPinCode: boolean
   showBalance: boolean
+  /** Some amounts are those of an earlier time, or were never heard. */
+  isOutdated?: boolean
 }
 
 const managePages = {
@@ -38,6 +40,8 @@ const managePages = {
   MultisigAccount: 'ManageMultisigWalletCoinPage',
 } as const
 const REFRESH_LIMIT = 17_800
+/** Milliseconds after which the user hears that amounts are missing. */
+const ANSWER_LIMIT = 10_000
 
 const ZeroFilter = lazy(() => import('./ZeroFilter').then((m) => ({ default: m.ZeroFilter })))
 
@@ -99,6 +103,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   /** However the wallet became current: its own PIN must be given. */
   private onWalletChanged(wallet: WalletAccount | null) {
     if (!wallet || wallet.WalletID !== this.checkedWallet) this._dealReCheckPinCode(wallet)
+    this.setState({ isOutdated: false })
     this.runDelay(() => {
       void this.updateWalletMessage()
       if (wallet) loadCoinHomes(wallet)
@@ -171,10 +176,15 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   }
 
   protected async updateBalances(wallet: WalletAccount): Promise<void> {
+    const isShown = () => wallet === this.Account
+    const late = this.runDelay(() => isShown() && this.setState({ isOutdated: true }), ANSWER_LIMIT)
     try {
-      await wallet.updateHoldingChainCoinBalance(() => this.redrawSoon())
+      const isComplete = await wallet.updateHoldingChainCoinBalance(() => this.redrawSoon())
+      if (isShown()) this.setState({ isOutdated: !isComplete })
     } catch (error) {
       console.log('updateHoldingChainCoinBalance error: ', error)
+    } finally {
+      this.cleanDelayTimer(late)
     }
   }
 
@@ -323,6 +333,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
         </small>
         <Amount text={showBalance ? amount : HIDDEN} size="hero" />
         {below}
+        {this.state.isOutdated && <small role="status">{_t('assetHomePage.outdated')}</small>}
         {CardID && (
           <button type="button" className="chip" onClick={() => void this.copy(CardID)}>
             {cardNumber(CardID)}

@@ -6,7 +6,7 @@ import type { NftHistoryRow } from '@nk/blockchain/chain/evm/nft'
 import type { NftTransfer } from '@nk/blockchain/chain/evm/nftTx'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import { NavBarPage } from '../../ui/BasePage'
-import { EmptyView } from '../../ui/controls'
+import { EmptyView, NotLoadedView } from '../../ui/controls'
 import { Address, formatAmount, shortAddress } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { type RefreshList, RefreshListView, RefreshState } from '../../ui/RefreshListView'
@@ -41,9 +41,14 @@ export function HistoryRow({ token, row, onPress }: { token: NFT; row: NftHistor
   )
 }
 
+interface ListState {
+  NftHistoryList: readonly NftHistoryRow[]
+  hasFailed: boolean
+}
+
 /** Every change of hands of an NFT, newest first. */
-export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, { NftHistoryList: readonly NftHistoryRow[] }> {
-  override state = { NftHistoryList: [] as readonly NftHistoryRow[] }
+export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, ListState> {
+  override state: ListState = { NftHistoryList: [], hasFailed: false }
   private readonly list = createRef<RefreshList>()
 
   override componentDidMount(): void {
@@ -54,7 +59,7 @@ export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, { NftHistoryL
   /** An answer that comes after the limit still shows. */
   private async load(page: 'first' | 'next'): Promise<void> {
     const { token } = this.props
-    const show = (NftHistoryList: readonly NftHistoryRow[]) => this.setState({ NftHistoryList })
+    const show = (NftHistoryList: readonly NftHistoryRow[]) => this.setState({ NftHistoryList, hasFailed: false })
     let end: RefreshState = RefreshState.Idle
     try {
       const asked = page === 'first' ? token.getNftTokenHistorysList() : token.getMoreNftTokenHistorysList()
@@ -62,6 +67,7 @@ export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, { NftHistoryL
       if (page === 'next' && rows.length <= this.state.NftHistoryList.length) end = RefreshState.NoMoreData
       show(rows)
     } catch (error) {
+      this.setState({ hasFailed: true })
       if (page === 'first' && error !== PROMISE_TIMEOUT) this.toastMessage(_t('NFTPage.historyGetError'))
     }
     this.list.current?.endRefreshing(end)
@@ -72,7 +78,7 @@ export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, { NftHistoryL
   }
   override renderPage(): ReactNode {
     const { token } = this.props
-    const { NftHistoryList: rows } = this.state
+    const { NftHistoryList: rows, hasFailed } = this.state
     const open = (txInfo: NftHistoryRow) => this.pushPage('NFTTransactionDetailPage', { token, txInfo })
     return (
       <RefreshListView
@@ -81,7 +87,13 @@ export class NFTHistoryListPage extends NavBarPage<{ token: NFT }, { NftHistoryL
         keyOf={historyKey}
         header={rows.length > 0 && <HistoryHead token={token} />}
         renderItem={(row) => <HistoryRow token={token} row={row} onPress={() => open(row)} />}
-        empty={<EmptyView icon={History} title={_t('NFTPage.noHistory')} />}
+        empty={
+          hasFailed ? (
+            <NotLoadedView title={_t('NFTPage.historyGetError')} />
+          ) : (
+            <EmptyView icon={History} title={_t('NFTPage.noHistory')} />
+          )
+        }
         onHeaderRefresh={() => void this.load('first')}
         onFooterRefresh={() => void this.load('next')}
       />

@@ -27,7 +27,9 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableToken, NSTAdmin
     return <ActionListCell key={action.ActionID} view={viewOf(action)} step={nextStep(this, action)} onOpen={open} />
   }
   protected get notice(): string | null {
-    return this.props.token.isAdmin(this.role) ? null : text('roleLost')
+    const { token } = this.props
+    if (token.isAdmin(this.role)) return null
+    return text(token[this.role] ? 'roleLost' : 'roleUnknown')
   }
   protected get steps(): Step[] {
     const { token } = this.props

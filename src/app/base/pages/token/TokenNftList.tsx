@@ -4,7 +4,7 @@ import { useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { _t, BlockchainDef } from '@core/globals'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { EmptyView } from '../../ui/controls'
+import { EmptyView, NotLoadedView } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
 import { useListLoad } from '../../ui/useListLoad'
@@ -36,7 +36,7 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
   const [nfts, setNfts] = useState(held)
   const list = useRef<RefreshList>(null)
   const takeRows = () => setNfts(held())
-  const { run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
+  const { hasFailed, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
   const load = (work: (wallet: WalletAccount) => Promise<unknown>, start = run) => {
     requestRefreshNftInfos?.()
@@ -70,9 +70,13 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
       keyOf={({ ContractAddress, TokenID }) => `${ContractAddress}#${TokenID}`}
       renderItem={(nft) => <TokenNFTListCell nftoken={nft} />}
       empty={
-        <EmptyView icon={Image} title={_t('NFTPage.noNftYet')}>
-          {add}
-        </EmptyView>
+        hasFailed ? (
+          <NotLoadedView title={_t('NFTPage.notLoaded')}>{add}</NotLoadedView>
+        ) : (
+          <EmptyView icon={Image} title={_t('NFTPage.noNftYet')}>
+            {add}
+          </EmptyView>
+        )
       }
       footer={nfts.length > 0 && <div className="foot">{add}</div>}
       onHeaderRefresh={refresh}

@@ -1,4 +1,4 @@
-import { ReceiptText, WifiOff } from 'lucide-react'
+import { ReceiptText } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type Ref } from 'react'
 import { APP_EVENT, type AppEvent } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
@@ -7,7 +7,7 @@ import { NotReadYet } from '@store/recordManager'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { SOON, useAppEvent, useDelay } from '../../ui/BasePage'
-import { EmptyView } from '../../ui/controls'
+import { EmptyView, NotLoadedView } from '../../ui/controls'
 import { RefreshListView, type RefreshList } from '../../ui/RefreshListView'
 import { RowBoundary } from '../../ui/RowBoundary'
 import { useListLoad } from '../../ui/useListLoad'
@@ -21,8 +21,6 @@ export const FIRST_ROWS = 12
 const RECENT_ROWS = 30
 /** Shorter histories are loaded anew. */
 const FULL_RELOAD = 20
-/** Below it the end of the list is also its beginning. */
-const SHORT = 7
 
 export interface TxList {
   /** What the phone has, before anybody is asked. */
@@ -71,7 +69,6 @@ interface ListProps extends Props {
 function HistoryList(props: ListProps) {
   const { token, requestRefreshTokenInfos, ref, rowsOf, firstRowsOf = rowsOf } = props
   const [rows, setRows] = useState(() => asFarAsRead(() => firstRowsOf(token)))
-  const [hasFailed, setFailed] = useState(false)
   const [isRead, setRead] = useState(rows.length > 0)
   const list = useRef<RefreshList>(null)
 
@@ -85,18 +82,14 @@ function HistoryList(props: ListProps) {
     takeRows()
   }
   useAppEvent(props.changed ?? APP_EVENT.hadSendTransaction, takeRows)
-  const { isLoading, isRunning, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
+  const { isLoading, hasFailed, isRunning, run, runNext, endRefresh } = useListLoad(list, { limit: LIMIT, takeRows })
 
   const getTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
     token
       .updateStableTokenAdminActionTransactionInfo?.()
       .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
-    const load = async () => {
-      setFailed(true)
-      await token.getTransactionList(token.Transactions.length < FULL_RELOAD)
-      setFailed(false)
-    }
+    const load = () => token.getTransactionList(token.Transactions.length < FULL_RELOAD)
     void run(load, 'update tx list fail: ').then(askForPending)
   }
   /** The list gives only newer rows: what became of those that still wait must be asked. */
@@ -130,7 +123,7 @@ function HistoryList(props: ListProps) {
 
   const getMoreTransactionList = () => {
     if (!RedEvave.CurrentWallet) return endRefresh()
-    if (asFarAsRead(() => token.AllTransactions).length < SHORT) return void refresh()
+    if (asFarAsRead(() => token.AllTransactions).length === 0) return void refresh()
     if (token.hasOlderTransactions) return endRefresh() // they come by themselves
     if (!token.couldGetMoreTransactionList) return isRunning() ? undefined : endRefresh()
     void runNext(() => olderPage(token), 'load tx list fail: ')
@@ -156,7 +149,7 @@ function HistoryList(props: ListProps) {
           <TokenTxListCell coin={token} transaction={transaction} onSettled={onSettled} />
         </RowBoundary>
       )}
-      empty={isLoading || !isRead ? <Loading /> : hasFailed ? <NotLoaded /> : <NoTransactions />}
+      empty={isLoading || !isRead ? <Loading /> : hasFailed ? notLoaded() : <NoTransactions />}
       onHeaderRefresh={() => void refresh()}
       onFooterRefresh={getMoreTransactionList}
       onNearEnd={readOlder}
@@ -178,7 +171,7 @@ const Loading = () => (
     <Spinner />
   </div>
 )
-const NotLoaded = () => <EmptyView icon={WifiOff} title={_t('coinPage.notLoaded')} text={_t('coinPage.notLoadedMsg')} />
+const notLoaded = () => <NotLoadedView title={_t('coinPage.notLoaded')} />
 const NoTransactions = () => (
   <EmptyView icon={ReceiptText} title={_t('coinPage.noTransactions')} text={_t('coinPage.pullDownRefresh')} />
 )

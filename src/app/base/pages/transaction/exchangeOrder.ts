@@ -37,7 +37,7 @@ export async function findExchangeOrder(
 ): Promise<void> {
   const manager = RedEvave.AppT2TDExchangeMgr
   const mayAsk = !transaction.T2TDExchangeOrder && (again || !lookedUp.has(transaction))
-  if (mayAsk && manager?.AllExchanger.some((exchanger) => exchanger.isDExchangeOrderTx(transaction))) {
+  if (mayAsk && manager && manager.exchangersForTx(transaction).length > 0) {
     lookedUp.add(transaction)
     const found = await manager.checkoutOrderWithTx(transaction).catch(() => null) // logged there
     transaction.T2TDExchangeOrder ??= found

@@ -44,7 +44,7 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
   override componentDidMount(): void {
     super.componentDidMount()
     this.addEvents(events, () => void this.refreshQuietly())
-    if (this.Admin instanceof nstContractOwnerAdmin) void this.refreshQuietly() // what the contract holds
+    void this.refreshQuietly() // the page before may not have read the role yet
   }
   /** An action is listed before its broadcast, so the server may well not know it yet: a failure is no news. */
   private async refreshQuietly(): Promise<void> {
@@ -73,10 +73,11 @@ export class AdminHomePage extends BaseAdminHomePage<NorvikStableTokenV2, nstAdm
   // The buttons
 
   protected get notice(): string | null {
-    const { holderIsAdmin, holderIsPendingAdmin, isAdminHadRenounced, hasPendingChange } = this.Admin
+    const { AdminAddress, holderIsAdmin, holderIsPendingAdmin, isAdminHadRenounced, hasPendingChange } = this.Admin
     if (this.props.token.isContractPaused) return text('contractIsPaused')
     if (holderIsPendingAdmin) return text('roleOffered')
     if (holderIsAdmin) return hasPendingChange ? text('changeIsPending') : this.heldByContract
+    if (!AdminAddress) return text('roleUnknown')
     return text(isAdminHadRenounced ? 'roleRenounced' : 'roleLost')
   }
   private get heldByContract(): string | null {
