@@ -127,9 +127,10 @@ test('a wallet waits for its PIN after a restart, and when it becomes current ag
   await eth.click()
   await page.getByRole('button', { name: 'Receive' }).waitFor()
   await leaveApp()
+  await pad.getByRole('button', { name: 'Cancel' }).click({ trial: true }) // by then it hears the way back
   await page.goBack()
   await page.getByRole('button', { name: 'Receive' }).waitFor({ state: 'detached' })
-  expect(await eth.textContent()).toContain('---.------')
+  await expect.poll(() => eth.textContent()).toContain('---.------')
   await type('123456')
   await pad.waitFor({ state: 'detached' })
   await leaveApp()

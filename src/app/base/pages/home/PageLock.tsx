@@ -36,8 +36,8 @@ export class PageLock extends BasePage {
     if (!this.pad.current) return
     checkPin(this, this.pad.current, wallet).catch((reason: unknown) => {
       if (reason === undefined) return this.lock(wallet) // a wrong password
+      this.sendEvent(APP_EVENT.shouldRecheckPinCode, RedEvave.CurrentWallet) // first, or the amounts would show for a moment
       UIMgr.jump('tabAssessmentHome')
-      this.sendEvent(APP_EVENT.shouldRecheckPinCode, RedEvave.CurrentWallet)
     })
   }
 
