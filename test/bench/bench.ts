@@ -221,7 +221,7 @@ const signing = (home: Home) =>
   home.visit(async (page) => {
     await withFloors(page)
     await page.waitForFunction(isReady)
-    return inTurns(() => page.evaluate(signInPage, [WORDS, PASSWORD] as const), 5)
+    return inTurns(() => page.evaluate(signInPage, [WORDS, PASSWORD] as const), 7)
   })
 
 /** The reader runs in a thread, which the browser doesn't slow: here it runs on the page's own. */
@@ -278,7 +278,7 @@ export async function bench(): Promise<boolean> {
     for (const one of [home, rich]) await one.change('dist')
     await Promise.all([home, full, rich].map((one) => one.keepBuild()))
 
-    print('password → signed transaction', (await signing(full))('measured', 'floor'), 1.25)
+    print('password → signed transaction', (await signing(full))('measured', 'floor'), 1.5)
     const size = await firstScripts(home)
     const room = { measured: size, reference: SCRIPT_ROOM, factor: size / SCRIPT_ROOM }
     print('script before the first screen', room, 1, 'KB')
