@@ -94,6 +94,12 @@ test('a payment and its change arrive; what it spends is not offered again, and 
     ['SEND', '0.5', 1],
     ['SEND', '4', 1],
   ])
+
+  // The server doesn't know a payment that came to nothing: from there the history would begin with its oldest rows
+  const failed = { Hash: 'fa11ed', BlockNumber: 0, isUpdateFromListApi: false }
+  const client = xmr.RunInNetwork!.Network!
+  await new Promise((done) => client.getTransactionList({ address: xmr.Address!, currentTxList: [failed] }, done))
+  expect(asked('/txList').at(-1)![1]).toMatchObject({ blockDir: 'desc' })
 })
 
 test('with the view key alone a sync stops at the outputs, and ends once a device has given their key images', async () => {

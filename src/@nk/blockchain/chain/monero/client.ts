@@ -35,8 +35,11 @@ interface Spender {
 }
 interface HistoryQuery {
   readonly address: string
-  readonly currentTxList?: readonly (ListedTransaction & { readonly ReceiptStatus?: number })[]
+  readonly currentTxList?: readonly ListedTransaction[]
 }
+
+/** The server goes on from a row that it has listed. A payment that came to nothing is none. */
+const isMined = ({ BlockNumber }: ListedTransaction) => BlockNumber > 0
 
 type Numeric = string | number
 /** Only the account's own outputs stand in it. */
@@ -205,13 +208,13 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
 
   /** The page is longer by the pending rows, so that these come again. */
   getTransactionList({ address, currentTxList = [] }: HistoryQuery, callback: Callback<ListReply>): void {
-    const settled = currentTxList.filter((row) => row.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING)
-    const [anchor] = settled
-    const size = PAGE_SIZE + (anchor ? currentTxList.length - settled.length : 0)
+    const mined = currentTxList.filter(isMined)
+    const [anchor] = mined
+    const size = PAGE_SIZE + (anchor ? currentTxList.length - mined.length : 0)
     answer(callback, this.page(address, { size, blockDir: anchor ? 'asc' : 'desc' }, anchor))
   }
   getMoreTransactionList({ address, currentTxList = [] }: HistoryQuery, callback: Callback<ListReply>): void {
-    const anchor = currentTxList.at(-1)
+    const anchor = currentTxList.findLast(isMined)
     answer(callback, this.page(address, { size: PAGE_SIZE, blockDir: anchor && 'desc' }, anchor))
   }
   private async page(address: string, range: object, anchor?: ListedTransaction): Promise<ListReply> {
