@@ -35,7 +35,7 @@ interface Spender {
 }
 interface HistoryQuery {
   readonly address: string
-  readonly currentTxList?: readonly ListedTransaction[]
+  readonly currentTxList?: readonly (ListedTransaction & { readonly ReceiptStatus?: number })[]
 }
 
 /** The server goes on from a row that it has listed. A payment that came to nothing is none. */
@@ -208,9 +208,10 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
 
   /** The page is longer by the pending rows, so that these come again. */
   getTransactionList({ address, currentTxList = [] }: HistoryQuery, callback: Callback<ListReply>): void {
-    const mined = currentTxList.filter(isMined)
-    const [anchor] = mined
-    const size = PAGE_SIZE + (anchor ? currentTxList.length - mined.length : 0)
+    const { PENDING } = BlockchainDef.TX_RECEIPT_STATUS
+    const settled = currentTxList.filter((row) => isMined(row) && row.ReceiptStatus !== PENDING)
+    const [anchor] = settled
+    const size = PAGE_SIZE + (anchor ? currentTxList.length - settled.length : 0)
     answer(callback, this.page(address, { size, blockDir: anchor ? 'asc' : 'desc' }, anchor))
   }
   getMoreTransactionList({ address, currentTxList = [] }: HistoryQuery, callback: Callback<ListReply>): void {
