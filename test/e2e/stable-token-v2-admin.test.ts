@@ -263,7 +263,7 @@ test('a multisig account takes over a role and prints, checked and signed on a s
   await action.evaluate((print) => Reflect.deleteProperty(print, 'actionInfoForMultisigQRCode'))
   await button(/^Print tokens./).click()
   expect(await showToBob(/^Checked$/)).toContain(
-    `amounttoprint5000.25lusd2receiver${STRANGER}contract·lusd2${TOKEN}sharedaccountthatacts${account}nonce1`,
+    `amounttoprint5000.25lusd2receiver${STRANGER}contract·lusd2${TOKEN}multisigaccountthatacts${account}nonce1`,
   )
   await signAndSend()
   expect(await more.tokensOf(STRANGER)).toBe('5000.25')
