@@ -274,7 +274,9 @@ const ownCalls: Record<string, () => Promise<unknown>> = {
     await Promise.all([chains.oku.mine(), chains.ethereum.mine()])
     const [claimable] = await RedEvave.AppT2TDExchangeMgr!.getAllUnfinishedClaimOrderList(wallet)
     begin()
-    await phone(new T2TDExchangeWithClaimListPage({}))._onCanClaimOrderCellClicked(claimable!)
+    const page = phone(new T2TDExchangeWithClaimListPage({}))
+    page['useWallet'](wallet)
+    await page._onCanClaimOrderCellClicked(claimable!)
   },
 
   async 'app/base/pages/stableToken/BaseActionSignPage.tsx'() {
