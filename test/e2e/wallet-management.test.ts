@@ -131,7 +131,7 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   await button(app, 'Remove the ticked ones').click()
   await app.page.getByText('Nothing sent yet').waitFor()
 
-  await app.restart()
+  await app.restart('killed')
   await typePin(app, PIN)
   await button(app, /^ETH Ethereum/).click()
   await app.page.locator('.tx').first().getByText('−1.25').waitFor()

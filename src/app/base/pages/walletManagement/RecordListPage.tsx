@@ -1,13 +1,14 @@
 import { Button } from 'antd-mobile'
 import { Check, Clock3, Coins, Ellipsis, Trash2, Wallet } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
-import { _t, AppSetting } from '@core/globals'
+import { _t, AppSetting, StoreMgr } from '@core/globals'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Destination } from '../../routes'
 import { IconButton } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { type RefreshList, RefreshFooter, RefreshListView, RefreshState } from '../../ui/RefreshListView'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { whyFailed } from '../../ui/whyFailed'
 import { BasePinCodeMgrPage } from './BasePinCodeMgrPage'
 import './walletManagement.css'
 
@@ -85,6 +86,8 @@ export abstract class RecordListPage<R extends ListedRecord> extends BasePinCode
   async onDeleteTxButtonClicked(): Promise<void> {
     const { records, selected } = this.state
     await this.deleteRecords((records ?? []).filter(({ key }) => !selected?.length || selected.includes(key)))
+    // What has left the list must not be back after a kill
+    await StoreMgr.flushed().catch((error: unknown) => this.showAlert(_t('common.error'), whyFailed(error)))
     await this.buildDataSource()
   }
 
