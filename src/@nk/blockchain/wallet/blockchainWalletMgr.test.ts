@@ -81,12 +81,16 @@ test('a backup brings a deleted wallet back, with the same password, addresses a
 
   // Beside the same wallet it changes nothing
   expect(await WalletMgr.importWalletAccountsInfos(backup)).toBe(wallet)
+  await WalletMgr.sweepAfterStart() // else the wallet deleted before this test would be swept first
   await WalletMgr.deleteWalletAccount(wallet)
   expect([RedEvave.CurrentWallet, WalletMgr.CurrentMainToken]).toEqual([null, null])
   await WalletMgr.sweep()
   expect(StoreMgr.CoinETHMgr.list({ WalletID: wallet.WalletID })).toEqual([])
 
-  const back = (await WalletMgr.importWalletAccountsInfos(backup)) as HDWallet
+  // The next start sweeps once more, perhaps while the wallet comes back
+  const [imported] = await Promise.all([WalletMgr.importWalletAccountsInfos(backup), WalletMgr.sweepAfterStart()])
+  expect(StoreMgr.CoinETHMgr.list({ WalletID: wallet.WalletID })).toHaveLength(1)
+  const back = imported as HDWallet
   expect(back.HoldingChainCoin.flatMap(({ isGasToken, Address }) => (isGasToken ? Address : []))).toEqual(addresses)
   expect(coinNames(back)).toEqual(coinNames(wallet))
   for (const coin of back.HoldingChainCoin)

@@ -220,8 +220,9 @@ export class blockchainWalletMgr {
   }
   async importColdStorageWallet(info: ColdWalletInfo): Promise<CSWallet> {
     if (!AppConfig.isSupportCSWallet) throw new Error(_t('scanQRCodePage.noColdWallets')) // the next start would not list it
-    await this.sweeping // a device brings the id that its wallet had before
-    return this.adopt(await CSWallet.bindDevice(info, this.boundBefore(info?.walletID, CSWallet)))
+    return this.inTurn(async () =>
+      this.adopt(await CSWallet.bindDevice(info, this.boundBefore(info?.walletID, CSWallet))),
+    )
   }
   async importKeystoreCardWallet(
     name: string,
@@ -230,10 +231,22 @@ export class blockchainWalletMgr {
     NFCID: string | null = null,
     CardID: string | null = null,
   ): Promise<CardWallet> {
-    if (!DUDWallet) throw new Error('This build has no key cards')
-    await this.sweeping
+    const Class = DUDWallet
+    if (!Class) throw new Error('This build has no key cards')
     const info = { walletName: name || 'My Wallet', walletID, tokenList, NFCID, CardID }
-    return this.adopt(await DUDWallet.createCardWallet(info, this.boundBefore(walletID, DUDWallet)))
+    return this.inTurn(async () => this.adopt(await Class.createCardWallet(info, this.boundBefore(walletID, Class))))
+  }
+  /**
+   * Devices, cards and backups bring the id that their wallet had before, and its coins are saved before itself: a sweep
+   * would take them for what the former one has left.
+   */
+  private inTurn<W extends WalletAccount>(bring: () => Promise<W>): Promise<W> {
+    const brought = this.sweeping.then(bring)
+    this.sweeping = brought.then(
+      () => {},
+      () => {},
+    )
+    return brought
   }
   /** Devices and cards bring their own ids. Throws when a wallet of another kind has it. */
   private boundBefore<W extends WalletAccount>(id: string | null, Class: new () => W): W | null {
@@ -338,7 +351,12 @@ export class blockchainWalletMgr {
   ): Promise<WalletAccount> {
     const infos = Tools.JSONParse<unknown[]>(text)
     if (!Array.isArray(infos)) throw new Error(_t('manageWalletPage.invalidBackup'))
-    await this.sweeping // the ids are those of the backup
+    return this.inTurn(() => this.importInfos(infos, onLeftOut))
+  }
+  private async importInfos(
+    infos: readonly unknown[],
+    onLeftOut?: (names: readonly string[]) => void,
+  ): Promise<WalletAccount> {
     const told = new Map<string, WalletAccount>()
     const leftOut: string[] = []
     for (const info of infos.map(fieldsOf)) {
