@@ -137,9 +137,9 @@ describe.each([
   }
 
   test.each(['was accepted and dropped', 'never arrived'])(
-    'a payment that %s holds its outputs for a day, and then frees them',
+    'a payment that %s holds its outputs for a day, then frees them, and is in the history as one that failed',
     async (fate) => {
-      const { server, before, payment, stored, restart, spendable } = await openPayment()
+      const { server, before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
       if (fate === 'never arrived') {
         faults.set(BROADCAST, lost)
         expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: true })
@@ -153,6 +153,20 @@ describe.each([
       expect(await spendable()).toEqual(before)
       restart()
       expect(stored()).toBeNull()
+      const rows = () =>
+        payer().AllTransactions.flatMap((one) => (one.Hash === payment.Hash ? txRow(payer(), one) : []))
+      const failed = [expect.objectContaining({ state: 'failed', notes: ['The network did not carry it out.'] })]
+      expect(rows()).toEqual(failed)
+
+      await spendable()
+      const next = await paying(payer(), receiver, '1000')
+      expect(next.excludes(payment)).toBe(true)
+      faults.clear()
+      await send(next)
+      await server.mine()
+      await spendable()
+      await payer().getTransactionList()
+      expect(rows()).toEqual(failed)
     },
   )
 
@@ -165,6 +179,16 @@ describe.each([
     const reply = await sendPayment(stored()!)
     expect(reply).toMatchObject({ error: true, data: 'mempool min fee not met', isUncertain: false })
     expect([await spendable(), stored()]).toEqual([before, null])
+  })
+
+  test('a refused payment that a full disk keeps from going out again is still known', async () => {
+    const { payment, payer, restart } = await openPayment()
+    faults.set(BROADCAST, refusing('rejected'))
+    await sendPayment(payment)
+    vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new DOMException('Full', 'QuotaExceededError'))
+    expect(await sendPayment(payment)).toMatchObject({ error: true, message: expect.stringContaining('no room') })
+    restart()
+    expect([payer().Transactions.length, payer().refusedPayments.map(({ Hash }) => Hash)]).toEqual([0, [payment.Hash]])
   })
 
   test('of a payment that a lying server keeps for later and the next one, only one can arrive', async () => {

@@ -302,9 +302,11 @@ export class T2TDExchangeMgr {
       const exchanger = this.exchangerForOrderInfo(record, wallet)
       const order = exchanger?.keepOrder(record)
       if (!exchanger || !order) return []
-      const sent = exchanger.paymentTokenInWallet(wallet)?.recentTransactions ?? []
-      const hasExpired = sent.some(({ Hash, isExpired }) => isExpired && Tools.isSameAddress(Hash, order.PaymentTxHash))
-      if (hasExpired) order.notePayment(false)
+      const coin = exchanger.paymentTokenInWallet(wallet)
+      const sent = coin ? [...coin.recentTransactions, ...coin.refusedPayments] : []
+      const payment = sent.find(({ Hash }) => Tools.isSameAddress(Hash, order.PaymentTxHash))
+      const isDropped = payment?.isDropped && !order.PaymentTxConfirmBlock // it may have arrived since
+      if (payment?.isExpired || isDropped) order.notePayment(false)
       return order
     })
   }

@@ -1,8 +1,11 @@
-import { int, text, type RecordType } from '../recordManager'
+import { bool, int, text, type RecordType } from '../recordManager'
 
-/** What the network has refused or dropped, as its coin would keep it. `CoinKey` names the coin. */
+/**
+ * What the network has refused or dropped, as its coin would keep it. `CoinKey` names the coin. One that had been in its
+ * history is still shown there.
+ */
 export const refusedPayment = {
   key: 'Hash',
-  fields: { Hash: text, WalletID: text, CoinKey: text, Time: int, Payment: text },
+  fields: { Hash: text, WalletID: text, CoinKey: text, Time: int, Payment: text, isShown: bool(false) },
   names: {},
 } as const satisfies RecordType

@@ -404,8 +404,12 @@ export class BlockChainCoin<
   set Transactions(list: T[]) {
     this._Transactions = list
   }
+  /** With what the network has dropped: the user reads what became of it. */
   get AllTransactions(): BlockchainTransaction[] {
-    return this.Transactions
+    const list = this.Transactions
+    const since = this.hasOlderTransactions ? (list.at(-1)?.Time ?? 0) : 0 // among older ones it will find its place
+    const dropped = this.refusedPayments.filter(({ isDropped, Time }) => isDropped && Time >= since)
+    return dropped.length > 0 ? [...list, ...dropped].toSorted(BlockchainTransaction.sortCompare) : list
   }
   get hasOlderTransactions(): boolean {
     return this.olderKeys !== ''
@@ -559,9 +563,13 @@ export class BlockChainCoin<
       const isGone = standing === 'lost' || (standing === 'impossible' && !transaction.isLocalSendTx)
       // It may have been handed in again while the server was asked
       if (!isGone || !isOverdue(transaction)) continue
-      this.takeBackTransaction(transaction)
-      if (transaction.isLocalSendTx) transaction.keepAsRefused(this)
       hasDropped = true
+      if (transaction.isOfAnotherCoin) {
+        this.leaveOut(transaction) // the record is the payer's
+        continue
+      }
+      this.takeBackTransaction(transaction)
+      if (transaction.isLocalSendTx) transaction.keepAsRefused(this, true)
     }
     return hasDropped
   }
@@ -613,27 +621,33 @@ export class BlockChainCoin<
   }
   /** The network refused the payment: as if it had never been. */
   takeBackTransaction(transaction: T): void {
-    this.Transactions = this.Transactions.filter(({ Hash }) => Hash !== transaction.Hash)
+    this.leaveOut(transaction)
     transaction.removeFromDataBase()
-    this.storeTransactionKeys()
     this.forgetSpent(transaction)
     this.expectNewBalance()
+  }
+  private leaveOut(transaction: T): void {
+    this.Transactions = this.Transactions.filter(({ Hash }) => Hash !== transaction.Hash)
+    this.storeTransactionKeys()
   }
   /** What a payment that came to nothing would have spent can be spent again. */
   forgetSpent(_transaction: T): void {}
 
+  /** The coin leaves its network. Back there, its next payment must not pay again what still waits. */
+  rememberWaiting(): void {
+    for (const payment of this.Transactions) if (payment.isWaiting) payment.keepAsRefused(this)
+  }
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {
-    // Back on that network, its next payment must not pay again what still waits there
-    for (const payment of this.Transactions) if (payment.isWaiting) payment.keepAsRefused(this)
+    this.rememberWaiting()
     this.removeTransactions()
     this._BalanceCache = '0'
     this.BalanceUpdateTime = null
     this.TransListUpdateTime = null
     this.saveToDataBase()
   }
+  /** What was refused goes with the wallet: a coin that is added again must know it. */
   override removeFromDataBase(): boolean {
-    for (const payment of this.refusedPayments) this.forgetRefused(payment)
     this.removeTransactions()
     return super.removeFromDataBase()
   }
@@ -715,8 +729,10 @@ export class BlockChainCoin<
 
   // What the network has refused or dropped. A block may take it all the same
 
+  /** Another network proves nothing about them: its nonces and outputs are other ones. */
   get keyOfRefused(): string {
-    return `${this.TxType} ${this.DBKey}`
+    const line = this.RunInNetwork
+    return [this.TxType, this.DBKey, line?.isMainNetwork === false ? line.NetworkName : []].flat().join(' ')
   }
   get refusedPayments(): T[] {
     const refused = StoreMgr.RefusedPaymentMgr.list({ CoinKey: this.keyOfRefused })

@@ -434,13 +434,20 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return this.Coin.getBalance()
   }
 
-  /** A server may refuse a payment and pass it on all the same: the phone knows it until that is settled. */
-  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin): void {
+  /**
+   * A server may refuse a payment and pass it on all the same: the phone knows it until that is settled. `isShown` for one
+   * that the user knows as sent.
+   */
+  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin, isShown = false): void {
     const { Hash, WalletID } = this
     const record = this.record()
     if (!record || !WalletID) return
-    const Payment = JSON.stringify(record)
-    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Time: Date.now(), Payment })
+    const Payment = JSON.stringify({ ...record, isPoolTx: false })
+    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Time: Date.now(), Payment, isShown })
+  }
+  /** It was sent, and the network doesn't have it. It holds nothing any more: the next payment takes its place. */
+  get isDropped(): boolean {
+    return this.isWaiting && StoreMgr.RefusedPaymentMgr.get(this.Hash)?.isShown === true
   }
 
   protected askForDetails(network: ChainDataSource): Promise<Source<R>> {
@@ -475,7 +482,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return 0
   }
   /** Paid by another coin of this phone, whose history may not go on from a row that it has not listed itself. */
-  private get isOfAnotherCoin(): boolean {
+  get isOfAnotherCoin(): boolean {
     const { Coin, WalletID, FromAddress } = this
     const isPayer = Coin?.WalletID === WalletID && Tools.isSameAddress(Coin?.Address, FromAddress)
     return this.isLocalSendTx && !!Coin && !isPayer

@@ -48,12 +48,14 @@ export async function surpriseBefore(next: BlockchainTransaction): Promise<Surpr
   const payer = payingCoin(next)
   for (const { coin, payment } of payer ? refusalsOf(payer).refused : []) {
     if (next.excludes(payment)) continue
+    const { isDropped } = payment
     const standing = await payment.standing()
     if (standing === 'mined' || standing === 'waiting') {
       coin.restoreRefused(payment)
       return { payment, hasArrived: true }
     }
-    if (standing === 'impossible') {
+    if (standing === 'impossible' && isDropped) coin.restoreRefused(payment)
+    else if (standing === 'impossible') {
       coin.forgetRefused(payment)
       payment.removeFromDataBase()
     } else if (!mayReplace(next, standing) && Tools.isSameAddress(next.ToAddress, payment.ToAddress))

@@ -70,6 +70,7 @@ export async function sendPayment(
   const lastAttempt = mayBeThere ? (earlier ?? transaction).Time : 0
   // Whoever lied when it refused the payment has it, and now refuses a repeat
   const wasRefused = !!coin?.refusedPayments.some(({ Hash }) => Hash === transaction.Hash)
+  const wasShown = !!earlier || transaction.isDropped
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
   const wasTried = mayBeThere || wasRefused || (isOrder && transaction.isPoolTx)
@@ -83,7 +84,10 @@ export async function sendPayment(
   if (isNew && wasRefused) coin.forgetRefused(transaction)
   const problem = await StoreMgr.flushed().then(() => null, notNoted)
   if (problem || !isWanted()) {
-    if (isNew && !mayBeOut(transaction)) book.takeBack(transaction)
+    if (isNew && !mayBeOut(transaction)) {
+      book.takeBack(transaction)
+      if (wasRefused) transaction.keepAsRefused(coin, wasShown)
+    }
     return failure(problem ?? _t('sendTxPage.notSent'))
   }
 
@@ -104,7 +108,7 @@ export async function sendPayment(
     if (isOrder) markTried(transaction, false)
     else if (!earlier?.isExpired) {
       book.takeBack(earlier ?? transaction)
-      if (coin && !given) transaction.keepAsRefused(coin)
+      if (coin && !given) transaction.keepAsRefused(coin, wasShown)
     }
   } else {
     notRefused.add(transaction)

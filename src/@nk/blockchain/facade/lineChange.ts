@@ -35,8 +35,7 @@ export function setAppLine(member: NetworkMember, line: Line): void {
   for (const wallet of along) setWalletLine(wallet, member, line)
 }
 
-function startAnew(wallet: WalletAccount, member: NetworkMember, line: Line): void {
-  wallet.cleanChainInfo(chainOfNetwork(member))
+function arrive(wallet: WalletAccount, member: NetworkMember, line: Line): void {
   setWalletLine(wallet, member, line)
   const coin = [wallet.mainTokenOfChain(chainOfNetwork(member))].flat()[0]
   if (!coin) return
@@ -47,7 +46,8 @@ function startAnew(wallet: WalletAccount, member: NetworkMember, line: Line): vo
 
 export async function moveWallet(wallet: WalletAccount, member: NetworkMember, line: Line): Promise<void> {
   await StoreMgr.readHistories()
-  startAnew(wallet, member, line)
+  wallet.cleanChainInfo(chainOfNetwork(member))
+  arrive(wallet, member, line)
   await StoreMgr.flushed()
 }
 
@@ -58,9 +58,11 @@ export async function moveApp(member: NetworkMember, line: Line): Promise<void> 
   const shared = line.isSameNetwork(RedEvave.Blockchain[member])
     ? []
     : RedEvave.WalletMgr.MultisigAccounts.filter(({ BelongToChain }) => BelongToChain === chainOfNetwork(member))
-  RedEvave.Blockchain.NetworkMgr.select(member, line)
-  for (const wallet of leaving) startAnew(wallet, member, line)
+  // While they still know what they leave
+  for (const wallet of leaving) wallet.cleanChainInfo(chainOfNetwork(member))
   for (const account of shared) account.startAnew()
+  RedEvave.Blockchain.NetworkMgr.select(member, line)
+  for (const wallet of leaving) arrive(wallet, member, line)
   await StoreMgr.flushed()
 }
 
@@ -75,6 +77,7 @@ export async function moveBitcoin(wallet: HDWallet, line: Line, password: string
     const { Name, WalletID, AddressIndex, Remark } = old
     const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, Address })
     if (!coin?.saveToDataBase()) throw new Error(_t('settingNetworkPage.noAddress'))
+    old.rememberWaiting()
     await wallet.replaceCoins(new Map([[old, coin]]))
   }
   await moveWallet(wallet, 'BtcNetwork', line)

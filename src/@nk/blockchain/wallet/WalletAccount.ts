@@ -414,10 +414,12 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   tokensOfNetwork(chain: string): BlockChainCoin[] {
     return ofChain(this.HoldingChainCoin, chain).filter((coin) => coin.Contract && !coin.isMultiKeyTRC20)
   }
-  /** After a change of the chain's network: its tokens go, and its main coin starts anew. */
+  /** Before a change of the chain's network: its tokens go, and its main coin starts anew. */
   cleanChainInfo(chain: string): void {
     const shared = ofChain([...this.HoldingChainCoinMultiKeyTrx, ...this.HoldingChainCoinMultiKeyTRC20], chain)
-    this.dropCoins([...this.NFTsOfChain(chain), ...this.tokensOfNetwork(chain)])
+    const leaving = [...this.NFTsOfChain(chain), ...this.tokensOfNetwork(chain)]
+    for (const coin of leaving) coin.rememberWaiting()
+    this.dropCoins(leaving)
     for (const coin of [this.mainTokenOfChain(chain), shared].flat()) coin?.cleanAllInfo()
   }
 

@@ -59,6 +59,12 @@ export const payment = {
       '交易在網路接收前已過期，未支付任何款項。',
       'ネットワークが受け付ける前に期限が切れました。何も支払われていません。',
     ],
+    dropped: [
+      'The network did not carry it out.',
+      '网络未执行此交易。',
+      '網路未執行此交易。',
+      'ネットワークはこの取引を実行しませんでした。',
+    ],
     replaced: [
       'Another transaction from this address took its place.',
       '已被该地址的另一笔交易取代。',

@@ -228,7 +228,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return this._InternalTransactions
   }
   override get AllTransactions(): NorvikDAduriTransaction[] {
-    const list = this.Transactions
+    const list = super.AllTransactions as NorvikDAduriTransaction[]
     const internal = this.InternalTransactions as NorvikDAduriTransaction[]
     const since = this.hasOlderTransactions ? (list.at(-1)?.Time ?? 0) : 0 // among older ones it will find its place
     return [...list, ...internal.filter(({ Time }) => Time >= since)].toSorted(BlockchainTransaction.sortCompare)

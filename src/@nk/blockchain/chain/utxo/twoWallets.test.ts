@@ -1,5 +1,5 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
@@ -23,6 +23,8 @@ beforeEach(async () => {
   RedEvave.Blockchain.BtcNetwork!.Network!.RequestInterval = 0
   return close
 })
+
+afterEach(() => void vi.useRealTimers())
 
 function hold(UID: string, Address: string): BitcoinBTC {
   const wallet = new HDWallet({ UID, Name: UID })
@@ -63,6 +65,29 @@ test.each([
   expect(payment!.AmountString().sat).toBe('20000')
   expect(payer.hadSpentUTXO).toHaveLength(1)
 })
+
+test.each(['the payer', 'the receiver'])(
+  'a dropped payment stays its payer’s when %s hears of it first',
+  async (first) => {
+    const payer = hold('0payer', home)
+    const receiver = hold('0other', friend)
+    await server.pay(home, 50_000n)
+    server.mine()
+    await payer.getBalance()
+    const { Hash } = await pay(payer, '20000')
+    await receiver.getTransactionList()
+    server.drop(Hash)
+    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 90_000_000 })
+    for (const coin of first === 'the payer' ? [payer, receiver] : [receiver, payer]) await coin.getBalance()
+
+    expect(receiver.AllTransactions).toEqual([])
+    const again = restarted(payer)
+    expect(again.AllTransactions.map((payment) => [payment.Hash, payment.isDropped])).toEqual([[Hash, true]])
+    await again.getBalance()
+    const next = await again.createNewTransaction([{ address: friend, value: '20000' }], 1)
+    expect(next.excludes(again.refusedPayments[0]!)).toBe(true)
+  },
+)
 
 test('a history misses nothing after another coin of the phone has listed its payment', async () => {
   const payer = hold('0payer', home)

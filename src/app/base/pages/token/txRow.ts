@@ -23,14 +23,19 @@ const Fomo3D = '0xA62142888ABa8370742bE823c1782D17A0389Da1'
 
 const tones = { SEND: 'send', RECEIPT: 'receipt', SELF: 'self' } as const
 
-export function stateOf({ ReceiptStatus }: BlockchainTransaction): 'accepted' | 'failed' | 'pending' {
+export function stateOf({ ReceiptStatus, isDropped }: BlockchainTransaction): 'accepted' | 'failed' | 'pending' {
   const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
   if (ReceiptStatus === ACCEPT) return 'accepted'
-  return ReceiptStatus === FAIL ? 'failed' : 'pending'
+  return ReceiptStatus === FAIL || isDropped ? 'failed' : 'pending'
 }
 
-/** What replaced a payment may have paid the same receiver: "nothing was paid" would invite a second one. */
-export function whyExpired(transaction: BlockchainTransaction): string {
+/**
+ * Why no block has taken a payment, if none will. What replaced it may have paid the same receiver: "nothing was paid" would
+ * invite a second one.
+ */
+export function whyUnpaid(transaction: BlockchainTransaction): string | null {
+  if (transaction.isDropped) return _t('sendTxPage.dropped')
+  if (!transaction.isExpired) return null
   const isRival = (other: BlockchainTransaction) => other.Hash !== transaction.Hash && other.excludes(transaction)
   const isReplaced = !transaction.hasDeadline || transaction.Coin?.Transactions.some(isRival)
   return _t(isReplaced ? 'sendTxPage.replaced' : 'sendTxPage.expired')
@@ -79,7 +84,8 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   const asset = coin.isBNBChainToken && { symbol: transaction.TokenSymbol }
   const row = { tone, amount, ...asset, party, state: stateOf(transaction) }
   if (transaction.isInternalTransaction) return { ...row, notes: [_t('txDetailPage_Internal.internalTx')] }
-  if (transaction.isExpired) return { ...row, notes: [whyExpired(transaction)] }
+  const why = whyUnpaid(transaction)
+  if (why) return { ...row, notes: [why] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)

@@ -8,7 +8,7 @@ import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
-import { stateOf, whyExpired } from '../token/txRow'
+import { stateOf, whyUnpaid } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, noteRow, type Party, type Row } from './rows'
@@ -89,6 +89,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const rows = [...layout.rows(transaction), noteRow(transaction)].filter((row) => row !== null)
     const mainRows = rows.filter(({ isMain }) => isMain)
     const state = transaction.isPoolTx ? 'pending' : stateOf(transaction)
+    const why = whyUnpaid(transaction)
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <div className="card center">
@@ -101,7 +102,7 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
             {_t(directions[transaction.TxDirection(ourAddress)])}
           </small>
           <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
-          {transaction.isExpired && <small>{whyExpired(transaction)}</small>}
+          {why && <small>{why}</small>}
         </div>
         {!layout.hidesExchange && <T2TDExchangeOrderDetailView T2TDExchangeOrder={order} />}
         {from.length + to.length > 0 && (

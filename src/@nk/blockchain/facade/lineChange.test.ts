@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest'
+import { RedEvave } from '@core/globals'
+import { openWorld } from '@test/world'
+import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
+import { ETHNetwork } from '../chain/ethereum/index'
+import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { HDWallet } from '../wallet/HDWallet'
+import { moveApp, moveBitcoin, moveWallet } from './lineChange'
+
+const Password = 'correct horse'
+const ropsten = () => ETHNetwork.networkFromDataJson({ network: 'Ropsten', type: 'NorvikETHNetworkV2', url: ['/x'] })!
+const testnet = () => BTCNetwork.networkFromDataJson({ network: 'Testnet3', type: 'NorvikBTCNetwork', url: ['/x'] })!
+const isEther = ({ BelongToChain }: BlockChainCoin) => BelongToChain === 'Ethereum'
+const isBitcoin = ({ BelongToChain, Contract }: BlockChainCoin) => BelongToChain === 'Bitcoin' && !Contract
+
+test.each<[string, typeof isEther, (wallet: HDWallet) => Promise<void>, (wallet: HDWallet) => Promise<void>]>([
+  [
+    'a wallet',
+    isEther,
+    (wallet) => moveWallet(wallet, 'EthNetwork', ropsten()),
+    (wallet) => moveWallet(wallet, 'EthNetwork', RedEvave.Blockchain.EthNetwork!),
+  ],
+  [
+    'the app',
+    isEther,
+    () => moveApp('EthNetwork', ropsten()),
+    () => moveApp('EthNetwork', RedEvave.Blockchain.NetworkMgr.lines('EthNetwork')[0]!),
+  ],
+  [
+    'Bitcoin',
+    isBitcoin,
+    (wallet) => moveBitcoin(wallet, testnet(), Password),
+    (wallet) => moveBitcoin(wallet, RedEvave.Blockchain.BtcNetwork!, Password),
+  ],
+])('%s knows what waited when it comes back, and asks no other network about it', async (_, isMeant, leave, back) => {
+  await openWorld()
+  const Mnemonic = { str: 'abandon '.repeat(11) + 'about', language: 'en' }
+  const wallet = await RedEvave.WalletMgr.createHDWallet({ Name: 'Savings', Mnemonic, Password, PasswordType: 'PIN' })
+  const coins = wallet.HoldingChainCoin.filter(isMeant)
+  for (const [n, coin] of coins.entries()) {
+    const { Address } = coin
+    const sent = { FromAddress: Address, ToAddress: Address, isLocalSendTx: true, RawTxData: '00' }
+    const payment = coin['newTransaction']({ Hash: `0x${n}`, Time: Date.now(), ...sent })!
+    payment.saveToDataBase()
+    coin.unshiftIntoTransactions(payment)
+  }
+  const known = () => coins.flatMap(({ refusedPayments }) => refusedPayments.map(({ Hash }) => Hash))
+
+  await leave(wallet)
+  expect(known()).toEqual([])
+  await back(wallet)
+  expect(known()).toEqual(coins.map((_coin, n) => `0x${n}`))
+})
