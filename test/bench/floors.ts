@@ -7,7 +7,7 @@ declare global {
   var floors: {
     timeOf(work: () => unknown): Promise<number>
     stretch(words: string, password: string): void
-    readCode(frame: VideoFrame): Promise<unknown>
+    readCode(frame: VideoFrame): Promise<void>
   }
 }
 
@@ -31,6 +31,6 @@ globalThis.floors = {
     scanner ??= new Scanner({ maxSize: { width, height } })
     scanner.nativeLimit = 600
     scanner.addImage({ data, width, height }, 'I420')
-    return scanner.decode()[0]
+    if (!scanner.decode()[0]) throw new Error('the code was not read')
   },
 }

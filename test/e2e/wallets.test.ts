@@ -3,6 +3,7 @@ import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
+import { fillStores } from '../bench/state'
 import { fakeCamera } from '../peers/fakeCamera'
 import { observe, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
 
@@ -173,6 +174,37 @@ test('a coin is moved by a long press or by keys, and stays there', async () => 
   await expect.poll(order).toEqual(['BTC', 'ETH', 'TRX'])
   await app.restart()
   await expect.poll(order).toEqual(['BTC', 'ETH', 'TRX'])
+})
+
+test('scrolling to further coins draws these alone', async () => {
+  const app = await openApp({ full: true })
+  await recoverWallet(app)
+  await fillStores(app.page, { ETH: 0, BTC: 0, TRX: 0, OKU: 0, tokens: 400 })
+  await app.restart()
+  const rows = app.page.locator('.asset-list .row')
+  await rows.nth(99).waitFor()
+  const redrawn = await app.page.evaluate(async () => {
+    const list = document.querySelector('.asset-list')!
+    const [first] = core.RedEvave.CurrentWallet!.HoldingChainCoin
+    const times: number[] = []
+    const ShowSymbol = first!.ShowSymbol
+    let drawn = 0
+    Object.defineProperty(first, 'ShowSymbol', { get: () => (drawn++, ShowSymbol) })
+    for (let step = 0; step < 8; step++) {
+      const before = drawn
+      await new Promise<void>((resolve) => {
+        const observer = new MutationObserver(() => {
+          observer.disconnect()
+          resolve()
+        })
+        observer.observe(list.querySelector('[role=group]')!, { childList: true })
+        list.closest('.body')!.scrollTop = list.scrollHeight
+      })
+      times.push(drawn - before)
+    }
+    return times
+  })
+  expect(Math.min(...redrawn)).toBe(0) // an answer of a server draws all of them
 })
 
 /** The details of a recovered wallet, and how a question there is answered. */

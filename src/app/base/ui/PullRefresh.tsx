@@ -45,9 +45,9 @@ export function PullRefresh({ onRefresh, disabled, refreshingText = _t('common.r
   )
 }
 
-type Pull = TouchEvent | MouseEvent
-const pointOf = (event: Pull) => ('touches' in event ? event.touches[0] : event)
-const isLongPress = (start: Pull, now: Pull) => now.type === 'mousemove' && now.timeStamp - start.timeStamp > 250
+export type Press = TouchEvent | MouseEvent
+export const pointOf = (event: Press) => ('touches' in event ? event.touches[0] : event)
+const isLongPress = (start: Press, now: Press) => now.type === 'mousemove' && now.timeStamp - start.timeStamp > 250
 
 function followPull(box: HTMLElement, head: HTMLElement, button: HTMLElement, refresh: () => Promise<void>) {
   let isRefreshing = false
@@ -65,7 +65,7 @@ function followPull(box: HTMLElement, head: HTMLElement, button: HTMLElement, re
     show(0)
   }
 
-  const onStart = (start: Pull) => {
+  const onStart = (start: Press) => {
     const from = pointOf(start)
     const isAtTop = (box.closest('.body')?.scrollTop ?? 0) <= 0
     if (isRefreshing || !isAtTop || !from) return
@@ -74,7 +74,7 @@ function followPull(box: HTMLElement, head: HTMLElement, button: HTMLElement, re
     const { signal } = listening
     let pulled = 0
 
-    const onMove = (event: Pull) => {
+    const onMove = (event: Press) => {
       const point = pointOf(event)
       if (!point) return
       const [x, y] = [point.clientX - from.clientX, point.clientY - from.clientY]

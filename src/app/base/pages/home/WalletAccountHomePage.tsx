@@ -1,5 +1,5 @@
 import { Coins, Copy, Ellipsis, Eye, EyeOff, Menu, Plus, QrCode, ScanLine, Settings, WalletMinimal } from 'lucide-react'
-import { createRef, lazy, Suspense, type ReactNode } from 'react'
+import { createRef, lazy, startTransition, Suspense, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -188,13 +188,13 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     }
   }
 
-  /** Many coins answer one right after the other. */
+  /** Many coins answer one right after the other. Drawing many rows makes room for the user's taps and scrolling. */
   private redrawSoon(): void {
     if (this.isRedrawDue) return
     this.isRedrawDue = true
     this.runDelay(() => {
       this.isRedrawDue = false
-      this.refreshPage()
+      startTransition(() => this.refreshPage())
     }, 300)
   }
 
