@@ -62,9 +62,13 @@ export function rippleServer(options: Options = {}) {
       const Balance = String(ledger.balance(account))
       return { account_data: { Account: account, Balance, Sequence: nextSequence(account), OwnerCount: 0 } }
     },
-    account_tx: ({ account, limit }) => ({
-      transactions: ledger.history(account).slice(0, Number(limit)).map(entryOf),
-    }),
+    account_tx({ account, limit, ledger_index_max, marker = '0' }) {
+      const newest = Number(ledger_index_max)
+      const entries = ledger.history(account).filter(({ block }) => newest < 0 || block <= newest)
+      const end = Number(marker) + Number(limit)
+      const transactions = entries.slice(Number(marker), end).map(entryOf)
+      return { transactions, ...(end < entries.length && { marker: String(end) }) }
+    },
     tx({ transaction }) {
       const entry = ledger.find(transaction)
       if (!entry) throw new Refusal('txnNotFound')

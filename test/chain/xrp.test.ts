@@ -116,6 +116,28 @@ test('a partial payment counts with what it delivered, and other currencies are 
   expect(xrp.Transactions.map(({ Amount }) => Amount).toSorted()).toEqual(['100000000', '25500000', '3'])
 })
 
+test('a payment is found behind more entries of other kinds than a page has', async () => {
+  const strangers = () => {
+    for (let n = 0; n < 210; n++) ledger.pay(xrp.Address!, 0n, { fields: { TransactionType: 'TrustSet' } })
+  }
+  strangers()
+  ledger.pay(xrp.Address!, 4n)
+  strangers()
+  ledger.pay(xrp.Address!, 5n)
+  const amounts = () => xrp.Transactions.map(({ Amount }) => Amount)
+  await xrp.getTransactionList()
+  expect(amounts().toSorted()).toEqual(['100000000', '25500000', '3', '4', '5'])
+
+  xrp.cleanAllInfo()
+  await xrp.getTransactionList()
+  expect(amounts()).toEqual(['5'])
+  for (const expected of [2, 5]) {
+    xrp.TransListUpdateTime = null
+    await xrp.getMoreTransactionList()
+    expect(amounts()).toHaveLength(expected)
+  }
+})
+
 test('the data API shows balance and history in drops, and pays nothing', async () => {
   const tx = { Account: to, Destination: xrp.Address, Amount: '1500000', Fee: '12' }
   const row = { hash: 'AB12', date: '2020-01-02T03:04:05+00:00', ledger_index: '7', tx }

@@ -464,8 +464,13 @@ export class BlockChainCoin<
   private get storedKeys(): string {
     if (this.isHistoryOutdated) {
       const any = this.newTransaction()
-      const isStillOpen = (key: string) =>
-        any?.storedWith(key)?.isLocalSendTx && this.initTransactionWithKey(key)?.isAccepted === false
+      const isStillOpen = (key: string) => {
+        const payment = any?.storedWith(key)?.isLocalSendTx ? this.initTransactionWithKey(key) : null
+        if (payment?.isAccepted !== false) return false
+        // The rows around it are gone: the network's list can't go on from here
+        payment.updatePureProperty({ isUpdateFromListApi: false })
+        return true
+      }
       const keys = Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
       this._TransactionKeys = JSON.stringify(keys.filter(isStillOpen))
       this.isHistoryOutdated = false

@@ -1,8 +1,9 @@
 import { _t, AppConfig } from '@core/globals'
 import { type Fields, type HttpReply, MultilineHttpRequest } from '@core/httpRequest'
 import { Tools } from '@core/tools'
-import { type Callback, RefusedError, type Reply, UncertainError } from '../model'
+import { type Callback, RefusedError, type Reply, type Source, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from './ChainNetworkDescriptor'
+import { type Cursor, endOf } from './paging'
 
 interface Envelope<D> {
   readonly code: number
@@ -23,6 +24,8 @@ interface Options<T> {
 const JSON_BODY = { 'Content-Type': 'application/json' }
 /** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
 const LIMIT = 20_000
+/** Of a history, for one question. */
+const MOST_PAGES = 20
 
 export const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })
@@ -110,6 +113,30 @@ export class DataServerClient extends MultilineHttpRequest {
   }
   protected post<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
     this.pushRequest(this.request('POST', path, data, callback, read, options))
+  }
+  /** Posts for a page of a history. Behind one of which the coin can use nothing, there may be more: then the next one is asked for. */
+  protected page<T extends { readonly transactionList: readonly Source[] }>(
+    path: string,
+    data: Fields,
+    cursor: Cursor,
+    callback: Callback<T>,
+    read: (rows: unknown) => T,
+    options: Options<T> & { readonly leavesOut?: (row: Source) => boolean } = {},
+    pagesLeft = MOST_PAGES,
+  ): void {
+    const [direction, height, hash] = cursor
+    let end: ReturnType<typeof endOf>
+    const goOn: Callback<T> = (reply) => {
+      const isUseful = !reply.data || reply.data.transactionList.some((row) => !options.leavesOut?.(row))
+      if (isUseful || !end || end.hash === data[hash] || pagesLeft === 1) return callback(reply)
+      const next = { ...data, [direction]: data[direction] ?? 'desc', [height]: end.height, [hash]: end.hash }
+      this.page(path, next, cursor, callback, read, options, pagesLeft - 1)
+    }
+    const readPage = (rows: unknown) => {
+      end = endOf(rows, data[direction] === 'asc')
+      return read(rows)
+    }
+    this.post(path, data, goOn, readPage, options)
   }
   /** Tries one base after the other: for what must not be done twice. */
   protected send<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {

@@ -190,7 +190,8 @@ export class NorvikAPTNetwork implements EvmDataSource {
     const unknown: E[] = []
     let range = `limit=${PAGE_SIZE}`
     for (let pages = 0; pages < MOST_PAGES; pages++) {
-      const page = await this.query<E[]>(`${path}?${range}`)
+      const entries = await this.query<(E | null)[]>(`${path}?${range}`)
+      const page = entries.filter((entry) => entry !== null)
       const news = page.filter(({ version }) => !known.has(countOf(version)))
       unknown.push(...news)
       const end = Math.min(...page.map(({ sequence_number }) => countOf(sequence_number)))

@@ -54,10 +54,9 @@ export function decodeBTC20TxData(row: Row) {
     IndexInBlock: 0,
   }
 }
-export const decodeBTC20TxListData = (rows: readonly Row[], tokenName: string) =>
+export const decodeBTC20TxListData = (rows: readonly (Row | null)[], tokenName: string) =>
   rows
-    .filter(({ ticker }) => ticker === tokenName)
-    .map(decodeBTC20TxData)
+    .map((row) => (row?.ticker === tokenName ? decodeBTC20TxData(row) : null))
     .filter((record) => record !== null)
     .map((record) => ({ ...record, isUpdateFromListApi: true }))
 
@@ -111,7 +110,7 @@ export class BTC20ApiNetwork extends DataServerClient implements ChainDataSource
     const { currentTxList } = question
     if (pages.newer === 0 && currentTxList)
       pages.known = currentTxList.find(({ isUpdateFromListApi }) => isUpdateFromListApi)?.Hash ?? null
-    this.page(question, pages.newer, callback, ({ transactionList }) => {
+    this.list(question, pages.newer, callback, ({ transactionList }) => {
       // The next refresh goes on until it meets what the caller had
       if (!pages.known || transactionList.some(({ Hash }) => Hash === pages.known)) pages.newer = 0
       else if (transactionList.length > 0) pages.newer += 1
@@ -121,11 +120,11 @@ export class BTC20ApiNetwork extends DataServerClient implements ChainDataSource
     const pages = this.pagesOf(question)
     const listed = question.currentTxList?.filter(({ isUpdateFromListApi }) => isUpdateFromListApi) ?? []
     if (pages.older === 0) pages.older = Math.floor(listed.length / PAGE)
-    this.page(question, pages.older, callback, ({ rawDataLenght }) => {
+    this.list(question, pages.older, callback, ({ rawDataLenght }) => {
       if (rawDataLenght === PAGE) pages.older += 1
     })
   }
-  private page(
+  private list(
     { address, tokenName }: ListQuestion,
     page: number,
     callback: Callback<TokenHistory>,

@@ -1,11 +1,12 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, type Source } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor, type NetworkConfig, type NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { DataServerClient, type ServerLine, transactionId, wholeNumber } from '../../network/DataServerClient'
 import { type NodeConfig, NodeRpcClient } from '../utxo/NodeRpcClient'
-import { type Listed, pageFields } from '../utxo/NorvikUtxoClient'
+import { CURSOR, type Listed, pageFields } from '../utxo/NorvikUtxoClient'
 
 export interface TokenBalance {
   readonly address: string
@@ -68,10 +69,10 @@ export function decodeOmniTxData(row: Row) {
   }
 }
 /** The transfers of one token, as rows of its history. */
-export const decodeOmniTxListData = (rows: readonly Row[] | null, propertyID: number) =>
-  (rows ?? [])
-    .filter(({ propertyId }) => Number(propertyId) === propertyID)
-    .map((row) => ({ ...decodeOmniTxData(row), isUpdateFromListApi: true }))
+export const decodeOmniTxListData = (rows: unknown, propertyID: number) =>
+  readRows(rows, (row: Row) =>
+    Number(row.propertyId) === propertyID ? { ...decodeOmniTxData(row), isUpdateFromListApi: true } : null,
+  )
 
 /** The client of the maker's Omni data server. */
 export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
@@ -88,18 +89,18 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
     }))
   }
   getTransactionList(question: ListQuestion, callback: Callback<TokenHistory>): void {
-    this.page(question, 'newer', callback)
+    this.list(question, 'newer', callback)
   }
   getMoreTransactionList(question: ListQuestion, callback: Callback<TokenHistory>): void {
-    this.page(question, 'older', callback)
+    this.list(question, 'older', callback)
   }
-  private page(
+  private list(
     { address, propertyID, currentTxList }: ListQuestion,
     way: 'newer' | 'older',
     callback: Callback<TokenHistory>,
   ) {
     const fields = { address, propertyid: propertyID, size: 20, ...pageFields(currentTxList, way) }
-    this.post('/transactionlist', fields, callback, (rows: readonly Row[] | null) => {
+    this.page('/transactionlist', fields, CURSOR, callback, (rows) => {
       return { address, propertyID, transactionList: decodeOmniTxListData(rows, propertyID) }
     })
   }

@@ -4,6 +4,7 @@ import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import { DataServerClient, historyOf, transactionId, wholeNumber } from '../../network/DataServerClient'
+import { anchorOf } from '../../network/paging'
 import type { EvmChain } from './EvmChain'
 import type { EvmNetwork } from './network'
 import { readRows, type Row } from '../../coin/soundRows'
@@ -108,7 +109,11 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.list(query, { [this.wire.cursor[0]]: 'desc', ...olderPage(query, this.wire.cursor) }, callback)
   }
 
-  protected list({ address, contractAddress }: ListQuery, cursor: Fields, callback: Callback<ListReply>): void {
+  protected list(
+    { address, contractAddress, leavesOut }: ListQuery,
+    place: Fields,
+    callback: Callback<ListReply>,
+  ): void {
     const [path, coin, token] = this.wire.list
     const kind = contractAddress ? { [this.wire.token]: contractAddress, type: token } : { type: coin }
     const reply = (rows: unknown): ListReply => ({
@@ -119,8 +124,9 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
         readRows(rows, (row) => ({ ...this.transactionOf(row), isUpdateFromListApi: true })),
       ),
     })
-    const fields = { [this.wire.owner]: address, size: 30, ...kind, ...cursor }
-    this.post(path, fields, callback, reply, { nothing: contractAddress ? reply([]) : this.orNothing(reply([])) })
+    const fields = { [this.wire.owner]: address, size: 30, ...kind, ...place }
+    const nothing = contractAddress ? reply([]) : this.orNothing(reply([]))
+    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, leavesOut })
   }
 
   protected transactionOf(row: Row): TransactionInfo {
@@ -278,16 +284,13 @@ interface InnerTransfer {
   readonly innerIndex?: number
 }
 
-const listed = ({ currentTxList = [] }: ListQuery) =>
-  currentTxList.filter(({ isUpdateFromListApi }) => isUpdateFromListApi)
-
 /** The fields that ask for what follows the newest row that a list gave, or else for the newest rows. */
 export function newerPage(query: ListQuery, [direction, height, hash]: EvmWire['cursor']): Fields {
-  const from = listed(query).at(0)
+  const from = anchorOf(query.currentTxList, 'newer')
   return from ? { [direction]: 'asc', [height]: from.BlockNumber, [hash]: from.Hash } : { [direction]: 'desc' }
 }
 /** The same for what came before the oldest. */
 export function olderPage(query: ListQuery, [direction, height, hash]: EvmWire['cursor']): Fields {
-  const from = listed(query).at(-1)
+  const from = anchorOf(query.currentTxList, 'older')
   return from ? { [direction]: 'desc', [height]: from.BlockNumber, [hash]: from.Hash } : {}
 }

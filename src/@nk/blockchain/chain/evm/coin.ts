@@ -162,9 +162,10 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const Address = this.Address ?? ''
       if (!client?.[lists.main]) throw new Error('null network to check')
       const isTold = !!client[lists.internal]
+      const leavesOut = isTold ? (row: Source) => this.isRedundant(row) : undefined
       const readPage = async () => {
         const main = await this.ask<ListReply>((callback) =>
-          client[lists.main]!({ address: Address, ...mainParams() }, callback),
+          client[lists.main]!({ address: Address, ...mainParams(), leavesOut }, callback),
         )
         if (!Tools.isSameAddress(main.address, Address))
           throw new Error('found transaction list, but different address!')

@@ -83,6 +83,6 @@ export abstract class InternalListClient extends EvmServerClient {
     const { path, tag, fields } = this.internal
     const reply = (rows: unknown) => ({ address, transactionList: readRows(rows, (row) => internalInfo(row, fields)) })
     const asked = { [this.wire.owner]: address, size: 30, type: tag, ...page }
-    this.post(path, asked, callback, reply, { nothing: reply([]) })
+    this.page(path, asked, cursor, callback, reply, { nothing: reply([]) })
   }
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { ask } from '../../model'
 import { Pager } from './pager'
-import type { ListReply, ListedTransaction } from './source'
+import type { ListedTransaction } from '../../network/paging'
+import type { ListReply } from './source'
 
 const rows = (from: number, to: number): ListedTransaction[] =>
   Array.from({ length: to - from }, (_, i) => ({

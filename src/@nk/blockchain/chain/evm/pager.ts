@@ -35,7 +35,7 @@ export class Pager {
     const known = new Set(query.currentTxList?.map(({ Hash }) => Hash))
     const place = `${query.address} ${query.currentTxList?.at(-1)?.Hash ?? ''}`
     const isLast = (rows: Rows, page: number) => {
-      const hasNews = !rows.every(({ Hash }) => known.has(String(Hash)))
+      const hasNews = !rows.every((row) => known.has(String(row.Hash)) || query.leavesOut?.(row))
       if (!hasNews) this.passed.set(place, page)
       return hasNews
     }

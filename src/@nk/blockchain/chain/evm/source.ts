@@ -3,6 +3,7 @@ import type { Callback, Source } from '../../model'
 import type { MultisigAccount } from '../../multisig/multisigModule'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
+import type { ListedTransaction } from '../../network/paging'
 import type { WalletAccount } from '../../wallet/WalletAccount'
 
 export interface BalanceReply {
@@ -24,18 +25,14 @@ export interface ListReply {
   readonly received?: number
 }
 
-/** A held transaction from which a list goes on. Only rows that came from a list are known to the server's paging. */
-export interface ListedTransaction {
-  readonly isUpdateFromListApi: boolean
-  readonly BlockNumber: number
-  readonly Hash: string
-}
 export interface ListQuery {
   readonly address: string
   /** For a token's history. */
   readonly contractAddress?: string
   /** Newest first. */
   readonly currentTxList?: readonly ListedTransaction[]
+  /** Whether the coin has no use for a row. */
+  readonly leavesOut?: (row: Source) => boolean
 }
 type List = (query: ListQuery, callback: Callback<ListReply>) => void
 

@@ -1,9 +1,11 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { readRows } from '../../coin/soundRows'
 import { answer, ask, type Callback, type Source } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import { countOf, DataServerClient, failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { anchorOf, type ListedTransaction } from '../../network/paging'
 import type { AccountSource, BalanceReply } from '../account/AccountChain'
-import type { ListedTransaction, ListReply } from '../evm/source'
+import type { ListReply } from '../evm/source'
 import { MoneroUTXO } from './MoneroUTXO'
 
 /** What the server is doing for an account. */
@@ -37,9 +39,6 @@ interface HistoryQuery {
   readonly address: string
   readonly currentTxList?: readonly (ListedTransaction & { readonly ReceiptStatus?: number })[]
 }
-
-/** The server goes on from a row that it has listed. A payment that came to nothing is none. */
-const isMined = ({ BlockNumber }: ListedTransaction) => BlockNumber > 0
 
 type Numeric = string | number
 /** Only the account's own outputs stand in it. */
@@ -182,7 +181,7 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
   getUnspentList(address: string, callback: Callback<UnspentReply>): void {
     this.post('/remainutxo', { moneroAddress: address }, callback, ({ utxoData, fee, mask }: Unspent) => ({
       address,
-      unspentList: (utxoData ?? []).map((row) => UtxoDataToObject(row, address)),
+      unspentList: readRows(utxoData, (row: OutputRow) => UtxoDataToObject(row, address)),
       feeRate: wholeNumber(fee || 10_000),
       feeMask: countOf(mask) || undefined,
     }))
@@ -209,20 +208,22 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
   /** The page is longer by the pending rows, so that these come again. */
   getTransactionList({ address, currentTxList = [] }: HistoryQuery, callback: Callback<ListReply>): void {
     const { PENDING } = BlockchainDef.TX_RECEIPT_STATUS
-    const settled = currentTxList.filter((row) => isMined(row) && row.ReceiptStatus !== PENDING)
-    const [anchor] = settled
+    const settled = currentTxList.filter(({ ReceiptStatus }) => ReceiptStatus !== PENDING)
+    const anchor = anchorOf(settled, 'newer')
     const size = PAGE_SIZE + (anchor ? currentTxList.length - settled.length : 0)
-    answer(callback, this.page(address, { size, blockDir: anchor ? 'asc' : 'desc' }, anchor))
+    answer(callback, this.list(address, { size, blockDir: anchor ? 'asc' : 'desc' }, anchor))
   }
-  getMoreTransactionList({ address, currentTxList = [] }: HistoryQuery, callback: Callback<ListReply>): void {
-    const anchor = currentTxList.findLast(isMined)
-    answer(callback, this.page(address, { size: PAGE_SIZE, blockDir: anchor && 'desc' }, anchor))
+  getMoreTransactionList({ address, currentTxList }: HistoryQuery, callback: Callback<ListReply>): void {
+    const anchor = anchorOf(currentTxList, 'older')
+    answer(callback, this.list(address, { size: PAGE_SIZE, blockDir: anchor && 'desc' }, anchor))
   }
-  private async page(address: string, range: object, anchor?: ListedTransaction): Promise<ListReply> {
+  private async list(address: string, range: object, anchor?: ListedTransaction): Promise<ListReply> {
     const fields = { moneroAddress: address, ...range, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
-    const read = (rows: readonly Row[] | null) => (rows || []).flatMap((row) => TxDataToObject(row, address) ?? [])
-    const rows = await ask<ReturnType<typeof read>>((callback) => this.post('/txList', fields, callback, read))
-    const listed = rows.map((row) => ({ ...row, isUpdateFromListApi: true }))
+    const read = (rows: unknown) => ({ transactionList: readRows(rows, (row: Row) => TxDataToObject(row, address)) })
+    const { transactionList } = await ask<ReturnType<typeof read>>((callback) =>
+      this.page('/txList', fields, ['blockDir', 'blockHeight', 'lastTxId'], callback, read),
+    )
+    const listed = transactionList.map((row) => ({ ...row, isUpdateFromListApi: true }))
     return { address, transactionList: await this.withConfirmations(listed) }
   }
 

@@ -1,7 +1,9 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
 import { countOf, DataServerClient, hashOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { anchorOf } from '../../network/paging'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { NOT_OFFERED, notOffered } from '../account/JsonClient'
 import type { NonceReply } from '../evm/source'
@@ -79,18 +81,18 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
   }
 
   getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.page('newer', query, callback)
+    this.list('newer', query, callback)
   }
   getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.page('older', query, callback)
+    this.list('older', query, callback)
   }
-  private page(side: 'newer' | 'older', { address, currentTxList = [] }: ListQuery, callback: Callback<ListReply>) {
-    const anchor = currentTxList.filter(({ isUpdateFromListApi }) => isUpdateFromListApi).at(side === 'newer' ? 0 : -1)
+  private list(side: 'newer' | 'older', { address, currentTxList }: ListQuery, callback: Callback<ListReply>) {
+    const anchor = anchorOf(currentTxList, side)
     const direction =
       side === 'newer' ? { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true } : { blockDir: anchor && 'desc' }
     const fields = { address, size: PAGE_SIZE, ...direction, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
-    this.post('/txlist', fields, callback, (rows: Row[] | null) => {
-      const known = (rows ?? []).map(TxDataToObject).filter((row) => row !== null)
+    this.page('/txlist', fields, ['blockDir', 'blockHeight', 'lastTxId'], callback, (rows) => {
+      const known = readRows(rows, TxDataToObject)
       return { address, transactionList: known.map((row) => ({ ...row, isUpdateFromListApi: true })) }
     })
   }

@@ -1,8 +1,10 @@
 import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import { countOf, failure, wholeNumber } from '../../network/DataServerClient'
+import type { ListedTransaction } from '../../network/paging'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { JsonClient, notOffered } from '../account/JsonClient'
 import { LedgerError, LedgerSocket } from './LedgerSocket'
@@ -51,14 +53,26 @@ interface Entry {
   readonly validated?: boolean
 }
 
+interface Page {
+  readonly transactions: readonly Entry[]
+  /** Where the next page begins, in the server's own form. */
+  readonly marker?: unknown
+}
+interface HistoryQuery extends ListQuery {
+  readonly currentTxList?: readonly (ListedTransaction & { readonly LedgerVersion?: number })[]
+}
+
 const SUCCESS = 'tesSUCCESS'
 const YEAR_2000 = 946_684_800
+/** Entries of a page. */
 const HISTORY = 200
+/** Of one walk. */
+const MOST_PAGES = 20
 /** In drops. No fee is worth more, whatever a server says. */
 const HIGHEST_FEE = 2_000_000
 
 /** Null for anything but a payment in XRP. Until its ledger is validated a result may still change. */
-function decodePayment({ tx, meta, validated }: Entry): Source | null {
+function decodePayment({ tx, meta, validated }: Entry): (Source & { Hash: string }) | null {
   const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
   const ReceiptStatus = !validated || !meta ? PENDING : meta.TransactionResult === SUCCESS ? ACCEPT : FAIL
   const Amount = ReceiptStatus === ACCEPT ? meta?.delivered_amount : tx.Amount
@@ -113,26 +127,45 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
     answer(callback, activity)
   }
 
-  getTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
-    answer(callback, this.payments(address))
+  getTransactionList(query: HistoryQuery, callback: Callback<ListReply>): void {
+    answer(callback, this.payments(query, 'newer'))
   }
-  private async entries(account: string): Promise<readonly Entry[]> {
-    const query = { account, ledger_index_min: -1, ledger_index_max: -1, limit: HISTORY }
-    const { transactions } = await this.socket
-      .request<{ transactions: Entry[] }>('account_tx', query)
+  getMoreTransactionList(query: HistoryQuery, callback: Callback<ListReply>): void {
+    answer(callback, this.payments(query, 'older'))
+  }
+  /** Newest first, from the ledger of that index on. */
+  private async entries(account: string, ledger_index_max = -1, marker?: unknown): Promise<Page> {
+    const query = { account, ledger_index_min: -1, ledger_index_max, limit: HISTORY, marker }
+    const { transactions, ...page } = await this.socket
+      .request<Page>('account_tx', query)
       .catch((error: unknown) => (hasCode(error, NOT_ACTIVATED) ? { transactions: [] } : Promise.reject(error)))
-    return transactions
+    return { ...page, transactions: transactions.filter((entry) => !!entry?.tx) }
   }
   /** The validated transaction, of whatever kind, that has used a sequence of the account; null where none of the newest has. */
   async hashOfSequence(account: string, sequence: number): Promise<string | null> {
     const isIt = ({ tx, validated }: Entry) => validated && tx.Account === account && tx.Sequence === sequence
-    return (await this.entries(account)).find(isIt)?.tx.hash ?? null
+    return (await this.entries(account)).transactions.find(isIt)?.tx.hash ?? null
   }
-  /** What the ledger refused has delivered nothing, and is left out. */
-  private async payments(account: string): Promise<ListReply> {
-    const transactions = await this.entries(account)
-    const delivered = transactions.filter(({ meta }) => meta?.TransactionResult === SUCCESS).map(decodePayment)
-    return { address: account, transactionList: delivered.filter((row) => row !== null) }
+  /**
+   * Down to a known payment, or to the first unknown ones: most entries may be no payments. What the ledger refused has
+   * delivered nothing, and is left out.
+   */
+  private async payments({ address, currentTxList = [] }: HistoryQuery, way: 'newer' | 'older'): Promise<ListReply> {
+    const listed = currentTxList.filter(({ isUpdateFromListApi }) => isUpdateFromListApi)
+    const known = new Set(listed.map(({ Hash }) => Hash))
+    const closesGap = way === 'newer' && known.size > 0
+    const from = way === 'older' ? listed.at(-1)?.LedgerVersion : undefined
+    const transactionList: Source[] = []
+    let marker: unknown
+    for (let pages = 0; pages < MOST_PAGES; pages++) {
+      const page = await this.entries(address, from, marker)
+      const delivered = page.transactions.filter(({ meta }) => meta?.TransactionResult === SUCCESS)
+      const rows = readRows(delivered, decodePayment).map((row) => ({ ...row, isUpdateFromListApi: true }))
+      transactionList.push(...rows)
+      marker = page.marker
+      if (!marker || rows.some(({ Hash }) => known.has(Hash) === closesGap)) break
+    }
+    return { address, transactionList }
   }
 
   getTransaction(transaction: string, callback: Callback<Source>): void {

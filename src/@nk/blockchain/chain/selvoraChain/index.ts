@@ -35,7 +35,7 @@ export const TAV_NETWORK_NAME = tags('Mainnet', 'Rinkeby', 'Kovan', 'Ropsten', '
 export class NorvikTAVNetwork extends EvmServerClient {
   /** This server goes on from the oldest row that is held, also one that no list gave. */
   override getMoreContractTokenTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    const last = query.currentTxList?.at(-1)
+    const last = query.currentTxList?.findLast(({ BlockNumber }) => BlockNumber > 0)
     const currentTxList = last ? [{ Hash: last.Hash, BlockNumber: last.BlockNumber, isUpdateFromListApi: true }] : []
     super.getMoreContractTokenTransactionList({ ...query, currentTxList }, callback)
   }

@@ -2,6 +2,7 @@ import { base58 } from '@scure/base'
 import { AppConfig, BlockchainDef } from '@core/globals'
 import { answer, ask, type Callback, type Source } from '../../model'
 import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { anchorOf } from '../../network/paging'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { JsonClient, NOT_OFFERED, notOffered } from '../account/JsonClient'
 import { SYSTEM_PROGRAM, TRANSFER } from './encode'
@@ -30,8 +31,6 @@ const MOST_PAGES = 20
 /** Milliseconds after which a page goes out with the rows that are there. */
 const PAGE_LIMIT = 10_000
 const METHOD_NOT_FOUND = -32601
-
-const isInBlock = ({ BlockNumber }: { readonly BlockNumber: number }) => BlockNumber > 0
 
 function resultOf<R>({ result, error }: RpcReply<R>): R {
   if (error) throw new Error(error.message || 'error')
@@ -136,14 +135,14 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
     this.list(query, undefined, callback)
   }
   getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.list(query, query.currentTxList?.findLast(isInBlock)?.Hash, callback)
+    this.list(query, anchorOf(query.currentTxList, 'older')?.Hash, callback)
   }
   /** Answers twice when the look-ups are slow: at the limit, and with all rows. */
   private list({ address, currentTxList = [] }: ListQuery, before: string | undefined, callback: Callback<ListReply>) {
     const rows: Source[] = []
     const page = () => ({ address, transactionList: [...rows] })
     const limit = setTimeout(() => callback({ error: false, msg: '', data: page() }), PAGE_LIMIT)
-    const known = new Set(currentTxList.filter(isInBlock).map(({ Hash }) => Hash))
+    const known = new Set(currentTxList.filter((row) => row.isUpdateFromListApi).map(({ Hash }) => Hash))
     const walk = this.walk(address, known, before, rows).finally(() => clearTimeout(limit))
     answer(callback, walk.then(page))
   }
@@ -153,14 +152,14 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
     const look = async (signature: string) => {
       const row = await ask<Source | null>((found) => this.getTransaction(signature, found))
       // A transaction may name the account and still move only the coins of others
-      if (row && [row.FromAddress, row.ToAddress].includes(address)) rows.push(row)
+      if (row && [row.FromAddress, row.ToAddress].includes(address)) rows.push({ ...row, isUpdateFromListApi: true })
       else this.foreign.add(address + signature)
     }
     for (let pages = 0; pages < MOST_PAGES; pages++) {
       const question = [address, { limit: PAGE_SIZE, before }]
       const signatures = await ask<string[]>((callback) =>
-        this.call('getSignaturesForAddress', question, callback, (entries: { signature: string }[]) =>
-          entries.slice(0, PAGE_SIZE).map(({ signature }) => signature),
+        this.call('getSignaturesForAddress', question, callback, (entries: ({ signature: string } | null)[]) =>
+          entries.slice(0, PAGE_SIZE).flatMap((entry) => entry?.signature ?? []),
         ),
       )
       const unknown = signatures.filter((one) => !known.has(one) && !this.foreign.has(address + one))

@@ -1,6 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
+import { readRows } from '../../coin/soundRows'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import {
@@ -12,6 +13,7 @@ import {
   transactionId,
   wholeNumber,
 } from '../../network/DataServerClient'
+import { anchorOf, type ListedTransaction } from '../../network/paging'
 import { names } from './names'
 
 export interface TronBlock {
@@ -37,7 +39,7 @@ export interface TronListQuery {
   address: string
   contractAddress?: string
   /** Newest first. Only rows that came from a list are known to the server's paging. */
-  currentTxList?: readonly { isUpdateFromListApi: boolean; BlockNumber: number; Hash: string }[]
+  currentTxList?: readonly ListedTransaction[]
 }
 export interface TronList {
   address: string
@@ -125,6 +127,7 @@ interface Energy {
 }
 
 const PAGE_SIZE = 30
+const CURSOR = ['blockDir', 'blockHeight', 'lastTxId'] as const
 const noAccount = { balance: '0', freeNetLimit: 0, freeNetRemaining: 0 }
 const { TRXTX, TRC10TX, TRC20TX } = names.TX_TYPE
 const txTypes: Readonly<Record<string, string>> = { 0: TRXTX, 1: TRC10TX, 2: TRC20TX }
@@ -256,11 +259,10 @@ export class NorvikTRXNetwork extends DataServerClient {
   private listPage(
     type: 'trx' | 'trc20',
     side: 'newer' | 'older',
-    { address, contractAddress, currentTxList = [] }: TronListQuery,
+    { address, contractAddress, currentTxList }: TronListQuery,
     callback: Callback<TronList>,
   ): void {
-    const listed = currentTxList.filter((row) => row.isUpdateFromListApi)
-    const anchor = side === 'newer' ? listed[0] : listed.at(-1)
+    const anchor = anchorOf(currentTxList, side)
     const fields = {
       addr: address,
       tokenAddress: contractAddress,
@@ -273,14 +275,11 @@ export class NorvikTRXNetwork extends DataServerClient {
       ...(!anchor && side === 'older' && type === 'trx' && { blockDir: undefined }),
     }
     const reply = (transactionList: TronTxInfo[]) => ({ address, contractAddress, transactionList })
-    const read = (rows: Row[]) =>
-      reply(
-        historyOf(
-          address,
-          rows.flatMap((row) => decodeNorvikTRXTxData(row) ?? []),
-        ).map((info) => ({ ...info, isUpdateFromListApi: true })),
-      )
-    this.post('/transactionlist', fields, callback, read, { nothing: reply([]) })
+    const read = (rows: unknown) => {
+      const listed = historyOf(address, readRows(rows, decodeNorvikTRXTxData))
+      return reply(listed.map((info) => ({ ...info, isUpdateFromListApi: true })))
+    }
+    this.page('/transactionlist', fields, CURSOR, callback, read, { nothing: reply([]) })
   }
 
   getTransaction(hash: string, callback: Callback<TronTxInfo>): void {

@@ -5,6 +5,7 @@ import { ask, type Callback, type Source } from '../../model'
 import type { ChainDataSource, GasPrices } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import { DataServerClient, transactionId, wholeNumber } from '../../network/DataServerClient'
+import { anchorOf, type ListedTransaction } from '../../network/paging'
 
 /** The names by which one chain's server differs from the others. */
 export interface UtxoServer {
@@ -109,10 +110,7 @@ export function detailsOf(row: TransactionRow, further?: (side: Side) => Source)
 export interface PageOptions {
   readonly currentTxList?: readonly Listed[]
 }
-export interface Listed {
-  readonly Hash: string
-  readonly BlockNumber: number
-  readonly isUpdateFromListApi: boolean
+export interface Listed extends ListedTransaction {
   readonly isPoolTx?: boolean
 }
 export interface AddressBalance {
@@ -142,11 +140,12 @@ export interface PartialSource extends Omit<UtxoSource, AddressOperation> {
   readonly lacks: readonly AddressOperation[]
 }
 
+/** Of `pageFields`. */
+export const CURSOR = ['blockDir', 'blockHeight', 'lastTxId'] as const
 /** The fields that ask for what is newer or older than the caller's list, in the server's order. */
 export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older') {
-  // A row of the pool has no place in the server's order yet
-  const rows = list.filter((row) => row.isUpdateFromListApi && !row.isPoolTx && row.BlockNumber > 0)
-  const anchor = way === 'newer' ? rows[0] : rows.at(-1)
+  const mined = list.filter(({ isPoolTx }) => !isPoolTx)
+  const anchor = anchorOf(mined, way)
   const from = anchor && { blockHeight: anchor.BlockNumber, lastTxId: anchor.Hash }
   if (way === 'newer') return { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true, ...from }
   return from ? { blockDir: 'desc', ...from } : {}
@@ -178,18 +177,18 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
 
   getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {
-    this.page(address, pageFields(options.currentTxList, 'newer'), callback)
+    this.list(address, pageFields(options.currentTxList, 'newer'), callback)
   }
   getMoreTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {
-    this.page(address, pageFields(options.currentTxList, 'older'), callback)
+    this.list(address, pageFields(options.currentTxList, 'older'), callback)
   }
-  private page(address: string, fields: object, callback: Callback<AddressHistory>): void {
+  private list(address: string, fields: object, callback: Callback<AddressHistory>): void {
     const { listPath = '/transactionlist', listAddress } = this.server
     const read = (rows: unknown) => {
       const records = readRows(rows, (row: TransactionRow) => this.readListed(row))
       return { address, transactionList: records.map((record) => ({ ...record, isUpdateFromListApi: true })) }
     }
-    this.post(listPath, { [listAddress]: address, size: 10, ...fields }, callback, read)
+    this.page(listPath, { [listAddress]: address, size: 10, ...fields }, CURSOR, callback, read)
   }
 
   getTransaction(hash: string, callback: Callback<Source>): void {
