@@ -175,6 +175,11 @@ test('a print and both burns outlast a restart, and are settled at eight confirm
     TxType: 'ERC20 Test Tx',
   })
   expect(admin.SupplyAdmin.Actions).toMatchObject([{ ToAddress: stranger, Amount: '500' }, { Amount: '30' }])
+  // Not asked yet, but known from before: its page stays within reach
+  expect([admin, holder].map(({ FrozenAdmin }) => FrozenAdmin)).toMatchObject([
+    { holderIsAdmin: false, holderWasAdmin: true },
+    { holderIsAdmin: false, holderWasAdmin: false },
+  ])
   const waiting = [admin.SupplyAdmin.Actions[0]!, holder.STHolder.Actions[0]!]
   expect(waiting[1]).toBeInstanceOf(nstBurnTokenAction)
   const settle = async (blocks: number) => {

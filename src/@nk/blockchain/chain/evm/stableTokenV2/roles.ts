@@ -94,6 +94,10 @@ export abstract class nstAdmin extends StoredModel<RoleRecord> {
   get holderIsAdmin(): boolean {
     return Tools.isSameAddress(this.AdminAddress, this.HolderAddress)
   }
+  /** As last read, also before this start. What the role allows goes by `holderIsAdmin` alone. */
+  get holderWasAdmin(): boolean {
+    return Tools.isSameAddress(this.AdminAddress ?? this.stored?.AdminAddress, this.HolderAddress)
+  }
   get holderIsPendingAdmin(): boolean {
     return Tools.isSameAddress(this.PendingAdminAddress, this.HolderAddress)
   }

@@ -69,12 +69,12 @@ export class NKSTV2TokenInformationPage extends TokenInformationPage<{ token: No
       </div>
     )
   }
-  /** A former admin keeps the way to the actions on record. */
+  /** Without an answer the last one counts. A former admin keeps the way to the actions on record. */
   private _renderStableTokenAdminView(): ReactNode {
     const { Token: token } = this
     if (!['HD', 'MultisigAccount'].includes(this.props.wallet.WalletType)) return null
     const held = rolesOf(token).filter(
-      ([role]) => role.holderIsAdmin || role.holderIsPendingAdmin || role.Actions.length > 0,
+      ([role]) => role.holderWasAdmin || role.holderIsPendingAdmin || role.Actions.length > 0,
     )
     if (held.length === 0) return null
     return (
