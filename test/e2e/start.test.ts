@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
-import { recoverWallet } from '../wallet'
+import { answer, PASSWORD, recoverWallet, typePin } from '../wallet'
 
 test('whoever has no storage reads so and may try again', async () => {
   const app = await openApp({
@@ -47,6 +47,26 @@ test('the first screen and its sheets have their texts before the rest of the la
   await page.reload()
   expect(await wordsOf()).toBe(whole)
   await asked
+})
+
+test('a PIN that can’t be checked, since its code doesn’t come, says so', async () => {
+  const app = await openApp()
+  await recoverWallet(app)
+  const { page } = app
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Wallet details').click()
+  await page.getByRole('switch', { name: 'PIN lock' }).click()
+  await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
+  for (const name of ['Choose a PIN', 'Enter the PIN again']) {
+    await page.getByRole('dialog', { name }).waitFor()
+    await typePin(app, '123456')
+  }
+  await answer(app, 'The PIN is set')
+
+  await page.route(/keyLibraries/, (route) => route.abort())
+  await page.reload()
+  await typePin(app, '123456')
+  await answer(app, 'Something went wrong')
 })
 
 test('the script before the first screen stays below 250 KB compressed', async () => {

@@ -42,8 +42,7 @@ function Root() {
 
 // The kit's dialogs and the table of all pages come after the first screen
 const loadRoutes = () => import('../routes')
-/** Whoever has typed a password needs its code next. */
-const loadPrompts = () => Promise.all([import('./prompts'), loadKeyCode()]).then(([prompts]) => prompts)
+const loadPrompts = () => import('./prompts')
 
 /** Once for each loss: the user can do no more than know of it. */
 function tellLosses() {
@@ -68,7 +67,7 @@ function finishLastRun() {
 
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
-  await loadPrompts().catch(() => {})
+  await Promise.all([loadPrompts(), loadKeyCode()]).catch(() => {})
   tellLosses()
   finishLastRun()
   await AppLanguage.loadAll().catch(() => {})
@@ -111,7 +110,9 @@ export function drawRoot(element: HTMLElement): void {
   UIMgr.loadPage = loadPage
   install({
     Alert: async (...question) => (await loadPrompts()).showAlert(...question),
-    passwordPrompt: async (...question) => (await loadPrompts()).passwordPrompt(...question),
+    // Whoever has typed a password needs the code of the ciphers next
+    passwordPrompt: async (...question) =>
+      (await Promise.all([loadPrompts(), loadKeyCode()]))[0].passwordPrompt(...question),
   })
   answerSystemBack()
   addEventListener('pointerdown', blurField, { passive: true })
