@@ -143,11 +143,20 @@ test.each([
   const gated = Object.fromEntries(Object.entries(servers).map(([path, server]) => [path, gate(server)]))
   const app = await openApp({ servers: gated, prepare: words.listen })
   await recoverWallet(app)
+  await app.page.clock.install()
   const tab = (name: string) => app.page.getByRole('tab', { name }).click()
-  await tab('Exchange')
-  await app.page.getByRole('textbox', { name: 'You pay', exact: true }).fill('20')
+  const pay = app.page.getByRole('textbox', { name: 'You pay', exact: true })
   const exchange = app.page.locator('.foot').getByRole('button', { name: 'Exchange', exact: true })
-  await expect.poll(() => exchange.isEnabled()).toBe(true)
+  isIll = true
+  await tab('Exchange')
+  await expect.poll(() => words.heard.length).toBeGreaterThan(0)
+  isIll = false
+  // What didn't come is asked for again, and the button wakes by itself
+  const comes = (isThere: () => Promise<boolean>) =>
+    expect.poll(async () => (await app.page.clock.fastForward(1000), isThere()), { interval: 100 }).toBe(true)
+  await comes(() => pay.isVisible())
+  await pay.fill('20')
+  await comes(() => exchange.isEnabled())
 
   isIll = true
   await exchange.click()

@@ -26,6 +26,8 @@ import './exchange.css'
 type RefreshMode = 'activity' | 'refreshing' | 'quiet'
 
 export const LIMIT = 20_000
+/** Between two questions for a rate or a fee price that didn't come. */
+const ASK_AGAIN = 15_000
 
 /** Exchanges one token for another at the service's rate. */
 export class T2TDExchangePage extends BasePinCodeMgrPage {
@@ -33,6 +35,8 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   /** How many refreshes are running. */
   private refreshes = 0
   private isExchanging = false
+  /** The tab is the one that shows. */
+  private isOpen = false
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -50,7 +54,8 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   }
 
   _onTablePageChanged(tab: string): void {
-    if (tab !== 'DExchange') return this.lockAll()
+    this.isOpen = tab === 'DExchange'
+    if (!this.isOpen) return this.lockAll()
     const { validWallet } = exchangeWallets()
     if (!validWallet.some((wallet) => wallet === this.form.CurrentWallet)) this.useWallet(validWallet[0] ?? null)
     void this._refreshCurrentInfo('quiet')
@@ -72,6 +77,23 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     }
     this.refreshes -= 1
     this.refreshPage()
+    this.askAgainLater()
+  }
+
+  /** What didn't come keeps the button at rest, so it is asked for again while the tab is open. */
+  private askAgainLater(): void {
+    this.cleanDelayTimer(this.nextAsking)
+    if (!this.didMount || !this.isOpen || !this.form.lacksTerms) return
+    this.nextAsking = this.runDelay(() => void this.askAgain(), ASK_AGAIN)
+  }
+  private nextAsking?: number
+  private async askAgain(): Promise<void> {
+    if (document.visibilityState === 'visible' && this.refreshes === 0)
+      await this.waitFor(this.form.askForMissingTerms(), { limit: LIMIT, late: () => this.refreshPage() }).catch(
+        (error: unknown) => console.log(`exchange terms error: ${reasonOf(error)}`),
+      )
+    this.refreshPage()
+    this.askAgainLater()
   }
 
   async _updateData(): Promise<void> {

@@ -103,6 +103,27 @@ test('only a fresh rate that fits its prices makes an order', async () => {
   expect([...amounts(), form._isExchangeButtonEnable()]).toEqual(['100', '', false])
 })
 
+test('what did not come is asked for again, and nothing else', async () => {
+  await form._updateSupportExchangeList()
+  const { handle } = exchange.service
+  const asked: unknown[] = []
+  let isDown = true
+  exchange.service.handle = async (path, fields, headers) => {
+    asked.push(fields.method)
+    if (isDown) throw new Error('down')
+    return handle(path, fields, headers)
+  }
+  form.type('payment', '100')
+  await expect(form.askForMissingTerms()).rejects.toThrow()
+  expect([form.lacksTerms, form._isExchangeButtonEnable()]).toEqual([true, false])
+  isDown = false
+  await form.askForMissingTerms()
+  expect([form.lacksTerms, form._isExchangeButtonEnable()]).toEqual([false, true])
+  asked.length = 0
+  await form.askForMissingTerms()
+  expect(asked).toEqual([])
+})
+
 test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OKU'])(
   '%s: the service takes the order of a typed payout',
   async (pair) => {

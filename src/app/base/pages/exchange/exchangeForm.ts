@@ -92,6 +92,21 @@ export class ExchangeForm {
   async _refreshTxParams(): Promise<void> {
     await this.PaymentTxComponent?.refreshTxParams()
   }
+  /** Whether the service's list, the rate or the fee's price has not come. */
+  get lacksTerms(): boolean {
+    const manager = RedEvave.AppT2TDExchangeMgr
+    if (!manager?.isSwitchKnown) return true
+    return manager.AppExchangeEnable && (!this.rated || this.PaymentTxComponent?.updateTime === null)
+  }
+  /** Only these: a rate that is on the screen stays there. */
+  async askForMissingTerms(): Promise<void> {
+    if (!RedEvave.AppT2TDExchangeMgr?.isSwitchKnown) await this._updateSupportExchangeList()
+    const asked = [
+      !this.rated && this._refreshExchangeSetting(),
+      !this.PaymentTxComponent?.updateTime && this._refreshTxParams(),
+    ]
+    await Promise.all(asked)
+  }
   /** Of both sides, and never from memory. A failure leaves the old figure. */
   async refreshBalances(): Promise<void> {
     const refreshes = [this.PaymentToken, this.ProvideToken].map((token) => {

@@ -1,4 +1,3 @@
-import { useState } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import type { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
@@ -11,6 +10,7 @@ import { formatAmount } from '../../../ui/figures'
 import type { PaymentInfo } from '../requests'
 import { feeRateRange } from './feeRanges'
 import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
+import { useFeeRange } from './useFeeRange'
 
 export type BtcPayer = BitcoinBTC | OmniToken | BTC20Token
 
@@ -42,8 +42,7 @@ export function feeAtRate({ Token, ToAddress: address, Amount }: PaymentInfo<Btc
 /** Pays in BTC, or in an Omni or BRC-20 token. */
 export function BtcTxPopView(panel: TxPanelProps<BtcPayer>) {
   const { Token, ToAddress, Amount, FeeRate } = panel.txInfo
-  const [range] = useState(() => feeRateRange(Token.RecommendedGasPrices, FeeRate))
-  const [rate, setRate] = useState(range.start)
+  const [range, rate, setRate] = useFeeRange(Token, () => feeRateRange(Token.RecommendedGasPrices, FeeRate))
   const fee = feeAtRate(panel.txInfo, rate)
   const balance = new BigNumber(Token.Balance.minimumUnit)
   const isCovered = fee > 0n && (Token.isGasToken ? balance.gt(Amount) : balance.gte(Amount))

@@ -6,6 +6,7 @@ import { hexNumber, type NorvikDAduriTransaction } from '@nk/blockchain/chain/ev
 import { Call, formatAmount } from '../../../ui/figures'
 import { gasLimitRange, gasPriceRange } from './feeRanges'
 import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
+import { useFeeRange } from './useFeeRange'
 import { Fact } from './WebviewBasePopView'
 
 /** Pays or calls a contract on an EVM chain. */
@@ -13,9 +14,10 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
   const { txInfo } = panel
   const { Token, ToAddress, Amount, ContractData } = txInfo
   const { GasToken } = Token
-  const [prices] = useState(() => gasPriceRange(Token.RecommendedGasPrices, Token.BelongToChain, txInfo.GasPrice))
+  const [prices, price, setPrice] = useFeeRange(Token, () =>
+    gasPriceRange(Token.RecommendedGasPrices, Token.BelongToChain, txInfo.GasPrice),
+  )
   const [limits] = useState(() => gasLimitRange(txInfo.GasLimit))
-  const [price, setPrice] = useState(prices.start)
   const [limit, setLimit] = useState(limits.start)
   const fee = new BigNumber(price).times(limit).shiftedBy(9)
   const isCovered = new BigNumber(Amount).lte(Token.Balance.minimumUnit) && fee.lte(GasToken?.Balance.minimumUnit ?? 0)
