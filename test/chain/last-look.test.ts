@@ -297,6 +297,8 @@ const ownCalls: Record<string, () => Promise<unknown>> = {
     const action = token.SupplyAdmin.printTokenAction(shop, '5')!
     action.ActionTx = await action.createActionTx()!.updatePreSendInfos()
     await signAndSendAction(phone(new BasePage({})), wallet, action, 30_000)
+    const read = (await Promise.all(looks)).join('\n').toLowerCase()
+    for (const fact of ['amount to print: 5 ', shop]) expect(read).toContain(fact)
   },
 }
 

@@ -58,10 +58,10 @@ export const staking = {
 
     inputPassword: ['Enter your password', '请输入密码', '請輸入密碼', 'パスワードを入力'],
     inputPasswordToAction: [
-      'The transaction is sent at once, and costs a network fee.',
-      '交易将立即发送，并产生网络手续费。',
-      '交易將立即傳送，並產生網路手續費。',
-      '取引はすぐに送信され、ネットワーク手数料がかかります。',
+      'It costs a network fee, which you see before it is sent.',
+      '将产生网络手续费，发送前会显示金额。',
+      '將產生網路手續費，傳送前會顯示金額。',
+      'ネットワーク手数料がかかります。金額は送信前に表示されます。',
     ],
     CreateAccountMsg: [
       'This creates your own staking contract. It costs a network fee.',
@@ -70,10 +70,10 @@ export const staking = {
       '専用のステーキングコントラクトを作成します。ネットワーク手数料がかかります。',
     ],
     ApprovalMsg: [
-      'Your staking contract {} may then take {}, and no more. Approval and stake are sent at once, and each costs a network fee.',
-      '您的质押合约 {} 将获准转走 {}，仅此而已。授权和质押将立即发送，各产生一笔网络手续费。',
-      '您的質押合約 {} 將獲准轉走 {}，僅此而已。授權和質押將立即傳送，各產生一筆網路手續費。',
-      'ステーキングコントラクト {} に {} だけの移動を許可します。許可と預け入れはすぐに送信され、それぞれにネットワーク手数料がかかります。',
+      'Your staking contract {} may then take {}, and no more. Approval and stake each cost a network fee, which you see before they are sent.',
+      '您的质押合约 {} 将获准转走 {}，仅此而已。授权和质押各产生一笔网络手续费，发送前会显示金额。',
+      '您的質押合約 {} 將獲准轉走 {}，僅此而已。授權和質押各產生一筆網路手續費，傳送前會顯示金額。',
+      'ステーキングコントラクト {} に {} だけの移動を許可します。許可と預け入れにはそれぞれネットワーク手数料がかかり、金額は送信前に表示されます。',
     ],
     notApproved: [
       'The approval had no effect. Nothing was staked.',

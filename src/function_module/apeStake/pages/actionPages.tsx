@@ -120,7 +120,12 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
     const amount = tokenUnits.defaultToMiniToken(this.state.inputAmount || '0', token.Decimal)
     const listener: StakeListener = (...report) => this._onActionStateChange(...report)
     const run = (password: string) => action.run(Staker, amount, password, listener)
-    void this.feedback.start(run, 'Initializing...', action.also?.(Staker, token, amount))
+    const moved = formatAmount(
+      action.placeholder ? token.formatValue(amount).defaultUnit : this.available,
+      token.Symbol,
+    )
+    const message = action.also?.(Staker, token, amount) ?? _t('ApeStake.inputPasswordToAction')
+    void this.feedback.start(run, 'Initializing...', `${_t(action.title)}: ${moved}\n${message}`)
   }
   _onActionStateChange(...report: StakeReport): void {
     const { action, feedback } = this

@@ -5,7 +5,7 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import type { stableToken } from '../../texts/stableToken'
-import { Address, Amount } from '../../ui/figures'
+import { Address, Amount, formatAmount } from '../../ui/figures'
 import './stableToken.css'
 
 export type TextName = keyof typeof stableToken.stableTokenInfoPage
@@ -41,6 +41,14 @@ export function Fields({ fields }: { fields: readonly Field[] }) {
     </div>
   ))
 }
+
+/** The same as text, for a question. */
+export const linesOf = (fields: readonly Field[]): string[] =>
+  fields.map((field) => {
+    const value =
+      'amount' in field ? formatAmount(field.amount, field.unit) : 'value' in field ? field.value : field.address
+    return `${text(field.label)}: ${value}`
+  })
 
 /** Stages move on only by a pull, so one that waits for the chain says so. */
 export function ActionStage({ stage, look }: ActionView) {

@@ -7,7 +7,8 @@ import type { Page } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
 import { mayTakeNonce } from '../../payment/mayTakeNonce'
 import { signWithPassword } from '../../payment/signing'
-import { NSTV2PageTools } from './NSTV2PageTools'
+import { linesOf } from '../parts'
+import { viewOf } from './actions'
 import { whyFailed } from '../../../ui/whyFailed'
 
 const ASK_LIMIT = 30_000
@@ -30,11 +31,12 @@ export async function askChain<T>(page: Page, asked: Promise<T>): Promise<T | nu
   }
 }
 
-/** No page shows the transaction between the password and the broadcast, so the question names action and fee. */
+/** No page shows the transaction between the password and the broadcast, so the question tells all that it does. */
 function askPassword(page: Page, action: nstAdminAction, transaction: nstAdminActionTx): Promise<string | null> {
   const fee = formatAmount(transaction.MaxFeeString!.defaultUnit, transaction.feeSymbol)
-  const message = `${NSTV2PageTools.actionTypeToString(action)} · ${_t('MultisigEToken.payFeeMsg').replace('{}', () => fee)}`
-  return page.passwordPrompt(_t('paymentETHPage.inputPassword'), message).catch(() => null)
+  const { name, fields } = viewOf(action)
+  const lines = [name, ...linesOf(fields), _t('MultisigEToken.payFeeMsg').replace('{}', () => fee)]
+  return page.passwordPrompt(_t('paymentETHPage.inputPassword'), lines.join('\n')).catch(() => null)
 }
 
 /** The way of a software wallet: signs the action's transaction and sends it at once. */
