@@ -261,7 +261,7 @@ const ownCalls: Record<string, () => Promise<unknown>> = {
     await phone(new CollectDAduriMultisigTxSignPage({ txOrder }))._sendOrderWithWallet(partners[0]!)
   },
 
-  async 'app/base/pages/exchange/T2TDExchangeWithClaimListPage.tsx'() {
+  async 'app/base/pages/exchange/claimOrder.ts'() {
     const exchanger = exchangerOf('OKU_to_Erc20OKU')
     await exchanger.updateExchangeRate()
     const coin = exchanger.paymentTokenInWallet(wallet) as UtxoCoin

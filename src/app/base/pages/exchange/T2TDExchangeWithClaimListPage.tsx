@@ -2,7 +2,6 @@ import { useReducer, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
-import { UncertainError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
@@ -10,9 +9,9 @@ import { ClaimMappingOrderStatus } from '@function_module/exchange/order'
 import { minBalanceForFee } from '@function_module/exchange/pairTable'
 import { useAppEvent, usePage } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
+import { claimOrder } from './claimOrder'
 import { OrderRow, Outdated } from './parts'
-import { whyFailed } from '../../ui/whyFailed'
-import { LIMIT, T2TDExchangePage } from './T2TDExchangePage'
+import { T2TDExchangePage } from './T2TDExchangePage'
 import './exchange.css'
 
 /** The exchange tab: the form, and below it the wallet's orders whose payout it has yet to claim. */
@@ -25,6 +24,10 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
   override componentDidMount(): void {
     super.componentDidMount()
     void RedEvave.loadExchangeMgr().then(() => this.showKnownClaims())
+    // An order's own page can claim it, too
+    this.addEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, ({ Status }) => {
+      if (Status === ClaimMappingOrderStatus.WaitingForClaimTxConfirm) this.followOrder()
+    })
   }
 
   override _onTablePageChanged(tab: string): void {
@@ -72,38 +75,7 @@ export class T2TDExchangeWithClaimListPage extends T2TDExchangePage {
     if (!canClaim) return this.showAlert('', reason)
     const wallet = this.form.CurrentWallet
     if (!(wallet instanceof HDWallet)) return this.alertNotSupported()
-    try {
-      order.ClaimToken = RedEvave.AppT2TDExchangeMgr!.claimTokenFor(order, wallet)
-      await this._reclaimClaimExchangeOrder(order, wallet)
-      this.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
-    } catch (error) {
-      console.log(`claim token error: ${reasonOf(error)}`)
-      if (error instanceof UncertainError) this.showAlert(_t('sendTxPage.unclear'), _t('T2TExchange.claimUnclear'))
-      else if (error !== 'cancel') this.showAlert(_t('T2TExchange.claimTokenFail'), whyFailed(error))
-    }
-  }
-
-  /** Rejects with "cancel" when the user gives no password. */
-  private async _reclaimClaimExchangeOrder(order: OkuToErc20OkuOrder, wallet: HDWallet): Promise<void> {
-    const claim = order.createClaimTx()
-    if (!claim) throw new Error('can not create claim tx')
-    await this.waitFor(claim.updatePreSendInfos(), { busy: _t('common.refreshing'), limit: LIMIT })
-
-    const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
-    const password = await this.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)
-    const sign = async () => {
-      await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
-      if (!wallet.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
-      await wallet.signTransaction(claim, password)
-    }
-    await this.waitFor(sign(), { busy: _t('paymentETHPage.signingMessage') })
-
-    // Also when the service takes it after the time limit, or has an earlier one, its row must stop offering the claim
-    const handedOver = order.sendClaimTransaction(claim).finally(() => {
-      this.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order)
-      this.followOrder()
-    })
-    await this.waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
+    await claimOrder(this, order, wallet, () => this.followOrder())
   }
 
   protected override renderBelowForm(): ReactNode {

@@ -1,15 +1,20 @@
+import { Button } from 'antd-mobile'
 import { History } from 'lucide-react'
 import { createRef, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf, Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { T2TDexOrderBase } from '@function_module/exchange'
+import { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, NotLoadedView } from '../../ui/controls'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { type RefreshList, RefreshListView, RefreshState } from '../../ui/RefreshListView'
 import { T2TDExchangeOrderDetailView } from '../transaction/T2TDExchangeOrderDetailView'
+import { claimOrder } from './claimOrder'
 import { ExchangeHistory } from './history'
 import { OrderRow, Outdated } from './parts'
 
@@ -89,8 +94,32 @@ export class ExchangeOrderPage extends NavBarPage<{ order: T2TDexOrderBase }> {
     )
   }
 
+  /** The wallet that has paid, while its payout can be claimed. */
+  private get claimer(): HDWallet | undefined {
+    const { order } = this.props
+    if (!(order instanceof OkuToErc20OkuOrder) || !order.CanDoClaim.canClaim) return undefined
+    const hasPaid = ({ Address }: BlockChainCoin) => Tools.isSameAddress(Address, order.PaymentAddress)
+    return RedEvave.WalletMgr.WalletAccounts.filter((one) => one instanceof HDWallet).find(({ HoldingChainCoin }) =>
+      HoldingChainCoin.some(hasPaid),
+    )
+  }
+  private claim(wallet: HDWallet): void {
+    const order = this.props.order as OkuToErc20OkuOrder
+    void claimOrder(this, order, wallet, () => this.lookSoon(() => void this.refreshOrder()))
+  }
+
   override renderNavigationTitle(): ReactNode {
     return _t('T2TExchange.OrderInfo')
+  }
+  override renderFoot(): ReactNode {
+    const { claimer } = this
+    return (
+      claimer && (
+        <Button block color="primary" onClick={() => this.claim(claimer)}>
+          {_t('T2TExchange.claim')}
+        </Button>
+      )
+    )
   }
   override renderPage(): ReactNode {
     return (

@@ -1,0 +1,51 @@
+import { APP_EVENT } from '@core/events'
+import { _t, RedEvave } from '@core/globals'
+import { reasonOf } from '@core/tools'
+import { UncertainError } from '@nk/blockchain/model'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
+import type { Page } from '../../ui/BasePage'
+import { formatAmount } from '../../ui/figures'
+import { whyFailed } from '../../ui/whyFailed'
+import { LIMIT } from './T2TDExchangePage'
+
+/** Signs the claim of an order's payout and hands it to the service. The user reads how it ended. */
+export async function claimOrder(
+  page: Page,
+  order: OkuToErc20OkuOrder,
+  wallet: HDWallet,
+  onHandedOver: () => void,
+): Promise<void> {
+  try {
+    order.ClaimToken = RedEvave.AppT2TDExchangeMgr!.claimTokenFor(order, wallet)
+    await signAndHandOver(page, order, wallet, onHandedOver)
+    page.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
+  } catch (error) {
+    console.log(`claim token error: ${reasonOf(error)}`)
+    if (error instanceof UncertainError) page.showAlert(_t('sendTxPage.unclear'), _t('T2TExchange.claimUnclear'))
+    else if (error !== 'cancel') page.showAlert(_t('T2TExchange.claimTokenFail'), whyFailed(error))
+  }
+}
+
+/** Rejects with "cancel" when the user gives no password. */
+async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HDWallet, onHandedOver: () => void) {
+  const claim = order.createClaimTx()
+  if (!claim) throw new Error('can not create claim tx')
+  await page.waitFor(claim.updatePreSendInfos(), { busy: _t('common.refreshing'), limit: LIMIT })
+
+  const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
+  const password = await page.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)
+  const sign = async () => {
+    await page.pause(200) // deriving the key stops the screen: the toast must be drawn before
+    if (!wallet.isPasswordCorrect(password)) throw new Error(_t('common.walletAccountPwIncorrect'))
+    await wallet.signTransaction(claim, password)
+  }
+  await page.waitFor(sign(), { busy: _t('paymentETHPage.signingMessage') })
+
+  // Also when the service takes it after the time limit, or has an earlier one, its row must stop offering the claim
+  const handedOver = order.sendClaimTransaction(claim).finally(() => {
+    page.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order)
+    onHandedOver()
+  })
+  await page.waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
+}
