@@ -125,6 +125,14 @@ test.each([
 })
 
 test.each([
+  [600, null],
+  [0, 'Leave something for the fee (Balance 99 TRX)'],
+])('with %i free bytes a form that sends all TRX says: %s', (FreeNetRemaining, reason) => {
+  const trx = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000') as TronTRX, { FreeNetRemaining })
+  expect(filled(new PaymentTRXPage({ token: trx } as never), { inputAmount: '99' }).amountProblem()).toBe(reason)
+})
+
+test.each([
   ['20', false, 0],
   ['20.000001', false, 1],
   ['1', true, 1],

@@ -8,6 +8,7 @@ import type { MultiKeyCoin } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { Slider } from '../../ui/choices'
 import { Amount, Figures, formatAmount } from '../../ui/figures'
+import type { AmountRule } from './amount'
 import { PaymentETHPage } from './PaymentETHPage'
 import type { FeePrices } from './feeScale'
 import { signByWalletKind } from './signing'
@@ -37,6 +38,12 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   }
   isMultiKey(): boolean {
     return this.Token.isMultiKeyGasToken || this.Token.isMultiKeyTRC20
+  }
+
+  /** All may go where the free bandwidth pays for it. */
+  protected override amountRule(): AmountRule {
+    const rule = super.amountRule()
+    return { ...rule, all: rule.all || (!this.isMultiKey() && priceOf(this.Token.getTxFeeParams()) === '0') }
   }
 
   // Fees. The network has no price to choose
