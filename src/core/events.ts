@@ -51,6 +51,7 @@ export const APP_EVENT = {
   MultisigAccountInfoChange: 'MultisigAccountInfoChange',
   MultisigAccountAddTxOrder: 'MultisigAccountAddTxOrder',
   MultisigAccountRemoveTxOrder: 'MultisigAccountRemoveTxOrder',
+  MultisigAccountSentTxOrder: 'MultisigAccountSentTxOrder',
   NKSTV2TokenAdminDidNewAction: 'NKSTV2TokenAdminDidNewAction',
   NKSTV2TokenAdminRemoveAction: 'NKSTV2TokenAdminRemoveAction',
   NKSTV2TokenAdminActionSendTx: 'NKSTV2TokenAdminActionSendTx',
@@ -108,6 +109,7 @@ interface Payloads {
   MultisigAccountInfoChange: MultisigAccount
   MultisigAccountAddTxOrder: OrderNews
   MultisigAccountRemoveTxOrder: OrderNews
+  MultisigAccountSentTxOrder: MultisigAccount
   getDefiNewPushMessage: readonly DefiPushMessage[]
   onTablePageChanged: string
   T2TDExchangeTabSwitch: boolean

@@ -63,7 +63,7 @@ test('an NFT is added by hand, sent, seen with its new owner and deleted; some o
   expect((await node.readContract(ownerOf)).toLowerCase()).toBe(friend)
 
   // The list has been read anew, and has kept it
-  await button(/^Comet #1/).click()
+  await button(/^Comet #1 No longer yours/).click()
   await top.getByText('It now belongs to').waitFor()
   expect((await top.locator('.wrong .address').textContent())?.toLowerCase()).toBe(friend)
   expect(await button('Send').count()).toBe(0)

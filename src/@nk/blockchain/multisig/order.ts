@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
@@ -213,6 +214,7 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     if (reply?.error === false) {
       transaction.isLocalSendTx = true
       for (const coin of [transaction.Coin, this.TransCoin]) coin?.expectNewBalance()
+      if (this.MultisigAccount) sendAppEvent(APP_EVENT.MultisigAccountSentTxOrder, this.MultisigAccount)
       return transaction
     }
     if (reply?.isUncertain) throw new Error(reply.message)

@@ -13,7 +13,11 @@ export class walletNftUtil {
   async getNftTokenList(chain: string): Promise<NFT[]> {
     const { coin, client, address } = this.source(chain)
     if (!client?.getNftTokenList) throw new Error('network or update fun is null')
-    const { nftInfoList } = await coin.ask<NftPage>((callback) => client.getNftTokenList!({ address }, callback))
+    const added = this.Wallet.NFTsOfChain(chain).filter(({ isManuallyAdd }) => isManuallyAdd)
+    const [{ nftInfoList }] = await Promise.all([
+      coin.ask<NftPage>((callback) => client.getNftTokenList!({ address }, callback)),
+      Promise.allSettled(added.map((nft) => nft.refreshIsOwned())), // the server doesn't tell of these
+    ])
     this.Wallet.cleanNftTokenListOfChain(chain)
     return this.insert(chain, address, nftInfoList)
   }

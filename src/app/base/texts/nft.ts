@@ -55,6 +55,7 @@ export const nft = {
     properties: ['Properties', '属性', '屬性', 'プロパティ'],
     makerSays: ['Its maker says', '创作者的说明', '創作者的說明', '作者による説明'],
     tokenStandard: ['Standard', '代币标准', '代幣標準', '規格'],
+    hasLeft: ['No longer yours', '已不属于您', '已不屬於您', '現在は保有していません'],
     ownerAddress: ['It now belongs to', '现在的持有者', '現在的持有者', '現在の所有者'],
     ownerGetError: [
       'The owner could not be checked',

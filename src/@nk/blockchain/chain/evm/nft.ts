@@ -58,6 +58,8 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   /** When it reached the holder, in the data server's unit. */
   declare CollectTime: number | undefined
   declare isManuallyAdd: boolean
+  /** Its contract last named another holder. Never stored. */
+  declare hasLeft: boolean
   /** What has been read of its changes of hands, newest first. */
   declare NftHistorys: NftHistoryRow[]
   declare protected metadata: metadataWork
@@ -68,10 +70,16 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   abstract checkTokenUrl(): Promise<string>
   /** Asks the contract whether the holder's address still has it. */
   abstract checkIsOwned(): Promise<boolean>
+  /** The same, and notes it for the list. */
+  async refreshIsOwned(): Promise<boolean> {
+    const isOwned = await this.checkIsOwned()
+    this.hasLeft = !isOwned
+    return isOwned
+  }
 
   protected override setDefaults(): void {
     super.setDefaults()
-    Object.assign(this, { ContractName: null, TokenUrl: null, isManuallyAdd: false, NftHistorys: [] })
+    Object.assign(this, { ContractName: null, TokenUrl: null, isManuallyAdd: false, hasLeft: false, NftHistorys: [] })
     this.metadata = new metadataWork()
   }
   /** `TokenID` stays as it came, decimal or hexadecimal. */

@@ -30,6 +30,10 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     this.addEvents([MultisigAccountAddTxOrder, MultisigAccountRemoveTxOrder, MultisigAccountInfoChange], () =>
       this.refreshPage(),
     )
+    // A page of its own has sent it: nothing else tells this one when the money has left
+    this.addEvent(APP_EVENT.MultisigAccountSentTxOrder, (account) =>
+      this.lookSoon(() => account === this.Account && void this.updateBalances(account)),
+    )
   }
 
   override onWalletSettingButtonClicked(): void {

@@ -81,7 +81,7 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
   }
   private async askContract(): Promise<void> {
     const { NFToken: nft } = this
-    this.setState({ isOwned: await nft.checkIsOwned() })
+    this.setState({ isOwned: await nft.refreshIsOwned() })
     if (nft.TokenUrl) await nft.getMetadata()
     this.refreshPage()
   }

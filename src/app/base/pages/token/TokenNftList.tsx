@@ -88,13 +88,13 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
 }
 
 export function TokenNFTListCell({ nftoken }: { nftoken: NFT }) {
-  const { Name, Description, Balance, isNorvikDAduriRC1155Token } = nftoken
+  const { Name, Description, Balance, hasLeft, isNorvikDAduriRC1155Token } = nftoken
   return (
     <button type="button" className="row" onClick={() => UIMgr.push('NonFungibleTokenInfoPage', { token: nftoken })}>
       <NFTImageComp nftoken={nftoken} />
       <span className="grow">
         <b className="one-line">{Name}</b>
-        <small className="one-line">{Description || Name}</small>
+        <small className="one-line">{hasLeft ? _t('NFTPage.hasLeft') : Description || Name}</small>
       </span>
       {isNorvikDAduriRC1155Token && <b>{Balance.defaultUnit}</b>}
       <ChevronRight />
