@@ -34,6 +34,7 @@ export const homes = {
     to: ['To', '至', '至', '送金先'],
     from: ['From', '来自', '來自', '送金元'],
     txDirection_Self: ['To yourself', '转给自己', '轉給自己', '自分宛て'],
+    changesAccount: ['Change of the account', '账户变更', '帳戶變更', 'アカウントの変更'],
     feeStr: ['Fee', '手续费', '手續費', '手数料'],
     maxFee: ['Fee up to', '手续费至多', '手續費至多', '手数料（上限）'],
     contractTxFee: ['Contract call, fee', '合约调用，手续费', '合約呼叫，手續費', 'コントラクト呼び出し、手数料'],

@@ -147,6 +147,12 @@ export const management = {
       '備份碼不包含合約多簽帳戶和 TRON 多簽帳戶，請另行保存它們的分享碼：{}',
       'コントラクトと TRON のマルチシグアカウントはバックアップコードに含まれないため、共有コードも保管してください：{}',
     ],
+    notesStay: [
+      'Your notes on payments stay on this phone: the backup code doesn’t hold them.',
+      '您对付款的备注仅保存在本机，备份码中不包含。',
+      '您對付款的備註僅保存在本機，備份碼中不包含。',
+      '送金のメモはこの端末だけに保存され、バックアップコードには含まれません。',
+    ],
     importLacks: [
       'Contract and TRON multisig accounts aren’t in it: scan their share codes afterwards. Tokens that you have added yourself must be switched on again.',
       '其中不含合约多签账户和 TRON 多签账户，导入后请扫描它们的分享码。您自行添加的代币需要重新打开。',

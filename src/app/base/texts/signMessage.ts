@@ -48,6 +48,12 @@ export const signMessage = {
       '貼上或掃描公鑰',
       '公開鍵を貼り付け、またはスキャン',
     ],
+    checksOwnKey: [
+      'While this is off, only your own signature passes.',
+      '关闭时，只能验证您自己的签名。',
+      '關閉時，只能驗證您自己的簽名。',
+      'オフの間は、ご自身の署名だけを検証します。',
+    ],
     verifyOtherPub: ['Signed by another key', '由其他公钥签名', '由其他公鑰簽署', 'ほかの鍵による署名'],
     sigButton: ['Sign', '签名', '簽署', '署名する'],
     showCode: ['Show as a QR code', '显示二维码', '顯示 QR 碼', 'QR コードで表示'],

@@ -85,6 +85,7 @@ export class VerifySignMessagePage extends SignVerifyBasePage<{ verifyInfo?: Par
               isToggleOn={isOtherKey}
               onSwitch={(on) => this.setState({ verifyOtherPubKeySwitchOn: on })}
             />
+            {!isOtherKey && <small>{_t('MessageSignPage.checksOwnKey')}</small>}
           </div>
         )}
       </>

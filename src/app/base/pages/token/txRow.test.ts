@@ -52,6 +52,21 @@ test.each([
   expect(row.notes ?? []).toEqual(notes)
 })
 
+test('what moved no TRX is no payment to oneself', () => {
+  const own = { FromAddress: A, ToAddress: A, TxType: BlockchainDef.TX_TYPE.TRXTX }
+  const shown = {
+    ShowToAddress: A,
+    ShowFromAddress: A,
+    TxDirection: () => 'SELF',
+    AmountString: () => ({ defaultUnit: '0' }),
+  }
+  const fee = { TxFeeString: { defaultUnit: '100' }, feeSymbol: 'TRX', ReceiptStatus: 1 }
+  expect(txRow(eth, { ...own, ...shown, ...fee } as never)).toMatchObject({
+    party: 'Change of the account',
+    notes: ['Fee 100 TRX'],
+  })
+})
+
 const route = (coin: object, transaction: object = {}) =>
   txRoute(
     ('chain' in coin ? coin : { ...coin, chain: {} }) as BlockChainCoin,

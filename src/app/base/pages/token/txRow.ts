@@ -41,8 +41,14 @@ export function whyUnpaid(transaction: BlockchainTransaction): string | null {
   return _t(isReplaced ? 'sendTxPage.replaced' : 'sendTxPage.expired')
 }
 
+/** TRON lets nobody pay TRX to themselves: such a row has changed the account's keys or staked, and moved no coin. */
+export const changesAccount = ({ TxType, FromAddress, ToAddress }: BlockchainTransaction): boolean => {
+  const { TRXTX, MultiKeyTRXTX }: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
+  return [TRXTX, MultiKeyTRXTX].includes(TxType) && Tools.isSameAddress(FromAddress, ToAddress)
+}
+
 function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
-  if (tone === 'self') return _t('coinPage.txDirection_Self')
+  if (tone === 'self') return _t(changesAccount(transaction) ? 'coinPage.changesAccount' : 'coinPage.txDirection_Self')
   const address = tone === 'send' ? transaction.ShowToAddress : transaction.ShowFromAddress
   if (!address) return ''
   const name = Tools.isSameAddress(address, Fomo3D) ? 'Fomo3D' : shortAddress(address)

@@ -8,7 +8,7 @@ import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
-import { stateOf, whyUnpaid } from '../token/txRow'
+import { changesAccount, stateOf, whyUnpaid } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, noteRow, type Party, type Row } from './rows'
@@ -99,7 +99,9 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
           {!layout.hidesAmount?.(transaction) && <Amount text={transaction.AmountString().defaultUnit} size="hero" />}
           <small>
             {transaction.isNFTTransaction ? (transaction.Coin?.Name ?? 'NFT') : transaction.TokenSymbol}{' '}
-            {_t(directions[transaction.TxDirection(ourAddress)])}
+            {changesAccount(transaction)
+              ? _t('coinPage.changesAccount')
+              : _t(directions[transaction.TxDirection(ourAddress)])}
           </small>
           <b className={`state ${state}`}>{transaction.isPoolTx ? _t('coinPage.unconfirmed') : stateText(state)}</b>
           {why && <small>{why}</small>}

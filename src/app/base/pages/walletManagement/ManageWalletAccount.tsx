@@ -102,6 +102,7 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
     const isEmpty = RedEvave.WalletMgr.WalletAccounts.length === 0
     return (
       <>
+        {!isEmpty && <small role="note">{_t('manageWalletPage.notesStay')}</small>}
         {leftOut && <small role="note">{_t('manageWalletPage.notInBackup').replace('{}', () => leftOut)}</small>}
         <Button onClick={() => void this.onImportWalletsButtonClicked()}>{_t('manageWalletPage.import')}</Button>
         <Button disabled={isEmpty} onClick={() => void this.onExportWalletsButtonClicked()}>
