@@ -32,7 +32,11 @@ export class MultisigAccountHomePage extends WalletAccountHomePage {
     )
     // A page of its own has sent it: nothing else tells this one when the money has left
     this.addEvent(APP_EVENT.MultisigAccountSentTxOrder, (account) =>
-      this.lookSoon(() => account === this.Account && void this.updateBalances(account)),
+      this.lookSoon(() => {
+        if (account !== this.Account) return
+        for (const coin of account.HoldingChainCoin) coin.expectNewBalance()
+        void this.updateBalances(account)
+      }),
     )
   }
 
