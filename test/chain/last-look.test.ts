@@ -21,6 +21,7 @@ import {
 } from 'viem'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { PaymentOrderPage } from '@app/base/pages/dcExchange/PaymentOrderPage'
+import { claimOrder } from '@app/base/pages/exchange/claimOrder'
 import { T2TDExchangeWithClaimListPage } from '@app/base/pages/exchange/T2TDExchangeWithClaimListPage'
 import { ConfirmMultisigPage } from '@app/base/pages/multisigDAduriToken/ConfirmMultisigPage'
 import { CollectDAduriMultisigTxSignPage } from '@app/base/pages/multisigDAduriToken/paymentSignPages'
@@ -274,9 +275,7 @@ const ownCalls: Record<string, () => Promise<unknown>> = {
     await Promise.all([chains.oku.mine(), chains.ethereum.mine()])
     const [claimable] = await RedEvave.AppT2TDExchangeMgr!.getAllUnfinishedClaimOrderList(wallet)
     begin()
-    const page = phone(new T2TDExchangeWithClaimListPage({}))
-    page['useWallet'](wallet)
-    await page._onCanClaimOrderCellClicked(claimable!)
+    await claimOrder(phone(new BasePage({})), claimable!, wallet, () => {})
   },
 
   async 'app/base/pages/stableToken/BaseActionSignPage.tsx'() {
@@ -294,7 +293,7 @@ const ownCalls: Record<string, () => Promise<unknown>> = {
     const token = wallet.HoldingChainCoin.find(({ Version }) => Version === 2) as NorvikStableTokenV2
     await token.getBalance()
     await token.SupplyAdmin.checkAdminRoleData()
-    const action = token.SupplyAdmin.printTokenAction(shop, '5')!
+    const action = token.SupplyAdmin.printTokenAction(shop, '5000000')!
     action.ActionTx = await action.createActionTx()!.updatePreSendInfos()
     await signAndSendAction(phone(new BasePage({})), wallet, action, 30_000)
     const read = (await Promise.all(looks)).join('\n').toLowerCase()
