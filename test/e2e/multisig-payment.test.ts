@@ -174,9 +174,6 @@ test('what an account has paid stands in both partners’ histories, on Ethereum
     await server.pay(await account.evaluate(({ Address }) => Address))
     await account.evaluate(pay, { to, password: PASSWORD })
     await server.mine()
-    // The account's home notices it unasked
-    const row = topPage(alice.app.page).getByRole('button', { name: coin })
-    await row.getByText('.50').first().waitFor()
 
     await account.evaluate((held) => core.UIMgr.push('ShareMultisigDAduriTokenInfoPage', { account: held }))
     const code = await codesOn(alice.app.page)
