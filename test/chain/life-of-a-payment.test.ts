@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { AppConfig, AppSetting, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { registered } from '@nk/blockchain/chain/registry'
@@ -73,6 +73,7 @@ const outcomeOf = ({ error, isUncertain, data }: SendReply) =>
 /** The life of one coin, with a user who owes `AMOUNT` to some people, once. */
 class Life {
   readonly signed: Signed[] = []
+  private shown: BlockchainTransaction | null = null
 
   constructor(
     private coin: BlockChainCoin,
@@ -129,7 +130,21 @@ class Life {
     const signed = { Hash: payment.Hash, RawTxData: payment.RawTxData! }
     this.signed.push(signed)
     line.watch(signed)
-    return outcomeOf(await sendPayment(payment))
+    this.shown = payment
+    return this.send(payment)
+  }
+  private async send(payment: BlockchainTransaction): Promise<string> {
+    const reply = await sendPayment(payment)
+    if (!reply.error) this.shown = null
+    return outcomeOf(reply)
+  }
+  /** The last look is still open after a failure, and has its button. */
+  async tapAgain(): Promise<string> {
+    const { shown, coin } = this
+    if (!shown) return 'nothing is shown'
+    const known = coin.transactionInSaveList(shown)
+    if (known ? known.ConfirmBlock > 0 : coin.waitingTwin(shown)) return 'warned'
+    return this.send(shown)
   }
   /** From the details, which offer it where it can help. */
   async handInAgain(): Promise<string> {
@@ -159,7 +174,15 @@ class Life {
     this.coin = coinFromStore(kindNameOfCoin(this.coin)!, this.coin.DBKey!)!
     wallet.HoldingChainCoin[index] = this.coin
     void this.coin.Transactions
+    this.shown = null
     AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
+  }
+  /** To another network and back, where the chain has several. */
+  changeNetwork(): void {
+    if (!this.coin.RunInNetwork?.spec.names) return
+    this.shown = null
+    this.coin.cleanAllInfo()
+    this.coin.cleanAllInfo()
   }
   async waitADay(): Promise<void> {
     vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + DAY + 1 })
@@ -207,6 +230,13 @@ test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, see
     const steps: Readonly<Record<string, () => unknown>> = {
       pay: () => life.pay(pick(bills)),
       'pay another': () => life.pay(pick(bills)),
+      'tap again': () => life.tapAgain(),
+      async 'the disk is full'() {
+        const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValue(new DOMException('Full', 'QuotaExceededError'))
+        const outcomes = [await life.tapAgain(), await life.pay(pick(bills))]
+        flushed.mockRestore()
+        return outcomes.join(', ')
+      },
       'send again': () => life.handInAgain(),
       look: () => life.look(),
       mine: () => ledger.mine(),
@@ -220,6 +250,7 @@ test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, see
       'pay elsewhere': () => life.payElsewhere(stranger),
       restart: () => life.restart(),
       update: () => life.restart(true),
+      'change the network': () => life.changeNetwork(),
       'wait a day': () => life.waitADay(),
     }
     const story: string[] = []
