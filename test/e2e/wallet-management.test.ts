@@ -44,7 +44,7 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
   await typePin(app, PIN)
   await page.getByRole('heading', { name: 'Wallet details' }).waitFor()
   await button(app, 'Back').click()
-  await own.getByText('0.00').waitFor()
+  await own.getByText('–').waitFor()
   expect(await masked.count()).toBe(1)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await own.getByText('----.--').waitFor()

@@ -108,7 +108,7 @@ test('a wallet waits for its PIN after a restart, and when it becomes current ag
   await page.getByRole('button', { name: 'OK', exact: true }).click()
   await type('123456')
   await pad.waitFor({ state: 'detached' })
-  expect(await eth.textContent()).toContain('0.00')
+  expect(await eth.textContent()).toContain('–')
 
   // The page that was open asks too, and what is below it then need not
   const leaveApp = () =>
@@ -124,7 +124,7 @@ test('a wallet waits for its PIN after a restart, and when it becomes current ag
   await type('123456')
   await page.getByRole('button', { name: 'Receive' }).click({ trial: true })
   await page.getByRole('button', { name: 'Back', exact: true }).click()
-  expect(await eth.textContent()).toContain('0.00')
+  expect(await eth.textContent()).toContain('–')
   await eth.click()
   await page.getByRole('button', { name: 'Receive' }).waitFor()
   await leaveApp()

@@ -148,6 +148,7 @@ export class BlockChainCoin<
   declare _TransactionKeys: string
   /** The keys are those of an earlier version of the app. */
   declare private isHistoryOutdated: boolean
+  declare private isBalanceTold: boolean
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
@@ -172,6 +173,7 @@ export class BlockChainCoin<
       _Transactions: null,
       _TransactionKeys: '[]',
       isHistoryOutdated: false,
+      isBalanceTold: false,
       olderKeys: '',
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
@@ -188,7 +190,10 @@ export class BlockChainCoin<
     const { Address, Balance, AddressIndex } = source
     take(this as BlockChainCoin, source, 'WalletID', 'Remark')
     if (typeof Address === 'string' && Address) this.Address = this.toMachineAddress(Address)
-    if (typeof Balance === 'string' && Balance) this._BalanceCache = Balance
+    if (typeof Balance === 'string' && Balance) {
+      this._BalanceCache = Balance
+      this.isBalanceTold = true
+    }
     if (typeof AddressIndex === 'number' && AddressIndex >= 0) this.AddressIndex = AddressIndex
   }
 
@@ -285,6 +290,14 @@ export class BlockChainCoin<
     const value = last?.raw === raw && last.Decimal === Decimal ? last.value : this.formatValue(raw)
     shownBalances.set(this, { raw, Decimal, value })
     return value as ReturnType<this['formatValue']>
+  }
+  /** False until a server has told it for the first time: then a zero means nothing. */
+  get isBalanceKnown(): boolean {
+    return this.isBalanceTold || this._BalanceCache !== '0'
+  }
+  override updatePureProperty(part: Partial<R>): boolean {
+    if ('Balance' in part) this.isBalanceTold = true
+    return super.updatePureProperty(part)
   }
   /** The part that can be spent. */
   get ValidBalance(): ReturnType<this['formatValue']> {
@@ -647,6 +660,7 @@ export class BlockChainCoin<
     this.rememberWaiting()
     this.removeTransactions()
     this._BalanceCache = '0'
+    this.isBalanceTold = false
     this.BalanceUpdateTime = null
     this.TransListUpdateTime = null
     this.saveToDataBase()
@@ -726,8 +740,9 @@ export class BlockChainCoin<
   }
   /** The common fields of every coin's record; null while it has no owner. */
   protected commonRecord() {
-    const { Address, WalletID, AddressIndex, Remark, _BalanceCache: Balance } = this
+    const { Address, WalletID, AddressIndex, Remark } = this
     if (!Address || !WalletID) return null
+    const Balance = this.isBalanceKnown ? this._BalanceCache : ''
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
   }

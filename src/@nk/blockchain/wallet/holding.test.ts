@@ -177,6 +177,6 @@ test('a token that comes back while all of its chain still leave starts anew, an
   expect(back._BalanceCache).toBe('0')
   const stored = () => StoreMgr.CoinERC20Mgr.list({ WalletID: wallet.WalletID, Balance: '5' })
   await vi.waitFor(() => expect(stored()).toEqual([]))
-  expect(StoreMgr.CoinERC20Mgr.get(back.DBKey)).toMatchObject({ Balance: '0' })
+  expect(StoreMgr.CoinERC20Mgr.get(back.DBKey)).toMatchObject({ Balance: '' })
   expect(wallet.HoldingChainCoin).toEqual([back])
 })

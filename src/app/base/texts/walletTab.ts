@@ -59,6 +59,7 @@ export const walletTab = {
       '目前為離線狀態，顯示的是上次更新的金額。',
       'オフラインです。最後に確認した金額を表示しています。',
     ],
+    notKnown: ['not known yet', '尚未获取', '尚未取得', '未取得'],
     zeroCurrencyFilter: ['Hide empty coins', '隐藏零余额币种', '隱藏零餘額幣種', '残高ゼロのコインを隠す'],
     showBalance: ['Show amounts', '显示金额', '顯示金額', '金額を表示'],
     hideBalance: ['Hide amounts', '隐藏金额', '隱藏金額', '金額を隠す'],

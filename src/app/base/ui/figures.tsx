@@ -1,4 +1,5 @@
 import { useState, type CSSProperties, type ReactNode } from 'react'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -38,6 +39,9 @@ export function Figures({ text }: { text: string }) {
   return text.includes(GAP) ? <Pieces text={text.replaceAll(GAP, '')}>{drawGroups(text)}</Pieces> : text
 }
 
+/** In place of an amount that no server has told yet. */
+export const UNKNOWN = '–'
+
 /** An amount on its own. With a size it shrinks to its line. */
 export function Amount({ text, unit, size }: { text: string; unit?: string; size?: 'title' | 'hero' }) {
   const written = formatAmount(text, unit)
@@ -50,6 +54,8 @@ export function Amount({ text, unit, size }: { text: string; unit?: string; size
           <span className="dec">{decimals}</span>
           {rest}
         </Pieces>
+      ) : text === UNKNOWN ? (
+        <Pieces text={_t('assetHomePage.notKnown')}>{UNKNOWN}</Pieces>
       ) : (
         written
       )}

@@ -140,7 +140,7 @@ test('histories know their rows again, also after a restart', async () => {
 
   eth.cleanAllInfo()
   expect(StoreMgr.TransactionETHMgr.list()).toEqual([])
-  expect(StoreMgr.CoinETHMgr.get(eth.DBKey)).toMatchObject({ Balance: '0', Nonce: 0, Transaction: '[]' })
+  expect(StoreMgr.CoinETHMgr.get(eth.DBKey)).toMatchObject({ Balance: '', Nonce: 0, Transaction: '[]' })
 })
 
 test('what contracts moved joins the history where a source tells it, and never fails the refresh', async () => {

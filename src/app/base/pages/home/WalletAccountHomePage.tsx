@@ -352,7 +352,8 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   }
   _showTokenList(): readonly BlockChainCoin[] {
     const { HoldingChainCoin: coins = [], FilterZeroCurrency = false } = this.Account ?? {}
-    return FilterZeroCurrency && this.hasZeroFilter ? coins.filter(({ Balance }) => Balance.defaultUnit !== '0') : coins
+    if (!FilterZeroCurrency || !this.hasZeroFilter) return coins
+    return coins.filter(({ Balance, isBalanceKnown }) => !isBalanceKnown || Balance.defaultUnit !== '0')
   }
 
   override renderPage(): ReactNode {

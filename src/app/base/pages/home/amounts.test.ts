@@ -1,5 +1,5 @@
 import { AppSetting, BlockchainDef, RedEvave } from '@core/globals'
-import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import type { Source } from '@nk/blockchain/model'
 import { descriptorClass } from '@nk/blockchain/network/chainNetworkSet'
 import { openWorld } from '@test/world'
@@ -22,6 +22,17 @@ test.each([
   ['2100000000000001', '21000000.00000001'],
 ])('a balance of %s satoshis reads %s', (satoshis, text) => {
   expect(balanceText(btc(satoshis))).toBe(text)
+})
+
+test('what no server has told yet is no zero, also after a restart', () => {
+  const coin = createCoinWithInfo({ Name: 'Bitcoin BTC', Address: '1a', WalletID: 'w' })!
+  const shown = () => [balanceText(coin), valueText(coin), totalValueText([coin]), totalOkuText([coin])]
+  expect(shown()).toEqual(['–', '–', '–', '0.00'])
+  coin.saveToDataBase()
+  const again = () => coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)!
+  expect(balanceText(again())).toBe('–')
+  coin.updatePureProperty({ Balance: '0' })
+  expect([balanceText(coin), balanceText(again())]).toEqual(['0.00', '0.00'])
 })
 
 test('OKU counts on every chain, other tokens don’t', () => {

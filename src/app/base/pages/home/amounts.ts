@@ -3,17 +3,20 @@ import { AppSetting } from '@core/globals'
 import { Tools } from '@core/tools'
 import { isNamed, isTableToken } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { UNKNOWN } from '../../ui/figures'
 
 export const HIDDEN = '----.----'
 
 /** In whole coins: "5.00" when the coin can be divided, "5" when not, more digits as they are. */
-export function balanceText({ Balance, Decimal }: BlockChainCoin): string {
+export function balanceText({ Balance, Decimal, isBalanceKnown }: BlockChainCoin): string {
+  if (!isBalanceKnown) return UNKNOWN
   const amount = Balance.defaultUnit
   return Decimal > 0 && !amount.includes('.') ? `${amount}.00` : amount
 }
 
 /** What the balance is worth in the user's currency. */
 export function valueText(coin: BlockChainCoin): string {
+  if (!coin.isBalanceKnown) return UNKNOWN
   const currency = AppSetting.ShowCoinValue
   const value = worth(coin, currency)
   if (value.isZero()) return '0.00'
@@ -30,11 +33,16 @@ const bitcoins = (value: BigNumber) => value.decimalPlaces(8, BigNumber.ROUND_DO
 
 const sum = (amounts: readonly BigNumber.Value[]) => BigNumber.sum(0, ...amounts)
 
+/** Nothing that they could be added to has been told yet. */
+const areUnknown = (coins: readonly BlockChainCoin[]) =>
+  coins.length > 0 && coins.every(({ isBalanceKnown }) => !isBalanceKnown)
+
 /** What the coins are worth together. */
 const totalValue = (coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): BigNumber =>
   sum(coins.map((coin) => worth(coin, currency)).filter((value) => value !== NOTHING))
 
 export function totalValueText(coins: readonly BlockChainCoin[], currency = AppSetting.ShowCoinValue): string {
+  if (areUnknown(coins)) return UNKNOWN
   const total = totalValue(coins, currency)
   if (currency !== 'BTC') return Tools.toFixWithoutZero(total, 4, 2)
   return total.isZero() ? '0.00' : bitcoins(total)
@@ -47,6 +55,8 @@ const isOkuCoin = (coin: BlockChainCoin): boolean =>
   isTableToken(coin, 'ERC20_Test', 'OKUToken')
 
 export function totalOkuText(coins: readonly BlockChainCoin[]): string {
-  const total = sum(coins.filter(isOkuCoin).map(({ Balance }) => Balance.defaultUnit))
+  const held = coins.filter(isOkuCoin)
+  if (areUnknown(held)) return UNKNOWN
+  const total = sum(held.map(({ Balance }) => Balance.defaultUnit))
   return total.toFixed(total.isInteger() ? 2 : 8, BigNumber.ROUND_DOWN)
 }

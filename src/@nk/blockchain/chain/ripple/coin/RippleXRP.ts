@@ -55,6 +55,10 @@ export class RippleXRP extends AccountCoin<CoinRecord, TransactionXRP, XrpBalanc
 
   // Balance and activation
 
+  /** An account that isn't there has nothing. */
+  override get isBalanceKnown(): boolean {
+    return this.isActivity === false || super.isBalanceKnown
+  }
   /** Resolves with the balance; with "0" while the account isn't known to be there. */
   override async getBalance(): Promise<string> {
     try {
