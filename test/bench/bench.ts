@@ -200,11 +200,10 @@ async function signInPage([phrase, password]: readonly [string, string]) {
   return { measured, floor: await timeOf(() => stretch(phrase, password)) }
 }
 
-type Frame = readonly [data: string, width: number, height: number]
+const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (character) => character.charCodeAt(0))
 
-async function readInPage([text, codedWidth, codedHeight]: Frame) {
+async function readInPage([data, codedWidth, codedHeight]: readonly [Uint8Array<ArrayBuffer>, number, number]) {
   const { timeOf, readCode } = floors
-  const data = Uint8Array.from(atob(text), (character) => character.charCodeAt(0))
   const newFrame = () => new VideoFrame(data, { format: 'I420', codedWidth, codedHeight, timestamp: 0 })
   const source = newFrame()
   const { port1, port2 } = new MessageChannel()
@@ -230,9 +229,9 @@ const scanning = (home: Home) =>
     await withFloors(page)
     const reader = readdirSync('dist/assets').find((file) => file.startsWith('qrReader'))
     const data = picture('ethereum:0x9858EfFD232B4033E47d90003D41EC34EcaEda94').toString('base64')
-    const frame: Frame = [data, WIDTH, HEIGHT]
+    const pixels = await page.evaluateHandle(bytesOf, data) // each time anew, it would take longer than all readings
     await page.addScriptTag({ url: `/assets/${reader}`, type: 'module' })
-    const read = () => page.evaluate(readInPage, frame)
+    const read = () => page.evaluate(readInPage, [pixels, WIDTH, HEIGHT] as const)
     for (let i = 0; i < 10; i++) await read() // a camera shows many
     return inTurns(read, 15)
   }, 'manifest.webmanifest') // a page without the app, which would go on working
