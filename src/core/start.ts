@@ -62,6 +62,7 @@ export async function start(): Promise<string | null> {
   if ('reason' in opened) return refusalOf(opened.reason)
   install({ StoreMgr: opened })
   install({ RedEvave: new redEvave() })
+  await RedEvave.WalletMgr.prepare()
 
   await attempt('AppConfig.initConfig', () => AppConfig.initConfig())
   await attempt('AppSetting.initSetting', () => AppSetting.initSetting())

@@ -119,6 +119,10 @@ export class blockchainWalletMgr {
 
   // Start: neither stores nor announces anything
 
+  /** Rejects when the code that opens sealed lines doesn't come: the wallets would turn to another network. */
+  async prepare(): Promise<void> {
+    if (kinds.some(({ records }) => records().some(hasOwnLine))) await loadKeyCode()
+  }
   async initDelay(): Promise<void> {
     try {
       const stored = await this.loadSettingFromStore()
@@ -159,7 +163,6 @@ export class blockchainWalletMgr {
     order: readonly string[] = [],
   ): Promise<WalletAccount[]> {
     if (this.WalletAccounts.length > 0) throw new Error('The wallets are loaded already')
-    if (supportedKinds().some(({ records }) => records().some(hasOwnLine))) await loadKeyCode()
     for (const kind of supportedKinds()) this.WalletAccounts.push(...loadAllWalletsFromStore(kind))
     const placeOf = ({ WalletID }: WalletAccount) => (order.includes(WalletID) ? order.indexOf(WalletID) : order.length)
     this.WalletAccounts.sort((a, b) => placeOf(a) - placeOf(b))
