@@ -1,5 +1,6 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { erc20Abi } from 'viem'
+import { AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -10,6 +11,7 @@ import { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { aptosServer } from '../../dev/accountServers/aptos.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -21,6 +23,8 @@ import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { type Node, startNode } from '../../dev/utxoServer/node.ts'
 import { okuServer } from '../../dev/utxoServer/oku.ts'
 import { apartDecoys } from '../apartDecoys'
+import { WORDS } from '../wallet'
+import { everyChain, openWorld } from '../world'
 import { type Chain, furtherLedgers, inMemory, onEvm } from './furtherLedgers'
 
 const COIN = 100_000_000n
@@ -54,6 +58,20 @@ export async function paymentOf(
   if (coin instanceof FixedFeeCoin) return coin.createNewTransaction(to, amount)
   if (coin instanceof NorvikDAduriToken) return coin.createNewTransaction(to, amount)?.updatePreSendInfos() ?? null
   throw new Error(`How is ${coin.Name} paid?`)
+}
+
+/** Opens the app at these servers, with a wallet that holds a coin of every chain. Each question goes to the network. */
+export async function walletOnAll(url: string, Password: string): Promise<HDWallet> {
+  await openWorld({ url, config: everyChain() })
+  AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
+  AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
+  return RedEvave.WalletMgr.createHDWallet({
+    Name: 'Savings',
+    Mnemonic: { str: WORDS, language: 'en' },
+    Password,
+    PasswordType: HDWallet.tPasswordType.PIN,
+    isImported: true,
+  })
 }
 
 /** The local servers of all chains, by the coin or token that is paid there. Each starts with its first request. */

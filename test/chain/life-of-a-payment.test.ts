@@ -1,6 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { AppConfig, AppSetting, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { registered } from '@nk/blockchain/chain/registry'
@@ -10,12 +10,9 @@ import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/Block
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
-import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { listen } from '../../dev/servers.ts'
 import { BadLine, broadcasts, type Signed } from '../badLine'
-import { WORDS } from '../wallet'
-import { everyChain, openWorld } from '../world'
-import { accountAt, everyLedger, paymentOf } from './everyLedger'
+import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 import type { Chain } from './furtherLedgers'
 
 const PASSWORD = 'correct horse'
@@ -39,16 +36,7 @@ const line = new BadLine(() => {
 const { servers, ledgers, commands, ...every } = everyLedger()
 line.beforeCommands(commands['/xrp'])
 const { url, close } = await listen(line.before(servers))
-await openWorld({ url, config: everyChain() })
-AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
-AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
-const wallet = await RedEvave.WalletMgr.createHDWallet({
-  Name: 'Savings',
-  Mnemonic: { str: WORDS, language: 'en' },
-  Password: PASSWORD,
-  PasswordType: HDWallet.tPasswordType.PIN,
-  isImported: true,
-})
+const wallet = await walletOnAll(url, PASSWORD)
 afterAll(async () => {
   vi.useRealTimers()
   close()

@@ -2,7 +2,7 @@ import { type Address, erc20Abi, type Hex, keccak256, parseAbi, parseEther, seri
 import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { AppConfig as Build } from '@app/okuwallet/appConfig'
-import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
 import type { StakeReport } from '@function_module/apeStake/states'
@@ -28,8 +28,8 @@ import { stakeFactories } from '../../dev/stakeFactories.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { type Asked, Liar, liesAbout } from '../liar'
 import { WORDS } from '../wallet'
-import { everyChain, openWorld } from '../world'
-import { accountAt, everyLedger, paymentOf } from './everyLedger'
+import { openWorld } from '../world'
+import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 
 vi.stubGlobal('WebSocket', WebSocket)
 const PASSWORD = 'correct horse'
@@ -66,16 +66,7 @@ describe('a payment', () => {
 
   beforeAll(async () => {
     const { url, close } = await listen(liar.before(servers))
-    await openWorld({ url, config: everyChain() })
-    AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
-    AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
-    wallet = await RedEvave.WalletMgr.createHDWallet({
-      Name: 'Savings',
-      Mnemonic: { str: WORDS, language: 'en' },
-      Password: PASSWORD,
-      PasswordType: HDWallet.tPasswordType.PIN,
-      isImported: true,
-    })
+    wallet = await walletOnAll(url, PASSWORD)
     return async () => {
       close()
       await every.close()

@@ -1,15 +1,12 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { BlockchainDef } from '@core/globals'
 import { MultilineHttpRequest } from '@core/httpRequest'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
-import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { listen } from '../../dev/servers.ts'
-import { WORDS } from '../wallet'
-import { everyChain, openWorld } from '../world'
-import { accountAt, everyLedger, paymentOf } from './everyLedger'
+import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 
 // A chain whose servers have a dead one and an ill one among them works as with the good one alone
 
@@ -22,16 +19,7 @@ const { servers, ledgers, ...every } = everyLedger()
 const isDown = vi.fn(() => ({ code: 500, message: 'database is down', data: null }))
 const ill = await listen(Object.fromEntries(Object.keys(servers).map((path) => [path, isDown])))
 const good = await listen(servers)
-await openWorld({ url: good.url, config: everyChain() })
-AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
-AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
-const wallet = await RedEvave.WalletMgr.createHDWallet({
-  Name: 'Savings',
-  Mnemonic: { str: WORDS, language: 'en' },
-  Password: PASSWORD,
-  PasswordType: HDWallet.tPasswordType.PIN,
-  isImported: true,
-})
+const wallet = await walletOnAll(good.url, PASSWORD)
 afterAll(async () => {
   good.close()
   ill.close()

@@ -1,14 +1,11 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { BlockchainDef } from '@core/globals'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
-import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { listen, type Server, type Servers } from '../../dev/servers.ts'
-import { WORDS } from '../wallet'
-import { everyChain, openWorld } from '../world'
-import { accountAt, everyLedger, paymentOf } from './everyLedger'
+import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 
 // Servers list what no wallet can use: a page may hold nothing else, and such a row takes no other along
 
@@ -64,16 +61,7 @@ const { servers, ledgers, ...every } = everyLedger()
 const before = (all: Servers): Servers =>
   Object.fromEntries(Object.entries(all).map(([name, server]) => [name, Object.assign(crowded(name, server), server)]))
 const { url, close } = await listen(before(servers))
-await openWorld({ url, config: everyChain() })
-AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
-AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
-const wallet = await RedEvave.WalletMgr.createHDWallet({
-  Name: 'Savings',
-  Mnemonic: { str: WORDS, language: 'en' },
-  Password: PASSWORD,
-  PasswordType: HDWallet.tPasswordType.PIN,
-  isImported: true,
-})
+const wallet = await walletOnAll(url, PASSWORD)
 afterAll(async () => {
   close()
   await every.close()

@@ -420,9 +420,13 @@ export class BlockChainCoin<
   /** With what the network has dropped: the user reads what became of it. */
   get AllTransactions(): BlockchainTransaction[] {
     const list = this.Transactions
-    const since = this.hasOlderTransactions ? (list.at(-1)?.Time ?? 0) : 0 // among older ones it will find its place
-    const dropped = this.refusedPayments.filter(({ isDropped, Time }) => isDropped && Time >= since)
+    const dropped = this.inReadPart(this.refusedPayments.filter(({ isDropped }) => isDropped))
     return dropped.length > 0 ? [...list, ...dropped].toSorted(BlockchainTransaction.sortCompare) : list
+  }
+  /** Of what is shown among the transactions: the others will find their place when older ones are read. */
+  protected inReadPart<One extends BlockchainTransaction>(further: readonly One[]): One[] {
+    const since = this.hasOlderTransactions ? (this.Transactions.at(-1)?.Time ?? 0) : 0
+    return further.filter(({ Time }) => Time >= since)
   }
   get hasOlderTransactions(): boolean {
     return this.olderKeys !== ''

@@ -24,6 +24,8 @@ export function anchorOf<Row extends ListedTransaction>(
 
 /** The names of the fields that ask for rows behind another. */
 export type Cursor = readonly [direction: string, height: string, hash: string]
+/** Those of most servers. */
+export const CURSOR = ['blockDir', 'blockHeight', 'lastTxId'] as const satisfies Cursor
 
 /** Where the row stands behind which the next page begins, in the server's own names and spelling. */
 export function endOf(page: unknown, isAscending: boolean) {

@@ -43,9 +43,18 @@ interface MessageHashReply {
 
 /** What a coin keeps when it gets another address. */
 const kept = [
-  ...(['Name', 'Symbol', 'Decimal', 'WalletID', 'AddressIndex', 'Remark'] as const),
-  ...(['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId', 'Version'] as const),
-]
+  'Name',
+  'Symbol',
+  'Decimal',
+  'WalletID',
+  'AddressIndex',
+  'Remark',
+  'Contract',
+  'ContractAddress',
+  'PropertyID',
+  'InscriptionId',
+  'Version',
+] as const
 
 /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
 export async function askForWalletPassword(wallet: WalletAccount): Promise<string> {

@@ -87,7 +87,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     if (this.Unverified.length > 0) this.trustAddresses()
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
     for (const info of infos) {
-      const [chain, symbol, contract, icon] = [info.BelongToChain, info.Symbol, info.ContractAddress, info.IconUrl]
+      const { BelongToChain: chain, Symbol: symbol, ContractAddress: contract, IconUrl: icon } = info
       if (icon)
         void tokenIcon.downloadTokenIcon(
           String(icon),

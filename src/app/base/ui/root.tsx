@@ -92,8 +92,7 @@ const readHistories = () =>
   StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
 
 /** What may be needed anywhere but on the first screen. */
-const loadTheRest = () =>
-  Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), loadKeyCode(), RedEvave.loadTools()])
+const loadTheRest = () => Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), RedEvave.loadTools()])
 
 /** They change no history and show none, but for a coin's home, where it follows. All other pages wait for long ones. */
 const withoutHistories =

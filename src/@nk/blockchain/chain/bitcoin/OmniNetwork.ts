@@ -5,8 +5,9 @@ import { answer, type Callback, type Source } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor, type NetworkConfig, type NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import { DataServerClient, type ServerLine, transactionId, wholeNumber } from '../../network/DataServerClient'
+import { CURSOR } from '../../network/paging'
 import { type NodeConfig, NodeRpcClient } from '../utxo/NodeRpcClient'
-import { CURSOR, type Listed, pageFields } from '../utxo/NorvikUtxoClient'
+import { type Listed, pageFields } from '../utxo/NorvikUtxoClient'
 
 export interface TokenBalance {
   readonly address: string

@@ -231,8 +231,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   override get AllTransactions(): NorvikDAduriTransaction[] {
     const list = super.AllTransactions as NorvikDAduriTransaction[]
     const internal = this.InternalTransactions as NorvikDAduriTransaction[]
-    const since = this.hasOlderTransactions ? (list.at(-1)?.Time ?? 0) : 0 // among older ones it will find its place
-    return [...list, ...internal.filter(({ Time }) => Time >= since)].toSorted(BlockchainTransaction.sortCompare)
+    return [...list, ...this.inReadPart(internal)].toSorted(BlockchainTransaction.sortCompare)
   }
   override newestTransactions(count: number): BlockchainTransaction[] {
     const newest = super.newestTransactions(count)

@@ -1,6 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import type { Callback } from '../../model'
+import { CURSOR } from '../../network/paging'
 import { EvmServerClient, newerPage, olderPage } from './client'
 import { readRows, type Row } from '../../coin/soundRows'
 import { needed, text, whole } from './rows'
@@ -65,24 +66,24 @@ export interface InternalList {
   readonly fields: InternalFields
 }
 
-/** The same on every server, whatever its other lists say. */
-const cursor = ['blockDir', 'blockHeight', 'lastTxId'] as const
-
-/** The client of a server that also lists the coins which contracts moved inside transactions. */
+/**
+ * The client of a server that also lists the coins which contracts moved inside transactions. That list goes on by the usual
+ * names, whatever the server's other lists say.
+ */
 export abstract class InternalListClient extends EvmServerClient {
   protected abstract readonly internal: InternalList
 
   getInternalTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.internalList(query, newerPage(query, cursor), callback)
+    this.internalList(query, newerPage(query, CURSOR), callback)
   }
   getMoreInternalTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.internalList(query, olderPage(query, cursor), callback)
+    this.internalList(query, olderPage(query, CURSOR), callback)
   }
 
   private internalList({ address }: ListQuery, page: Fields, callback: Callback<ListReply>): void {
     const { path, tag, fields } = this.internal
     const reply = (rows: unknown) => ({ address, transactionList: readRows(rows, (row) => internalInfo(row, fields)) })
     const asked = { [this.wire.owner]: address, size: 30, type: tag, ...page }
-    this.page(path, asked, cursor, callback, reply, { nothing: reply([]) })
+    this.page(path, asked, CURSOR, callback, reply, { nothing: reply([]) })
   }
 }

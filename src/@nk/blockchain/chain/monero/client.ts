@@ -3,7 +3,7 @@ import { readRows } from '../../coin/soundRows'
 import { answer, ask, type Callback, type Source } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import { countOf, DataServerClient, failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
-import { anchorOf, type ListedTransaction } from '../../network/paging'
+import { anchorOf, CURSOR, type ListedTransaction } from '../../network/paging'
 import type { AccountSource, BalanceReply } from '../account/AccountChain'
 import type { ListReply } from '../evm/source'
 import { MoneroUTXO } from './MoneroUTXO'
@@ -221,7 +221,7 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
     const fields = { moneroAddress: address, ...range, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
     const read = (rows: unknown) => ({ transactionList: readRows(rows, (row: Row) => TxDataToObject(row, address)) })
     const { transactionList } = await ask<ReturnType<typeof read>>((callback) =>
-      this.page('/txList', fields, ['blockDir', 'blockHeight', 'lastTxId'], callback, read),
+      this.page('/txList', fields, CURSOR, callback, read),
     )
     const listed = transactionList.map((row) => ({ ...row, isUpdateFromListApi: true }))
     return { address, transactionList: await this.withConfirmations(listed) }

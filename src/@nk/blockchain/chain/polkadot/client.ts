@@ -3,7 +3,7 @@ import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
 import { countOf, DataServerClient, hashOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
-import { anchorOf } from '../../network/paging'
+import { anchorOf, CURSOR } from '../../network/paging'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { NOT_OFFERED, notOffered } from '../account/JsonClient'
 import type { NonceReply } from '../evm/source'
@@ -91,7 +91,7 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
     const direction =
       side === 'newer' ? { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true } : { blockDir: anchor && 'desc' }
     const fields = { address, size: PAGE_SIZE, ...direction, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
-    this.page('/txlist', fields, ['blockDir', 'blockHeight', 'lastTxId'], callback, (rows) => {
+    this.page('/txlist', fields, CURSOR, callback, (rows) => {
       const known = readRows(rows, TxDataToObject)
       return { address, transactionList: known.map((row) => ({ ...row, isUpdateFromListApi: true })) }
     })

@@ -13,7 +13,7 @@ import {
   transactionId,
   wholeNumber,
 } from '../../network/DataServerClient'
-import { anchorOf, type ListedTransaction } from '../../network/paging'
+import { anchorOf, CURSOR, type ListedTransaction } from '../../network/paging'
 import { names } from './names'
 
 export interface TronBlock {
@@ -127,7 +127,6 @@ interface Energy {
 }
 
 const PAGE_SIZE = 30
-const CURSOR = ['blockDir', 'blockHeight', 'lastTxId'] as const
 const noAccount = { balance: '0', freeNetLimit: 0, freeNetRemaining: 0 }
 const { TRXTX, TRC10TX, TRC20TX } = names.TX_TYPE
 const txTypes: Readonly<Record<string, string>> = { 0: TRXTX, 1: TRC10TX, 2: TRC20TX }

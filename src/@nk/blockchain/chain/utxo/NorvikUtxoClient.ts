@@ -5,7 +5,7 @@ import { ask, type Callback, type Source } from '../../model'
 import type { ChainDataSource, GasPrices } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
 import { DataServerClient, transactionId, wholeNumber } from '../../network/DataServerClient'
-import { anchorOf, type ListedTransaction } from '../../network/paging'
+import { anchorOf, CURSOR, type ListedTransaction } from '../../network/paging'
 
 /** The names by which one chain's server differs from the others. */
 export interface UtxoServer {
@@ -140,8 +140,6 @@ export interface PartialSource extends Omit<UtxoSource, AddressOperation> {
   readonly lacks: readonly AddressOperation[]
 }
 
-/** Of `pageFields`. */
-export const CURSOR = ['blockDir', 'blockHeight', 'lastTxId'] as const
 /** The fields that ask for what is newer or older than the caller's list, in the server's order. */
 export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older') {
   const mined = list.filter(({ isPoolTx }) => !isPoolTx)

@@ -120,8 +120,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
       return null
     }
     const transactions = payments.map(({ transaction }) => transaction)
-    for (const [i, transaction] of transactions.entries())
-      if (!(await heedFee(this, transaction, rows[i]!.coin))) return null
+    for (const [i, transaction] of transactions.entries()) if (!(await heedFee(transaction, rows[i]!.coin))) return null
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
     return {
       whatIsSigned: [_t('PaymentOrder.signsPayments'), ...rows.flatMap((row) => (row ? summaryOf(row) : []))].join(

@@ -204,7 +204,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const exec = await order.createExecTransaction(PayToken)
       const [fee, nonces] = await Promise.all([exec.MaxFeeString ?? exec.estimateFee!(), exec.checkNonceForSending()])
       this.hideActivityToast()
-      if (!this.didMount || !(await mayTakeNonce(this, nonces))) return
+      if (!this.didMount || !(await mayTakeNonce(nonces))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatAmount(fee.defaultUnit, PayToken.Symbol))
       const password = await passwordOf(this, wallet, message)
       if (password === null) return

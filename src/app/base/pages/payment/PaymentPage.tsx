@@ -327,7 +327,7 @@ export abstract class PaymentPage<
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') await this.goOn()
-    else if (answer && (await heedFee(this, transaction, this.Token))) this.handToSigner(transaction)
+    else if (answer && (await heedFee(transaction, this.Token))) this.handToSigner(transaction)
   }
   private handToSigner(transaction: BlockchainTransaction): void {
     const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })

@@ -1,5 +1,6 @@
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
+import { agrees } from '@core/agrees'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { hasRefused, surpriseBefore } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
@@ -20,12 +21,8 @@ export async function heedRefused(page: Page, next: BlockchainTransaction): Prom
   if (hasArrived) page.sendEvent(APP_EVENT.hadSendTransaction, payment) // the history below lists it from now on
   const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
   const question = _t(hasArrived ? 'sendTxPage.refusedArrived' : 'sendTxPage.refusedMayArrive')
-  return new Promise((answer) =>
-    page.showAlert(
-      _t('sendTxPage.warning'),
-      question.replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`),
-      { text: _t('sendTxPage.cancelSend'), style: 'cancel', onPress: () => answer(null) },
-      { text: _t('sendTxPage.sendContinue'), onPress: () => answer(hasArrived ? 'anew' : 'sign') },
-    ),
-  )
+  const named = question.replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`)
+  const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
+  if (!(await agrees(_t('sendTxPage.warning'), named, yes, no))) return null
+  return hasArrived ? 'anew' : 'sign'
 }

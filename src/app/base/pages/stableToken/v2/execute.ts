@@ -49,7 +49,7 @@ export async function signAndSendAction(
   const transaction = action.ActionTx!
   const nonces = await askChain(page, transaction.checkNonceForSending())
   if (!nonces) return 'unsigned'
-  const goesOn = await mayTakeNonce(page, nonces)
+  const goesOn = await mayTakeNonce(nonces)
   const password = goesOn && page.didMount ? await askPassword(page, action, transaction) : null
   if (password === null) return 'cancelled'
   if (!(await signWithPassword(page, wallet, transaction, password))) return 'unsigned'
