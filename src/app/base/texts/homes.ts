@@ -35,6 +35,12 @@ export const homes = {
     from: ['From', '来自', '來自', '送金元'],
     txDirection_Self: ['To yourself', '转给自己', '轉給自己', '自分宛て'],
     changesAccount: ['Change of the account', '账户变更', '帳戶變更', 'アカウントの変更'],
+    foreignNothing: [
+      'Nothing moved. Strangers can make such entries: don’t copy the address.',
+      '未转移任何资产。陌生人也能制造此类记录，请勿复制其中的地址。',
+      '未轉移任何資產。陌生人也能製造此類紀錄，請勿複製其中的地址。',
+      '何も動いていません。他人にも作れる記録です。アドレスをコピーしないでください。',
+    ],
     feeStr: ['Fee', '手续费', '手續費', '手数料'],
     maxFee: ['Fee up to', '手续费至多', '手續費至多', '手数料（上限）'],
     contractTxFee: ['Contract call, fee', '合约调用，手续费', '合約呼叫，手續費', 'コントラクト呼び出し、手数料'],

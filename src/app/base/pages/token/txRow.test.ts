@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { BlockchainDef } from '@core/globals'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -8,6 +9,7 @@ import { openWorld } from '@test/world'
 import { txRoute, txRow } from './txRow'
 
 const [A, B] = ['0x9858effd232b4033e47d90003d41ec34ecaeda94', '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f']
+const STRANGERS = 'Nothing moved. Strangers can make such entries: don’t copy the address.'
 let eth: BlockChainCoin
 beforeAll(async () => {
   const { wallet } = await openWorld()
@@ -44,12 +46,25 @@ test.each([
     'To Fomo3D',
     'Fee 0.000021 ETH',
   ],
+  [{ FromAddress: B, ToAddress: A, Amount: '0' }, 'receipt 0 accepted', 'From 0x4e5b…972f', STRANGERS],
   [{ FromAddress: A, ToAddress: B, isPoolTx: true }, 'send 1.5 unconfirmed', undefined],
 ] satisfies [Source, string, string | undefined, string?][])('%j reads %s', (source, head, party, ...notes) => {
   const row = txRow(eth, made(source))
   expect(`${row.tone} ${row.amount} ${row.state}`).toBe(head)
   expect(row.party).toBe(party)
   expect(row.notes ?? []).toEqual(notes)
+})
+
+test.each([
+  [{ Amount: '0' }, [STRANGERS]],
+  [{ Amount: '0', isLocalSendTx: true }, ['Fee 0.000021 ETH']],
+  [{ Amount: '1' }, ['Fee 0.000021 ETH']],
+])('a token that is said to have left by %j', (source, notes) => {
+  const info = { Contract: 'ERC20', ContractAddress: `0x${'ab'.repeat(20)}`, Symbol: 'PEAR', Decimal: 0 }
+  const token = createCoinWithInfo({ ...info, Address: A, WalletID: eth.WalletID }) as NorvikDAduriToken
+  const transfer = token.createNewTransaction(B, '1', 1, 21_000, null, 0, true)!
+  const told = { isLocalSendTx: false, ReceiptStatus: 1, GasPrice: '1000000000', GasUsed: '21000' }
+  expect(txRow(token, Object.assign(transfer, told, source)).notes).toEqual(notes)
 })
 
 test('what moved no TRX is no payment to oneself', () => {

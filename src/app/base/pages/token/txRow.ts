@@ -2,6 +2,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { OrderStatus } from '@function_module/exchange/order'
 import type { Destination, Params, RouteName } from '../../routes'
@@ -45,6 +46,21 @@ export function whyUnpaid(transaction: BlockchainTransaction): string | null {
 export const changesAccount = ({ TxType, FromAddress, ToAddress }: BlockchainTransaction): boolean => {
   const { TRXTX, MultiKeyTRXTX }: Readonly<Record<string, string | undefined>> = BlockchainDef.TX_TYPE
   return [TRXTX, MultiKeyTRXTX].includes(TxType) && Tools.isSameAddress(FromAddress, ToAddress)
+}
+
+/**
+ * Anybody can have a token's contract list a transfer of nothing, also out of this wallet, to an address that looks like one
+ * that was paid before. Who copies it from there pays a thief.
+ */
+export function isForeignNothing(transaction: BlockchainTransaction, ourAddress: string | null | undefined): boolean {
+  const { Coin: coin, isLocalSendTx } = transaction
+  if (isLocalSendTx || !coin || isNft(coin) || !(isEvm(coin) || coin.isTronChainToken)) return false
+  const direction = transaction.TxDirection(ourAddress)
+  // The calls by which partners carry out an account's payments pay it no coins
+  const isTheirs = coin.Contract
+    ? direction !== 'SELF'
+    : direction === 'RECEIPT' && !coin.BelongToWallet?.isMultisigAccount
+  return isTheirs && transaction.AmountString().minimumUnit === '0'
 }
 
 function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
@@ -94,6 +110,7 @@ export function txRow(coin: BlockChainCoin, transaction: BlockchainTransaction, 
   if (why) return { ...row, notes: [why] }
   if (order) return { ...row, ...exchangeRow(tone, order) }
   if (transaction.isPoolTx) return { tone, amount, state: 'unconfirmed' }
+  if (isForeignNothing(transaction, coin.Address)) return { ...row, notes: [_t('coinPage.foreignNothing')] }
   const notes = tone === 'receipt' ? [] : feeNotes(transaction, amount)
   return { ...row, notes: isCrossChain(transaction) ? [...notes, _t('manageTxListPage.bnbCrossChain')] : notes }
 }

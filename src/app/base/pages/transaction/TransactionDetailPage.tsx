@@ -8,7 +8,7 @@ import { PullRefresh } from '../../ui/PullRefresh'
 import { Address, Amount } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { StateIcon, stateText } from '../token/TokenTxListCell'
-import { changesAccount, stateOf, whyUnpaid } from '../token/txRow'
+import { changesAccount, isForeignNothing, stateOf, whyUnpaid } from '../token/txRow'
 import { findExchangeOrder } from './exchangeOrder'
 import { explorerButton, PartyView, RowView } from './parts'
 import { layouts, noteRow, type Party, type Row } from './rows'
@@ -89,7 +89,8 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
     const rows = [...layout.rows(transaction), noteRow(transaction)].filter((row) => row !== null)
     const mainRows = rows.filter(({ isMain }) => isMain)
     const state = transaction.isPoolTx ? 'pending' : stateOf(transaction)
-    const why = whyUnpaid(transaction)
+    const why =
+      whyUnpaid(transaction) ?? (isForeignNothing(transaction, ourAddress) ? _t('coinPage.foreignNothing') : null)
     return (
       <PullRefresh onRefresh={() => this._updateTxInfo()} refreshingText={_t('txDetailPage_ETH.updating')}>
         <div className="card center">
