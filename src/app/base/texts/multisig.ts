@@ -362,6 +362,13 @@ export const multisig = {
       'リクエストの内容を確認しています',
     ],
     checked: ['Checked', '已核对', '已核對', '確認済み'],
+    callsToo: ['It also calls a contract', '同时会调用合约', '同時會呼叫合約', 'コントラクトも呼び出します'],
+    callsTooMsg: [
+      'This phone cannot read the call. It may move everything in the account, or change its partners, whatever the amount says.',
+      '本机无法解析此调用。无论金额显示多少，它都可能转走账户内的全部资产或更换共管人。',
+      '本機無法解析此呼叫。無論金額顯示多少，它都可能轉走帳戶內的全部資產或更換共管人。',
+      'この端末では呼び出しの内容が分かりません。金額の表示にかかわらず、アカウントの全資産が動いたり、共同管理者が変わったりする恐れがあります。',
+    ],
     checkedMsg: [
       'This phone has worked out that your signature is for this and nothing else.',
       '本机已核算，您的签名仅适用于以下内容。',

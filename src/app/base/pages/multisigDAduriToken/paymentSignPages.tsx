@@ -11,14 +11,14 @@ import {
   type PaymentSignRequest,
 } from '@nk/blockchain/multisig/payment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
-import { Address } from '../../ui/figures'
+import { Call } from '../../ui/figures'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { CoSignerPage, type CoSignerSubject } from './CoSignerPage'
-import { AddressFact, Fact, NonceFact, PaymentFacts, type PaymentFactsProps } from './parts'
+import { AddressFact, Fact, NonceFact, PaymentFacts, type PaymentFactsProps, Verdict } from './parts'
 import { type CollectionSubject, SignatureCollectionPage, type Standing } from './SignatureCollectionPage'
 
 /** A symbol or a name proves nothing: a token shows its contract, an NFT its id too. */
-function TransactionFacts({
+export function TransactionFacts({
   transaction,
   isShort,
   children,
@@ -34,12 +34,13 @@ function TransactionFacts({
         {ContractData && (
           <>
             <small>{_t('paymentETHPage.contractData')}</small>
-            <Address text={ContractData} />
+            <Call data={ContractData} />
           </>
         )}
         {nft?.TokenID && <Fact title={_t('NFTPage.tokenID')}>{BigInt(nft.TokenID).toString()}</Fact>}
         {children}
       </PaymentFacts>
+      {ContractData && <Verdict title={_t('MultisigEToken.callsToo')} text={_t('MultisigEToken.callsTooMsg')} />}
       <ToldDecimals coin={coin} units={transaction.Amount} />
     </>
   )
