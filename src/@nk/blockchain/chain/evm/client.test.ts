@@ -152,6 +152,17 @@ test('NFTs go by their number, in whatever form it came', async () => {
   })
 })
 
+test('an NFT’s record keeps no megabytes that a stranger has written', async () => {
+  const [description, tokenUrl] = ['a'.repeat(300_000), `https://gift/${'b'.repeat(300_000)}`]
+  const metaData = { name: 'Gift', description, imageUrl: tokenUrl, animationUrl: tokenUrl, externalUrl: tokenUrl }
+  answer = {
+    code: 200,
+    data: [{ contract, tokenId: '1', type: 'erc721', owner: address, time: 5, metaData, tokenUrl }],
+  }
+  const { data } = await ask<{ nftInfoList: object[] }>((callback) => client.getNftTokenList({ address }, callback))
+  expect(JSON.stringify(data!.nftInfoList).length).toBeLessThan(100_000)
+})
+
 test('a line comes back from its text, and only with a server that knows its network', async () => {
   const line = { network: 'Mainnet', type: 'NorvikETHNetworkV2', apiUrl: [`${server.url}/api/eth/v2`] }
   const main = new ETHNetwork(line)

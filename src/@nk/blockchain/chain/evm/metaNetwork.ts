@@ -1,12 +1,9 @@
 import { HttpRequestBase } from '@core/httpRequest'
 import { ask, type Source } from '../../model'
-import { isArUrlStr, isHttpUrlStr, isIpfsUrlStr, toHttpUrl } from './metadata'
+import { isArUrlStr, isHttpUrlStr, isIpfsUrlStr, textOfMaker as text, toHttpUrl } from './metadata'
 
-const LONGEST_TEXT = 10_000
 const LONGEST_ATTRIBUTES = 100_000
 
-const text = (value: unknown): string | undefined =>
-  typeof value === 'string' || typeof value === 'number' ? String(value).slice(0, LONGEST_TEXT) : undefined
 const isAttributes = (value: unknown): boolean =>
   typeof value === 'object' && value !== null && JSON.stringify(value).length <= LONGEST_ATTRIBUTES
 

@@ -17,6 +17,11 @@ export function toHttpUrl(url: string | null): string | null {
   return isArUrlStr(url) && ar ? `${ar}/${url.slice('ar://'.length)}` : null
 }
 
+const LONGEST_TEXT = 10_000
+/** Anybody can send an NFT, and its record keeps what its maker has written, whoever has told it. */
+export const textOfMaker = (value: unknown): string | undefined =>
+  typeof value === 'string' || typeof value === 'number' ? String(value).slice(0, LONGEST_TEXT) : undefined
+
 /** A newer record without one of these keeps what was held. */
 const kept = [
   'ImageUrl',

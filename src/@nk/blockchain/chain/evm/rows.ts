@@ -2,6 +2,7 @@ import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { readRows, type Row } from '../../coin/soundRows'
 import type { EvmChain } from './EvmChain'
+import { textOfMaker } from './metadata'
 import type { EvmWire } from './wire'
 
 /** One of the token transfers that a transaction makes. */
@@ -103,17 +104,17 @@ export function nftInfo(row: Row, { nfts: [erc721, erc1155], rawNftRows }: EvmWi
   const ContractAddress = needed(row, 'contract')
   const { name, description, imageUrl, animationUrl, externalUrl } = Object(row.metaData) as Row
   const MetaData = {
-    Name: text(name) || `#${TokenID}`,
-    Description: name ? text(description) : `${ContractAddress} #${TokenID}`,
-    Image: text(imageUrl),
-    AnimationUrl: text(animationUrl),
-    ExternalUrl: text(externalUrl),
+    Name: textOfMaker(name) || `#${TokenID}`,
+    Description: name ? textOfMaker(description) : `${ContractAddress} #${TokenID}`,
+    Image: textOfMaker(imageUrl),
+    AnimationUrl: textOfMaker(animationUrl),
+    ExternalUrl: textOfMaker(externalUrl),
   }
   return {
     ContractAddress,
     TokenID,
     MetaData,
-    ...(row.tokenUrl ? { TokenUrl: String(row.tokenUrl) } : {}),
+    ...(row.tokenUrl ? { TokenUrl: textOfMaker(row.tokenUrl) } : {}),
     ...(row.time === undefined ? {} : { CollectTime: whole(row.time) }),
     ...(row.type === 'erc721' ? { Contract: erc721, OwnerAddress: text(row.owner) } : {}),
     ...(row.type === 'erc1155' ? { Contract: erc1155, Balance: text(row.balance) } : {}),
