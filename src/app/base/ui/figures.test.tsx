@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
-import { addressGroups, callLines, Figures, formatAmount } from './figures'
+import { addressGroups, callLines, CoinName, Figures, formatAmount } from './figures'
 
 test.each([
   ['999', '999'],
@@ -31,3 +31,9 @@ test('a call is shown whole, word by word', () => {
   const call = `0x095ea7b3${shop.padStart(64, '0')}${'64'.padStart(64, '0')}${'00ab'.padEnd(40, '1').padStart(64, '0')}${'0'.repeat(64)}00ff`
   expect(callLines(call)).toEqual(['0x095ea7b3', `0x${shop}`, '0x64', `0x${'00ab'.padEnd(40, '1')}`, '0x0', '0x00ff'])
 })
+
+test.each(['Tether USD', 'Tether\nUSD\u2003\u2003', `USDT (ERC20${'\u00a0'.repeat(50)})`, '\u202eDSU'])(
+  'the contract of a token that is named %j stands apart, where nothing cuts it',
+  (name) =>
+    expect(renderToStaticMarkup(<CoinName text={`${name} (0xabab…abab)`} />)).toContain('<span>(0xabab…abab)</span>'),
+)

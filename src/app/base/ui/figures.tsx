@@ -69,7 +69,8 @@ export function Amount({ text, unit, size }: { text: string; unit?: string; size
   )
 }
 
-const nameAndVariant = (text: string) => /^(.+?) \((.+)\)$/.exec(text)?.slice(1) ?? [text]
+/** The last brackets: a token's maker may have put some into its name, and line breaks, too. */
+const nameAndVariant = (text: string) => /^(.+) \((.+?)\)$/s.exec(text)?.slice(1) ?? [text]
 
 /** A wallet holds an OKU coin for each key type, and nothing else tells them apart. */
 export const keyTypeOf = (coin: Pick<BlockChainCoin, 'isOKUChainToken' | 'ShowName'>): string | undefined =>
