@@ -109,7 +109,7 @@ test.each<[ExchangePair, string, string]>([
   await receiver.getBalance()
   const before = BigInt(receiver.Balance.minimumUnit)
   expect(order.provideValueString().defaultUnit).toBe(payout)
-  expect(coin.Transactions.includes(transaction)).toBe(!exchanger.isBurnTokenExchange)
+  expect(coin.Transactions).toContain(transaction)
 
   await mine()
   if (order.needManualReclaim) {

@@ -1,12 +1,12 @@
 import { Tools } from '@core/tools'
-import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
+import type { NorvikDAduriContractTransaction } from '@nk/blockchain/chain/evm/contractTx'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { txTypeOf } from './assets'
 import { reclaimer } from './reclaimer'
 import type { OrderRecord } from './records'
 import type { Result } from './ServiceClient'
 import { type ExchangeTx, T2TDExchanger } from './T2TDExchanger'
-import { burntAmount, callOfToken, ZERO_ADDRESS } from './wrappedToken'
+import { burnBy, burntAmount, ZERO_ADDRESS } from './wrappedToken'
 
 /** From a wrapped token to OKU: the user pays by burning it. */
 export class BurnExchanger extends T2TDExchanger {
@@ -21,8 +21,8 @@ export class BurnExchanger extends T2TDExchanger {
   }
 
   /** The amount is in the smallest unit. Take nonce and fee by `updatePreSendInfos` before signing. */
-  createPaymentBurnTransaction(token: BlockChainCoin, amount: string): NorvikDAduriContractCall | null {
-    return callOfToken(token, 'burn', [amount])
+  createPaymentBurnTransaction(token: BlockChainCoin, amount: string): NorvikDAduriContractTransaction | null {
+    return burnBy(token, amount)
   }
   protected override amountPaidBy({ ContractData }: ExchangeTx): Result<string> {
     const data = burntAmount(ContractData)

@@ -1,7 +1,8 @@
 import { reasonOf } from '@core/tools'
 import { BlockchainTools } from '@nk/blockchain/chain/abiTools'
 import { method } from '@nk/blockchain/chain/evm/abi'
-import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
+import { NorvikDAduriContractCall, type NorvikDAduriContractTransaction } from '@nk/blockchain/chain/evm/contractTx'
+import { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 
 export const ZERO_ADDRESS = `0x${'0'.repeat(40)}`
@@ -20,7 +21,7 @@ export const ETokenOkuAbi = [
 /** A call of the token's contract from the token's own address. Null, after a log line, when it can't be made. */
 export function callOfToken(
   token: BlockChainCoin | null,
-  name: 'burn' | 'permitMint' | 'batchPermitMint',
+  name: 'permitMint' | 'batchPermitMint',
   values: readonly unknown[],
 ): NorvikDAduriContractCall | null {
   try {
@@ -43,6 +44,16 @@ export function callOfToken(
     console.log(`create ${name} tx error: ${reasonOf(error)}`)
     return null
   }
+}
+
+/**
+ * Burns an amount in the smallest unit. Like any payment it is in the history before it goes out: as the transfer to nobody
+ * that the chain lists. Null when the token can't pay it.
+ */
+export function burnBy(token: BlockChainCoin, amount: string): NorvikDAduriContractTransaction | null {
+  if (!(token instanceof NorvikDAduriRC20Token)) return null
+  const data = BlockchainTools.encodeAbiMethodData(ETokenOkuAbi, 'burn', [amount])
+  return token.createNewTransaction(ZERO_ADDRESS, amount, 0, 0, data)
 }
 
 /** What a call of `burn` burns, in the smallest unit; null for any other data. */

@@ -226,7 +226,7 @@ const historyOf = (coin: BlockChainCoin | null): Book => ({
 })
 
 function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction): boolean {
-  // A call that leaves no record, such as a burn, comes into the history as the transfer that it has caused
+  // A call that leaves no record comes into the history as the transfers that it has caused
   if (transaction.DBKey) coin.unshiftIntoTransactions(transaction)
   coin.hadSendTransaction(transaction)
   return coin.saveToDataBase()

@@ -189,7 +189,7 @@ export const sharedAddress = {
       'Your backup words alone don’t bring this account back: that takes a partner’s share code, or all partners’ addresses and the number of signatures. Note them down.',
       '仅凭助记词无法恢复此账户，还需要共管人的分享码，或全部共管人地址和签名数。请记录下来。',
       '僅憑助記詞無法恢復此帳戶，還需要共管人的分享碼，或全部共管人地址和簽名數。請記錄下來。',
-      'このアカウントは復元フレーズだけでは戻せません。共同管理者の共有コード、または全員のアドレスと署名数が必要です。控えておいてください。',
+      'このアカウントはリカバリーフレーズだけでは戻せません。共同管理者の共有コード、または全員のアドレスと署名数が必要です。控えておいてください。',
     ],
     activationNext: [
       'Next, send more than 100 TRX to this address and activate it. Then you can share it with the partners.',

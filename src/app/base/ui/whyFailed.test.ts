@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
-import { ownPart } from './whyFailed'
+import { install } from '@core/globals'
+import { Language } from '@core/language'
+import { packs } from '../texts'
+import { ownPart, whyFailed } from './whyFailed'
 
 const texts = [
   'Nothing was sent',
@@ -20,4 +23,12 @@ test.each([
   ['', null],
 ])('of the reason "%s" people read "%s"', (reason, own) => {
   expect(ownPart(reason, texts)).toBe(own)
+})
+
+test('who has too little need not look for it in the connection', () => {
+  const language = new Language(packs, 'en')
+  install({ AppLanguage: language, _t: language.translate })
+  const tooLittle = ['utxo selection fail', 'claim: insufficient balance', 'err: insufficient funds for gas * price']
+  for (const reason of tooLittle) expect(whyFailed(new Error(reason))).toMatch('does not cover amount and fee')
+  expect(whyFailed(new TypeError('Failed to fetch'))).toMatch('Check your connection')
 })

@@ -28,11 +28,19 @@ export function ownPart(reason: string, texts: readonly string[]): string | null
   return [reason, ...halves.map(([, end]) => end), ...halves.map(([start]) => start)].find(isOwn) ?? null
 }
 
+/** Models and nodes say it in many ways. To look for the fault in the connection would be in vain then. */
+const TOO_LITTLE = /utxo selection fail|(balance|funds) insufficient|(insufficient|not enough) (balance|funds)/i
+
 /** Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log. */
 export function whyFailed(error: unknown): string {
   if (error === PROMISE_TIMEOUT) return _t('common.timeout')
   const reason = reasonOf(error)
   const own = ownPart(reason, AppLanguage.texts)
-  if (own === null) console.log('failed: ', reason)
-  return own ?? _t('common.noReason')
+  if (own !== null) return own
+  console.log('failed: ', reason)
+  return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : 'common.noReason')
 }
+
+/** Why a service refuses what it should send. Its own reasons follow a sentence of the app, as a network's do. */
+export const whyRefused = (reason: string): string =>
+  ownPart(reason, AppLanguage.texts) ?? `${_t('sendTxPage.sendFail')}(${reason})`

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { reasonOf } from '@core/tools'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
@@ -10,6 +9,7 @@ import { handOver } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, Call, CoinIcon, formatAmount } from '../../ui/figures'
+import { whyFailed } from '../../ui/whyFailed'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
 import { heedFee } from '../payment/heedFee'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
@@ -111,7 +111,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
   protected async prepare(): Promise<Signing<SignedPayment> | null> {
     await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
     const { rows = [] } = this.state
-    const payments = await createTransactions(rows).catch(reasonOf)
+    const payments = await createTransactions(rows).catch(whyFailed)
     if (!Array.isArray(payments)) {
       this.refreshPage() // a fee may have changed
       this.showAlert(_t('paymentETHPage.createTxFail'), payments ?? _t('paymentETHPage.createTxFailMsg'), {

@@ -2,11 +2,11 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { readShare, type SharedBitcoin, type SharedTron } from '@coldwallet/qr/sharedAddress'
 import { _t, RedEvave } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { NavBarPage } from '../../ui/BasePage'
+import { whyFailed } from '../../ui/whyFailed'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { addCoins, isOwnPublicKey, MultiKeyTRXTokenInfoCell, MultiSigTokenInfoCell } from './cells'
@@ -73,9 +73,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     if (!offer || !wallet || this.isBusy) return
     if (offer.isHeld) return this.showAlert(_t('MultiSigBTC.addressRepeatTip'))
     const wait = { busy: _t('MultisigEToken.SyncingData'), limit: LIMIT }
-    const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch((error: unknown) =>
-      error === PROMISE_TIMEOUT ? _t('common.timeout') : reasonOf(error),
-    )
+    const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch(whyFailed)
     if (typeof coins === 'string') return this.showAlert(_t('MultisigEToken.createFail'), coins)
     if (!addCoins(wallet, coins)) return this.showAlert(_t('MultiSigBTC.addAddressErr'))
     this.showAlert(_t('MultiSigBTC.addAddressSuc'))

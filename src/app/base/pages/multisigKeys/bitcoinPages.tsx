@@ -45,12 +45,18 @@ export class CreateMultiSigBTCPage extends HoldersPage<{ pageParams: CreateParam
     return !!row.tag.trim() && super.isDone(row)
   }
 
+  /** What the form still waits for. */
+  private get missing(): string | null {
+    const { rows } = this.state
+    if (rows.some(({ key }) => !key)) return _t('MultiSigBTC.addPublicKeyTip')
+    if (rows.some(({ tag }) => !tag.trim())) return _t('MultiSigBTC.tagInputPrompt')
+    return rows.every((row) => this.hasKey(row)) ? null : _t('MultiSigBTC.addPublicKeyTip')
+  }
+
   createAddressButtonClicked(): void {
     const { rows, signNum: signTotal } = this.state
     const { wallet } = this.props.pageParams
-    if (rows.some(({ key }) => !key)) return this.showAlert(_t('MultiSigBTC.addPublicKeyTip'))
-    if (rows.some(({ tag }) => !tag.trim())) return this.showAlert(_t('MultiSigBTC.tagInputPrompt'))
-    if (!rows.every((row) => this.hasKey(row))) return this.showAlert(_t('MultiSigBTC.addPublicKeyTip'))
+    if (this.missing) return this.showAlert(this.missing)
     const made = this.addressOfRows()
     if (!made) return this.showAlert(_t('MultiSigBTC.tooManyKeys'))
     if (MultiSigBTCHelper.isWalletHoldingMultiKeyToken(wallet, made.address))
@@ -74,10 +80,14 @@ export class CreateMultiSigBTCPage extends HoldersPage<{ pageParams: CreateParam
     return <TagField tag={tag} onChange={(text) => this.changeRow(index, { tag: text })} />
   }
   override renderFoot(): ReactNode {
+    const { missing } = this
     return (
-      <Button block color="primary" onClick={() => this.createAddressButtonClicked()}>
-        {_t('MultiSigBTC.createButtonTitle')}
-      </Button>
+      <>
+        {missing && <small role="status">{missing}</small>}
+        <Button block color="primary" onClick={() => this.createAddressButtonClicked()}>
+          {_t('MultiSigBTC.createButtonTitle')}
+        </Button>
+      </>
     )
   }
 }

@@ -16,6 +16,7 @@ import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
+import { whyRefused } from '../../ui/whyFailed'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
@@ -207,7 +208,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const { run } = this
     this._sendT2TExchangeOrder(order, ({ error, message }) => {
       if (run !== this.run) return
-      if (error) this._sendTxErrorAlert(message)
+      if (error) this._sendTxErrorAlert(whyRefused(message))
       else send(false)
     })
   }
