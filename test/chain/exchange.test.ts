@@ -127,6 +127,7 @@ test.each<[ExchangePair, string, string]>([
   // The payout first: no exchanger holds its order yet, and four of them pay from that address
   const transactions = [...(await listed(receiver, order.ProvideTxHash)), ...(await listed(coin, order.PaymentTxHash))]
   expect(transactions).toHaveLength(2)
+  expect(transactions[1]!.isLocalSendTx).toBe(true) // what "Sent payments" goes by
   for (const one of transactions) {
     const found = await Promise.all([manager().checkoutOrderWithTx(one), manager().checkoutOrderWithTx(one)])
     expect(found[0]).toMatchObject({ TypeTag: order.TypeTag, OrderID: order.OrderID })

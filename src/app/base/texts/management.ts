@@ -80,8 +80,8 @@ export const management = {
     recoverFail: ['The words cannot be read', '无法读取助记词', '無法讀取助記詞', '単語を読み取れません'],
     recoverFailMsg: [
       'The copy on this phone is damaged. Use the words on your paper.',
-      '这部手机上的数据已损坏，请使用您抄写的助记词。',
-      '這部手機上的資料已損壞，請使用您抄寫的助記詞。',
+      '本机上的数据已损坏，请使用您抄写的助记词。',
+      '本機上的資料已損壞，請使用您抄寫的助記詞。',
       '端末内のデータが壊れています。紙に書いた単語を使ってください。',
     ],
     deleteWallet: ['Delete the wallet', '删除钱包', '刪除錢包', 'ウォレットを削除'],

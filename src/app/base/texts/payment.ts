@@ -44,8 +44,8 @@ const form = {
   notLocalWallet: ['Wallet not found', '未找到钱包', '找不到錢包', 'ウォレットが見つかりません'],
   notLocalWalletMsg: [
     'This coin’s wallet is not on this phone.',
-    '该币种所属的钱包不在本手机上。',
-    '該幣種所屬的錢包不在本手機上。',
+    '该币种所属的钱包不在本机上。',
+    '該幣種所屬的錢包不在本機上。',
     'このコインのウォレットは、この端末にありません。',
   ],
 } as const satisfies Texts[string]
@@ -76,8 +76,8 @@ export const payment = {
     sendTo: ['To', '收款方', '收款方', '送金先'],
     unbindWallet: [
       '(wallet not on this phone)',
-      '（钱包不在本手机上）',
-      '（錢包不在本手機上）',
+      '（钱包不在本机上）',
+      '（錢包不在本機上）',
       '（この端末にないウォレット）',
     ],
     fee: ['Fee', '手续费', '手續費', '手数料'],
@@ -107,8 +107,8 @@ export const payment = {
     ],
     decimalsCorrected: [
       'This phone had wrong decimals for {}. They are right now: please enter the amount again.',
-      '本手机中 {} 的小数位数有误，现已更正。请重新输入金额。',
-      '本手機中 {} 的小數位數有誤，現已更正。請重新輸入金額。',
+      '本机中 {} 的小数位数有误，现已更正。请重新输入金额。',
+      '本機中 {} 的小數位數有誤，現已更正。請重新輸入金額。',
       'この端末の {} の小数点以下の桁数が誤っていたため、修正しました。金額をもう一度入力してください。',
     ],
     sendingTx: ['Sending', '正在发送', '正在傳送', '送信しています'],

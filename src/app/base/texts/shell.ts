@@ -229,14 +229,14 @@ export const shell = {
     ],
     notEnrolled: [
       'No fingerprint or face is set up on this phone.',
-      '本手机尚未录入指纹或面容。',
-      '本手機尚未登錄指紋或臉部。',
+      '本机尚未录入指纹或面容。',
+      '本機尚未登錄指紋或臉部。',
       'この端末には指紋も顔も登録されていません。',
     ],
     errorMessage: [
       'Biometrics are not available on this phone.',
-      '本手机无法使用生物识别。',
-      '本手機無法使用生物辨識。',
+      '本机无法使用生物识别。',
+      '本機無法使用生物辨識。',
       'この端末では生体認証を利用できません。',
     ],
     goSetting: ['Open settings', '前往设置', '前往設定', '設定を開く'],

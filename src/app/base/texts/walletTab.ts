@@ -19,8 +19,8 @@ export const walletTab = {
     hadNoBindWallet: ['Welcome to {}', '欢迎使用 {}', '歡迎使用 {}', '{} へようこそ'],
     keysStayHere: [
       'Your keys stay on this phone',
-      '密钥只保存在这部手机上',
-      '金鑰只保存在這部手機上',
+      '密钥只保存在本机上',
+      '金鑰只保存在本機上',
       '鍵はこの端末だけに保存されます',
     ],
     addWallet: ['Add a wallet', '添加钱包', '新增錢包', 'ウォレットを追加'],

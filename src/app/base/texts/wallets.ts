@@ -106,8 +106,8 @@ export const wallets = {
     passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [
       'The password locks this phone’s copy and is part of your keys. Nobody can reset it. Write it down, too, and keep it apart from the words: whoever finds both has your coins.',
-      '密码用于锁住这部手机上的数据，也是密钥的一部分，没有人能重置它。请同样抄写下来，并与助记词分开保管：两者同时被人找到，资产就会被转走。',
-      '密碼用於鎖住這支手機上的資料，也是金鑰的一部分，沒有人能重設它。請同樣抄寫下來，並與助記詞分開保管：兩者同時被人找到，資產就會被轉走。',
+      '密码用于锁住本机上的数据，也是密钥的一部分，没有人能重置它。请同样抄写下来，并与助记词分开保管：两者同时被人找到，资产就会被转走。',
+      '密碼用於鎖住本機上的資料，也是金鑰的一部分，沒有人能重設它。請同樣抄寫下來，並與助記詞分開保管：兩者同時被人找到，資產就會被轉走。',
       'パスワードは端末内のデータを守り、鍵の一部にもなります。誰も再設定できません。これも書き留め、単語とは別の場所に保管してください。両方を見つけた人は、コインを持ち出せます。',
     ],
     createButton: ['Create the wallet', '创建钱包', '建立錢包', 'ウォレットを作る'],

@@ -1,7 +1,5 @@
+import { openWorld } from '@test/world'
 import { expect, test } from 'vitest'
-import { install } from '@core/globals'
-import { Language } from '@core/language'
-import { packs } from '../texts'
 import { ownPart, whyFailed } from './whyFailed'
 
 const texts = [
@@ -25,9 +23,8 @@ test.each([
   expect(ownPart(reason, texts)).toBe(own)
 })
 
-test('who has too little need not look for it in the connection', () => {
-  const language = new Language(packs, 'en')
-  install({ AppLanguage: language, _t: language.translate })
+test('who has too little need not look for it in the connection', async () => {
+  await openWorld()
   const tooLittle = ['utxo selection fail', 'claim: insufficient balance', 'err: insufficient funds for gas * price']
   for (const reason of tooLittle) expect(whyFailed(new Error(reason))).toMatch('does not cover amount and fee')
   expect(whyFailed(new TypeError('Failed to fetch'))).toMatch('Check your connection')
