@@ -28,6 +28,8 @@ export interface Table {
   readonly adopt: (record: Plain) => Plain
   /** May grow long, and the first screen shows nothing of it. */
   readonly isHistory?: boolean
+  /** It came without a new schema version, but a build that doesn't know it would damage what refers to it. */
+  readonly isAddition?: boolean
 }
 type Tables = Readonly<Record<string, Table>>
 
@@ -39,6 +41,8 @@ const REMOVED_AT_ONCE = 1000
  * versions of the builds that wrote.
  */
 const USED = '#used'
+/** What additions count as in a schema version: only files that use them are closed to earlier builds. */
+const ADDITION = 0.5
 /** Counts into the database's version, so that no app that knows nothing of `USED` writes beside it. */
 const FORMAT = 1
 
@@ -116,7 +120,7 @@ export class ObjectDatabase {
       disk = await connect()
     }
     const used = new Set(await disk.getAllKeys(USED))
-    if ([...used].some((mark) => typeof mark === 'number' && mark > version)) {
+    if ([...used].some((mark) => typeof mark === 'number' && mark > version + ADDITION)) {
       disk.close()
       throw new NewerData(`${name} was written by a newer version of the app`)
     }
@@ -402,7 +406,9 @@ export class ObjectDatabase {
   private async save(batch: Map<Rows, Set<string>>) {
     const touched = [...this.memory].filter(([, rows]) => batch.has(rows))
     const names = touched.map(([name]) => name)
-    const marks = [...names, this.version].filter((mark) => !this.used.has(mark))
+    const hasAddition = names.some((name) => this.tables[name]!.isAddition)
+    const version = this.version + (hasAddition ? ADDITION : 0)
+    const marks = [...names, version].filter((mark) => !this.used.has(mark))
     const stored = (await this.connected()).transaction([...names, USED], 'readwrite', { durability: 'strict' })
     stored.done.catch(() => {}) // it may settle before the reason is known, such as a full disk
     const transaction = unwrap(stored)

@@ -1,4 +1,5 @@
 import type { ObjectDatabase, Plain, Table } from '../platform/objectDatabase'
+import { keepKeys, KEY_PART, keyPart, keysOfPart } from './keyLists'
 
 export { NotReadYet } from '../platform/objectDatabase'
 
@@ -10,6 +11,8 @@ export interface Field<Value = unknown, Required extends boolean = boolean> {
   readonly required: Required
   readonly nullable?: boolean
   readonly initial?: Value
+  /** See `keyLists.ts`. */
+  readonly isKeyList?: boolean
 }
 export type Fields = Readonly<Record<string, Field>>
 
@@ -26,6 +29,8 @@ export const opt = <Value>({ kind, initial }: Field<Value>): Field<Value | null,
   nullable: true,
   initial: initial ?? null,
 })
+/** JSON text of keys, which may be many: `Transaction` of coins. */
+export const keyList: Field<string, false> = { ...text('[]'), isKeyList: true }
 
 const fits: Record<Kind, (value: unknown) => boolean> = {
   text: (value) => typeof value === 'string',
@@ -101,6 +106,11 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.file.fetch(this.SchemaName, keys)
   }
 
+  /** Of a record's list of keys; see `keyLists.ts`. */
+  keysOfPart(key: string, part: number): string {
+    return keysOfPart(this.file, `${this.SchemaName} ${key}`, part)
+  }
+
   find(criteria: { [K in Key]: string }): Stored<F> | null
   find(criteria: Partial<Stored<F>>): Stored<F> | Stored<F>[] | null
   find(criteria: object): Stored<F> | Stored<F>[] | null {
@@ -130,7 +140,8 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.guard('push', () => {
       const key: unknown = Reflect.get(record, this.type.key)
       if (!key) throw new TypeError(`${this.type.key} is missing`)
-      this.put(record, this.file.get(this.SchemaName, String(key)))
+      const before = this.file.get(this.SchemaName, String(key))
+      this.put(this.shorten(String(key), record, before), before)
     })
   }
 
@@ -140,8 +151,9 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.guard('update', () => {
       const before = key && this.file.get(this.SchemaName, key)
       if (!before) return
-      const given = Object.entries(partial).filter(([field, value]) => value !== undefined && value !== before[field])
-      if (given.length === 0) return // most refreshes bring nothing new, and the record of a long history is large
+      const kept = partial.Transaction === undefined ? partial : this.shorten(key, partial, before)
+      const given = Object.entries(kept).filter(([field, value]) => value !== undefined && value !== before[field])
+      if (given.length === 0) return // most refreshes bring nothing new
       const after: Plain = { ...before, ...Object.fromEntries(given) }
       // An update names what it changes, so the sender's own may take the mark off
       this.put(after, after.WalletID === before.WalletID ? undefined : before)
@@ -153,8 +165,10 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
       for (const one of [target].flat()) {
         const wallet: unknown = typeof one === 'string' ? null : Reflect.get(one, 'WalletID')
         for (const key of this.keysOf(one)) {
-          const owner = this.file.get(this.SchemaName, key)?.WalletID
-          if (!wallet || !owner || owner === wallet) this.file.remove(this.SchemaName, key)
+          const before = this.file.get(this.SchemaName, key)
+          if (wallet && before?.WalletID && before.WalletID !== wallet) continue
+          this.shorten(key, {}, before)
+          this.file.remove(this.SchemaName, key)
         }
       }
     })
@@ -175,6 +189,13 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
 
   private copy(record: Plain) {
     return { ...record } as Stored<F>
+  }
+  /** With what the record itself keeps of its list of keys. */
+  private shorten(key: string, given: Plain, before: Plain | undefined): Plain {
+    if (!this.type.fields.Transaction?.isKeyList) return given
+    const WalletID = given.WalletID ?? before?.WalletID
+    const list = `${this.SchemaName} ${key}`
+    return { ...given, Transaction: keepKeys(this.file, list, given.Transaction, before?.Transaction, WalletID) }
   }
 
   private put(given: Plain, before: Plain | undefined) {
@@ -216,13 +237,15 @@ export type Managers<Types> = { readonly [Name in keyof Types & string as `${Nam
 
 export type RecordTypes = Readonly<Record<string, RecordType>>
 
-export const tables = (types: RecordTypes): Record<string, Table> =>
-  Object.fromEntries(
+export const tables = (types: RecordTypes): Record<string, Table> => ({
+  ...Object.fromEntries(
     Object.entries(types).map(([name, { key, fields }]) => {
       const isHistory = /^(Internal)?Transaction/.test(name)
-      return [name, { key, adopt: (row) => conform(fields, row), isHistory }]
+      return [name, { key, adopt: (row: Plain) => conform(fields, row), isHistory }]
     }),
-  )
+  ),
+  [KEY_PART]: keyPart,
+})
 
 export function manager<Type extends RecordType>(file: ObjectDatabase, name: string, type: Type): ManagerOf<Type> {
   const one = new RecordManager(file, name, type)

@@ -44,12 +44,13 @@ test('a lost value costs no more than itself', async () => {
       return { ...parties, Hash: `0x${hashes[i]}`, Time: Date.now() - i * 1000, Amount: '1', ContractData }
     })
     StoreMgr.TransactionETHMgr.write(() => rows.forEach((row) => void StoreMgr.TransactionETHMgr.push(row)))
-    StoreMgr.CoinETHMgr.update(coin.DBKey, { Transaction: JSON.stringify(rows.map(({ Hash }) => Hash)) })
+    const Transaction = JSON.stringify(rows.map(({ Hash }) => Hash))
+    StoreMgr.CoinETHMgr.update(coin.DBKey, { Transaction, Remark: hashes.join('') })
     await StoreMgr.flushed()
   })
   profile = app.profile
   await app.restart()
-  expect(lost).toBe(2) // the keys of the coin's history, and one of its transactions
+  expect(lost).toBe(2) // the coin, and one of its transactions
   await showsWords(app)
   const history = await app.page.evaluate(async () => {
     await core.StoreMgr.readHistories()

@@ -1,6 +1,6 @@
-import { bool, int, opt, text, type Fields, type RecordType, type RecordTypes } from '../recordManager'
+import { bool, int, keyList, opt, text, type Fields, type RecordType, type RecordTypes } from '../recordManager'
 
-/** A coin of a wallet. `Transaction` is the JSON text of its transactions' keys. */
+/** A coin of a wallet. `Transaction` has its transactions' keys. */
 export const holding = {
   CompositeKey: text,
   Address: text,
@@ -8,7 +8,7 @@ export const holding = {
   AddressIndex: int(0),
   Balance: text('0'),
   Remark: opt(text),
-  Transaction: text('[]'),
+  Transaction: keyList,
 }
 export const utxoHolding = { ...holding, UnspentOut: text('[]') }
 export const evmHolding = { ...holding, Nonce: int(0) }

@@ -1,6 +1,7 @@
 import type { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { isRecent, pause, Tools } from '@core/tools'
+import { partsOfList } from '@store/keyLists'
 import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { isWhatItSays } from '../chain/supportedCoins'
@@ -145,6 +146,8 @@ export class BlockChainCoin<
   declare _Transactions: T[] | null
   /** Of the transactions that are not built yet, as `firstKeys` takes them. */
   declare private olderKeys: string
+  /** So many parts of the list follow them. */
+  declare private olderParts: number
   declare _TransactionKeys: string
   /** The keys are those of an earlier version of the app. */
   declare private isHistoryOutdated: boolean
@@ -175,6 +178,7 @@ export class BlockChainCoin<
       isHistoryOutdated: false,
       isBalanceTold: false,
       olderKeys: '',
+      olderParts: 0,
       BalanceUpdateTime: null,
       TransListUpdateTime: null,
     })
@@ -412,6 +416,7 @@ export class BlockChainCoin<
     const [keys, others] = firstKeys(this.storedKeys, READ_AT_ONCE)
     this._Transactions = this.initTransactionListWithKeyList(keys)
     this.olderKeys = others
+    this.olderParts = partsOfList(this._TransactionKeys)
     return this._Transactions
   }
   set Transactions(list: T[]) {
@@ -429,11 +434,12 @@ export class BlockChainCoin<
     return further.filter(({ Time }) => Time >= since)
   }
   get hasOlderTransactions(): boolean {
-    return this.olderKeys !== ''
+    return this.olderKeys !== '' || this.olderParts > 0
   }
   /** Adds the next ones that the phone has. Only behind the last of them may the network be asked for more. */
   readOlder(): void {
     const list = this.Transactions
+    if (!this.olderKeys && this.olderParts > 0) this.olderKeys = this.keysOfPart(this.olderParts--)
     const [keys, others] = firstKeys(this.olderKeys, READ_AT_ONCE)
     const missing = new Set<string | null>(keys)
     for (const { DBKey } of list) missing.delete(DBKey) // a reply may have brought some of them
@@ -488,11 +494,17 @@ export class BlockChainCoin<
         payment.updatePureProperty({ isUpdateFromListApi: false })
         return true
       }
-      const keys = Tools.JSONParse<string[]>(this._TransactionKeys) ?? []
+      const keys = [...this.listedKeys()].flat()
       this._TransactionKeys = JSON.stringify(keys.filter(isStillOpen))
       this.isHistoryOutdated = false
     }
-    return this._TransactionKeys.slice(1)
+    return this.keysOfRecord
+  }
+  private get keysOfRecord(): string {
+    return this._TransactionKeys.slice(this._TransactionKeys.indexOf('[') + 1)
+  }
+  private keysOfPart(part: number): string {
+    return `${this.store?.keysOfPart?.(this.DBKey ?? '', part) ?? ''}]`
   }
   /** For chains whose histories come from the network again after an update of the app. What that may not know yet stays. */
   protected renewHistoryAfterUpdate(): void {
@@ -530,8 +542,9 @@ export class BlockChainCoin<
   transactionKeyListString(list?: readonly T[]): string {
     const keys = (list ?? this.Transactions).flatMap(({ DBKey }) => DBKey || [])
     const text = JSON.stringify(keys)
-    if (list || !this.olderKeys) return text
-    return keys.length > 0 ? `${text.slice(0, -1)},${this.olderKeys}` : `[${this.olderKeys}`
+    if (list) return text
+    const older = this.olderKeys && (keys.length > 0 ? `,${this.olderKeys}` : this.olderKeys)
+    return `${this.olderParts || ''}${older ? text.slice(0, -1) + older : text}`
   }
 
   pushIntoTransactions(transaction: T): void {
@@ -680,6 +693,7 @@ export class BlockChainCoin<
     if (first.done) return // as most of many tokens
     this.Transactions = []
     this.olderKeys = ''
+    this.olderParts = 0
     this.removeListed(first.value, parts).catch((error: unknown) => console.error('transactions are left: ', error))
   }
   /** The first part goes at once. */
@@ -718,13 +732,17 @@ export class BlockChainCoin<
   /** Of the whole history, bit by bit: to take a long one apart at once would stop the screen. */
   private *listedKeys(): Generator<readonly string[], undefined> {
     const built = this._Transactions?.flatMap(({ DBKey }) => DBKey ?? []) ?? []
-    let others = this._Transactions ? this.olderKeys : this._TransactionKeys.slice(1)
+    const texts = [this._Transactions ? this.olderKeys : this.keysOfRecord]
+    // All of them now: they go with the record
+    for (let part = this._Transactions ? this.olderParts : partsOfList(this._TransactionKeys); part > 0; part--)
+      texts.push(this.keysOfPart(part))
     if (built.length > 0) yield built
-    while (others) {
-      const [keys, rest] = firstKeys(others, READ_AT_ONCE)
-      others = rest
-      if (keys.length > 0) yield keys
-    }
+    for (let others of texts)
+      while (others) {
+        const [keys, rest] = firstKeys(others, READ_AT_ONCE)
+        others = rest
+        if (keys.length > 0) yield keys
+      }
   }
 
   /** Takes over what a deleted wallet leaves in this coin's history. */

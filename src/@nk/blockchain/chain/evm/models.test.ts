@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
@@ -141,6 +141,44 @@ test('histories know their rows again, also after a restart', async () => {
   eth.cleanAllInfo()
   expect(StoreMgr.TransactionETHMgr.list()).toEqual([])
   expect(StoreMgr.CoinETHMgr.get(eth.DBKey)).toMatchObject({ Balance: '', Nonce: 0, Transaction: '[]' })
+})
+
+const received = (Hash: string, Time: number) => ({ Hash, Time, FromAddress: other, ToAddress: Address, Amount: '1' })
+async function whole(coin: EthereumETH) {
+  await coin.readHistory()
+  return coin.Transactions.map(({ Hash }) => Hash)
+}
+
+test('of a long history no transaction is lost, whatever joins and leaves it, and all of it leaves with the coin', async () => {
+  const hashes = Array.from({ length: 1500 }, (_, i) => `0x${String(i).padStart(64, '0')}`)
+  const { WalletID } = wallet
+  StoreMgr.TransactionETHMgr.write(() => {
+    for (const [i, Hash] of hashes.entries()) StoreMgr.TransactionETHMgr.push({ ...received(Hash, 1e6 - i), WalletID })
+  })
+  StoreMgr.CoinETHMgr.update(eth.DBKey, { Transaction: JSON.stringify(hashes) })
+  const restarted = () => {
+    const coin = new EthereumETH()
+    coin.loadFromDataBase(eth.DBKey!)
+    wallet.HoldingChainCoin = [coin]
+    return coin
+  }
+  expect(restarted().recentTransactions.map(({ Hash }) => Hash)).toEqual(hashes.slice(0, 30))
+  expect(await whole(restarted())).toEqual(hashes)
+
+  const coin = restarted()
+  coin['mergeTransactionList']([received(hash('a'), 2e6)])
+  expect(await whole(restarted())).toEqual([hash('a'), ...hashes])
+  coin.takeBackTransaction(coin.Transactions[1]!)
+  while (coin.Transactions.length < 900) coin.readOlder()
+  coin['mergeTransactionList']([received(hash('b'), 3e6)])
+  const left = [hash('b'), hash('a'), ...hashes.slice(1)]
+  expect([await whole(coin), await whole(restarted())]).toEqual([left, left])
+  restarted().saveToDataBase()
+  expect(await whole(restarted())).toEqual(left)
+
+  restarted().cleanAllInfo()
+  await vi.waitFor(() => expect(StoreMgr.TransactionETHMgr.list()).toEqual([]))
+  expect(await whole(restarted())).toEqual([])
 })
 
 test('what contracts moved joins the history where a source tells it, and never fails the refresh', async () => {
