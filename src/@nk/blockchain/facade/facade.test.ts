@@ -3,6 +3,8 @@ import { install, RedEvave } from '@core/globals'
 import { redEvave } from '@core/redEvave'
 import { openWorld } from '@test/world'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { ETHNetwork } from '../chain/ethereum/index'
+import { moveApp } from './lineChange'
 
 let reply: unknown
 let server: Awaited<ReturnType<typeof listen>>
@@ -69,4 +71,21 @@ test('a failed refresh leaves the last gas prices', async () => {
   install({ RedEvave: new redEvave() })
   await RedEvave.RecommendedGasPricesHelper.loadRecommendedGasPricesFromStore()
   expect(RedEvave.RecommendedGasPricesHelper.getRecommendTxFeeRateOfChain('Ethereum')).toEqual(prices)
+})
+
+test('the fees of one network never stand for those of another, however late they come', async () => {
+  const { EthNetwork: main, RecommendedGasPricesHelper: helper } = RedEvave.Blockchain
+  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: 5 }
+  const ask = vi.spyOn(main!.Network!, 'getRecommendedGasPrices').mockResolvedValueOnce(prices)
+  await helper.updateRecommendGasPricesOfChain('Ethereum')
+  const line: { answer?(told: typeof prices): void } = {}
+  ask.mockReturnValueOnce(new Promise((answer) => Object.assign(line, { answer })))
+  const late = helper.updateRecommendGasPricesOfChain('Ethereum')
+  await moveApp(
+    'EthNetwork',
+    ETHNetwork.networkFromDataJson({ network: 'Ropsten', type: 'NorvikETHNetworkV2', url: ['/x'] })!,
+  )
+  line.answer?.(prices)
+  await expect(late).rejects.toThrow('answer')
+  expect(helper.getRecommendTxFeeRateOfChain('Ethereum')).toBeNull()
 })

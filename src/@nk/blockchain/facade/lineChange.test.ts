@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { RedEvave } from '@core/globals'
 import { openWorld } from '@test/world'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { ETHNetwork } from '../chain/ethereum/index'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { NorvikDAduriMultisigAccount } from '../multisig/account'
+import { NorvikDAduriMultisigNetwork } from '../multisig/network'
 import type { HDWallet } from '../wallet/HDWallet'
 import { moveApp, moveBitcoin, moveWallet } from './lineChange'
 
@@ -50,4 +52,17 @@ test.each<[string, typeof isEther, (wallet: HDWallet) => Promise<void>, (wallet:
   expect(known()).toEqual([])
   await back(wallet)
   expect(known()).toEqual(coins.map((_coin, n) => `0x${n}`))
+})
+
+test('a shared account is confirmed by the network that the app is on', async () => {
+  await openWorld()
+  const account = new NorvikDAduriMultisigAccount({ BelongToChain: 'Ethereum', Version: '1.0.0' })
+  const server: { answer?(isThere: boolean): void } = {}
+  const asked = new Promise<boolean>((answer) => Object.assign(server, { answer }))
+  vi.spyOn(NorvikDAduriMultisigNetwork.prototype, 'updateConfirmedState').mockReturnValue(asked)
+  const late = account.updateConfirmedState()
+  await moveApp('EthNetwork', ropsten())
+  server.answer?.(true)
+  await expect(late).rejects.toThrow('answer')
+  expect(account.isConfirmed).toBe(false)
 })

@@ -61,6 +61,8 @@ export async function moveApp(member: NetworkMember, line: Line): Promise<void> 
   // While they still know what they leave
   for (const wallet of leaving) wallet.cleanChainInfo(chainOfNetwork(member))
   for (const account of shared) account.startAnew()
+  if (!line.servesSameChain(RedEvave.Blockchain[member]))
+    RedEvave.RecommendedGasPricesHelper.forgetPricesOfChain(chainOfNetwork(member))
   RedEvave.Blockchain.NetworkMgr.select(member, line)
   for (const wallet of leaving) arrive(wallet, member, line)
   await StoreMgr.flushed()

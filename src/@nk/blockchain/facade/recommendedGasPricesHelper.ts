@@ -34,6 +34,7 @@ export class recommendedGasPricesHelper {
     if (!record && !AppConfig.isSupportChain(chain)) throw new Error('Not support chain')
     if (!record || record.gasPriceAtStart === null) return 'unsupported chain'
     const other = this.otherNetwork(chain, line)
+    const ofApp = this.networks().getNetworkOfChain(chain)
     const network = other ? other.Network : this._networkOfChain(chain)
     if (!network?.getRecommendedGasPrices) throw new Error('chain network null')
     const prices = await network.getRecommendedGasPrices()
@@ -44,10 +45,18 @@ export class recommendedGasPricesHelper {
     if (other) {
       this.ofOtherNetworks.set(other, prices)
     } else {
+      // The app may have moved to another network meanwhile
+      if (!ofApp?.servesSameChain(this.networks().getNetworkOfChain(chain))) throw new Error(_t('common.noAnswer'))
       this._RecommendedGasPrices[chain] = prices
       this.saveRecommendedGasPricesToLocalStore()
     }
     return prices
+  }
+
+  /** The app leaves the chain's network: a fee there says nothing of one on the next. */
+  forgetPricesOfChain(chain: string): void {
+    delete this._RecommendedGasPrices[chain]
+    this.saveRecommendedGasPricesToLocalStore()
   }
 
   /** Starts the refreshes and waits for none: a failure leaves the rates as they were. */

@@ -7,7 +7,7 @@ import type { NewRecord } from '@store/storeMgr'
 import { chainAddressToMachineAddress, imageOfChain } from '../chain/blockchainTools'
 import { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { PassingCall } from '../chain/evm/contractTx'
-import { lineOf } from '../chain/evm/source'
+import { lineOf, onAppLine } from '../chain/evm/source'
 import type { NorvikDAduriTransaction } from '../chain/evm/transaction'
 import { coinFromStore, createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -142,11 +142,14 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     if (!network) throw new Error('null multisig network')
     return network
   }
+  private ask<Answer>(question: (network: NorvikDAduriMultisigNetwork) => Promise<Answer>): Promise<Answer> {
+    return onAppLine(this.BelongToChain, question(this.network))
+  }
 
   /** An account that no factory of the build knows stays unconfirmed: it is still on its way, or somebody else's code. */
   async updateConfirmedState(): Promise<boolean> {
     const isKnown = this.Version !== NO_VERSION || (await this.findVersion())
-    this.isConfirmed = isKnown && (await this.network.updateConfirmedState(this.Address))
+    this.isConfirmed = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
     if (this.isConfirmed) this.Creation = null
     const { Version, isConfirmed } = this
     this.updatePureProperty({ Version, isConfirmed, Creation: this.creationText })
@@ -167,12 +170,13 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     return (await isLost(call)) || call.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
   }
   private async findVersion(): Promise<boolean> {
-    const origin = await RedEvave.Blockchain.multisigModuleOfChain(this.BelongToChain)?.originOf(this.Address)
+    const module = RedEvave.Blockchain.multisigModuleOfChain(this.BelongToChain)
+    const origin = module && (await onAppLine(this.BelongToChain, module.originOf(this.Address)))
     if (origin?.config) this.Version = origin.config.Version
     return !!origin
   }
   async updateNonce(): Promise<number> {
-    this.Nonce = await this.network.updateNonce(this.Address)
+    this.Nonce = await this.ask((network) => network.updateNonce(this.Address))
     return this.Nonce
   }
 
@@ -186,7 +190,7 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   // Partners
 
   async updateMultisigPartnerSetting(): Promise<this> {
-    const setting = await this.network.checkMultisigAccountPartnerAndThreshold(this.Address)
+    const setting = await this.ask((network) => network.checkMultisigAccountPartnerAndThreshold(this.Address))
     if (this.hasSetting(setting) || !isSoundSetting(setting)) return this
     const Partners = setting.Partners.map(
       (Address) => this.partnerOfAddress(Address) ?? { Address, Tag: autoTag(Address) },

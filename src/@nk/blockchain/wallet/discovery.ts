@@ -1,4 +1,5 @@
 import { RedEvave } from '@core/globals'
+import { onAppLine } from '../chain/evm/source'
 import { createCoinWithInfo, isListedAs, isSameToken } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
@@ -73,10 +74,13 @@ export function addUnbindMultisigAccount(wallet: WalletAccount, callback: (accou
 }
 
 async function bindAccounts(wallet: WalletAccount, chain: string, callback: (accounts: MultisigAccount[]) => void) {
-  const address = [wallet.mainTokenOfChain(chain)].flat()[0]?.Address
+  const coin = [wallet.mainTokenOfChain(chain)].flat()[0]
   const module = RedEvave.Blockchain.multisigModuleOfChain(chain)
-  if (!address || !module) return
+  if (!coin?.Address || !module) return
+  const isHere = coin.notePlace()
+  const found = await onAppLine(chain, module.findAccountsOfPartner(coin.Address))
+  if (!isHere()) return
   const bound: MultisigAccount[] = []
-  for (const info of await module.findAccountsOfPartner(address)) bound.push(await module.addAccount(info))
+  for (const info of found) bound.push(await module.addAccount(info))
   if (bound.length > 0) callback(bound)
 }

@@ -1,5 +1,5 @@
-import { RedEvave } from '@core/globals'
-import type { Callback, Source } from '../../model'
+import { _t, RedEvave } from '@core/globals'
+import { type Callback, LateAnswer, type Source } from '../../model'
 import type { MultisigAccount } from '../../multisig/multisigModule'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
@@ -67,6 +67,14 @@ export type EvmLine = ChainNetworkDescriptor & {
 /** The line of a chain: the wallet's, or else the app's. */
 export const lineOf = (chain: string, wallet?: WalletAccount | null): EvmLine | null =>
   (wallet?.networks ?? RedEvave.Blockchain).getNetworkOfChain(chain) as EvmLine | null
+
+/** The answer to a question that goes to the app's line. Once the app has moved, it is about another network. */
+export async function onAppLine<Answer>(chain: string, answer: Promise<Answer>): Promise<Answer> {
+  const line = lineOf(chain)
+  const told = await answer
+  if (line && !line.servesSameChain(lineOf(chain))) throw new LateAnswer(_t('common.noAnswer'))
+  return told
+}
 
 /** A wallet that is a contract on the chain counts its payments itself. */
 export const contractAccount = (wallet: WalletAccount | null): MultisigAccount | null =>
