@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
-import { blockchainCoinTools, isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
+import { blockchainCoinTools } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { T2TDExchanger } from '@function_module/exchange'
@@ -95,7 +95,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
 }
 
 const paysFromOutputs = (token: BlockChainCoin): token is UtxoPayer =>
-  isNamed(token, 'BTC', 'OKU', 'BCH', 'BCHA', 'LTC', 'BSV', 'NMC', 'DOGE') || blockchainCoinTools.isUSDTOmni(token)
+  'keyPrefix' in token.chain && (!token.Contract || blockchainCoinTools.isUSDTOmni(token))
 
 class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
   selectFeeRate = 10
