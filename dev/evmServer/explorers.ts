@@ -28,7 +28,10 @@ const pageOf = (rows: Row[] | null, page = '1', size = ALL): Row[] =>
 const asTexts = (_key: string, value: unknown) => (typeof value === 'number' ? String(value) : value)
 const explored = (result: Promise<unknown>) =>
   result.then(
-    (data) => ({ status: '1', message: 'OK', result: JSON.parse(JSON.stringify(data, asTexts)) as unknown }),
+    (data) =>
+      Array.isArray(data) && data.length === 0
+        ? { status: '0', message: 'No transactions found', result: [] }
+        : { status: '1', message: 'OK', result: JSON.parse(JSON.stringify(data, asTexts)) as unknown },
     (error: Error) => ({ status: '0', message: error.message, result: null }),
   )
 

@@ -2,6 +2,7 @@ import { openWorld } from '@test/world'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KeyNode } from '../chain/keys'
 import { fresh, type Store } from '../model'
+import { anchorOf } from '../network/paging'
 import { BlockChainCoin } from './BlockChainCoin'
 import { BlockchainTransaction } from './BlockchainTransaction'
 
@@ -106,6 +107,20 @@ test('a long history is the same whether it is read at once or as it is shown', 
   while (asShown.hasOlderTransactions) asShown.readOlder()
   expect(hashes(slowly.Transactions)).toEqual(hashes(asShown.Transactions))
   expect(slowly.Transactions).toHaveLength(453)
+})
+
+test.each(['newer', 'newest'] as const)('%s rows leave no gap behind them', async (way) => {
+  const all = Array.from({ length: 60 }, (_, n) => ({
+    ...row(`0x2${n}`, n),
+    BlockNumber: n + 1,
+    isUpdateFromListApi: true,
+  }))
+  coin.merge(all.slice(0, 5))
+  await coin['readPages'](way, async (from) => {
+    const last = anchorOf(from?.currentTxList, 'newer')?.BlockNumber
+    coin.merge(last ? all.slice(last, last + 10) : all.slice(-10))
+  })
+  expect(coin.Transactions).toHaveLength(62)
 })
 
 test('a failed refresh is repeated at once, a successful one answers from memory', async () => {

@@ -8,6 +8,7 @@ import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
 import { ask, type Callback, LateAnswer, type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
+import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
@@ -398,13 +399,26 @@ export class BlockChainCoin<
     return this
   }
 
-  /** Newer rows come page by page, the oldest of them first. Goes on while a page brings some. */
-  protected async readNewer(readPage: () => Promise<unknown>): Promise<void> {
-    const listed = () => this.Transactions.filter((one) => one.isUpdateFromListApi && !one.isPoolTx).length
+  /**
+   * One page of older rows, or all newer ones: page by page, the oldest of them first. For "newest" the newest page comes
+   * anew, then what is missing behind it. `readPage` goes on from these rows, or else from the whole history.
+   */
+  protected async readPages(
+    way: Way,
+    readPage: (from?: { readonly currentTxList: readonly BlockchainTransaction[] }) => Promise<unknown>,
+    history: () => readonly BlockchainTransaction[] = () => this.Transactions,
+  ): Promise<void> {
+    const listed = () => history().filter((one) => one.isUpdateFromListApi && !one.isPoolTx)
+    const joined = new Set(listed()) // nothing is missing between them
+    if (way === 'older' || joined.size === 0) return void (await readPage())
     for (let page = 0; page < MOST_PAGES; page++) {
-      const known = listed()
-      await readPage()
-      if (known === 0 || listed() === known) return
+      const known = new Set(listed())
+      const isAnew = way === 'newest' && page === 0
+      const rows = isAnew ? [] : Array.from(known).filter((row) => joined.has(row))
+      await readPage({ currentTxList: rows })
+      const news = listed().filter((row) => !known.has(row))
+      if (news.length === 0) return
+      if (!isAnew) for (const row of news) joined.add(row)
     }
   }
 

@@ -74,10 +74,10 @@ it('takes nothing for an amount but a whole number', () => {
 
 it('takes no history that is not about the address', () => {
   const mixed = [
-    { FromAddress: '0xA', ToAddress: '0xb' },
-    { FromAddress: '0xc', ToAddress: '0xd' },
+    { FromAddress: '0xA1', ToAddress: '0xb2' },
+    { FromAddress: '0xc3', ToAddress: '0xd4' },
   ]
-  expect(historyOf('0xa', mixed)).toEqual(mixed)
-  expect(historyOf('0xa', [])).toEqual([])
-  expect(() => historyOf('0xe', mixed)).toThrow('another address')
+  expect(historyOf('0xa1', mixed)).toEqual(mixed)
+  expect(historyOf('0xa1', [])).toEqual([])
+  expect(() => historyOf('0xe5', mixed)).toThrow('another address')
 })

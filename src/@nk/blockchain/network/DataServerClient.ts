@@ -62,14 +62,10 @@ export function hashOf(value: unknown): string {
 /** The id of a transaction; empty where a server takes one without a word. */
 export const transactionId = (value: unknown): string => (value ? hashOf(value) : '')
 
-interface Transfer {
-  readonly FromAddress: string
-  readonly ToAddress: string
-}
-/** The rows of an address's history. Where none is about it, a cache or a proxy has answered for somebody else. */
-export function historyOf<R extends Transfer>(address: string, rows: readonly R[]): R[] {
-  const isOwn = ({ FromAddress, ToAddress }: R) =>
-    Tools.isSameAddress(FromAddress, address) || Tools.isSameAddress(ToAddress, address)
+/** The rows of an address's history. Where none names it, a cache or a proxy has answered for somebody else. */
+export function historyOf<R extends object>(address: string, rows: readonly R[]): R[] {
+  const own = Tools.removeHexHeader(address).toLowerCase()
+  const isOwn = (row: R) => JSON.stringify(row).toLowerCase().includes(own)
   if (rows.length > 0 && !rows.some(isOwn)) throw new TypeError('the history of another address')
   return [...rows]
 }
@@ -114,23 +110,36 @@ export class DataServerClient extends MultilineHttpRequest {
   protected post<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
     this.pushRequest(this.request('POST', path, data, callback, read, options))
   }
-  /** Posts for a page of a history. Behind one of which the coin can use nothing, there may be more: then the next one is asked for. */
+  /**
+   * Posts for a page of a history. Behind one that has nothing new for the coin there may be more: then the next one is asked
+   * for. Rows of one block stand in the server's order alone, so a question may begin too early.
+   */
   protected page<T extends { readonly transactionList: readonly Source[] }>(
     path: string,
     data: Fields,
     cursor: Cursor,
     callback: Callback<T>,
     read: (rows: unknown) => T,
-    options: Options<T> & { readonly leavesOut?: (row: Source) => boolean } = {},
+    options: Options<T> & {
+      readonly leavesOut?: (row: Source) => boolean
+      /** The rows at hand. */
+      readonly held?: readonly { readonly Hash: string }[]
+    } = {},
+    earlier: readonly Source[] = [],
     pagesLeft = MOST_PAGES,
   ): void {
     const [direction, height, hash] = cursor
+    const known = new Set<unknown>(options.held?.map(({ Hash }) => Hash))
     let end: ReturnType<typeof endOf>
     const goOn: Callback<T> = (reply) => {
-      const isUseful = !reply.data || reply.data.transactionList.some((row) => !options.leavesOut?.(row))
-      if (isUseful || !end || end.hash === data[hash] || pagesLeft === 1) return callback(reply)
+      if (!reply.data) return callback(reply)
+      const { transactionList: rows } = reply.data
+      const transactionList = [...earlier, ...rows]
+      const isUseful = rows.some((row) => !known.has(row.Hash) && !options.leavesOut?.(row))
+      if (isUseful || !end || end.hash === data[hash] || pagesLeft === 1)
+        return callback({ ...reply, data: { ...reply.data, transactionList } })
       const next = { ...data, [direction]: data[direction] ?? 'desc', [height]: end.height, [hash]: end.hash }
-      this.page(path, next, cursor, callback, read, options, pagesLeft - 1)
+      this.page(path, next, cursor, callback, read, options, transactionList, pagesLeft - 1)
     }
     const readPage = (rows: unknown) => {
       end = endOf(rows, data[direction] === 'asc')

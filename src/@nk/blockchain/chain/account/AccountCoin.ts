@@ -3,6 +3,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { SentNonces } from '../../coin/nonces'
 import { ask, type Callback, fresh, LateAnswer, type Source, take } from '../../model'
+import { wayOf } from '../../network/paging'
 import type { ValueRecord } from '../units'
 import {
   type AccountChain,
@@ -83,11 +84,11 @@ export abstract class AccountCoin<
     return this.refreshHistory('getMoreTransactionList', this.olderPageInterval)
   }
 
-  /** `held` are the rows from which the source goes on. */
+  /** `reload` asks for the newest page again, whatever is known. */
   protected refreshHistory(
     list: 'getTransactionList' | 'getMoreTransactionList',
     interval: number,
-    held: () => readonly T[] = () => this.Transactions,
+    reload = false,
   ): Promise<T[]> {
     const remembered = () => this.Transactions
     return fresh(this, 'TransListUpdateTime', interval, FROM_MEMORY, remembered, async () => {
@@ -97,7 +98,7 @@ export abstract class AccountCoin<
       const client = clientOf<AccountSource<Balance>>(RunInNetwork, this.chain.noClient)
       if (!client[list]) return this.Transactions
       const isHere = this.notePlace()
-      const readPage = () =>
+      const readPage = (from?: object) =>
         new Promise<T[]>((resolve, reject) => {
           // Each answer is merged, also one that comes after the first
           const merge: Callback<ListReply> = (reply) => {
@@ -105,9 +106,9 @@ export abstract class AccountCoin<
               .then((page) => this.takePage(page, isHere()))
               .then(resolve, reject)
           }
-          client[list]!({ address, currentTxList: held() }, merge)
+          client[list]!({ address, currentTxList: this.Transactions, ...from }, merge)
         })
-      await (list === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      await this.readPages(wayOf(list, reload), readPage)
       return this.Transactions
     })
   }

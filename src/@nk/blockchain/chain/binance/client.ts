@@ -80,7 +80,7 @@ export class BNBExplorerOrgNetwork extends JsonClient implements AccountSource {
   readonly ChainID = 1
   readonly isNetworkValid = true
   private readonly dex: string
-  private readonly pager = new Pager(PAGE_SIZE, (address, page, callback) => {
+  private readonly pager = new Pager(PAGE_SIZE, ({ address }, page, callback) => {
     this.get(`${this.API_URL}/txs`, { address, page, rows: PAGE_SIZE }, callback, ({ txArray = [] }: TxPage) => {
       const transactionList = readRows(txArray, decodeTxData).map((row) => ({ ...row, isUpdateFromListApi: true }))
       return { address, transactionList, received: txArray.length }

@@ -3,7 +3,8 @@ import { Tools } from '@core/tools'
 import type { Callback, Source } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor, type NetworkSpec } from '../../network/ChainNetworkDescriptor'
-import { DataServerClient } from '../../network/DataServerClient'
+import { DataServerClient, historyOf } from '../../network/DataServerClient'
+import { Pager } from '../evm/pager'
 import type { Listed } from '../utxo/NorvikUtxoClient'
 
 export interface ListQuestion {
@@ -17,7 +18,7 @@ export interface TokenHistory {
   readonly tokenName: string
   readonly transactionList: readonly Source[]
   /** Rows of the page, those of other tokens included. */
-  readonly rawDataLenght: number
+  readonly received: number
 }
 
 interface Row {
@@ -61,18 +62,19 @@ export const decodeBTC20TxListData = (rows: readonly (Row | null)[], tokenName: 
     .map((record) => ({ ...record, isUpdateFromListApi: true }))
 
 const PAGE = 20
-/** Where the paging of one token's history stands. */
-interface Pages {
-  newer: number
-  older: number
-  /** The newest transaction that the caller had when the paging of newer ones began. */
-  known: string | null
-}
 
 /** The client of an indexer of BRC-20 tokens. */
 export class BTC20ApiNetwork extends DataServerClient implements ChainDataSource {
   protected override readonly successCode = 0
-  private readonly pages = new Map<string, Pages>()
+  private readonly pager = new Pager<ListQuestion, TokenHistory>(PAGE, ({ address, tokenName }, page, callback) => {
+    const path = `/address/${address}/brc20/${encodeURIComponent(tokenName)}/history`
+    const range = { type: 'transfer', start: (page - 1) * PAGE, limit: PAGE }
+    this.get(path, range, callback, (data: Detail) => {
+      const rows = data?.detail ?? []
+      const transactionList = historyOf(address, decodeBTC20TxListData(rows, tokenName))
+      return { address, tokenName, transactionList, received: rows.length }
+    })
+  })
 
   protected override get identity() {
     return { Authorization: `Bearer ${this.token}` }
@@ -99,45 +101,11 @@ export class BTC20ApiNetwork extends DataServerClient implements ChainDataSource
     })
   }
 
-  private pagesOf({ address, tokenName }: ListQuestion): Pages {
-    const key = `${address} ${tokenName}`
-    const pages = this.pages.get(key) ?? { newer: 0, older: 0, known: null }
-    this.pages.set(key, pages)
-    return pages
-  }
   getTransactionList(question: ListQuestion, callback: Callback<TokenHistory>): void {
-    const pages = this.pagesOf(question)
-    const { currentTxList } = question
-    if (pages.newer === 0 && currentTxList)
-      pages.known = currentTxList.find(({ isUpdateFromListApi }) => isUpdateFromListApi)?.Hash ?? null
-    this.list(question, pages.newer, callback, ({ transactionList }) => {
-      // The next refresh goes on until it meets what the caller had
-      if (!pages.known || transactionList.some(({ Hash }) => Hash === pages.known)) pages.newer = 0
-      else if (transactionList.length > 0) pages.newer += 1
-    })
+    this.pager.newer(question, callback)
   }
   getMoreTransactionList(question: ListQuestion, callback: Callback<TokenHistory>): void {
-    const pages = this.pagesOf(question)
-    const listed = question.currentTxList?.filter(({ isUpdateFromListApi }) => isUpdateFromListApi) ?? []
-    if (pages.older === 0) pages.older = Math.floor(listed.length / PAGE)
-    this.list(question, pages.older, callback, ({ rawDataLenght }) => {
-      if (rawDataLenght === PAGE) pages.older += 1
-    })
-  }
-  private list(
-    { address, tokenName }: ListQuestion,
-    page: number,
-    callback: Callback<TokenHistory>,
-    turn: (history: TokenHistory) => void,
-  ): void {
-    const path = `/address/${address}/brc20/${encodeURIComponent(tokenName)}/history`
-    this.get(path, { type: 'transfer', start: page * PAGE, limit: PAGE }, callback, (data: Detail) => {
-      const rows = data?.detail ?? []
-      const transactionList = decodeBTC20TxListData(rows, tokenName)
-      const history = { address, tokenName, transactionList, rawDataLenght: rows.length }
-      turn(history)
-      return history
-    })
+    this.pager.older(question, callback)
   }
 
   getTransaction(hash: string, callback: Callback<Source>, ticker = ''): void {

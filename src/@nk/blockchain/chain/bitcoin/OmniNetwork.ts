@@ -4,7 +4,13 @@ import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, type Source } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor, type NetworkConfig, type NetworkSpec } from '../../network/ChainNetworkDescriptor'
-import { DataServerClient, type ServerLine, transactionId, wholeNumber } from '../../network/DataServerClient'
+import {
+  DataServerClient,
+  historyOf,
+  type ServerLine,
+  transactionId,
+  wholeNumber,
+} from '../../network/DataServerClient'
 import { CURSOR } from '../../network/paging'
 import { type NodeConfig, NodeRpcClient } from '../utxo/NodeRpcClient'
 import { type Listed, pageFields } from '../utxo/NorvikUtxoClient'
@@ -101,9 +107,11 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
     callback: Callback<TokenHistory>,
   ) {
     const fields = { address, propertyid: propertyID, size: 20, ...pageFields(currentTxList, way) }
-    this.page('/transactionlist', fields, CURSOR, callback, (rows) => {
-      return { address, propertyID, transactionList: decodeOmniTxListData(rows, propertyID) }
-    })
+    const read = (rows: unknown) => {
+      const transactionList = historyOf(address, decodeOmniTxListData(rows, propertyID))
+      return { address, propertyID, transactionList }
+    }
+    this.page('/transactionlist', fields, CURSOR, callback, read, { held: currentTxList })
   }
   getTransaction(hash: string, callback: Callback<Source>): void {
     if (!hash) return callback({ error: true, msg: 'invalid input parameters', data: null })

@@ -110,7 +110,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   protected list(
-    { address, contractAddress, leavesOut }: ListQuery,
+    { address, contractAddress, currentTxList: held, leavesOut }: ListQuery,
     place: Fields,
     callback: Callback<ListReply>,
   ): void {
@@ -126,7 +126,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     })
     const fields = { [this.wire.owner]: address, size: 30, ...kind, ...place }
     const nothing = contractAddress ? reply([]) : this.orNothing(reply([]))
-    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, leavesOut })
+    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, held, leavesOut })
   }
 
   protected transactionOf(row: Row): TransactionInfo {

@@ -7,6 +7,7 @@ import { SentNonces } from '../../coin/nonces'
 import { refusedAt } from '../../coin/refused'
 import { soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
+import { wayOf } from '../../network/paging'
 import type { ValueRecord } from '../units'
 import { createMultisigAccountTransaction, NorvikDAduriMultisigExecTransaction } from './contractTx'
 import type { LineOwner } from './EvmChain'
@@ -163,23 +164,25 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       if (!client?.[lists.main]) throw new Error('null network to check')
       const isTold = !!client[lists.internal]
       const leavesOut = isTold ? (row: Source) => this.isRedundant(row) : undefined
-      const readPage = async () => {
+      const readPage = async (from?: object) => {
         const main = await this.ask<ListReply>((callback) =>
-          client[lists.main]!({ address: Address, ...mainParams(), leavesOut }, callback),
+          client[lists.main]!({ address: Address, ...mainParams(), ...from, leavesOut }, callback),
         )
         if (!Tools.isSameAddress(main.address, Address))
           throw new Error('found transaction list, but different address!')
         this.mergeTransactionList(isTold ? main.transactionList : await this.withOrders(main.transactionList))
       }
-      await (lists.main === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      await this.readPages(wayOf(lists.main), readPage)
 
       if (!client[lists.internal]) return this.Transactions
       try {
-        const internal = await this.ask<ListReply>((callback) =>
-          client[lists.internal]!({ address: Address, ...internalParams() }, callback),
-        )
-        if (internal.address !== Address) return this.Transactions
-        this.mergeInternalList(internal.transactionList)
+        const readInternal = async (from?: object) => {
+          const internal = await this.ask<ListReply>((callback) =>
+            client[lists.internal]!({ address: Address, ...internalParams(), ...from, leavesOut }, callback),
+          )
+          if (internal.address === Address) this.mergeInternalList(internal.transactionList)
+        }
+        await this.readPages(wayOf(lists.internal), readInternal, () => this.InternalTransactions)
         return this.AllTransactions
       } catch (error) {
         if (error instanceof LateAnswer) throw error

@@ -20,7 +20,8 @@ export interface Explored<R> {
 }
 export function resultOf<R>({ status, message, result }: Explored<R>): R {
   if (status === undefined) throw new TypeError('no status')
-  if (status !== '1') throw new Error(message)
+  const isNothing = Array.isArray(result) && message === 'No transactions found' // said with the status of a failure
+  if (status !== '1' && !isNothing) throw new Error(message)
   return result
 }
 
@@ -72,7 +73,15 @@ export abstract class ExplorerClient extends JsonClient {
   readonly API_URL: string
   readonly BROWSER_URL: string
   private readonly chain: EvmChain
-  private readonly pager = new Pager(PAGE_SIZE, (address, page, callback) => this.coinPage(address, page, callback))
+  private readonly coins = new Pager(PAGE_SIZE, ({ address }, page, callback) => this.coinPage(address, page, callback))
+  private readonly internals = new Pager(PAGE_SIZE, (query, page, callback) =>
+    this.list([this.urls.internal, 'intxlist'], query, [page], callback, (row) =>
+      internalInfo(row, internalFields.lowerCase),
+    ),
+  )
+  private readonly transfers = new Pager(PAGE_SIZE, (query, page, callback) =>
+    this.list([this.API_URL, 'tokentx'], query, [page], callback, (row) => transferInfo(row, this.chain.plainTokens!)),
+  )
 
   protected constructor(
     line: EvmNetwork,
@@ -121,28 +130,24 @@ export abstract class ExplorerClient extends JsonClient {
     this.list([this.API_URL, 'txlist'], { address }, [page, size], callback, coinInfo)
   }
   getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.pager.newer(query, callback)
+    this.coins.newer(query, callback)
   }
   getMoreTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    this.pager.older(query, callback)
+    this.coins.older(query, callback)
   }
 
-  getInternalTransactionList({ address }: ListQuery, callback: Callback<ListReply>): void {
-    this.getMoreInternalTransactionList({ address }, callback)
+  getInternalTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    this.internals.newer(query, callback)
   }
   getMoreInternalTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    const page = this.pager.pageAfter(query)
-    this.list([this.urls.internal, 'intxlist'], query, [page], callback, (row) =>
-      internalInfo(row, internalFields.lowerCase),
-    )
+    this.internals.older(query, callback)
   }
 
-  getContractTokenTransactionList({ address, contractAddress }: ListQuery, callback: Callback<ListReply>): void {
-    this.getMoreContractTokenTransactionList({ address, contractAddress }, callback)
+  getContractTokenTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
+    this.transfers.newer(query, callback)
   }
   getMoreContractTokenTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
-    const page = this.pager.pageAfter(query)
-    this.list([this.API_URL, 'tokentx'], query, [page], callback, (row) => transferInfo(row, this.chain.plainTokens!))
+    this.transfers.older(query, callback)
   }
 
   // Tokens

@@ -80,10 +80,14 @@ export abstract class InternalListClient extends EvmServerClient {
     this.internalList(query, olderPage(query, CURSOR), callback)
   }
 
-  private internalList({ address }: ListQuery, page: Fields, callback: Callback<ListReply>): void {
+  private internalList(
+    { address, currentTxList: held, leavesOut }: ListQuery,
+    page: Fields,
+    callback: Callback<ListReply>,
+  ): void {
     const { path, tag, fields } = this.internal
     const reply = (rows: unknown) => ({ address, transactionList: readRows(rows, (row) => internalInfo(row, fields)) })
     const asked = { [this.wire.owner]: address, size: 30, type: tag, ...page }
-    this.page(path, asked, CURSOR, callback, reply, { nothing: reply([]) })
+    this.page(path, asked, CURSOR, callback, reply, { nothing: reply([]), held, leavesOut })
   }
 }

@@ -14,7 +14,7 @@ const rows = (from: number, to: number): ListedTransaction[] =>
 /** An explorer with pages of ten rows, of which it leaves some out. */
 function explorer(all: readonly ListedTransaction[], isOwn: (place: number) => boolean = Boolean.bind(null, true)) {
   const asked: number[] = []
-  const pager = new Pager(10, (address, page, callback) => {
+  const pager = new Pager(10, ({ address }, page, callback) => {
     asked.push(page)
     const found = all.slice((page - 1) * 10, page * 10)
     const transactionList = found.filter((_, i) => isOwn((page - 1) * 10 + i)).map((row) => ({ ...row }))

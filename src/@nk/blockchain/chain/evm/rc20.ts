@@ -4,6 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { fresh, type Source, take } from '../../model'
+import { wayOf } from '../../network/paging'
 import type { Abi } from '../Chain'
 import type { ValueRecord } from '../units'
 import { ERC20 } from './abi'
@@ -139,8 +140,8 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
       const { Address, ContractAddress, client } = this
       if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('Network === null')
-      const readPage = async () => {
-        const query = { address: Address, contractAddress: ContractAddress, ...params() }
+      const readPage = async (from?: object) => {
+        const query = { address: Address, contractAddress: ContractAddress, ...params(), ...from }
         const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
         if (
           !Tools.isSameAddress(reply.address, Address) ||
@@ -149,7 +150,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
           throw new Error('found transaction list, but different address!')
         this.mergeTransactionList(reply.transactionList)
       }
-      await (list === 'getContractTokenTransactionList' ? this.readNewer(readPage) : readPage())
+      await this.readPages(wayOf(list), readPage)
       return this.Transactions
     })
   }

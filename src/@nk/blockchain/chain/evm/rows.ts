@@ -28,6 +28,12 @@ export function whole(value: unknown): number {
   return number
 }
 
+/** Of smallest units, in decimal. Some servers write hexadecimal, as nodes do. */
+function amount(value: unknown): string | undefined {
+  const written = text(value)
+  return written && /^0x[\da-f]{1,64}$/i.test(written) ? BigInt(written).toString() : written
+}
+
 export function receiptStatus(status: string): number {
   const { ACCEPT, FAIL, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
   if (status === '0x1') return ACCEPT
@@ -44,7 +50,7 @@ export function transactionInfo(row: Row, wire: EvmWire) {
     ContractAddress: needed(transfer, 'contractAddress'),
     FromAddress: needed(transfer, 'from'),
     ToAddress: needed(transfer, 'to'),
-    Amount: needed(transfer, 'value'),
+    Amount: amount(needed(transfer, 'value'))!,
     InnerIndex: whole(transfer[index]),
   }))
   return {
@@ -52,11 +58,11 @@ export function transactionInfo(row: Row, wire: EvmWire) {
     Time: whole(row.time) * 1000,
     FromAddress: address(row.from),
     ToAddress: address(row.to),
-    Amount: text(row.value) ?? '0',
-    GasPrice: text(row.gasPrice),
-    GasLimit: text(row.gasLimit),
-    GasUsed: text(row.gasUsed),
-    CumulativeGasUsed: text(row[wire.cumulativeGas ?? 'cumulativeGasUsed']),
+    Amount: amount(row.value) ?? '0',
+    GasPrice: amount(row.gasPrice),
+    GasLimit: amount(row.gasLimit),
+    GasUsed: amount(row.gasUsed),
+    CumulativeGasUsed: amount(row[wire.cumulativeGas ?? 'cumulativeGasUsed']),
     Nonce: whole(row.nonce),
     ReceiptStatus: receiptStatus(status),
     BlockNumber: whole(row.blockNumber),

@@ -211,17 +211,22 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
     const settled = currentTxList.filter(({ ReceiptStatus }) => ReceiptStatus !== PENDING)
     const anchor = anchorOf(settled, 'newer')
     const size = PAGE_SIZE + (anchor ? currentTxList.length - settled.length : 0)
-    answer(callback, this.list(address, { size, blockDir: anchor ? 'asc' : 'desc' }, anchor))
+    answer(callback, this.list(address, { size, blockDir: anchor ? 'asc' : 'desc' }, anchor, currentTxList))
   }
   getMoreTransactionList({ address, currentTxList }: HistoryQuery, callback: Callback<ListReply>): void {
     const anchor = anchorOf(currentTxList, 'older')
-    answer(callback, this.list(address, { size: PAGE_SIZE, blockDir: anchor && 'desc' }, anchor))
+    answer(callback, this.list(address, { size: PAGE_SIZE, blockDir: anchor && 'desc' }, anchor, currentTxList))
   }
-  private async list(address: string, range: object, anchor?: ListedTransaction): Promise<ListReply> {
+  private async list(
+    address: string,
+    range: object,
+    anchor: ListedTransaction | undefined,
+    held: HistoryQuery['currentTxList'],
+  ): Promise<ListReply> {
     const fields = { moneroAddress: address, ...range, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
     const read = (rows: unknown) => ({ transactionList: readRows(rows, (row: Row) => TxDataToObject(row, address)) })
     const { transactionList } = await ask<ReturnType<typeof read>>((callback) =>
-      this.page('/txList', fields, CURSOR, callback, read),
+      this.page('/txList', fields, CURSOR, callback, read, { held }),
     )
     const listed = transactionList.map((row) => ({ ...row, isUpdateFromListApi: true }))
     return { address, transactionList: await this.withConfirmations(listed) }

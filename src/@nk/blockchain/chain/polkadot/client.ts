@@ -2,7 +2,14 @@ import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
-import { countOf, DataServerClient, hashOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import {
+  countOf,
+  DataServerClient,
+  hashOf,
+  historyOf,
+  type ServerLine,
+  wholeNumber,
+} from '../../network/DataServerClient'
 import { anchorOf, CURSOR } from '../../network/paging'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { NOT_OFFERED, notOffered } from '../account/JsonClient'
@@ -91,10 +98,14 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
     const direction =
       side === 'newer' ? { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true } : { blockDir: anchor && 'desc' }
     const fields = { address, size: PAGE_SIZE, ...direction, blockHeight: anchor?.BlockNumber, lastTxId: anchor?.Hash }
-    this.page('/txlist', fields, CURSOR, callback, (rows) => {
+    const read = (rows: unknown) => {
       const known = readRows(rows, TxDataToObject)
-      return { address, transactionList: known.map((row) => ({ ...row, isUpdateFromListApi: true })) }
-    })
+      return {
+        address,
+        transactionList: historyOf(address, known).map((row) => ({ ...row, isUpdateFromListApi: true })),
+      }
+    }
+    this.page('/txlist', fields, CURSOR, callback, read, { held: currentTxList })
   }
 
   getTransaction(transHash: string, callback: Callback<Source>): void {

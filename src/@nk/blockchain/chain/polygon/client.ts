@@ -67,7 +67,7 @@ interface Whereabouts {
 
 /** The web API of Polygon's explorer: every question is a GET to the bare base. */
 export class PolygonScanNetwork extends DataServerClient {
-  private readonly pager = new Pager(PAGE_SIZE, (address, page, callback) => {
+  private readonly pager = new Pager(PAGE_SIZE, ({ address }, page, callback) => {
     const fields = { address, page, sort: 'desc', offset: PAGE_SIZE }
     this.account('txlist', fields, callback, (rows) => {
       const listed = readRows(rows, (row) => ({ ...decodeNorvikETHTxData(row), isUpdateFromListApi: true }))

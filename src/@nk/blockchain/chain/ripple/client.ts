@@ -160,7 +160,11 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
     for (let pages = 0; pages < MOST_PAGES; pages++) {
       const page = await this.entries(address, from, marker)
       const delivered = page.transactions.filter(({ meta }) => meta?.TransactionResult === SUCCESS)
-      const rows = readRows(delivered, decodePayment).map((row) => ({ ...row, isUpdateFromListApi: true }))
+      // A payment between others may have taken what the account offered
+      const own = readRows(delivered, decodePayment).filter(({ FromAddress, ToAddress }) =>
+        [FromAddress, ToAddress].includes(address),
+      )
+      const rows = own.map((row) => ({ ...row, isUpdateFromListApi: true }))
       transactionList.push(...rows)
       marker = page.marker
       if (!marker || rows.some(({ Hash }) => known.has(Hash) === closesGap)) break

@@ -278,7 +278,7 @@ export class NorvikTRXNetwork extends DataServerClient {
       const listed = historyOf(address, readRows(rows, decodeNorvikTRXTxData))
       return reply(listed.map((info) => ({ ...info, isUpdateFromListApi: true })))
     }
-    this.page('/transactionlist', fields, CURSOR, callback, read, { nothing: reply([]) })
+    this.page('/transactionlist', fields, CURSOR, callback, read, { nothing: reply([]), held: currentTxList })
   }
 
   getTransaction(hash: string, callback: Callback<TronTxInfo>): void {

@@ -172,7 +172,7 @@ export class TronscanOrgNetwork extends JsonClient {
   readonly ChainID = 1
   readonly isNetworkValid = true
   readonly gridAPI = new TronGridNetwork()
-  private readonly pager = new Pager(PAGE_SIZE, (address, page, callback) => {
+  private readonly pager = new Pager(PAGE_SIZE, ({ address }, page, callback) => {
     const query = { address, sort: '-timestamp', count: 'true', limit: PAGE_SIZE, start: (page - 1) * PAGE_SIZE }
     this.get('/transaction', query, callback, ({ data: rows }: { data: ScanRow[] }) => {
       const payments = decodeRows(rows, fromScan).filter(({ TxType }) => TxType === TRXTX)

@@ -4,7 +4,7 @@ import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
 import type { ChainDataSource, GasPrices } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
-import { DataServerClient, transactionId, wholeNumber } from '../../network/DataServerClient'
+import { DataServerClient, historyOf, transactionId, wholeNumber } from '../../network/DataServerClient'
 import { anchorOf, CURSOR, type ListedTransaction } from '../../network/paging'
 
 /** The names by which one chain's server differs from the others. */
@@ -175,18 +175,28 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
 
   getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {
-    this.list(address, pageFields(options.currentTxList, 'newer'), callback)
+    this.list(address, options, 'newer', callback)
   }
   getMoreTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {
-    this.list(address, pageFields(options.currentTxList, 'older'), callback)
+    this.list(address, options, 'older', callback)
   }
-  private list(address: string, fields: object, callback: Callback<AddressHistory>): void {
+  private list(
+    address: string,
+    { currentTxList: held }: PageOptions,
+    way: 'newer' | 'older',
+    callback: Callback<AddressHistory>,
+  ): void {
     const { listPath = '/transactionlist', listAddress } = this.server
     const read = (rows: unknown) => {
       const records = readRows(rows, (row: TransactionRow) => this.readListed(row))
-      return { address, transactionList: records.map((record) => ({ ...record, isUpdateFromListApi: true })) }
+      return {
+        address,
+        transactionList: historyOf(address, records).map((record) => ({ ...record, isUpdateFromListApi: true })),
+      }
     }
-    this.page(listPath, { [listAddress]: address, size: 10, ...fields }, CURSOR, callback, read)
+    this.page(listPath, { [listAddress]: address, size: 10, ...pageFields(held, way) }, CURSOR, callback, read, {
+      held,
+    })
   }
 
   getTransaction(hash: string, callback: Callback<Source>): void {

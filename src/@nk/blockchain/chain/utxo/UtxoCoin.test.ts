@@ -187,3 +187,33 @@ it('pages from the rows that earlier lists gave', async () => {
   await coin.getMoreTransactionList()
   expect(asked()).toEqual({ address: home, size: '10', blockDir: 'desc', blockHeight: '7', lastTxId: 'old' })
 })
+
+const block = (height: number) =>
+  Array.from({ length: 35 }, (_, n) => {
+    const parties = { from: friend, to: home, amountTransacted: 1, confirmed: 1 }
+    return { hash: `${height}-${n}`, height, time: height * 100 + ((n * 7) % 5), ...parties }
+  })
+
+it('finds all payments of a block, in whatever order its server has them', async () => {
+  let history = block(1)
+  server.mockImplementation((_path, { blockDir, lastTxId }) => {
+    const last = history.findIndex(({ hash }) => hash === lastTxId)
+    const newer = history.slice(0, Math.max(last, 0)).toReversed()
+    return { code: 200, data: (blockDir === 'asc' ? newer : history.slice(last + 1)).slice(0, 10) }
+  })
+  const read = async (list: 'getTransactionList' | 'getMoreTransactionList') => {
+    coin.TransListUpdateTime = null
+    return (await coin[list]()).length
+  }
+  expect(await read('getTransactionList')).toBe(10)
+  for (let page = 0; page < 5; page++) await read('getMoreTransactionList')
+  expect(coin.Transactions).toHaveLength(35)
+  history = [...block(2), ...history]
+  expect(await read('getTransactionList')).toBe(70)
+})
+
+it('takes no history of another address', async () => {
+  server.mockReturnValue({ code: 200, data: [{ hash: 'a', height: 1, from: friend, to: friend, amountTransacted: 1 }] })
+  await expect(coin.getTransactionList()).rejects.toThrow('unexpected answer')
+  expect(coin.Transactions).toEqual([])
+})

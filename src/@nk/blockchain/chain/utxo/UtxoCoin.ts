@@ -7,6 +7,7 @@ import type { Standing } from '../../coin/BlockchainTransaction'
 import { disputedOutputs } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, type Source, type Store } from '../../model'
+import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
 import type { CrystalBTC, CrystalUTXO } from './Crystal'
@@ -256,15 +257,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       const { Address } = this
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
       const client = this.clientOf(network, operation)
-      const goesOn = this.couldGetMoreTransactionList && !reload
-      const readPage = async () => {
-        const options = goesOn ? { currentTxList: this.Transactions } : {}
+      const isPaged = this.couldGetMoreTransactionList
+      const readPage = async (from?: object) => {
+        const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
         const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
         if (reply.address !== Address) throw new Error('found transaction list, but different address!')
         if (operation === 'getTransactionList') this._cleanPoolTx()
         this.mergeTransactionList(reply.transactionList)
       }
-      await (goesOn && operation === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      await (isPaged ? this.readPages(wayOf(operation, reload), readPage) : readPage())
       return this.Transactions
     })
   }

@@ -7,7 +7,8 @@ import { wholeNumber } from '../../../network/DataServerClient'
 import { tokenUnits } from '../../units'
 import type { Target } from '../../utxo/selectCoins'
 import type { BTC20Network, TokenHistory } from '../BTC20Network'
-import { LayerToken, type Way } from './LayerToken'
+import type { Way } from '../../../network/paging'
+import { LayerToken } from './LayerToken'
 import type { TransactionBTC20 } from './TransactionBTC20'
 
 /** An output this small may carry an inscription: spending it as money would lose the tokens on it. */
@@ -51,10 +52,10 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
     const reply = await this.ask<Reply>((callback) => client.getBalance(owner, this.Symbol, callback))
     return { address: reply.address, id: reply.Symbol, balance: wholeNumber(this.toSmallest(reply.balance)) }
   }
-  protected override async askForHistory(owner: string, way: Way) {
+  protected override async askForHistory(owner: string, way: Way, from?: object) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'BTC20Network === null')
     const operation = way === 'older' ? 'getMoreTransactionList' : 'getTransactionList'
-    const question = { address: owner, tokenName: this.Symbol, currentTxList: this.Transactions }
+    const question = { address: owner, tokenName: this.Symbol, currentTxList: this.Transactions, ...from }
     const { address, tokenName, transactionList } = await this.ask<TokenHistory>((callback) =>
       client[operation](question, callback),
     )

@@ -88,16 +88,26 @@ describe('BRC-20 tokens', () => {
     expect(await transfer!.updateTransactionInfo()).toMatchObject({ Time, ConfirmBlock: 0 })
   })
 
-  it('are paged each for itself', async () => {
-    const page = Array.from({ length: 20 }, (_, index) => row(`h${index}`, friend, home, '1'))
-    server.mockReturnValue({ code: 0, data: { detail: page } })
-    const [ordi, sats] = [token(), token('sats')]
+  it('are paged each for itself, also two at one address', async () => {
+    server.mockImplementation((path, { start }) => {
+      const hashes = Array.from({ length: 20 }, (_, index) => `h${Number(start) + index}`)
+      return {
+        code: 0,
+        data: { detail: hashes.map((hash) => row(hash, friend, home, '1', { ticker: path.split('/')[4] })) },
+      }
+    })
+    const [ordi, twin, sats] = [token(), token(), token('sats')]
     const startOf = async (one: BTC20Token) => {
       one.TransListUpdateTime = null
       await one.getMoreTransactionList()
       return server.mock.lastCall![1].start
     }
-    expect([await startOf(ordi), await startOf(ordi), await startOf(sats)]).toEqual(['0', '20', '0'])
+    expect([await startOf(ordi), await startOf(ordi), await startOf(twin), await startOf(sats)]).toEqual([
+      '0',
+      '20',
+      '0',
+      '0',
+    ])
   })
 
   it('are not asked again right after a failure', async () => {

@@ -4,11 +4,9 @@ import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../../coin/BlockChainCoin'
 import { fresh, type Source, take } from '../../../model'
 import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescriptor'
+import type { Way } from '../../../network/paging'
 import type { BitcoinBTC } from './BitcoinBTC'
 import type { LayerTransaction } from './LayerTransaction'
-
-/** From what is known, or the newest page whatever is known. */
-export type Way = 'newer' | 'older' | 'newest'
 
 export interface Held {
   readonly address: string
@@ -30,7 +28,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
 
   protected abstract get id(): unknown
   protected abstract askForBalance(address: string): Promise<Held>
-  protected abstract askForHistory(address: string, way: Way): Promise<History>
+  protected abstract askForHistory(address: string, way: Way, from?: object): Promise<History>
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -137,14 +135,14 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
         const { Address } = this
         if (!Address || !network || !this.isValidatdAduriAddress(Address, network.NetworkName))
           throw new Error('invalid address!')
-        const readPage = async () => {
-          const { address, id, transactionList } = await this.askForHistory(Address, way)
+        const readPage = async (from?: object) => {
+          const { address, id, transactionList } = await this.askForHistory(Address, way, from)
           if (address !== Address || id !== this.id) throw new Error('found transaction list, but different address!')
           const { Name: TokenName, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
           const named = { TokenName, TokenSymbol, TokenDecimal }
           this.mergeTransactionList(transactionList.map((row) => (row.TokenSymbol ? row : { ...row, ...named })))
         }
-        await (way === 'newer' ? this.readNewer(readPage) : readPage())
+        await this.readPages(way, readPage)
         this.estimateEachTxBalance()
         return this.Transactions
       },

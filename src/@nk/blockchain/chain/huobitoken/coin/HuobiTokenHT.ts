@@ -1,5 +1,6 @@
 import { AppConfig } from '@core/globals'
 import { fresh } from '../../../model'
+import { wayOf } from '../../../network/paging'
 import { NorvikDAduriMainToken } from '../../evm/coin'
 import type { ListReply } from '../../evm/source'
 import type { NorvikDAduriTransaction } from '../../evm/transaction'
@@ -33,13 +34,13 @@ export class HuobiTokenHT extends NorvikDAduriMainToken {
       if (!this.RunInNetwork) throw new Error('null net work')
       if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
       if (!client?.[list]) throw new Error('HTNetwork === null')
-      const readPage = async () => {
-        const query = { address, ...this.getTxParams() }
+      const readPage = async (from?: object) => {
+        const query = { address, ...this.getTxParams(), ...from }
         const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
         if (reply.address !== address) throw new Error('found transaction list, but different address!')
         this.mergeTransactionList(reply.transactionList)
       }
-      await (list === 'getTransactionList' ? this.readNewer(readPage) : readPage())
+      await this.readPages(wayOf(list), readPage)
       return this.Transactions
     })
   }

@@ -248,7 +248,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
 
   /** With `fromStart` the newest page, whatever is held. */
   override getTransactionList(fromStart = false): Promise<TransactionXMR[]> {
-    return this.refreshHistory('getTransactionList', this.updateInterval, () => (fromStart ? [] : this.Transactions))
+    return this.refreshHistory('getTransactionList', this.updateInterval, fromStart)
   }
 
   /** The amount is in piconero, the rate in piconero for each byte. Null for a wrong address or too large an amount. */
