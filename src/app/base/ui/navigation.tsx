@@ -193,6 +193,11 @@ export class UserInterfaceMgr {
     return handler !== undefined
   }
 
+  /** What covers the tabs, and what is about to: a page whose code is still on its way comes unasked. */
+  get pagesInFront(): readonly Scene[] {
+    return this.state.scenes.slice(1)
+  }
+
   /** How many back requests the app can answer. */
   get depth(): number {
     return this.state.scenes.length - 1 + this.backHandlers.length

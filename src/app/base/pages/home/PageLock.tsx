@@ -16,8 +16,7 @@ function walletOf(model: unknown): WalletAccount | null {
 
 /** The wallet with a PIN whose pages cover the tabs. */
 export function lockedInFront(): WalletAccount | undefined {
-  const [, ...pages] = UIMgr.snapshot().scenes
-  const wallets = pages.toReversed().flatMap(({ params }) => Object.values(params).map(walletOf))
+  const wallets = UIMgr.pagesInFront.toReversed().flatMap(({ params }) => Object.values(params).map(walletOf))
   return wallets.find((wallet) => wallet !== null && !!wallet.PinCode) ?? undefined
 }
 

@@ -4,10 +4,19 @@ import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openWorld } from '../../../../../test/world'
 import { UIMgr } from '../../ui/navigation'
 import { type PinPadOptions, RESULT } from '../../ui/PinCodeView'
+import { lockedInFront } from './PageLock'
 import { WalletAccountHomePage } from './WalletAccountHomePage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
+
+test('a page that is still on its way is asked for its PIN as one that shows', async () => {
+  const { wallet } = await openWorld()
+  void wallet.setPinCode('123456')
+  UIMgr.loadPage = () => new Promise(() => {})
+  UIMgr.push('WalletDetailInfoPage', { wallet })
+  expect(lockedInFront()).toBe(wallet)
+})
 
 test('after a payment its coin opens, but never over a page that the user has opened meanwhile', async () => {
   const { wallet } = await openWorld()

@@ -27,7 +27,8 @@ export class BasePinCodeMgrPage<P = object, S = object> extends NavBarPage<P, S>
 
   /** Runs `open` at once, or once the pad has taken the PIN and gone. Rejects as the check does. */
   protected async behindPin(wallet: WalletAccount | null, open: () => void, options?: PinPadOptions): Promise<void> {
-    if (this.isPinCodeLocked(wallet)) {
+    // Again, if the app goes to the background meanwhile
+    while (this.isPinCodeLocked(wallet)) {
       await this.checkPinCodeOfWallet(wallet, options)
       await this.pause(200)
     }
