@@ -8,6 +8,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { hangingOn } from '@nk/blockchain/wallet/holding'
 import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
@@ -260,6 +261,7 @@ test('a claim stays in the list while the service is down, and without its token
   const { order } = await pay('OKU_to_Erc20OKU', '1')
   await mine()
   const token = manager().exchangeManagerForExchangeTag(order.TypeTag)!.provideTokenInWallet(wallet)!
+  expect(hangingOn(wallet.HoldingChainCoin).get('claim')).toEqual([token]) // whoever takes it away hears of the claim
   wallet.removeCoinFromWallet(token)
   expect(await manager().unfinishedClaims(wallet)).toMatchObject({ orders: [{ ClaimToken: null }], isCurrent: true })
   // Those that were claimed before are asked for once more

@@ -1,3 +1,4 @@
+import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { chains } from '../chain/chains'
 import { registered } from '../chain/registry'
@@ -39,9 +40,11 @@ export type Hanging = ReadonlyMap<OpenEnd, readonly BlockChainCoin[]>
 /** Whatever is about to take coins away asks here, and refuses, keeps or names what it hears. */
 export function hangingOn(coins: readonly BlockChainCoin[]): Map<OpenEnd, BlockChainCoin[]> {
   const hanging = new Map<OpenEnd, BlockChainCoin[]>()
+  const wallets = new Set(coins.flatMap(({ BelongToWallet }) => BelongToWallet ?? []))
+  const claims = Array.from(wallets, (wallet) => RedEvave.AppT2TDExchangeMgr?.knownClaims(wallet) ?? []).flat()
+  const claimed = new Set(claims.map(({ ClaimToken }) => ClaimToken))
   for (const coin of coins) {
-    const isClaimed = coin.BelongToWallet?.ExchangeClaimOrderList?.some(({ ClaimToken }) => ClaimToken === coin)
-    for (const end of isClaimed ? [...coin.openEnds, 'claim' as const] : coin.openEnds)
+    for (const end of claimed.has(coin) ? [...coin.openEnds, 'claim' as const] : coin.openEnds)
       hanging.set(end, [...(hanging.get(end) ?? []), coin])
   }
   return hanging
