@@ -151,6 +151,7 @@ test('a wallet pays on its own node, with the id that the node had; the app take
   const history = () => app.page.evaluate(() => core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Transactions.length)
   await openLines(app, 'app')
   await row(app, `${url} Custom`).click()
+  await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
   await answer(app, 'All wallets change with it', 'Change')
   await chosen(app, `${url} Custom`)
   expect(await history()).toBe(1)
