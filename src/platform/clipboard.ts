@@ -3,8 +3,12 @@ export interface Clipboard {
   peek(): Promise<string | null>
   /** After a tap: the phone may ask the user. Rejects when the app may not read. */
   read(): Promise<string>
-  /** Where the app may. */
+  /** Now, or as soon as the app may: some browsers let a page write only while the user taps. */
   clear(): void
+}
+
+function clear(): void {
+  navigator.clipboard?.writeText('').catch(() => addEventListener('click', clear, { once: true, capture: true }))
 }
 
 export const clipboard: Clipboard = {
@@ -18,5 +22,5 @@ export const clipboard: Clipboard = {
     }
   },
   read: () => navigator.clipboard.readText(),
-  clear: () => void navigator.clipboard?.writeText('').catch(() => {}),
+  clear,
 }

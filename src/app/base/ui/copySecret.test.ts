@@ -13,15 +13,17 @@ test.each([
   const setAppSetting = vi.fn()
   install({ _t: String, AppSetting: { setAppSetting } as Partial<appSettingBase> as appSettingBase })
   vi.useFakeTimers()
-  const phone = Object.assign(new EventTarget(), { visibilityState: 'hidden' })
-  vi.stubGlobal('document', phone)
+  const page = new EventTarget()
+  const hasFocus = vi.fn(() => false)
+  vi.stubGlobal('document', { hasFocus })
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
   vi.spyOn(platform.clipboard, 'peek').mockResolvedValue(held)
   const clear = vi.spyOn(platform.clipboard, 'clear').mockReturnValue()
   await copySecret({ copy: async () => {} } as unknown as Page, 'words')
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(clear).not.toHaveBeenCalled() // the app is out of sight
-  phone.visibilityState = 'visible'
-  phone.dispatchEvent(new Event('visibilitychange'))
+  expect(clear).not.toHaveBeenCalled() // the user is in another app
+  hasFocus.mockReturnValue(true)
+  page.dispatchEvent(new Event('focus'))
   await vi.advanceTimersByTimeAsync(0)
   expect(clear).toHaveBeenCalledTimes(isCleared ? 1 : 0)
   vi.restoreAllMocks()

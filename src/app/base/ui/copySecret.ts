@@ -5,12 +5,9 @@ import type { Page } from './BasePage'
 const LIFE = 60_000 // ms
 let copies = 0
 
-/** Empties the clipboard unless something else is in it. The browser lets only a page in sight do so. */
+/** Empties the clipboard unless something else is in it. Only a page with the focus may look, which comes after it shows. */
 async function forget(secret: string, copy: number): Promise<void> {
-  if (document.visibilityState === 'hidden') {
-    document.addEventListener('visibilitychange', () => void forget(secret, copy), { once: true })
-    return
-  }
+  if (!document.hasFocus()) return addEventListener('focus', () => void forget(secret, copy), { once: true })
   const held = await platform.clipboard.peek()
   if (held === null || held === secret) platform.clipboard.clear()
   if (copy === copies) AppSetting.setAppSetting({ hasCopiedSecret: false })
