@@ -120,18 +120,31 @@ describe.each(altChains)('$key', ({ key, to, legacy = to }) => {
   })
 })
 
-test('a server that tells too little of an output makes no payment dearer', async () => {
-  const { server, coin } = await open('LTC')
+interface Unspent {
+  txHash: string
+  value: number
+}
+test.each<[string, (rows: Unspent[], own: string) => Unspent[]]>([
+  ['a hundredth', (rows) => rows.map((row) => ({ ...row, value: Math.floor(Number(row.value) / 100) }))],
+  [
+    'what another one of the same payment is worth',
+    (rows, own) =>
+      rows.filter(({ txHash, value }) => txHash === own && value > 20_000).map((row) => ({ ...row, value: 20_000 })),
+  ],
+])('a server that tells of an output %s makes no payment dearer', async (_, lie) => {
+  const { server, coin, mine } = await open('LTC')
+  const toOneself = (value: string) => coin.createNewTransaction([{ address: coin.Address!, value }], 2)
+  const { Hash } = await send(await signed(await toOneself('20000')))
+  await mine(1)
   handles.set(server.path, async (path, ...request) => {
     const answer = await server.handle(path, ...request)
     if (path !== '/utxo') return answer
-    const { data, ...rest } = answer as { data: { value: number }[] }
-    return { ...rest, data: data.map((row) => ({ ...row, value: Math.floor(Number(row.value) / 100) })) }
+    const { data, ...rest } = answer as { data: Unspent[] }
+    return { ...rest, data: lie(data, Hash) }
   })
   coin.expectNewBalance()
   await coin.getBalance()
-  const payment = await coin.createNewTransaction([{ address: coin.Address!, value: '10000' }], 2)
-  await expect(signed(payment)).rejects.toThrow('The server gave an unexpected answer')
+  await expect(signed(await toOneself('10000'))).rejects.toThrow('The server gave an unexpected answer')
 })
 
 const receiverOn = (wanted: AltChainKey) => altChains.find(({ key }) => key === wanted)!

@@ -183,14 +183,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       inputs.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.checkValue(input))),
     )
   }
-  private async checkValue({ claim, TransactionHash, OwnerAddress, Satoshis }: CrystalUTXO): Promise<void> {
+  private async checkValue({ claim, TransactionHash, OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): Promise<void> {
     try {
       const client = this.clientOf(this.walletNetwork)
       const origin = await this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
       const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
-      const isSame = (output: Partial<CrystalBTC>) =>
-        this.isSameAddress(output.OwnerAddress, OwnerAddress) && String(output.Satoshis) === Satoshis
-      if (!outputs.some(isSame)) throw new Error(_t('common.unclearAnswer'))
+      const own = outputs.filter((output) => this.isSameAddress(output.OwnerAddress, OwnerAddress))
+      // A payment to oneself has two
+      const told = own.length > 1 ? own.find((output) => Number(output.OutIndex) === OutIndex) : own[0]
+      if (String(told?.Satoshis) !== Satoshis) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${claim} ${Satoshis}`]
       throw error
