@@ -258,6 +258,26 @@ test.each([
   },
 )
 
+test('calls that move no coins hide no deposit, however many there are', async () => {
+  const account = await fundedAccount('Ethereum')
+  const { Address, Threshold, Partners } = account
+  Object.assign(account.ShowToken!.RunInNetwork!.Network!, { RequestInterval: 0 })
+  const client = await servers.Ethereum.client()
+  const [anybody] = await client.getAddresses()
+  const callAndPay = async (value: bigint) => {
+    const call = { account: anybody!, chain: null, to: Address as Address, gas: 100_000n }
+    for (let n = 0; n < 35; n++) await client.sendTransaction(call)
+    await client.sendTransaction({ ...call, value })
+    await servers.Ethereum.mine()
+  }
+  await callAndPay(0n)
+  await RedEvave.WalletMgr.deleteWalletAccount(account)
+  const bound = await moduleOf('Ethereum').addAccount({ Name: 'Bob’s', Address, Threshold, Partners, isConfirmed: true })
+  expect(await bound.ShowToken!.getTransactionList()).toHaveLength(1)
+  await callAndPay(7n)
+  expect(await bound.ShowToken!.getTransactionList()).toMatchObject([{ Amount: '7' }, {}])
+})
+
 test('whoever asked for the payment is told of it, and its state stays known without the wallet that paid the fee', async () => {
   const told = vi.spyOn(RedEvave.PaymentFeedback, 'sendTxFeedback').mockResolvedValue('')
   onTestFinished(() => told.mockRestore())

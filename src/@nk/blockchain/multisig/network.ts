@@ -110,18 +110,19 @@ export class NorvikDAduriMultisigNetwork {
     )
   }
 
-  /** What a call that carried an order out has paid in the chain's coin. Null for any other, or where nobody can say. */
+  /** What a call that carried an order out has paid in the chain's coin: nothing, for any other call. Null where nobody can say. */
   async paidBy(hash: string): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
     const node = this.line()?.Network
     const found = await NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(node, 'eth_getTransactionByHash', [
       Tools.addHexHeader(hash),
     ]).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
+    if (!found) return null
     try {
-      const data = String(found?.input)
+      const data = String(found.input)
       const [to, value] = BlockchainTools.decodeAbiMethodData(this.accountAbi, 'execTransaction', data)!
       return { ToAddress: this.addresses([to])[0]!, Amount: String(value) }
     } catch {
-      return null
+      return { ToAddress: '', Amount: '0' }
     }
   }
 

@@ -25,6 +25,8 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   declare readonly sentNonces: SentNonces
   declare _InternalTransactions: Internal[] | null
   declare _InternalTransactionKeys: string
+  /** Hashes of calls of a shared account that have moved none of its coins. */
+  declare readonly idleCalls: Set<string>
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -34,6 +36,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       PrimarySourceAddress: null,
       _InternalTransactions: null,
       _InternalTransactionKeys: '[]',
+      idleCalls: new Set(),
     })
   }
 
@@ -163,14 +166,18 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const Address = this.Address ?? ''
       if (!client?.[lists.main]) throw new Error('null network to check')
       const isTold = !!client[lists.internal]
-      const leavesOut = isTold ? (row: Source) => this.isRedundant(row) : undefined
-      const readPage = async (from?: object) => {
+      const leavesOut = (row: Source) => (isTold ? this.isRedundant(row) : this.idleCalls.has(String(row.Hash)))
+      const readPage = async (from?: object): Promise<void> => {
+        const known = this.idleCalls.size
         const main = await this.ask<ListReply>((callback) =>
           client[lists.main]!({ address: Address, ...mainParams(), ...from, leavesOut }, callback),
         )
         if (!Tools.isSameAddress(main.address, Address))
           throw new Error('found transaction list, but different address!')
-        this.mergeTransactionList(isTold ? main.transactionList : await this.withOrders(main.transactionList))
+        const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList)
+        this.mergeTransactionList(rows)
+        // Only now it is known that the page holds nothing: the next question passes it over
+        if (this.idleCalls.size > known && rows.every(leavesOut)) await readPage(from)
       }
       await this.readPages(wayOf(lists.main), readPage)
 
@@ -213,10 +220,12 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     if (!account) return rows
     const isHere = this.notePlace()
     const told = rows.map(async (row) => {
-      if (!this.isRedundant(row) || this.transactionInSaveList(row)) return row
-      const paid = await account.MultisigNetwork?.paidBy(String(row.Hash))
+      const hash = String(row.Hash)
+      if (!this.isRedundant(row) || this.idleCalls.has(hash) || this.transactionInSaveList(row)) return row
+      const paid = await account.MultisigNetwork?.paidBy(hash)
       // Another wallet has paid the fee, and a token's list has what moved no coins
       const fee = { GasPrice: undefined, GasLimit: undefined, GasUsed: undefined, Cost: undefined }
+      if (paid?.Amount === '0') this.idleCalls.add(hash)
       return paid && paid.Amount !== '0' ? { ...row, FromAddress: account.Address, ...paid, ...fee } : row
     })
     const known = await Promise.all(told)
