@@ -272,7 +272,13 @@ test('calls that move no coins hide no deposit, however many there are', async (
   }
   await callAndPay(0n)
   await RedEvave.WalletMgr.deleteWalletAccount(account)
-  const bound = await moduleOf('Ethereum').addAccount({ Name: 'Bob’s', Address, Threshold, Partners, isConfirmed: true })
+  const bound = await moduleOf('Ethereum').addAccount({
+    Name: 'Bob’s',
+    Address,
+    Threshold,
+    Partners,
+    isConfirmed: true,
+  })
   expect(await bound.ShowToken!.getTransactionList()).toHaveLength(1)
   await callAndPay(7n)
   expect(await bound.ShowToken!.getTransactionList()).toMatchObject([{ Amount: '7' }, {}])

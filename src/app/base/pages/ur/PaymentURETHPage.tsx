@@ -8,9 +8,10 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
-import { Address, Amount, formatAmount, shortAddress } from '../../ui/figures'
+import { Address, Amount, Call, formatAmount, shortAddress } from '../../ui/figures'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
+import { ToldDecimals } from '../payment/ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
 import './ur.css'
 
@@ -142,6 +143,7 @@ export class PaymentURETHPage extends PaymentETHPage {
       <>
         {!isCall && this._renderAddressInputView()}
         {this._renderInputAmountView()}
+        <ToldDecimals coin={this.Token} units={this.TxInfo.Amount} />
         {this.renderMasGasPriceView()}
         {isCall && this._renderAddressInputView()}
         {isCall && this._renderContractView()}
@@ -186,10 +188,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     return (
       <div className="card">
         <small>{_t('qrURPage.contractData')}</small>
-        {/* Keys scroll it */}
-        <p className="address call-data" tabIndex={0}>
-          {this.TxInfo.TxData}
-        </p>
+        <Call data={this.TxInfo.TxData ?? ''} />
       </div>
     )
   }
