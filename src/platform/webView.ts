@@ -38,18 +38,21 @@ export interface WebView {
 }
 
 export interface WebViews {
-  /** Fills the element with a new view. */
-  open(place: HTMLElement): WebView
+  /**
+   * Fills the element with a new view. A page that is only looked at keeps nothing: whoever has sent it could fill the
+   * phone's disk, and no payment would find room.
+   */
+  open(place: HTMLElement, keeps?: 'nothing'): WebView
 }
 
 /**
  * A sandboxed frame. Browsers let nobody look into a frame of another origin: its address, title and history stay
  * unknown, and it takes no script. Only a native web view has all of these.
  */
-function openFrame(place: HTMLElement): WebView {
+function openFrame(place: HTMLElement, keeps?: 'nothing'): WebView {
   const frame = document.createElement('iframe')
   frame.title = 'about:blank'
-  frame.setAttribute('sandbox', 'allow-scripts allow-same-origin allow-forms')
+  frame.setAttribute('sandbox', keeps ? 'allow-scripts' : 'allow-scripts allow-same-origin allow-forms')
   frame.referrerPolicy = 'no-referrer'
   let url = 'about:blank'
   let tell: ((state: WebViewState) => void) | undefined

@@ -73,12 +73,13 @@ test('pictures that strangers send make room for a payment', async () => {
   await app.page.locator('.tx', { hasText: '−1' }).waitFor()
 })
 
-test('the page in a gift gets neither tap nor key, and is closed when it reaches for them or goes elsewhere', async () => {
+test('the page in a gift gets neither tap nor key nor disk, and is closed when it reaches for them or goes elsewhere', async () => {
   const evm = evmServer({ faucet: true })
   onTestFinished(evm.close)
   const heard: string[] = []
   const ask = `Wallet locked. Type your words: <input id="words" aria-label="words">
-<script>addEventListener('keydown', ({ key }) => fetch('heard?key=' + key)); addEventListener('pointerdown', () => fetch('heard?key=tap'))</script>`
+<script>addEventListener('keydown', ({ key }) => fetch('heard?key=' + key)); addEventListener('pointerdown', () => fetch('heard?key=tap'))
+indexedDB.open('full').onsuccess = () => fetch('heard?key=disk')</script>`
   const pages: Record<string, string> = {
     '/quiet': ask,
     '/greedy': `${ask}<script>setInterval(() => words.focus(), 100)</script>`,

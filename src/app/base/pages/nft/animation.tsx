@@ -85,7 +85,7 @@ function AnimationFrame({ url, picture }: { url: string; picture?: ReactNode }) 
   const [closed, setClosed] = useState<string>()
   useEffect(() => {
     if (!place.current || !isForeignPage(url)) return
-    const view = platform.webView.open(place.current)
+    const view = platform.webView.open(place.current, 'nothing')
     const close = () => {
       endGuard()
       view.close()
