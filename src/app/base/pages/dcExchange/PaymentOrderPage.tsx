@@ -42,6 +42,7 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
         <>
           <small>{_t('paymentETHPage.contractData')}</small>
           <Call data={callData} />
+          <Warning text={_t('qrURPage.contractTip')} />
         </>
       )}
       <div className="pair">

@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
@@ -41,9 +42,15 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
   }
 
   const call = ContractData && (
-    <Fact label={_t('paymentETHPage.contractData')}>
-      <Call data={ContractData} />
-    </Fact>
+    <>
+      <p className="site-risk">
+        <TriangleAlert />
+        {_t('qrURPage.contractTip')}
+      </p>
+      <Fact label={_t('paymentETHPage.contractData')}>
+        <Call data={ContractData} />
+      </Fact>
+    </>
   )
   const gwei = `${new BigNumber(price).toFixed(2)} Gwei`
   const sliders = (
