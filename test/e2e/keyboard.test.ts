@@ -20,8 +20,8 @@ function keyboardOf(app: App) {
     throw new Error(`no key reaches ${String(control)}`)
   }
   /** A button may go on with what it leads to. */
-  async function press(start: string, role: 'button' | 'switch' = 'button') {
-    await reach(app.page.getByRole(role, { name: new RegExp(`^${start}`) }).last()) // covered pages stay in the document
+  async function press(start: string) {
+    await reach(app.page.getByRole('button', { name: new RegExp(`^${start}`) }).last()) // covered pages stay in the document
     await enter()
   }
   async function fill(name: string, text: string) {
@@ -93,7 +93,12 @@ test('who has only a keyboard makes a wallet, pays, locks, deletes and restores 
 
   await press('More')
   await press('Wallet details')
-  await press('PIN lock', 'switch')
+  await reach(page.getByRole('switch', { name: 'PIN lock' }))
+  await page.evaluate(() =>
+    addEventListener('keydown', (key) => (document.title = `taken: ${key.defaultPrevented}`), { once: true }),
+  )
+  await page.keyboard.press('Space')
+  expect(await page.title()).toBe('taken: true') // else it scrolls the page, too
   await hears('password')
   await type(PASSWORD)
   await enter()

@@ -1,6 +1,6 @@
 import { Input, Switch, TextArea, type InputProps } from 'antd-mobile'
 import { TriangleAlert, WifiOff, type LucideIcon } from 'lucide-react'
-import { useId, type ReactNode } from 'react'
+import { useId, type KeyboardEvent, type ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { EmptyView } from './plainControls'
 
@@ -25,8 +25,13 @@ export function Toggle({
   disabled?: boolean
   onSwitch(on: boolean): void
 }) {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (![' ', 'Enter'].includes(event.key)) return
+    event.preventDefault() // a blank would scroll the page
+    if (!disabled && !event.repeat) onSwitch(!isOn)
+  }
   return (
-    <span onKeyDown={({ key }) => !disabled && [' ', 'Enter'].includes(key) && onSwitch(!isOn)}>
+    <span onKeyDown={onKeyDown}>
       <Switch checked={isOn} disabled={disabled} onChange={onSwitch} aria-label={label} tabIndex={0} />
     </span>
   )
