@@ -90,7 +90,9 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.addEvent(APP_EVENT.scanNorvikFormatQRCode, async (message) => (await qr()).dealNorvikFormatQRCode(message))
     this.addEvent(APP_EVENT.scanHDWalletMultiSign, async (message) => (await qr()).dealMultiSigQRCode(message))
     this.addEvent(APP_EVENT.scanQRCode_RUDA_REZo, async (text) => (await qr()).dealKEPXDCExQRCode(text))
-    this.addEvent(APP_EVENT.scanQRMnemonic, async (words) => (await qr()).dealMnemonicQRCode(words))
+    this.addEvent(APP_EVENT.scanQRMnemonic, async (words) => {
+      if (UIMgr.currentScene !== 'InputMnemonicPage') (await qr()).dealMnemonicQRCode(words) // that page takes them itself
+    })
     this.addEvent(APP_EVENT.scanQRCodeUR, async (request) => (await qr()).dealURQRCode(request))
     this.onWalletChanged(this.Account)
   }
