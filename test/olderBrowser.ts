@@ -13,7 +13,10 @@ export function forgetNewerFeatures(): void {
     [Set.prototype, 'union', 'intersection', 'difference', 'isSubsetOf', 'isSupersetOf', 'isDisjointFrom'],
     [Reflect.getPrototypeOf(Reflect.getPrototypeOf([].values())!)!, 'map', 'filter', 'find', 'some', 'toArray'],
     [Document.prototype, 'startViewTransition'],
-    [globalThis, 'requestIdleCallback', 'onscrollend'],
+    [HTMLVideoElement.prototype, 'requestVideoFrameCallback'],
+    [Clipboard.prototype, 'readText'],
+    [Navigator.prototype, 'wakeLock'],
+    [globalThis, 'requestIdleCallback', 'onscrollend', 'navigation', 'VideoFrame'],
   ]
   for (const [owner, ...names] of newer) for (const name of names) Reflect.deleteProperty(owner, name)
   addEventListener('scrollend', (event) => event.stopImmediatePropagation(), { capture: true })

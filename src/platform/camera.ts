@@ -68,6 +68,10 @@ async function readVideo(video: HTMLVideoElement): Promise<Answer> {
   }
 }
 
+/** Firefox tells of a new frame since 132; before that, each drawing of the page may have one. */
+const onNextFrame = (video: HTMLVideoElement, run: () => void): number =>
+  'requestVideoFrameCallback' in video ? video.requestVideoFrameCallback(run) : requestAnimationFrame(run)
+
 /** Some phones deliver frames that lie on their side, while the picture on the screen stands upright. */
 function upright(code: ScannedCode, { videoWidth, videoHeight }: HTMLVideoElement): ScannedCode {
   const { width, height } = code.frame
@@ -102,10 +106,10 @@ export const camera: Camera = {
     const readFrame = async () => {
       if (!open) return
       const code = await readVideo(video)
-      video.requestVideoFrameCallback(readFrame)
+      onNextFrame(video, readFrame)
       if (code && open) onCode(upright(code, video))
     }
-    video.requestVideoFrameCallback(readFrame)
+    onNextFrame(video, readFrame)
     video.srcObject = stream
     video.play().catch(() => {}) // closed before it began
     return {

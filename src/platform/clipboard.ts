@@ -21,6 +21,6 @@ export const clipboard: Clipboard = {
       return null
     }
   },
-  read: () => navigator.clipboard.readText(),
+  read: async () => navigator.clipboard.readText(),
   clear,
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { explorer } from '../../dev/explorer.ts'
 import { openApp } from '../app'
+import { forgetNewerFeatures } from '../olderBrowser'
 
 test('a covered page hears events but does not navigate, and gets its result once the way back has ended', async () => {
   const { page } = await openApp({ full: true })
@@ -178,9 +179,16 @@ test('another language redraws every open page, and a setting stays as it was ch
   expect(await app.page.getByRole('switch', { name: '自动添加代币' }).isChecked()).toBe(true)
 })
 
-test('the discovery tab shows the explorer of the chain', async () => {
+test.each([
+  ['in a new browser', () => {}],
+  ['in an old one', forgetNewerFeatures],
+])('the discovery tab shows the explorer of the chain, %s', async (_, script) => {
   const transactions = [{ hash: 'ab'.repeat(32), height: 7, time: 1_700_000_000 }]
-  const { page } = await openApp({ full: true, servers: { '/explorer': explorer(() => transactions) } })
+  const { page } = await openApp({
+    full: true,
+    servers: { '/explorer': explorer(() => transactions) },
+    prepare: (context) => context.addInitScript(script),
+  })
   await page.getByRole('tab', { name: 'Discover' }).click()
   const frame = page.frameLocator('[id^=page-]:not([inert]) iframe')
   const link = frame.getByRole('link', { name: 'ababababab…abababab' })

@@ -4,6 +4,7 @@ import { HDNodeWallet, Mnemonic } from 'ethers'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { fillStores } from '../bench/state'
+import { forgetNewerFeatures } from '../olderBrowser'
 import { fakeCamera } from '../peers/fakeCamera'
 import { observe, createWallet, PASSWORD, recoverWallet, WORDS } from '../wallet'
 
@@ -48,10 +49,14 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
   await page.getByRole('textbox', { name: 'Password', exact: true }).waitFor()
 })
 
-test('twenty-four words come back from their code, since there are fields for twelve', async () => {
+test('twenty-four words, for which there are no fields, come back from their code, in an old browser, too', async () => {
   const words = `${'abandon '.repeat(23)}art`
   const camera = fakeCamera()
-  const { page } = await openApp({ full: true, browser: camera.browser })
+  const { page } = await openApp({
+    full: true,
+    browser: camera.browser,
+    prepare: (context) => context.addInitScript(forgetNewerFeatures),
+  })
   camera.see(words)
   for (const name of ['Add a wallet', 'New wallet on this phone', 'Recover a wallet', 'Scan', 'Next'])
     await page.getByRole('button', { name }).click()

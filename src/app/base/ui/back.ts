@@ -1,3 +1,4 @@
+import { pause } from '@core/tools'
 import { UIMgr } from './navigation'
 
 const entriesOf = (state: unknown) => (typeof state === 'number' ? state : 0)
@@ -27,16 +28,28 @@ export function answerSystemBack(): void {
   })
 }
 
+const STEP = 250 // ms; a step back is told within a few
+
 /**
  * Each link that was followed in a site has left an entry, too. Once the site is closed, going back over these tells the
  * app nothing, so it passes them here.
  */
-export function passEntriesOfSite(): void {
+export async function passEntriesOfSite(): Promise<void> {
   const { depth } = UIMgr
-  const { currentEntry } = globalThis.navigation ?? {} // not every browser knows it
-  const target = currentEntry && navigation.entries()[currentEntry.index + depth - entries]
-  if (!target || depth >= entries) return
+  if (depth >= entries) return
+  const { currentEntry } = globalThis.navigation ?? {}
+  if (currentEntry) {
+    const target = navigation.entries()[currentEntry.index + depth - entries]
+    if (!target) return
+    entries = depth
+    const { committed, finished } = navigation.traverseTo(target.key)
+    return void Promise.allSettled([committed, finished])
+  }
+  // Safari before 26.2 and Firefox before 147 don't know where the app's own entries are: step by step, up to the first
   entries = depth
-  const { committed, finished } = navigation.traverseTo(target.key)
-  void Promise.allSettled([committed, finished])
+  const isThere = new Promise((resolve) => addEventListener('popstate', () => resolve(true), { once: true }))
+  for (let steps = history.length; steps > 0; steps--) {
+    history.back()
+    if (await Promise.race([isThere, pause(STEP)])) return
+  }
 }
