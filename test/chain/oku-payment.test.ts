@@ -110,6 +110,21 @@ test('a refresh that began before a payment does not offer its coins again', asy
   expect(coin.ValidBalance.sat).toBe('0')
 })
 
+test('a server that tells too little of an output makes no payment dearer', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, 3n * COIN)
+  server.mine()
+  const client = coin.RunInNetwork!.Network as NorvikOKUNetwork
+  const getUnspentList = client.getUnspentList.bind(client)
+  client.getUnspentList = (address, callback) =>
+    getUnspentList(address, (reply) => {
+      for (const row of reply.data?.unspentList ?? []) Object.assign(row, { Satoshis: '1000000' })
+      callback(reply)
+    })
+  await coin.getBalance()
+  await expect(pay(coin, friend.Address!, '500000')).rejects.toThrow(_t('common.unclearAnswer'))
+})
+
 test('newly mined coins wait for a hundred blocks', async () => {
   const { server, coin, friend } = await openCoin(0)
   server.reward(coin.Address!, COIN)

@@ -186,16 +186,23 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   private async checkValue({ claim, TransactionHash, OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): Promise<void> {
     try {
       const client = this.clientOf(this.walletNetwork)
-      const origin = await this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
+      const told = this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
+      // A server may not have heard yet of what this phone has just sent
+      const origin = await told.catch((error: unknown) => this.sentFromHere(TransactionHash) ?? Promise.reject(error))
       const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
       const own = outputs.filter((output) => this.isSameAddress(output.OwnerAddress, OwnerAddress))
       // A payment to oneself has two
-      const told = own.length > 1 ? own.find((output) => Number(output.OutIndex) === OutIndex) : own[0]
-      if (String(told?.Satoshis) !== Satoshis) throw new Error(_t('common.unclearAnswer'))
+      const output = own.length > 1 ? own.find((one) => Number(one.OutIndex) === OutIndex) : own[0]
+      if (String(output?.Satoshis) !== Satoshis) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${claim} ${Satoshis}`]
       throw error
     }
+  }
+
+  private sentFromHere(Hash: string | null): TransactionBTC | null {
+    const payment = this.transactionInSaveList({ Hash })
+    return payment?.isLocalSendTx && payment.isWaiting ? payment : null
   }
 
   // Spent marks: an output that a payment has spent isn't offered to the next one

@@ -82,7 +82,10 @@ export class TransactionOKU extends TransactionBTC {
       },
     )
     if (result.error) throw new Error(result.message)
-    return Object.assign(this, this.settledBy(result.data), { TxFee: String(result.data.TxFee) })
+    const settled = this.settledBy(result.data)
+    // Only now it is known what it spends
+    await this.Coin?.checkValues(settled.InputCrystals)
+    return Object.assign(this, settled, { TxFee: String(result.data.TxFee) })
   }
 
   /** Which of the offered outputs a signed transaction spends, and which of its own are change. */
@@ -123,6 +126,7 @@ export class TransactionOKU extends TransactionBTC {
     // Fees come from an estimate of the size, and change too small to keep joins them
     const highestFee = BigNumber(this.FeeRate).times(2 * bytes)
     if (fee.lt(0) || fee.gt(highestFee)) throw new Error('It pays another fee.')
+    await this.Coin?.checkValues(inputs)
     return { ...signed, TxFee: fee.toFixed() }
   }
 
