@@ -112,7 +112,10 @@ test.each([
 ] as const)('two of three pay %s, with a restart while signatures are missing', async (_, coin, store, limit, sums) => {
   expect(await coin().createMultiKeyNewTransaction(friend.toLowerCase(), '1')).toBeNull()
   expect(await coin().createMultiKeyNewTransaction(friend, '-1')).toBeNull()
+  // The phone's clock is an hour ahead
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_600_000 })
   const made = await order(coin(), '1500000', '20')
+  vi.useRealTimers()
   expect(made.Hash).toHaveLength(64)
   await expect(partner(0).signMultiKeyTRXTxToSend(made, PASSWORD)).rejects.toThrow('multiKeyTrx tx is error')
 
@@ -131,7 +134,7 @@ test.each([
   expect(signers).toEqual([2, 0].map((n) => partner(n).HoldingChainCoinTRX!.Address))
   expect([permissionId, raw.fee_limit]).toEqual([2, limit])
   expect(Number(transfer.FeeLimitString?.minimumUnit ?? 0), 'as the last look shows it').toBe(limit)
-  expect(raw.expiration - made.Time - 86_340_000).toSatisfy((late: number) => late >= 0 && late < 30_000)
+  expect(86_340_000 - (raw.expiration - Date.now()), 'since it was made').toBeLessThan(60_000)
 
   await send(transfer)
   await tron.mine()

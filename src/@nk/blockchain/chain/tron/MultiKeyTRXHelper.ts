@@ -59,8 +59,7 @@ function transferOf(contract: string | null, from: string, to: string, amount: s
 }
 
 async function forPartners(transaction: Transaction, client: TronClient) {
-  const { raw_data } = await TronUtil.addBlockData(client, transaction)
-  raw_data.expiration = BigInt(Date.now() + LIFETIME)
+  const { raw_data } = await TronUtil.addBlockData(client, transaction, LIFETIME)
   return { rawTransaction: bytesToHex(Transaction.encode(transaction)), unSignData: bytesToHex(Raw.encode(raw_data)) }
 }
 

@@ -18,17 +18,21 @@ export const formatTRXValue = valueFormatter(unitMap, ['sun', 'trx'])
 /** Servers give a block's time in seconds or in milliseconds. */
 const timeOf = ({ timestamp }: TronBlock) => (timestamp < 1e11 ? timestamp * 1000 : timestamp)
 
-/** Ties a transaction to the chain's latest block. Without that the network refuses it, and it expires an hour later. */
+/**
+ * Ties a transaction to the chain's latest block. Without that the network refuses it. By the same block's clock it
+ * expires: the phone's may be wrong.
+ */
 async function addBlockData(
   client: { getCurrentBlock(callback: Callback<TronBlock>): void },
   transaction: Transaction,
+  lifetime = HOUR,
 ): Promise<Transaction> {
   const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
   const { blockNum, hash } = block
   Object.assign(transaction.raw_data, {
     ref_block_bytes: Tools.numberToHexStr(blockNum).padStart(4, '0').slice(-4),
     ref_block_hash: Tools.removeHexHeader(hash).slice(16, 32),
-    expiration: BigInt(timeOf(block) + HOUR),
+    expiration: BigInt(timeOf(block) + lifetime),
   } satisfies Partial<Transaction['raw_data']>)
   return transaction
 }
