@@ -116,10 +116,12 @@ test('a partial payment counts with what it delivered, and other currencies are 
   expect(xrp.Transactions.map(({ Amount }) => Amount).toSorted()).toEqual(['100000000', '25500000', '3'])
 })
 
+/** More than a page of entries that are no payments. */
+const strangers = () => {
+  for (let n = 0; n < 210; n++) ledger.pay(xrp.Address!, 0n, { fields: { TransactionType: 'TrustSet' } })
+}
+
 test('a payment is found behind more entries of other kinds than a page has', async () => {
-  const strangers = () => {
-    for (let n = 0; n < 210; n++) ledger.pay(xrp.Address!, 0n, { fields: { TransactionType: 'TrustSet' } })
-  }
   strangers()
   ledger.pay(xrp.Address!, 4n)
   strangers()
@@ -136,6 +138,21 @@ test('a payment is found behind more entries of other kinds than a page has', as
     await xrp.getMoreTransactionList()
     expect(amounts()).toHaveLength(expected)
   }
+})
+
+test('a payment has failed once something else has its sequence, however much has happened since', async () => {
+  await xrp.getBalance()
+  const lost = await signed(payment('1'))
+  vi.spyOn(commands, 'submit').mockImplementationOnce(() => {
+    for (const socket of sockets) socket.terminate()
+  })
+  expect(await sendPayment(lost)).toMatchObject({ isUncertain: true })
+  const rival = { hash: 'AB'.repeat(32), from: xrp.Address!, to, amount: 0n, fee: 12n, sequence: lost.Sequence }
+  ledger.accept({ ...rival, fields: { TransactionType: 'AccountSet' } })
+  ledger.mine()
+  strangers()
+  expect(await lost.fate()).toBe('impossible')
+  expect(restarted(xrp).transactionInSaveList(lost)!.isExpired).toBe(true)
 })
 
 test('the data API shows balance and history in drops, and pays nothing', async () => {

@@ -141,10 +141,18 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
       .catch((error: unknown) => (hasCode(error, NOT_ACTIVATED) ? { transactions: [] } : Promise.reject(error)))
     return { ...page, transactions: transactions.filter((entry) => !!entry?.tx) }
   }
-  /** The validated transaction, of whatever kind, that has used a sequence of the account; null where none of the newest has. */
+  /** The validated transaction, of whatever kind, that has used a sequence of the account; null where none is found. */
   async hashOfSequence(account: string, sequence: number): Promise<string | null> {
-    const isIt = ({ tx, validated }: Entry) => validated && tx.Account === account && tx.Sequence === sequence
-    return (await this.entries(account)).transactions.find(isIt)?.tx.hash ?? null
+    let marker: unknown
+    for (let pages = 0; pages < MOST_PAGES; pages++) {
+      const page = await this.entries(account, -1, marker)
+      const own = page.transactions.filter(({ tx, validated }) => validated && tx.Account === account)
+      const found = own.find(({ tx }) => tx.Sequence === sequence)
+      const isBehind = own.some(({ tx }) => tx.Sequence > 0 && tx.Sequence < sequence)
+      if (found || isBehind || !page.marker) return found?.tx.hash ?? null
+      marker = page.marker
+    }
+    return null
   }
   /**
    * Down to a known payment, or to the first unknown ones: most entries may be no payments. What the ledger refused has
