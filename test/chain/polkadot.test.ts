@@ -97,8 +97,11 @@ test('a payment that the network never took fails once its era is over', async (
   const lost = await signed(dot.createNewTransaction(to, '6'))
   line.mockReturnValueOnce(new Response(null, { status: 502 }))
   expect(await sendPayment(lost)).toMatchObject({ isUncertain: true })
-  await dot.updateLocalSendTransactionInfo()
-  expect(lost.isWaiting).toBe(true)
+  for (const hour of [0, 1]) {
+    lost.Time -= hour * 3_600_000 // the phone's clock may have been wrong
+    await dot.updateLocalSendTransactionInfo()
+    expect(lost.isWaiting).toBe(true)
+  }
   lost.Time -= 3_600_000
   await dot.updateLocalSendTransactionInfo()
   expect(restarted(dot).transactionInSaveList(lost)!.isExpired).toBe(true)

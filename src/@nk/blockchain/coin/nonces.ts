@@ -1,3 +1,5 @@
+import { isRecent } from '@core/tools'
+
 // Where an address counts its transactions, a block takes them in that order, and of two with one nonce only one
 
 export interface Nonces {
@@ -28,7 +30,7 @@ export class SentNonces {
   /** The first free one, from a server's count on. */
   behind(count: number): number {
     let nonce = count
-    while (Date.now() - (this.times.get(nonce) ?? 0) < COUNTING_LAG) nonce += 1
+    while (isRecent(this.times.get(nonce) ?? 0, COUNTING_LAG)) nonce += 1
     return nonce
   }
 }

@@ -22,8 +22,8 @@ export interface Receiver {
   readonly amount: string
 }
 
-/** In milliseconds. An era of 64 blocks lasts some six minutes. */
-const LONG_AFTER_ERA = 1_800_000
+/** In milliseconds. An era of 64 blocks lasts some six minutes, and the phone's clock may have been an hour behind. */
+const LONG_AFTER_ERA = 5_400_000
 
 const sumOf = (receivers: readonly Receiver[]) =>
   BigNumber.sum(0, ...receivers.map(({ amount }) => amount || 0)).toFixed()
