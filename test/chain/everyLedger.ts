@@ -60,18 +60,22 @@ export async function paymentOf(
   throw new Error(`How is ${coin.Name} paid?`)
 }
 
-/** Opens the app at these servers, with a wallet that holds a coin of every chain. Each question goes to the network. */
-export async function walletOnAll(url: string, Password: string): Promise<HDWallet> {
-  await openWorld({ url, config: everyChain() })
-  AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
-  AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
-  return RedEvave.WalletMgr.createHDWallet({
+/** With a coin of every chain, and always the same keys. */
+export const createWallet = (Password: string): Promise<HDWallet> =>
+  RedEvave.WalletMgr.createHDWallet({
     Name: 'Savings',
     Mnemonic: { str: WORDS, language: 'en' },
     Password,
     PasswordType: HDWallet.tPasswordType.PIN,
     isImported: true,
   })
+
+/** Opens the app at these servers, with such a wallet. Each question goes to the network. */
+export async function walletOnAll(url: string, password: string): Promise<HDWallet> {
+  await openWorld({ url, config: everyChain() })
+  AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
+  AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
+  return createWallet(password)
 }
 
 /** The local servers of all chains, by the coin or token that is paid there. Each starts with its first request. */

@@ -10,14 +10,16 @@ import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/Block
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { listen } from '../../dev/servers.ts'
 import { BadLine, broadcasts, type Signed } from '../badLine'
-import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
+import { accountAt, createWallet, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 import type { Chain } from './furtherLedgers'
 
 const PASSWORD = 'correct horse'
 const AMOUNT = 30_000_000n
-const DAY = 86_400_000
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
 const STEPS = 40
 
 const sockets = new Set<WebSocket>()
@@ -37,6 +39,8 @@ const { servers, ledgers, commands, ...every } = everyLedger()
 line.beforeCommands(commands['/xrp'])
 const { url, close } = await listen(line.before(servers))
 const wallet = await walletOnAll(url, PASSWORD)
+/** The same keys once more, as of a key card and a wallet from its words. */
+const twin = await createWallet(PASSWORD)
 afterAll(async () => {
   vi.useRealTimers()
   close()
@@ -58,14 +62,18 @@ function dice(seed: number) {
 const outcomeOf = ({ error, isUncertain, data }: SendReply) =>
   error ? `${isUncertain ? 'no clear answer' : 'not sent'}: ${data}` : 'sent'
 
-/** The life of one coin, with a user who owes `AMOUNT` to some people, once. */
+/** Of the phone alone. */
+const setClock = (milliseconds: number) =>
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + milliseconds })
+
+/** The life of one coin in a wallet, with a user who owes `AMOUNT` to some people, once. */
 class Life {
-  readonly signed: Signed[] = []
   private shown: BlockchainTransaction | null = null
 
   constructor(
     private coin: BlockChainCoin,
     private readonly ledger: Chain,
+    readonly signed: Signed[],
   ) {
     Object.assign(coin.RunInNetwork!.Network!, { RequestInterval: 0 })
   }
@@ -97,6 +105,9 @@ class Life {
       Tools.isSameAddress(ShowToAddress, to) && ReceiptStatus !== FAIL
     return this.coin.Transactions.some(isPaymentTo)
   }
+  private get wallet(): HDWallet {
+    return this.coin.BelongToWallet as HDWallet
+  }
   get waiting(): string[] {
     return this.coin.Transactions.filter(({ isWaiting }) => isWaiting).map(({ Hash }) => Hash)
   }
@@ -109,7 +120,7 @@ class Life {
     if (typeof payment === 'string' || !payment) return `not made: ${payment}`
     if (await surpriseBefore(payment)) return 'warned of one that was refused'
     if (this.coin.waitingTwin(payment)) return 'warned of a twin'
-    const problem = await wallet.signTransaction(payment, PASSWORD).then(() => null, String)
+    const problem = await this.wallet.signTransaction(payment, PASSWORD).then(() => null, String)
     if (problem) return `not signed: ${problem}`
     if (payment.SendParams.checkNonce) {
       const nonces = await payment.checkNonceForSending!().catch(() => null)
@@ -125,6 +136,10 @@ class Life {
     const reply = await sendPayment(payment)
     if (!reply.error) this.shown = null
     return outcomeOf(reply)
+  }
+  /** To another wallet. */
+  leave(): void {
+    this.shown = null
   }
   /** The last look is still open after a failure, and has its button. */
   async tapAgain(): Promise<string> {
@@ -149,7 +164,7 @@ class Life {
     try {
       await other.getBalance()
       const payment = (await paymentOf(other, to, String(AMOUNT)))!
-      await wallet.signTransaction(payment, PASSWORD)
+      await this.wallet.signTransaction(payment, PASSWORD)
       return outcomeOf(await new Promise((answer) => payment.sendTransaction({}, answer)))
     } catch (error) {
       return String(error)
@@ -158,9 +173,10 @@ class Life {
 
   restart(isUpdated = false): void {
     if (isUpdated) AppSetting.setting.LastRunAppVersion = 'the one before'
-    const index = wallet.HoldingChainCoin.indexOf(this.coin)
+    const { HoldingChainCoin } = this.wallet
+    const index = HoldingChainCoin.indexOf(this.coin)
     this.coin = coinFromStore(kindNameOfCoin(this.coin)!, this.coin.DBKey!)!
-    wallet.HoldingChainCoin[index] = this.coin
+    HoldingChainCoin[index] = this.coin
     void this.coin.Transactions
     this.shown = null
     AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
@@ -173,7 +189,7 @@ class Life {
     this.coin.cleanAllInfo()
   }
   async waitADay(): Promise<void> {
-    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + DAY + 1 })
+    setClock(DAY + 1)
     await this.ledger.wait?.(DAY / 1000)
     await this.ledger.mine(80)
   }
@@ -184,9 +200,9 @@ class Life {
   }
 }
 
-const coinOf = (name: string): BlockChainCoin => {
+const coinOf = (name: string, { HoldingChainCoin } = wallet): BlockChainCoin => {
   const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
-  return wallet.HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])!
+  return HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])!
 }
 /** How a chain says what became of a payment. */
 function answerOf(chain: string): string {
@@ -210,25 +226,36 @@ test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, see
   '%s: whatever happens, each bill is paid once at most, and the history knows (%i)',
   async (name, seed) => {
     const [coin, ledger, pick] = [coinOf(name), ledgers[name]!, dice(seed)]
-    if (coin instanceof MoneroXMR) await coin.register(coin.PrivateViewKey!, 0)
-    const life = new Life(coin, ledger)
+    const signed: Signed[] = []
+    const lives: Life[] = []
+    for (const one of [coin, coinOf(name, twin)]) {
+      if (one instanceof MoneroXMR) await one.register(one.PrivateViewKey!, 0)
+      lives.push(new Life(one, ledger, signed))
+    }
+    const [life, there] = lives as [Life, Life]
+    const isListed = (to: string) => lives.some((one) => one.isListed(to))
+    const pay = (to: string, payer = life) => {
+      for (const one of lives) if (one !== payer) one.leave()
+      return isListed(to) ? 'paid already' : payer.pay(to)
+    }
     const people = [1, 2, 3, 4].map((n) => accountAt(coin, `${'all '.repeat(11)}all`, `${seed} ${n}`))
     const [stranger, ...bills] = (await Promise.all(people)) as [string, ...string[]]
 
     const steps: Readonly<Record<string, () => unknown>> = {
-      pay: () => life.pay(pick(bills)),
-      'pay another': () => life.pay(pick(bills)),
+      pay: () => pay(pick(bills)),
+      'pay another': () => pay(pick(bills)),
+      'pay from the other wallet': () => pay(pick(bills), there),
       'tap again': () => life.tapAgain(),
       async 'the disk is full'() {
         const flushed = vi.spyOn(StoreMgr, 'flushed').mockRejectedValue(new DOMException('Full', 'QuotaExceededError'))
-        const outcomes = [await life.tapAgain(), await life.pay(pick(bills))]
+        const outcomes = [await life.tapAgain(), await pay(pick(bills))]
         flushed.mockRestore()
         return outcomes.join(', ')
       },
       'send again': () => life.handInAgain(),
       look: () => life.look(),
       mine: () => ledger.mine(),
-      'one arrives late': () => life.signed.length > 0 && line.deliver(pick(life.signed)),
+      'one arrives late': () => signed.length > 0 && line.deliver(pick(signed)),
       async 'the index stands still'() {
         line.goOn()
         await life.look()
@@ -240,6 +267,8 @@ test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, see
       update: () => life.restart(true),
       'change the network': () => life.changeNetwork(),
       'wait a day': () => life.waitADay(),
+      'the clock was behind': () => void setClock(HOUR),
+      'the clock was ahead': () => void setClock(-HOUR),
     }
     const story: string[] = []
     line.broadcast = 'taken'
@@ -255,22 +284,22 @@ test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, see
       // Whatever can still arrive does
       line.broadcast = 'taken'
       line.goOn()
-      for (const payment of life.signed) await line.deliver(payment)
+      for (const payment of signed) await line.deliver(payment)
       await ledger.mine(10)
       for (let n = 0; n < 3; n++) {
         await life.waitADay()
-        await life.look()
+        for (const one of lives) await one.look()
       }
       const received = await Promise.all(bills.map((to) => ledger.balanceOf(to)))
       story.push(`received: ${received}`)
       expect(received.filter((amount) => amount !== AMOUNT && amount !== 0n)).toEqual([])
-      expect(bills.map((to) => life.isListed(to))).toEqual(received.map((amount) => amount > 0n))
-      expect(life.waiting).toEqual([])
+      expect(bills.map(isListed)).toEqual(received.map((amount) => amount > 0n))
+      expect(lives.flatMap(({ waiting }) => waiting)).toEqual([])
 
       // Nothing holds the money that is there
       for (const to of bills) {
         await life.fund()
-        story.push(`pay: ${await life.pay(to)}`)
+        story.push(`pay: ${await pay(to)}`)
         await ledger.mine(10)
       }
       expect(await Promise.all(bills.map((to) => ledger.balanceOf(to)))).toEqual(bills.map(() => AMOUNT))

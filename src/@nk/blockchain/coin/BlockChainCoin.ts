@@ -12,6 +12,7 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
+import { coinsAt } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -573,17 +574,21 @@ export class BlockChainCoin<
   transactionInSaveList(info: { readonly Hash?: unknown }): T | null {
     return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
   }
-  /** Another payment of that amount to that receiver, sent from here within a day, which still waits for a block. */
-  waitingTwin(payment: BlockchainTransaction): T | null {
+  /**
+   * Another payment of that amount to that receiver, sent from here within a day, which still waits for a block. Another
+   * wallet with the address may have made it.
+   */
+  waitingTwin(payment: BlockchainTransaction): BlockchainTransaction | null {
     const amount = payment.AmountString().minimumUnit
-    const isTwin = (one: T) =>
+    const isTwin = (one: BlockchainTransaction) =>
       one.isWaiting &&
       Date.now() - one.Time < POOL_TIME &&
       one.Hash !== payment.Hash &&
       one.AmountString().minimumUnit === amount &&
       amount !== '0' && // a call of a contract
       Tools.isSameAddress(one.ToAddress, payment.ToAddress)
-    return this.transactionsSince(Date.now() - POOL_TIME).find(isTwin) ?? null
+    const coins = coinsAt(this).filter((coin) => this.isSameKind(coin))
+    return coins.flatMap((coin) => coin.transactionsSince(Date.now() - POOL_TIME)).find(isTwin) ?? null
   }
   /** Forgets what was last seen in the pool, unless it was sent from here. */
   _cleanPoolTx(): void {
@@ -648,11 +653,10 @@ export class BlockChainCoin<
    */
   private sentFromPhone({ DBKey, Hash }: T): T | null {
     const stored = DBKey && this.initTransactionWithKey(DBKey)
+    const refused = this.refusedPayments.find((payment) => payment.Hash === Hash) ?? null
+    if (refused) this.forgetRefused(refused)
     if (stored && stored.isLocalSendTx) return stored
-    const refused = this.refusedPayments.find((payment) => payment.Hash === Hash)
-    if (!refused) return null
-    refused.saveToDataBase()
-    this.forgetRefused(refused)
+    refused?.saveToDataBase()
     return refused
   }
   protected storeTransactionKeys(): void {
@@ -738,10 +742,13 @@ export class BlockChainCoin<
   /** A transfer between coins of this phone is one record in two histories, as is any of an address that is held twice. */
   protected get sameCoins(): BlockChainCoin[] {
     const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
-    const ids = ['constructor', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
     return [...WalletAccounts, ...MultisigAccounts].flatMap((wallet) =>
-      wallet.HoldingChainCoin.filter((coin: BlockChainCoin) => ids.every((id) => coin[id] === this[id])),
+      wallet.HoldingChainCoin.filter((coin: BlockChainCoin) => this.isSameKind(coin)),
     )
+  }
+  private isSameKind(other: BlockChainCoin): boolean {
+    const ids = ['constructor', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
+    return ids.every((id) => other[id] === this[id])
   }
   /** Of the whole history, bit by bit: to take a long one apart at once would stop the screen. */
   private *listedKeys(): Generator<readonly string[], undefined> {

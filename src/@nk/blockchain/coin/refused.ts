@@ -1,4 +1,6 @@
+import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, Standing } from './BlockchainTransaction'
 import { payingCoin } from './sendPayment'
@@ -6,12 +8,23 @@ import { payingCoin } from './sendPayment'
 // A server may refuse a payment and pass it on all the same. So the next payment claims the same nonce, or one of the same
 // outputs: then only one of the two can arrive. Where that isn't possible, the user is told before signing
 
-/** All that an address has paid with, since the coins of a chain share its nonces and outputs. */
-function coinsAt(coin: BlockChainCoin): BlockChainCoin[] {
-  const { HoldingChainCoin = [], HoldingNFToken = [] } = coin.BelongToWallet ?? {}
+/**
+ * All that an address has paid with, since the coins of a chain share its nonces and outputs. Several wallets may have it,
+ * such as a key card and one from its words.
+ */
+export function coinsAt(coin: BlockChainCoin): BlockChainCoin[] {
+  const { BelongToChain: chain, Address, BelongToWallet: own } = coin
+  const line = own?.networks.getNetworkOfChain(chain)
+  const isHere = (wallet: WalletAccount) =>
+    wallet === own || !!wallet.networks.getNetworkOfChain(chain)?.servesSameChain(line)
   const isBeside = (other: BlockChainCoin) =>
-    other.BelongToChain === coin.BelongToChain && Tools.isSameAddress(other.Address, coin.Address)
-  return [...new Set([coin, ...HoldingChainCoin.filter(isBeside), ...HoldingNFToken.filter(isBeside)])]
+    other.BelongToChain === chain && Tools.isSameAddress(other.Address, Address)
+  const wallets = new Set([...(own ? [own] : []), ...RedEvave.WalletMgr.WalletAccounts])
+  const beside = [...wallets].flatMap((wallet) => {
+    const coins = [...wallet.HoldingChainCoin, ...wallet.HoldingNFToken].filter(isBeside)
+    return coins.length > 0 && isHere(wallet) ? coins : []
+  })
+  return [...new Set([coin, ...beside])]
 }
 
 /** In a block is another payment of the address that claims the same. */

@@ -89,6 +89,24 @@ test.each(['the payer', 'the receiver'])(
   },
 )
 
+test('a payment that waits, or was refused, is heeded by each wallet with its address', async () => {
+  const [payer, twin] = [hold('0payer', home), hold('0twin', home)]
+  for (const value of [50_000n, 60_000n, 70_000n]) await server.pay(home, value)
+  server.mine()
+  const again = async () => {
+    await twin.getBalance()
+    return twin.createNewTransaction([{ address: friend, value: '20000' }], 1)
+  }
+  await payer.getBalance()
+  const waiting = await pay(payer, '20000')
+  expect(twin.waitingTwin(await again())).toMatchObject({ Hash: waiting.Hash })
+
+  payer.takeBackTransaction(waiting)
+  waiting.keepAsRefused(payer)
+  server.drop(waiting.Hash)
+  expect((await again()).excludes(waiting)).toBe(true)
+})
+
 test('a history misses nothing after another coin of the phone has listed its payment', async () => {
   const payer = hold('0payer', home)
   const receiver = hold('0other', friend)
