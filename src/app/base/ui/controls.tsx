@@ -40,11 +40,13 @@ export function Toggle({
 export function SwitcherListCell({
   icon: Icon,
   title,
+  note,
   isToggleOn,
   onSwitch,
 }: {
   icon: LucideIcon
   title: string
+  note?: string | false
   isToggleOn: boolean
   onSwitch(on: boolean): void
 }) {
@@ -53,7 +55,10 @@ export function SwitcherListCell({
       <span className="tile">
         <Icon />
       </span>
-      <span className="grow">{title}</span>
+      <span className="grow">
+        {title}
+        {note && <small>{note}</small>}
+      </span>
       <Toggle label={title} isOn={isToggleOn} onSwitch={onSwitch} />
     </div>
   )

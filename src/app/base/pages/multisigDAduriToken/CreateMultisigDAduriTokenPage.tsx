@@ -146,7 +146,9 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
           onConfirm={(holders, signers) => this.setState({ rows: this.newRows(holders), signNum: signers })}
         />
         <p className="card info">
-          {_t('MultisigEToken.signExplain')} {_t('MultisigEToken.partnerKeys')}
+          {_t('MultisigEToken.signExplain')}
+          <br />
+          {_t('MultisigEToken.partnerKeys')}
         </p>
         {rows.map((row, index) => this.renderRow(row, index))}
       </>

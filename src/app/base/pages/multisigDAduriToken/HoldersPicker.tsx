@@ -18,7 +18,11 @@ const range = (least: number, most: number) => Array.from({ length: most - least
 /** A row that says how many hold an account and how many must sign; it opens two wheels. */
 export function HoldersPicker(props: Props) {
   const page = usePage()
-  const chosen = `${_t('MultisigEToken.chooseHoldersNumber')} ${props.holders}, ${_t('MultisigEToken.chooseSignersNumber')} ${props.signers}`
+  const numbers = [
+    [_t('MultisigEToken.chooseHoldersNumber'), props.holders],
+    [_t('MultisigEToken.chooseSignersNumber'), props.signers],
+  ]
+  const chosen = numbers.map((pair) => pair.join('\u00a0')).join(', ')
   return (
     <div className="card">
       <ListCell icon={Users} title={chosen} onPress={() => page.showPrompt(<HoldersSheet {...props} />)} />

@@ -52,7 +52,7 @@ export function PlainFeeSlider(props: Props & { steps: number; children?: ReactN
       <Slider label={title} text={fee} max={steps} value={position} onChange={onChange} />
       {children ?? (
         <div className="pair">
-          <small>{_t('paymentETHPage.txSpeedVerySlow')}</small>
+          <small>{_t('paymentETHPage.txSpeedSlow')}</small>
           <small>{_t('paymentETHPage.txSpeedFast')}</small>
         </div>
       )}

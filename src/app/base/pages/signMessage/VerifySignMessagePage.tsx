@@ -82,10 +82,10 @@ export class VerifySignMessagePage extends SignVerifyBasePage<{ verifyInfo?: Par
             <SwitcherListCell
               icon={KeyRound}
               title={_t('MessageSignPage.verifyOtherPub')}
+              note={!isOtherKey && _t('MessageSignPage.checksOwnKey')}
               isToggleOn={isOtherKey}
               onSwitch={(on) => this.setState({ verifyOtherPubKeySwitchOn: on })}
             />
-            {!isOtherKey && <small>{_t('MessageSignPage.checksOwnKey')}</small>}
           </div>
         )}
       </>
