@@ -280,11 +280,17 @@ export class T2TDExchangeMgr {
       return stored.map((record) => ({ ...record, ExchangeTag }))
     })
     if (records.length === 0) return []
-    const own = new Set(wallet.HoldingChainCoin.flatMap((coin) => [plain(coin.Address), plain(coin.ShowAddress)]))
-    const isOwn = (order: OrderRecord) =>
-      [order.PaymentAddress, order.ProvideToAddress].some((address) => address && own.has(plain(address)))
-    const orders = records.filter(isOwn).map((one) => this.exchangerForOrderInfo(one, wallet)?.newOrderWithInfo(one))
+    const orders = records
+      .filter(this.isOwnIn(wallet))
+      .map((one) => this.exchangerForOrderInfo(one, wallet)?.newOrderWithInfo(one))
     return newestFirst(orders.flatMap((order) => order ?? []))
+  }
+
+  /** Whether the wallet pays an order or receives what it brings. */
+  private isOwnIn(wallet: WalletAccount): (order: OrderRecord) => boolean {
+    const own = new Set(wallet.HoldingChainCoin.flatMap((coin) => [plain(coin.Address), plain(coin.ShowAddress)]))
+    return ({ PaymentAddress, ProvideToAddress }) =>
+      [PaymentAddress, ProvideToAddress].some((address) => address && own.has(plain(address)))
   }
 
   async getExchangeHistoryOfWalletUniqueTag(wallet: WalletAccount | null, page = 1, size = 50) {
@@ -295,7 +301,14 @@ export class T2TDExchangeMgr {
     const addresses = this._getAllExchangeAddressListOfWallet(wallet)
     if (addresses.length === 0) throw new Error('no address to checkout')
     const records = await this.ExchangeNetwork.getExchangeHistoryWithAddress(addresses, page, size)
-    return newestFirst(this.keep(records, wallet))
+    const isOwn = this.isOwnIn(wallet)
+    const isStrange = (one: OrderRecord) => !isOwn(one) && !!(one.PaymentAddress || one.ProvideToAddress)
+    return newestFirst(
+      this.keep(
+        records.filter((one) => !isStrange(one)),
+        wallet,
+      ),
+    )
   }
   private keep(records: readonly OrderRecord[], wallet: WalletAccount): T2TDexOrderBase[] {
     return records.flatMap((record) => {

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test
 import { addAppEventListener, APP_EVENT } from '@core/events'
 import { AppConfig, BlockchainDef, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { messageHashForSign, signHash } from '@nk/blockchain/wallet/messages'
@@ -378,6 +379,17 @@ describe('the manager', () => {
     for (const one of [manager, new T2TDExchangeMgr(await AppConfig.SupportT2TDExchangeSettings)])
       expect(await one.checkoutOrderWithTx(payment)).toMatchObject({ OrderID: Hash, Status: 1 })
     expect(requests).toEqual([])
+  })
+
+  test('lists the wallet’s orders, and no stranger’s', async () => {
+    const manager = await load()
+    const wallet = RedEvave.WalletMgr.WalletAccounts[0]!
+    const Address = `0x${'ab'.repeat(20)}`
+    wallet.HoldingChainCoin = [createCoinWithInfo({ ...BlockchainDef.TOKEN_INFO.ERC20!.USDT!, Address })!]
+    const pair = { tag: tags.USDTErc20_to_OKU, orderType: 'usdt-erc20_to_oku' }
+    const rowOf = (paymentAddress: string, txHash: string) => ({ ...pair, txHash, paymentAddress })
+    replies.get_history_by_addresses = ok([rowOf(Address, '0x1'), rowOf(ETH_LOCK, '0x2')])
+    expect(await manager.getExchangeHistoryOfWallet(wallet)).toMatchObject([{ PaymentTxHash: '0x1' }])
   })
 
   test('is started five times at most', async () => {

@@ -105,7 +105,10 @@ export interface SignedTxInfo {
   }
 }
 
-/** The transaction that an offline device signed; null for a kind that the build doesn't know. */
+/**
+ * The transaction that an offline device signed; null for a kind that the build doesn't know. The fields are the device's own
+ * words: what the phone has asked for is taken by `takeSigned`, which reads the signed bytes.
+ */
 export function createTransactionFromQRCodeTxObj(info: SignedTxInfo): BlockchainTransaction | null {
   const transaction = createCoinTransactionForType(info.txType)
   if (!transaction) return null
