@@ -36,13 +36,16 @@ test('it is no EVM chain: an Ethereum address is refused, and what a node lacks 
   await expect(ask((callback) => AptosChainUtil.estimateGas({}, callback))).rejects.toThrow('not code for this now')
 })
 
+const overloaded = () => Response.json({ message: 'overloaded' }, { status: 503 })
+
 test('an account that the node does not know is empty; a node that is down is a failure', async () => {
   await apt.getBalance()
   expect([apt.Balance.defaultUnit, await apt.updateNonce(), await apt.getTransactionList()]).toEqual(['0', 0, []])
-  await line.withImplementation(
-    () => Response.json({ message: 'overloaded' }, { status: 503 }),
-    () => expect(apt.getTransactionList()).rejects.toThrow('overloaded'),
-  )
+  for (const sent of [overloaded, () => []])
+    await line.withImplementation(
+      (path) => (path.endsWith('/transactions') ? sent() : overloaded()),
+      () => expect(apt.getTransactionList()).rejects.toThrow('overloaded'),
+    )
 })
 
 test("APT reaches the receiver at the node's price, and both histories outlive a restart", async () => {

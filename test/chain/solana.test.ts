@@ -129,6 +129,15 @@ test('a slow page comes twice without doubling a row, and older pages follow it'
   expect(await sol.getMoreTransactionList()).toHaveLength(15)
 })
 
+test('without a word of what it lists, a node leaves the history unknown', async () => {
+  sol.cleanAllInfo()
+  line.mockImplementation((path, fields, headers) =>
+    fields.method === 'getTransaction' ? new Response(null, { status: 429 }) : solana.handle(path, fields, headers),
+  )
+  await expect(sol.getTransactionList()).rejects.toThrow('No answer')
+  line.mockImplementation(solana.handle)
+})
+
 test('a transfer is found behind a hundred transactions that are none', async () => {
   sol.cleanAllInfo()
   const data = new Uint8Array(12)

@@ -173,6 +173,8 @@ export class NorvikAPTNetwork implements EvmDataSource {
     const parts = await Promise.allSettled(sources)
     if (parts.every((part) => part.status === 'rejected')) throw parts[0]!.reason
     const found = parts.flatMap((part) => (part.status === 'fulfilled' ? part.value : []))
+    const silence = parts.find((part) => part.status === 'rejected' && part.reason instanceof UncertainError)
+    if (silence?.status === 'rejected' && found.length === 0) throw silence.reason
     const rows = found.flatMap((transaction) => {
       const [row] = readRows([transaction], decodeNorvikAPTTxData)
       if (!row) this.unusable.add(Number(transaction.version))
@@ -207,6 +209,8 @@ export class NorvikAPTNetwork implements EvmDataSource {
     const found = await Promise.allSettled(
       events.map(({ version }) => this.query<NodeTransaction>(`/transactions/by_version/${countOf(version)}`)),
     )
+    const [first] = found
+    if (first?.status === 'rejected' && found.every(({ status }) => status === 'rejected')) throw first.reason
     return found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : []))
   }
 

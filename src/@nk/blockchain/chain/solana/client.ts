@@ -1,5 +1,6 @@
 import { base58 } from '@scure/base'
-import { AppConfig, BlockchainDef } from '@core/globals'
+import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import { answer, ask, type Callback, type Source } from '../../model'
 import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import { anchorOf } from '../../network/paging'
@@ -141,7 +142,8 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   private list({ address, currentTxList = [] }: ListQuery, before: string | undefined, callback: Callback<ListReply>) {
     const rows: Source[] = []
     const page = () => ({ address, transactionList: [...rows] })
-    const limit = setTimeout(() => callback({ error: false, msg: '', data: page() }), PAGE_LIMIT)
+    const showFirst = () => rows.length > 0 && callback({ error: false, msg: '', data: page() })
+    const limit = setTimeout(showFirst, PAGE_LIMIT)
     const known = new Set(currentTxList.filter((row) => row.isUpdateFromListApi).map(({ Hash }) => Hash))
     const walk = this.walk(address, known, before, rows).finally(() => clearTimeout(limit))
     answer(callback, walk.then(page))
@@ -163,7 +165,10 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
         ),
       )
       const unknown = signatures.filter((one) => !known.has(one) && !this.foreign.has(address + one))
-      await Promise.allSettled(unknown.map(look))
+      const looks = await Promise.allSettled(unknown.map(look))
+      // What the node refuses is no transfer. Where it is silent, nobody knows
+      const silence = looks.find((one) => one.status === 'rejected' && reasonOf(one.reason) === _t('common.noAnswer'))
+      if (silence?.status === 'rejected' && rows.length === 0) throw silence.reason
       const isThere = closesGap ? signatures.some((one) => known.has(one)) : rows.length > 0
       if (isThere || signatures.length < PAGE_SIZE) return
       before = signatures.at(-1)

@@ -59,7 +59,7 @@ export class RippleXRP extends AccountCoin<CoinRecord, TransactionXRP, XrpBalanc
   override get isBalanceKnown(): boolean {
     return this.isActivity === false || super.isBalanceKnown
   }
-  /** Resolves with the balance; with "0" while the account isn't known to be there. */
+  /** Resolves with the balance; with "0" while the account isn't there. */
   override async getBalance(): Promise<string> {
     try {
       await super.getBalance()
@@ -74,7 +74,7 @@ export class RippleXRP extends AccountCoin<CoinRecord, TransactionXRP, XrpBalanc
       return await super.askForBalance(client, address)
     } catch (error) {
       if (this.isActivity === null && (error as Error).message === NOT_ACTIVATED) this.setActivity(false)
-      throw this.isActivity ? error : new NoBalance()
+      throw this.isActivity === false ? new NoBalance() : error
     }
   }
   protected override isOwnBalance(address: string): boolean {
