@@ -64,6 +64,10 @@ test('no wallet passes for another by its name, nor is it locked without a secre
   expect(other.Name).toBe('savings 2')
   other.rename('Sav\u200bings')
   expect(other.Name).toBe('Sav\u200bings 2')
+  for (const alike of ['SAVINGS', 'Savlngs', 'S\u0430vings']) {
+    other.rename(alike)
+    expect(other.Name).toBe(`${alike} 2`)
+  }
   other.rename('Till')
   expect(StoreMgr.OBWalletMgr.get(other.WalletID)).toMatchObject({ Name: 'Till' })
   const later = await WalletMgr.createHDWallet(info)

@@ -68,11 +68,14 @@ const kinds: readonly Kind[] = [
   },
 ]
 
+/** A letter with the digits and the Greek and Cyrillic letters that look like it. */
+const twins = 'AАΑ BВΒ CСϹ EЕΕ HНΗ KКΚ MМΜ NΝ O0ОΟ PРΡ SЅ TТΤ XХΧ YУΥ ZΖ aа cсϲ eе jј li1I|іιІΙӀӏ oоο pр sѕ vν xх yу'
+const twinOf = new Map(twins.split(' ').flatMap(([letter, ...others]) => others.map((other) => [other, letter])))
+
 /** What the eye sees of a name. */
 const inSight = (name: string) =>
-  name
-    .normalize('NFKC')
-    .replace(/[\s\p{Cf}]/gu, '')
+  Array.from(name.normalize('NFKC').replace(/[\s\p{Cf}]/gu, ''), (letter) => twinOf.get(letter) ?? letter)
+    .join('')
     .toLowerCase()
 
 const supportedKinds = () => kinds.filter(({ isOn }) => isOn?.() ?? true)
