@@ -84,8 +84,11 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
   await button(app, 'Import').click()
   await answer(app, 'Enter the backup code', 'OK', code)
   await page.getByRole('dialog', { name: 'Enter your PIN' }).waitFor()
-  await app.restart()
-  await answer(app, 'Till. If that wasn’t you')
+  // Whoever deleted it may have started the app once more
+  for (let start = 0; start < 2; start++) {
+    await app.restart()
+    await answer(app, 'Till. If that wasn’t you')
+  }
   await typePin(app, PIN)
   await button(app, 'Add a coin').click({ trial: true })
   const after = await held(app)

@@ -56,7 +56,8 @@ async function forgetPin(page: Page, wallet: WalletAccount): Promise<void> {
       ),
     )
     await deleteWallet(page, wallet)
-    AppSetting.setAppSetting({ DeletedLocked: [...AppSetting.setting.DeletedLocked, wallet.Name] })
+    const DeletedLocked = [...AppSetting.setting.DeletedLocked, wallet.Name]
+    AppSetting.setAppSetting({ DeletedLocked, DeletedLockedAt: Date.now() })
     return Promise.reject(DELETED_WALLET)
   }
   await wallet.verifyWalletAccountPassword()
