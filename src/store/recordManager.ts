@@ -29,7 +29,7 @@ export const opt = <Value>({ kind, initial }: Field<Value>): Field<Value | null,
   nullable: true,
   initial: initial ?? null,
 })
-/** JSON text of keys, which may be many: `Transaction` of coins. */
+/** JSON text of keys, which may be many. A record type has one such list at most. */
 export const keyList: Field<string, false> = { ...text('[]'), isKeyList: true }
 
 const fits: Record<Kind, (value: unknown) => boolean> = {
@@ -86,11 +86,15 @@ const isPresent = (value: unknown) => value !== undefined && value !== null && v
 const knownToSender = ['WalletID', 'isLocalSendTx', 'RawTxData', 'Remarks', 'Memo']
 
 export class RecordManager<F extends Fields = Fields, Key extends string = string> {
+  private readonly keyList: string | undefined
+
   constructor(
     private readonly file: ObjectDatabase,
     readonly SchemaName: string,
     private readonly type: RecordType<F, Key>,
-  ) {}
+  ) {
+    this.keyList = Object.keys(type.fields).find((name) => type.fields[name]!.isKeyList)
+  }
 
   get primaryKey(): Key {
     return this.type.key
@@ -151,7 +155,8 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.guard('update', () => {
       const before = key && this.file.get(this.SchemaName, key)
       if (!before) return
-      const kept = partial.Transaction === undefined ? partial : this.shorten(key, partial, before)
+      const hasKeys = this.keyList !== undefined && Reflect.get(partial, this.keyList) !== undefined
+      const kept = hasKeys ? this.shorten(key, partial, before) : partial
       const given = Object.entries(kept).filter(([field, value]) => value !== undefined && value !== before[field])
       if (given.length === 0) return // most refreshes bring nothing new
       const after: Plain = { ...before, ...Object.fromEntries(given) }
@@ -192,10 +197,11 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
   }
   /** With what the record itself keeps of its list of keys. */
   private shorten(key: string, given: Plain, before: Plain | undefined): Plain {
-    if (!this.type.fields.Transaction?.isKeyList) return given
+    const { keyList: field } = this
+    if (!field) return given
     const WalletID = given.WalletID ?? before?.WalletID
     const list = `${this.SchemaName} ${key}`
-    return { ...given, Transaction: keepKeys(this.file, list, given.Transaction, before?.Transaction, WalletID) }
+    return { ...given, [field]: keepKeys(this.file, list, given[field], before?.[field], WalletID) }
   }
 
   private put(given: Plain, before: Plain | undefined) {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
+import { fillStores } from '../bench/state'
 import { fillDisk } from '../peers/disk'
 import { answer, type App, PASSWORD, recoverWallet, typePin, WORDS } from '../wallet'
 
@@ -48,15 +49,18 @@ test('a lost value costs no more than itself', async () => {
     StoreMgr.CoinETHMgr.update(coin.DBKey, { Transaction, Remark: hashes.join('') })
     await StoreMgr.flushed()
   })
+  await fillStores(app.page, { ETH: 0, BTC: 0, TRX: 0, OKU: 0, tokens: 1000 }) // all of them stand in the wallet's record
   profile = app.profile
   await app.restart()
   expect(lost).toBe(2) // the coin, and one of its transactions
   await showsWords(app)
-  const history = await app.page.evaluate(async () => {
+  const [history, tokens] = await app.page.evaluate(async () => {
     await core.StoreMgr.readHistories()
-    return core.StoreMgr.TransactionETHMgr.list().length
+    const { length } = core.RedEvave.CurrentWallet!.HoldingChainCoinOfContract('ERC20')
+    return [core.StoreMgr.TransactionETHMgr.list().length, length]
   })
   expect(history).toBe(1499)
+  expect(tokens).toBeGreaterThan(1000)
   await app.page.getByRole('button', { name: 'ETH Ethereum' }).first().click()
   await app.page.getByRole('button', { name: 'Send', exact: true }).waitFor()
 })

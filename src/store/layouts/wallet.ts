@@ -1,5 +1,5 @@
 import type { NetworkMember } from '@nk/blockchain/chain/chains'
-import { bool, float, int, opt, text, type Fields, type RecordType } from '../recordManager'
+import { bool, float, int, keyList, opt, text, type Fields, type RecordType } from '../recordManager'
 
 /** Each holds the text form of the wallet's network descriptor of one chain. */
 const networks = {
@@ -39,7 +39,8 @@ const networks = {
 const common = {
   Name: text('Wallet'),
   UID: text,
-  HoldingChainCoin: text('[]'),
+  /** Browsers keep a long record in a file of its own, which may get lost, and the words are in this one. */
+  HoldingChainCoin: keyList,
   HoldingNFToken: text('[]'),
   ...networks,
   LastQRPaymentToken: opt(text),

@@ -1,6 +1,7 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, AppSetting, Images, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
+import { partsOfList } from '@store/keyLists'
 import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
 import { chains, type MainCoin, type MainCoinViews, type NetworkMember } from '../chain/chains'
@@ -36,6 +37,9 @@ const keysOf = (text: unknown) => {
   const keys = typeof text === 'string' ? Tools.JSONParse<CoinKey[]>(text) : null
   return Array.isArray(keys) ? keys : []
 }
+/** Of a list that lacks a part: what it still has. */
+const wholeKeysOf = (text: string) =>
+  Array.from(text.matchAll(/{[^{}]*}/g), ([entry]) => Tools.JSONParse<CoinKey>(entry)).filter((key) => key !== null)
 
 /** Dropped coins whose records are still there. */
 const leavingCoins = new Map<string, BlockChainCoin>()
@@ -145,11 +149,17 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     take(this as WalletAccount, given, 'WalletID', 'Name', 'Describe', 'UniqueTag', 'isCreateByMySelf', 'PinCode')
     take(this as WalletAccount, given, 'BiometricsPay', 'FilterZeroCurrency', 'MinValueToFilterCurrency')
     take(this as WalletAccount, given, '_LastQRPaymentTokenFlag', '_LastPaymentOkuFlag')
-    if (HoldingChainCoin) this.coinKeys = keysOf(HoldingChainCoin)
+    if (typeof HoldingChainCoin === 'string') this.coinKeys = this.keysOfCoins(HoldingChainCoin)
     if (HoldingNFToken) this.nftKeys = keysOf(HoldingNFToken)
     if (typeof HashSigOrder === 'string') this._HashSigOrderKeys = HashSigOrder
     if (typeof Unverified === 'string') this.Unverified = Tools.JSONParse<string[]>(Unverified) ?? []
     this.useNetworks(source as NetworkLines)
+  }
+
+  private keysOfCoins(kept: string): readonly CoinKey[] {
+    const texts = [kept.slice(kept.indexOf('['), -1)]
+    for (let part = partsOfList(kept); part > 0; part--) texts.push(this.store?.keysOfPart?.(this.WalletID, part) ?? '')
+    return texts.includes('') ? wholeKeysOf(texts.join()) : keysOf(`${texts.join()}]`)
   }
 
   /** What all kinds of wallets keep. */

@@ -153,6 +153,28 @@ test('a deletion that is cut off comes to nothing, or is finished by the next st
   expect(records()).toBe(0)
 })
 
+test('the words stand in a short record, however many tokens the wallet lists', async () => {
+  const wallet = await RedEvave.WalletMgr.createHDWallet(info)
+  const keys = Array.from({ length: 2000 }, (_, i) => ({ coin: 'ERC20 Token', key: `0x${i}`.padEnd(90, '0') }))
+  const change = (list: object[]) =>
+    StoreMgr.HDWalletMgr.update(wallet.WalletID, { HoldingChainCoin: JSON.stringify(list) })
+  const read = () => new HDWallet(StoreMgr.HDWalletMgr.get(wallet.WalletID))._HoldingChainCoinKeys
+  for (const list of [keys, [...keys, keys[7]!], keys.toSpliced(900, 1), keys]) {
+    change(list)
+    expect(read()).toEqual(list)
+  }
+  await StoreMgr.flushed()
+  const disk = await openDB('main')
+  expect(JSON.stringify(await disk.get('HDWallet', wallet.WalletID)).length).toBeLessThan(50_000)
+  const [lost] = await disk.getAllKeys('KeyPart')
+  await disk.delete('KeyPart', lost!)
+  await restart()
+  expect(read().length).toBeGreaterThan(1700)
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  expect(await disk.count('KeyPart')).toBe(0)
+  disk.close()
+})
+
 test('a wallet keeps its own line to each chain', async () => {
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   const members = networkMembers.filter((member) => RedEvave.Blockchain.Network.descriptor(member))
