@@ -73,6 +73,7 @@ const forms = {
   ETH: () => new PaymentETHPage({ token: eth() } as never),
   USDT: () => new PaymentETHPage({ token: usdt() } as never),
   BTC: () => new PaymentBTCPage({ token: spending(BlockchainDef.COIN_NAME.BTC, '150000000') } as never),
+  TRX: () => new PaymentTRXPage({ token: coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000') } as never),
   XRP: () => new PaymentXRPPage(plain('50') as never),
   XMR: () => new PaymentXMRPage(plain('50') as never),
   OKU: () => new PaymentOKUPage({ token: spending(BlockchainDef.COIN_NAME.OKU, '300000000') } as never),
@@ -116,6 +117,7 @@ test.each([
   ['BTC', '1.6', other, expect.stringMatching(/^Part of your balance still waits .*available 1.5 BTC/)],
   ['BTC', '9.1', other, expect.stringContaining('More than you have')],
   ['ETH', '', '', 'Enter an amount'],
+  ['TRX', '0', other, 'Enter an amount'],
   ['ETH', '1', '', 'Enter the receiver’s address'],
   ['ETH', '1', other, null],
 ] as const)('the form of %s with %j to %j says: %s', (symbol, inputAmount, inputAddress, reason) => {

@@ -40,10 +40,11 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return this.Token.isMultiKeyGasToken || this.Token.isMultiKeyTRC20
   }
 
-  /** All may go where the free bandwidth pays for it. */
+  /** All may go where the free bandwidth pays for it. The network refuses a payment of nothing. */
   protected override amountRule(): AmountRule {
     const rule = super.amountRule()
-    return { ...rule, all: rule.all || (!this.isMultiKey() && priceOf(this.Token.getTxFeeParams()) === '0') }
+    const all = rule.all || (!this.isMultiKey() && priceOf(this.Token.getTxFeeParams()) === '0')
+    return { ...rule, all, least: this.toWholeCoins('1') }
   }
 
   // Fees. The network has no price to choose
