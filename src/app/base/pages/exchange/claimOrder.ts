@@ -16,6 +16,7 @@ export async function claimOrder(
   wallet: HDWallet,
   onHandedOver: () => void,
 ): Promise<void> {
+  if (page.isBusy) return // pressed twice
   try {
     order.ClaimToken = RedEvave.AppT2TDExchangeMgr!.claimTokenFor(order, wallet)
     await signAndHandOver(page, order, wallet, onHandedOver)
