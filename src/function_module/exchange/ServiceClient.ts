@@ -44,6 +44,9 @@ export function accepted(reply: Row): unknown {
   return reply.data
 }
 
+/** An ill server answers without the envelope, which a refusal has. */
+const isGood = (reply: unknown) => typeof Reflect.get(Object(reply), 'error') === 'string'
+
 /** The envelope of the exchange service: a form whose first field is `method`. */
 export class ServiceClient {
   private readonly http: MultilineHttpRequest | HttpRequestBase
@@ -71,7 +74,7 @@ export class ServiceClient {
         if (!reply.error) resolve(Object(reply.data))
         else reject(reply.isUncertain ? new UncertainError(_t('common.noAnswer')) : new Error(reply.msg))
       }
-      if (http instanceof MultilineHttpRequest) http[push]({ model, urls, data, callback })
+      if (http instanceof MultilineHttpRequest) http[push]({ model, urls, data, callback, isGood })
       else if (urls[0]) http.pushRequest({ model, url: urls[0], data, callback })
       else reject(new Error('invalid url'))
     })

@@ -13,6 +13,7 @@ import { listen } from '../../../dev/servers.ts'
 import type { AssetInfo } from './assets'
 import { orderKey } from './ExchangeNetwork'
 import { T2TDexExchangeTag as tags, T2TDExchangeMgr, T2TDExchanger, T2TDExchangeUtil } from './index'
+import { ManagerNetwork } from './ManagerNetwork'
 import type { ExchangePair } from './pairs'
 import { dataOf } from './ServiceClient'
 import type { ExchangeSetting, ExchangeTx } from './T2TDExchanger'
@@ -379,6 +380,15 @@ describe('the manager', () => {
     for (const one of [manager, new T2TDExchangeMgr(await AppConfig.SupportT2TDExchangeSettings)])
       expect(await one.checkoutOrderWithTx(payment)).toMatchObject({ OrderID: Hash, Status: 1 })
     expect(requests).toEqual([])
+  })
+
+  test('hears the service although another server of it is ill', async () => {
+    const ill = await listen({ '/exchange': () => ({ code: 500, message: 'database is down' }) })
+    onTestFinished(ill.close)
+    const bases = [ill, server].map(({ url }) => `${url}/exchange/api`)
+    replies.get_exchange_settings = ok({ enabled: true, pairs })
+    const told = dataOf((done) => new ManagerNetwork(bases).getExchangeSwitch(done))
+    expect(await told).toMatchObject({ ExchangeSwitch: true })
   })
 
   test('lists the wallet’s orders, and no stranger’s', async () => {

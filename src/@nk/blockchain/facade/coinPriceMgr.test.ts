@@ -1,4 +1,4 @@
-import { RedEvave } from '@core/globals'
+import { AppConfig, RedEvave } from '@core/globals'
 import { openWorld } from '@test/world'
 import { expect, onTestFinished, test } from 'vitest'
 import { prices } from '../../../../dev/services'
@@ -47,4 +47,12 @@ test('without an answer the prices stay as they are', async () => {
   await openWorld()
   await expect(RedEvave.Blockchain.getLastCoinPrice()).rejects.toThrow('get last token price error')
   expect(RedEvave.Blockchain.CoinPrice).toEqual({})
+})
+
+test('an ill server keeps no price from coming', async () => {
+  await openMarket()
+  const ill = await listen({ '/price': () => ({ code: 500, message: 'database is down' }) })
+  onTestFinished(ill.close)
+  AppConfig.NetworkConfig.CoinPriceApiUrl = [`${ill.url}/price`, ...AppConfig.NetworkConfig.CoinPriceApiUrl!]
+  expect((await RedEvave.Blockchain.CoinPriceMgr.getLastCoinPrice(['ETH'])).ETH).toMatchObject({ USD: 3200 })
 })

@@ -121,6 +121,7 @@ export class coinPriceMgr extends MultilineHttpRequest {
       this.pushRequest<PriceReply>({
         model: 'GET',
         urls,
+        isGood: (reply) => reply?.code === 200,
         callback({ error, msg, data }) {
           if (error) reject(new Error(msg))
           else if (data?.code !== 200) reject(new Error(data?.message ?? 'unknown answer'))
