@@ -27,6 +27,7 @@ export function TransactionFacts({
   const nft = isNft(coin) ? coin : null
   return (
     <>
+      {ContractData && <Verdict title={_t('MultisigEToken.callsToo')} text={_t('MultisigEToken.callsTooMsg')} />}
       <PaymentFacts chain={chain} payment={describePayment(transaction)} nft={nft} isShort={isShort}>
         {coin?.ContractAddress && (
           <AddressFact title={_t('MultisigEToken.contract')} chain={chain} address={coin.ContractAddress} />
@@ -40,7 +41,6 @@ export function TransactionFacts({
         {nft?.TokenID && <Fact title={_t('NFTPage.tokenID')}>{BigInt(nft.TokenID).toString()}</Fact>}
         {children}
       </PaymentFacts>
-      {ContractData && <Verdict title={_t('MultisigEToken.callsToo')} text={_t('MultisigEToken.callsTooMsg')} />}
       <ToldDecimals coin={coin} units={transaction.Amount} />
     </>
   )
