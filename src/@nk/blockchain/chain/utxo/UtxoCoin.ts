@@ -183,26 +183,27 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       inputs.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.checkValue(input))),
     )
   }
-  private async checkValue({ claim, TransactionHash, OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): Promise<void> {
+  private async checkValue(input: CrystalUTXO): Promise<void> {
+    const { TransactionHash: Hash } = input
+    // The history comes from another question, and a payment may take hundreds of outputs
+    const held = this.transactionInSaveList({ Hash })
+    if (held && this.isMadeBy(held, input)) return
     try {
       const client = this.clientOf(this.walletNetwork)
-      const told = this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
-      // A server may not have heard yet of what this phone has just sent
-      const origin = await told.catch((error: unknown) => this.sentFromHere(TransactionHash) ?? Promise.reject(error))
-      const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
-      const own = outputs.filter((output) => this.isSameAddress(output.OwnerAddress, OwnerAddress))
-      // A payment to oneself has two
-      const output = own.length > 1 ? own.find((one) => Number(one.OutIndex) === OutIndex) : own[0]
-      if (String(output?.Satoshis) !== Satoshis) throw new Error(_t('common.unclearAnswer'))
+      const origin = await this.ask<object>((callback) => client.getTransaction(Hash!, callback))
+      if (!this.isMadeBy(origin, input)) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
-      delete this.valueChecks[`${claim} ${Satoshis}`]
+      delete this.valueChecks[`${input.claim} ${input.Satoshis}`]
       throw error
     }
   }
 
-  private sentFromHere(Hash: string | null): TransactionBTC | null {
-    const payment = this.transactionInSaveList({ Hash })
-    return payment?.isLocalSendTx && payment.isWaiting ? payment : null
+  private isMadeBy(origin: object, { OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): boolean {
+    const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
+    const own = outputs.filter((output) => this.isSameAddress(output.OwnerAddress, OwnerAddress))
+    // A payment to oneself has two
+    const output = own.length > 1 ? own.find((one) => Number(one.OutIndex) === OutIndex) : own[0]
+    return String(output?.Satoshis) === Satoshis
   }
 
   // Spent marks: an output that a payment has spent isn't offered to the next one
