@@ -343,7 +343,8 @@ export class ObjectDatabase {
     ])) {
       const rows = this.rowsOf(table)
       const isMeant = (key: string) => rows.get(key)?.record[field] === value
-      const keys = Array.from(rows.keys()).filter(isMeant)
+      const keys: string[] = []
+      for (const [key, { record }] of rows) if (record[field] === value) keys.push(key) // the plainest loop, for a long history
       if (keys.length === rows.size && this.isWhole(table)) this.clear(table)
       else
         for (let start = 0; start < keys.length; start += REMOVED_AT_ONCE) {

@@ -33,6 +33,7 @@ const domains = {
   },
 } as const
 export type PriceDomain = keyof typeof domains
+const domainNames = Object.keys(domains) as PriceDomain[]
 
 /** The service's numbers for chains. */
 const chainTypes: Readonly<Record<string, number>> = {
@@ -91,13 +92,13 @@ export class coinPriceMgr extends MultilineHttpRequest {
   }
   /** The main table, and those of the build's chains that have their own. */
   get domainsInUse(): PriceDomain[] {
-    return (Object.keys(domains) as PriceDomain[]).filter((domain) => {
+    return domainNames.filter((domain) => {
       const { chain } = domains[domain]
       return !chain || AppConfig.isSupportChain(chain)
     })
   }
   domainOfChain(chain: string): PriceDomain {
-    return (Object.keys(domains) as PriceDomain[]).find((domain) => domains[domain].chain === chain) ?? 'CoinPrice'
+    return domainNames.find((domain) => domains[domain].chain === chain) ?? 'CoinPrice'
   }
   /** The prices of a chain's coins. */
   pricesOfChain(chain: string): PriceTable {

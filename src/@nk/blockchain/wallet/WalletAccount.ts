@@ -1,6 +1,6 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, AppConfig, AppSetting, Images, RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import { partsOfList } from '@store/keyLists'
 import { keepStorage } from '../../../platform/storage'
 import { mainTokenNameOfChain } from '../chain/blockchainTools'
@@ -56,6 +56,7 @@ function removeRecord(id: string): void {
   }
 }
 
+const BUILT_AT_ONCE = 200
 const REMOVED_AT_ONCE = 100
 /** With a main coin all tokens of its chain leave: thousands at once would stop the screen. */
 async function removeRecords(coins: readonly BlockChainCoin[]): Promise<void> {
@@ -63,6 +64,7 @@ async function removeRecords(coins: readonly BlockChainCoin[]): Promise<void> {
   for (const [index, id] of ids.entries()) leavingCoins.set(id, coins[index]!)
   // Right after the start of the app long histories are still being read
   await StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
+  if (ids.length > REMOVED_AT_ONCE) await pause() // the screen first shows that they are gone
   for (let start = 0; start < ids.length; start += REMOVED_AT_ONCE) {
     if (start > 0) await StoreMgr.flushed().catch(() => {}) // else the disk would get all the others at once
     ids.slice(start, start + REMOVED_AT_ONCE).forEach(removeRecord)
@@ -311,6 +313,20 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   }
   set HoldingChainCoin(coins: BlockChainCoin[]) {
     this.coins = coins
+  }
+  /** Has them ready. They come bit by bit: thousands at once would stop the screen. */
+  async buildCoins(): Promise<void> {
+    const { coinKeys } = this
+    const coins: BlockChainCoin[] = []
+    const unbuilt: CoinKey[] = []
+    for (let start = 0; start < coinKeys.length && !this.coins; start += BUILT_AT_ONCE) {
+      if (coinKeys.length > BUILT_AT_ONCE) await pause()
+      coins.push(...this.initHoldingChainCoinWithKeyList(coinKeys.slice(start, start + BUILT_AT_ONCE), unbuilt))
+    }
+    if (this.coins) return // somebody could not wait
+    this.coins = coins
+    this.unbuiltKeys = unbuilt
+    this._patch_rebuildGasToken()
   }
   get HoldingNFToken(): NFT[] {
     this.nfts ??= this.initHoldingChainCoinWithKeyList(this.nftKeys).filter(isNft)

@@ -8,13 +8,14 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
-import type { TransactionETH } from '../chain/ethereum/index'
+import { ERC20Token, type TransactionETH } from '../chain/ethereum/index'
 import { createCoinTransactionForType } from '../chain/blockchainTools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { moveBitcoin } from '../facade/lineChange'
 import { networkMembers } from '../network/chainNetworkSet'
 import { HDWallet } from './HDWallet'
 import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
+import type { WalletAccount } from './WalletAccount'
 
 const words = 'abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon abandon about'
 const info = {
@@ -46,6 +47,31 @@ test('a created wallet is current, and there after a restart', async () => {
   expect(again.isPasswordCorrect('wrong horse')).toBe(false)
   expect(again._getSeed('wrong horse')).toBeNull()
   expect(again._getSeed('correct horse')).toEqual(HDWallet.mnemonicToSeed(words))
+})
+
+const keysOf = ({ HoldingChainCoin }: WalletAccount) => HoldingChainCoin.map(({ DBKey }) => DBKey)
+
+test('hundreds of tokens come back in their order, also to somebody who can’t wait', async () => {
+  const wallet = await RedEvave.WalletMgr.createHDWallet(info)
+  const { WalletID, HoldingChainCoinETH: eth } = wallet
+  const tokens = Array.from({ length: 450 }, (_, i) => {
+    const ContractAddress = `0x${String(i).padStart(40, 'a')}`
+    return new ERC20Token({ ContractAddress, Name: `Token ${i}`, Symbol: `T${i}`, WalletID, Address: eth!.Address! })
+  })
+  for (const token of tokens) token.saveToDataBase()
+  wallet.HoldingChainCoin = [...wallet.HoldingChainCoin, ...tokens]
+  wallet.saveHoldingKeys()
+
+  const restarted = new blockchainWalletMgr()
+  await restarted.initDelay()
+  expect(keysOf(restarted.CurrentWallet!)).toEqual(keysOf(wallet))
+  const hasty = new HDWallet(StoreMgr.HDWalletMgr.get(WalletID))
+  const building = hasty.buildCoins()
+  const { HoldingChainCoin: coins } = hasty
+  await building
+  expect(hasty.HoldingChainCoin).toBe(coins)
+  expect(keysOf(hasty)).toEqual(keysOf(wallet))
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
 })
 
 test('wallets of different kinds keep their order over a restart', async () => {

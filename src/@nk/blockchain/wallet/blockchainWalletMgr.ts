@@ -136,6 +136,7 @@ export class blockchainWalletMgr {
       } catch (error) {
         console.error('loadWalletAccountFromStore error: ', error)
       }
+      await this._CurrentWallet?.buildCoins()
       this.loadCurrentMainTokenFromStore(stored.CurrentMainTokenChain, stored.CurrentMainTokenAddress)
     } catch (error) {
       console.error('blockchainWalletMgr loadSettingFromStore error: ', error)

@@ -24,6 +24,8 @@ export class PlainToken extends NorvikStableToken {
     return this.Name || unnamedTitle(this.Contract ?? '')
   }
   protected override get priceKey(): string {
-    return onSeveralChains.find((symbol) => this.Symbol === `${symbol} (${this.symbolSuffix})`) ?? this.Symbol
+    const { Symbol: symbol } = this
+    const isOf = (name: string) => symbol.startsWith(name) && symbol === `${name} (${this.symbolSuffix})`
+    return onSeveralChains.find(isOf) ?? symbol
   }
 }

@@ -76,7 +76,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     const redraw = () => this.refreshPage()
     this.addEvent(APP_EVENT.hadBindWallet, redraw)
     this.addEvent(APP_EVENT.hadAddTokenToWallet, (coin) => this.onCoinAdded(coin))
-    this.addEvent(APP_EVENT.hadRemoveTokenFromWallet, redraw)
+    this.addEvent(APP_EVENT.hadRemoveTokenFromWallet, () => this.redrawBehind())
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, redraw)
     this.addEvent(APP_EVENT.appSettingChanged, redraw)
     this.addEvent(APP_EVENT.hadSendTransaction, (transaction) => this._dealHadSendTransaction(transaction))
@@ -114,10 +114,10 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
 
   /** It would stand with a balance of zero until the next refresh of all. */
   private onCoinAdded(coin: BlockChainCoin) {
-    this.refreshPage()
+    this.redrawBehind()
     if (coin.BelongToWallet !== this.Account) return
     coin.getListedBalance().then(
-      () => this.refreshPage(),
+      () => this.redrawBehind(),
       (error: unknown) => console.log('balance of the added coin: ', error),
     )
   }
@@ -196,8 +196,12 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.isRedrawDue = true
     this.runDelay(() => {
       this.isRedrawDue = false
-      startTransition(() => this.refreshPage())
+      this.redrawBehind()
     }, 300)
+  }
+  /** Coins come and go on other pages, which must not wait for this one. */
+  private redrawBehind(): void {
+    startTransition(() => this.refreshPage())
   }
 
   // Leaving
