@@ -124,6 +124,8 @@ export class DataServerClient extends MultilineHttpRequest {
       readonly leavesOut?: (row: Source) => boolean
       /** The rows at hand. */
       readonly held?: readonly { readonly Hash: string }[]
+      /** Rows that `read` leaves out may be sound ones of other tokens. */
+      readonly isMixed?: true
     } = {},
     earlier: readonly Source[] = [],
     pagesLeft = MOST_PAGES,
@@ -136,8 +138,13 @@ export class DataServerClient extends MultilineHttpRequest {
       const { transactionList: rows } = reply.data
       const transactionList = [...earlier, ...rows]
       const isUseful = rows.some((row) => !known.has(row.Hash) && !options.leavesOut?.(row))
-      if (isUseful || !end || end.hash === data[hash] || pagesLeft === 1)
+      if (isUseful || !end || end.hash === data[hash] || pagesLeft === 1) {
+        // Where no row at all can be read, nobody knows what there is
+        const isUnread = transactionList.length === 0 && (!!end || pagesLeft < MOST_PAGES)
+        if (isUnread && known.size === 0 && !options.isMixed)
+          return callback({ ...failure(_t('common.unclearAnswer')), isUncertain: true })
         return callback({ ...reply, data: { ...reply.data, transactionList } })
+      }
       const next = { ...data, [direction]: data[direction] ?? 'desc', [height]: end.height, [hash]: end.hash }
       this.page(path, next, cursor, callback, read, options, transactionList, pagesLeft - 1)
     }

@@ -111,7 +111,7 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
       const transactionList = historyOf(address, decodeOmniTxListData(rows, propertyID))
       return { address, propertyID, transactionList }
     }
-    this.page('/transactionlist', fields, CURSOR, callback, read, { held: currentTxList })
+    this.page('/transactionlist', fields, CURSOR, callback, read, { held: currentTxList, isMixed: true })
   }
   getTransaction(hash: string, callback: Callback<Source>): void {
     if (!hash) return callback({ error: true, msg: 'invalid input parameters', data: null })

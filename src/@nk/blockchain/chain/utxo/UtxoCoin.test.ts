@@ -212,8 +212,12 @@ it('finds all payments of a block, in whatever order its server has them', async
   expect(await read('getTransactionList')).toBe(70)
 })
 
-it('takes no history of another address', async () => {
-  server.mockReturnValue({ code: 200, data: [{ hash: 'a', height: 1, from: friend, to: friend, amountTransacted: 1 }] })
+it.each([
+  ['another address', { to: friend }],
+  ['rows that nobody can read', { amountTransacted: 'much' }],
+])('takes a history of %s for no answer', async (_, changes) => {
+  const listed = { hash: 'a', height: 1, from: friend, to: home, amountTransacted: 1, ...changes }
+  server.mockImplementation((_path, { lastTxId }) => ({ code: 200, data: lastTxId ? [] : [listed] }))
   await expect(coin.getTransactionList()).rejects.toThrow('unexpected answer')
   expect(coin.Transactions).toEqual([])
 })
