@@ -65,11 +65,13 @@ export async function sendPayment(
   // That of a wallet which isn't on this phone is only handed on
   const coin = transaction.BelongToWallet && payingCoin(transaction)
   const book = given ?? historyOf(coin)
+  // What another book lists is a call. In a history it stands with the coin that pays its fee
+  const keeper = given ? coin?.GasToken : coin
   const earlier = book.find(transaction)
   const mayBeThere = !!earlier || notRefused.has(transaction)
   const lastAttempt = mayBeThere ? (earlier ?? transaction).Time : 0
   // Whoever lied when it refused the payment has it, and now refuses a repeat
-  const wasRefused = !!coin?.refusedPayments.some(({ Hash }) => Hash === transaction.Hash)
+  const wasRefused = !!keeper?.refusedPayments.some(({ Hash }) => Hash === transaction.Hash)
   const wasShown = !!earlier || transaction.isDropped
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
@@ -81,12 +83,12 @@ export async function sendPayment(
   }
   if (earlier?.isWaiting) waitSince(earlier, Date.now())
   if (isOrder) markTried(transaction, true)
-  if (isNew && wasRefused) coin.forgetRefused(transaction)
+  if (isNew && wasRefused) keeper?.forgetRefused(transaction)
   const problem = await StoreMgr.flushed().then(() => null, notNoted)
   if (problem || !isWanted()) {
     if (isNew && !mayBeOut(transaction)) {
       book.takeBack(transaction)
-      if (wasRefused) transaction.keepAsRefused(coin, wasShown)
+      if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown)
     }
     return failure(problem ?? _t('sendTxPage.notSent'))
   }
@@ -108,7 +110,7 @@ export async function sendPayment(
     if (isOrder) markTried(transaction, false)
     else if (!earlier?.isExpired) {
       book.takeBack(earlier ?? transaction)
-      if (coin && !given) transaction.keepAsRefused(coin, wasShown)
+      if (keeper) transaction.keepAsRefused(keeper, wasShown)
     }
   } else {
     notRefused.add(transaction)
