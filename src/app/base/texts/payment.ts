@@ -253,6 +253,12 @@ export const payment = {
       '網路手續費最高 {}，高於付款本身。',
       'ネットワーク手数料（最大 {}）が送金額を上回っています。',
     ],
+    feeFarAbove: [
+      'The fee of up to {} is many times what the network asks for now.',
+      '手续费最高 {}，是网络当前价格的许多倍。',
+      '手續費最高 {}，是網路目前價格的許多倍。',
+      '手数料（最大 {}）が現在の相場を大きく上回っています。',
+    ],
     feeUnknown: ['Not known', '未知', '未知', '不明'],
   },
   paymentETHPage: {

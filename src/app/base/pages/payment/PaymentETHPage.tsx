@@ -42,6 +42,8 @@ export const emptyGasForm: FormState & GasState = {
 
 /** Below, whole gwei are too coarse. */
 const LOW_PRICE = 5
+/** So many times the network's highest price serve no payment. */
+const FAR_ABOVE = 10
 /** Of a gwei. */
 const WEI_DECIMALS = 9
 const ESTIMATE_LIMIT = 5000
@@ -121,6 +123,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const { moreOptionSwitchOn, selectGasPrice, selectFeeRate } = this.state
     const price = BigNumber((moreOptionSwitchOn ? selectGasPrice : String(selectFeeRate)) || 0).dp(WEI_DECIMALS)
     return price.toFixed(Math.max(2, price.dp() ?? 0))
+  }
+  protected override get bidsFarAbove(): boolean {
+    const highest = this.scale.nodes.at(-1) ?? 0
+    return this.paysFee && highest > 0 && Number(this.gasPrice()) > highest * FAR_ABOVE
   }
   /** In the coin that pays it: the most that the payment may cost. */
   feeOfTx(): BigNumber {

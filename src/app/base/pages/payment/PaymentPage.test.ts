@@ -269,6 +269,21 @@ test('call data and a nonce count only while the user sees them', async () => {
   ])
 })
 
+test.each([
+  ['40', 'signs'],
+  ['401', /^The fee of up to 0.0401 ETH is many times/],
+])('a gas price of %s gwei, where the network asks for 40 at most', async (selectGasPrice, outcome) => {
+  const typed = { inputAddress: other, inputAmount: '1', moreOptionSwitchOn: true, selectGasPrice }
+  const form = filled(new PaymentETHPage({ token: usdt() } as never), typed)
+  form.setState = (change: unknown) => void Object.assign(form.state, change)
+  form.initFeeRateSliderConverter({ safeLow: 10, standard: 12, fast: 20, fastest: 40 })
+  const signs = vi.fn()
+  Object.assign(form, { handToSigner: () => signs('signs') })
+  install({ Alert: (...[, question]: Parameters<typeof Alert>) => void signs(question) })
+  form._createAndSignTransaction()
+  await vi.waitFor(() => expect(signs.mock.calls).toEqual([[expect.stringMatching(outcome)]]))
+})
+
 test('a token goes out once the coin for its fee has come, also when the phone did not know yet', async () => {
   const token = usdt()
   const GasToken = eth()

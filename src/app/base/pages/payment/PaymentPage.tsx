@@ -327,7 +327,11 @@ export abstract class PaymentPage<
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') await this.goOn()
-    else if (answer && (await heedFee(transaction, this.Token))) this.handToSigner(transaction)
+    else if (answer && (await heedFee(transaction, this.Token, this.bidsFarAbove))) this.handToSigner(transaction)
+  }
+  /** Whether the typed price is a slip. */
+  protected get bidsFarAbove(): boolean {
+    return false
   }
   private handToSigner(transaction: BlockchainTransaction): void {
     const requestDevice = () => this.pushPage('RequestColdWalletPaymentSignedPage', { Trans: transaction })

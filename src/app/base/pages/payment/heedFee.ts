@@ -5,10 +5,12 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import { formatAmount } from '../../ui/figures'
 
-/** Asks before a signature where the fee is more than what arrives. False: don't sign. */
-export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCoin): Promise<boolean> {
+/** Asks before a signature where the fee is more than what arrives, or far above what is usual. False: don't sign. */
+export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCoin, isFarAbove = false) {
   const fee = payment.MaxFeeString?.defaultUnit
-  if (!fee || !costsMoreThanItPays(payment, coin)) return true
-  const question = _t('sendTxPage.feeAbovePayment').replace('{}', () => formatAmount(fee, payment.feeSymbol))
+  const isAbovePayment = costsMoreThanItPays(payment, coin)
+  if (!fee || !(isAbovePayment || isFarAbove)) return true
+  const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove')
+  const question = reason.replace('{}', () => formatAmount(fee, payment.feeSymbol))
   return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
 }
