@@ -143,9 +143,10 @@ describe('Polygon', () => {
     await polygon.mine()
   })
 
-  test('pages hold 30 rows', async () => {
-    await payOften(polygon, address('d1'), 31)
+  test('pages hold 30 rows, and a new address has none', async () => {
     const read = reader(RedEvave.Blockchain.MaticNetwork!.Network!, address('d1'))
+    expect(await read('getTransactionList')).toBe(0)
+    await payOften(polygon, address('d1'), 31)
     expect([await read('getTransactionList'), await read('getMoreTransactionList')]).toEqual([30, 31])
   })
 
