@@ -317,6 +317,21 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have')
 })
 
+test('no tap gets through between the check of a TRON fee and the password', async () => {
+  const own = { Address: 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH' }
+  const token = Object.assign(coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '1000000000') as TRC20Token, own)
+  const form = filled(new PaymentTRXPage({ token } as never), { inputAmount: '8' })
+  form.checkGasFee = async () => true
+  const isBusy = new Promise((resolve) => {
+    form.pause = async () => {
+      await pause()
+      resolve(form.isBusy)
+    }
+  })
+  void form.onTrxNextButtonClicked()
+  expect(await isBusy).toBe(true)
+})
+
 test('what a waiting payment takes is not paid once more: behind it this one would fail', async () => {
   const token = usdt()
   Object.assign(token, { amountLeaving: async () => BigNumber('3000000') })

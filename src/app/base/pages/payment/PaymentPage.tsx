@@ -106,8 +106,8 @@ export abstract class PaymentPage<
     if (this.isRenewing) return
     this.isRenewing = true
     await awaitRenewal(this, this.renew())
-    this.isRenewing = false
     await this.settled()
+    this.isRenewing = false
     if (this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing
   }
   private isRenewing = false

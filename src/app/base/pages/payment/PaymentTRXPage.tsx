@@ -104,7 +104,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     if (this.isMultiKey()) return this.onMultiKeyNextButtonClicked()
     if (!this.Token.isGasToken) {
       if (!(await this.checkGasFee())) return
-      await this.pause(300)
+      await this.waitFor(this.pause(300), { busy: _t('paymentBTCPage.creatingTx') }) // a tap in between would ask twice
     }
     super.onNextButtonClicked()
   }
