@@ -14,6 +14,7 @@ import { useListLoad } from '../../ui/useListLoad'
 import { NFTImageComp } from '../token/NFTImageComp'
 
 const LIMIT = 10_000
+const POLL = 60_000
 
 interface Props {
   /** An account that partners hold together, or a coin of one. */
@@ -45,6 +46,15 @@ export function MultisigTxOrderList({ listHolder, onCellClicked }: Props) {
   // What was paid long ago would seem to wait for signatures
   // oxlint-disable-next-line react-hooks/exhaustive-deps -- once, when the list opens
   useEffect(refresh, [])
+  // The home keeps the list while another tab shows
+  const isSent = orders.some(({ isOnItsWay }) => isOnItsWay)
+  const ask = useRef(refreshTxOrderList)
+  useEffect(() => void (ask.current = refreshTxOrderList))
+  useEffect(() => {
+    if (!isSent) return
+    const timer = setInterval(() => void ask.current(), POLL)
+    return () => clearInterval(timer)
+  }, [isSent])
 
   const open = onCellClicked ?? ((txOrder) => UIMgr.push('CollectDAduriMultisigTxSignPage', { txOrder }))
   return (
