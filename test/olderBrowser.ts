@@ -14,7 +14,7 @@ export function forgetNewerFeatures(): void {
     [Reflect.getPrototypeOf(Reflect.getPrototypeOf([].values())!)!, 'map', 'filter', 'find', 'some', 'toArray'],
     [Document.prototype, 'startViewTransition'],
     [HTMLVideoElement.prototype, 'requestVideoFrameCallback'],
-    [Clipboard.prototype, 'readText'],
+    [globalThis.Clipboard?.prototype ?? {}, 'readText'], // frames without HTTPS have none
     [Navigator.prototype, 'wakeLock'],
     [globalThis, 'requestIdleCallback', 'onscrollend', 'navigation', 'VideoFrame'],
   ]
