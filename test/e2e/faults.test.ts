@@ -132,6 +132,7 @@ test('whatever fails, the user reads why, goes on, and pays once', async () => {
 test.each([
   ['a hotspot answers', rubbish],
   ['the servers are ill', () => new Response('Bad gateway', { status: 502 })],
+  ['the servers tell their own troubles', () => ({ code: 500, error: 'YES', message: 'NullPointerException' })],
 ])('where %s, the exchange says so in sentences of the app', async (_, fault) => {
   const words = foreignWords()
   const { servers } = openExchange()
