@@ -301,10 +301,10 @@ export async function bench(): Promise<boolean> {
 
     const taps = await inTurns(() => history(home))
     print('tap on a coin → its 10,000 transactions', taps('tap', 'tapReference'), 12)
-    print('a frame while they scroll', taps('frame', 'frameReference'), 5)
+    print('a frame while they scroll', taps('frame', 'frameReference'), 4)
     const payments = await inTurns(async () => ({ rich: await sending(rich), home: await sending(home) }))
     print('with much: “Send” → its form', payments('rich', 'home'), 2.5)
-    print('camera frame → text of its QR code', (await scanning(home))('measured', 'floor'), 12)
+    print('camera frame → text of its QR code', (await scanning(home))('measured', 'floor'), 5)
     const deletions = await inTurns(async () => ({ rich: await deletion(rich), home: await deletion(home) }), 1)
     print('with much: password → wallet deleted', deletions('rich', 'home'), 3)
   } finally {

@@ -1,4 +1,4 @@
-import { RedEvave } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
@@ -37,6 +37,7 @@ interface Refused {
 }
 const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
 function refusalsOf(payer: BlockChainCoin) {
+  if (StoreMgr.RefusedPaymentMgr.list().length === 0) return { refused: [], sent: [] } // each of many tokens would be asked
   const coins = coinsAt(payer)
   const refused = coins.flatMap((coin) => coin.refusedPayments.map((payment): Refused => ({ coin, payment })))
   const sent = refused.length > 0 ? coins.flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn)) : []
