@@ -1,7 +1,9 @@
 import { erc20Abi, type Address, type Hex } from 'viem'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { txRow } from '@app/base/pages/token/txRow'
-import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { USER_CANCEL } from '@app/base/pages/webPages/requests'
+import { sendForSite } from '@app/base/pages/webPages/sendForSite'
+import { type AlertButton, AppConfig, install, RedEvave, StoreMgr } from '@core/globals'
 import { ERC20Token } from '@nk/blockchain/chain/ethereum/index'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
@@ -128,6 +130,25 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
   await evm.mine()
   expect((await client.getBalance({ address: recipient })) - before).toBe(1020n)
   expect(String(await token.amountLeaving())).toBe('0')
+})
+
+test('a site’s payment that a server has refused and passed on is told before the site gets another', async () => {
+  const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
+  const { wallet, eth } = await createWallet(words, { coin: '1', token: '5' })
+  const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
+  install({ Alert: ask })
+  const payForSite = async (isDenied = false) => {
+    const payment = await eth.createNewTransaction(recipient, '1000', 1, 21000)!.updatePreSendInfos()
+    await wallet.signTransaction(payment, Password)
+    const broadcast = payment.sendTransaction.bind(payment)
+    payment.sendTransaction = (params, answer) =>
+      broadcast(params, (reply) => answer(isDenied ? { error: true, message: 'underpriced', data: null } : reply))
+    return sendForSite({ waitFor: (asked) => asked }, payment, new AbortController().signal)
+  }
+  await expect(payForSite(true)).rejects.toThrow('underpriced')
+  await evm.mine()
+  await expect(payForSite()).rejects.toThrow(USER_CANCEL)
+  expect(ask.mock.lastCall?.[1]).toContain('took it all the same')
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

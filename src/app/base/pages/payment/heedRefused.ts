@@ -2,7 +2,7 @@ import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { agrees } from '@core/agrees'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { hasRefused, surpriseBefore } from '@nk/blockchain/coin/refused'
+import { hasRefused, type Surprise, surpriseBefore } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, shortAddress } from '../../ui/figures'
@@ -19,10 +19,13 @@ export async function heedRefused(page: Page, next: BlockchainTransaction): Prom
   if (!surprise) return 'sign'
   const { payment, hasArrived } = surprise
   if (hasArrived) page.sendEvent(APP_EVENT.hadSendTransaction, payment) // the history below lists it from now on
+  const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
+  if (!(await agrees(_t('sendTxPage.warning'), questionAbout(surprise), yes, no))) return null
+  return hasArrived ? 'anew' : 'sign'
+}
+
+export function questionAbout({ payment, hasArrived }: Surprise): string {
   const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
   const question = _t(hasArrived ? 'sendTxPage.refusedArrived' : 'sendTxPage.refusedMayArrive')
-  const named = question.replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`)
-  const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
-  if (!(await agrees(_t('sendTxPage.warning'), named, yes, no))) return null
-  return hasArrived ? 'anew' : 'sign'
+  return question.replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`)
 }

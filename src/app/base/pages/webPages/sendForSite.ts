@@ -3,8 +3,10 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
+import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { mayBeOut, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
+import { questionAbout } from '../payment/heedRefused'
 import { USER_CANCEL } from './requests'
 
 type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
@@ -44,8 +46,10 @@ async function check(page: Pick<Page, 'waitFor'>, transaction: Payment): Promise
   if (known?.ConfirmBlock) throw new Error(_t('sendTxPage.duplicateSendTx'))
   if (known) return insist(_t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'))
 
+  const surprise = await page.waitFor(surpriseBefore(transaction), { busy: _t('sendTxPage.sendingTx') })
   const twin = earlierTwin(transaction)
-  if (twin) await insist(_t('DEFIPage.paidBefore').replace('{}', Tools.formatTimeStamp(twin.Time)))
+  if (surprise) await insist(questionAbout(surprise))
+  else if (twin) await insist(_t('DEFIPage.paidBefore').replace('{}', Tools.formatTimeStamp(twin.Time)))
 
   if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
   const asked = transaction.checkNonceForSending()
