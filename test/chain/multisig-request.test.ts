@@ -281,7 +281,9 @@ test('calls that move no coins hide no deposit, however many there are', async (
   })
   expect(await bound.ShowToken!.getTransactionList()).toHaveLength(1)
   await callAndPay(7n)
-  expect(await bound.ShowToken!.getTransactionList()).toMatchObject([{ Amount: '7' }, {}])
+  // Its block may be of the same second as the one before
+  const amounts = (await bound.ShowToken!.getTransactionList()).map(({ Amount }) => Amount)
+  expect([amounts.length, amounts]).toEqual([2, expect.arrayContaining(['7'])])
 })
 
 test('whoever asked for the payment is told of it, and its state stays known without the wallet that paid the fee', async () => {
