@@ -202,10 +202,11 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
     try {
       this.showActivityToast(_t('paymentETHPage.creatingTx'))
       const exec = await order.createExecTransaction(PayToken)
-      const [fee, nonces] = await Promise.all([exec.MaxFeeString ?? exec.estimateFee!(), exec.checkNonceForSending()])
+      const nonces = await exec.checkNonceForSending()
       this.hideActivityToast()
       if (!this.didMount || !(await mayTakeNonce(nonces))) return
-      const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatAmount(fee.defaultUnit, PayToken.Symbol))
+      const highest = (exec.MaxFeeString ?? exec.FeeLimitString)!.defaultUnit
+      const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatAmount(highest, PayToken.Symbol))
       const password = await passwordOf(this, wallet, message)
       if (password === null) return
       await wallet.signTransaction(exec, password)
