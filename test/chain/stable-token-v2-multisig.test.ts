@@ -1,12 +1,12 @@
 import type { Address, Hex } from 'viem'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { RedEvave, StoreMgr } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import { type nstAdminAction, NSTV2AdminActionStage as stages } from '@nk/blockchain/chain/evm/stableTokenV2/action'
 import { type AdminSignRequest, checkAdminAction } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import { tFrozenState } from '@nk/blockchain/chain/evm/stableTokenV2/contract'
-import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
+import { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { contract } from '../../dev/contracts/index.ts'
@@ -180,6 +180,23 @@ test.each<[string, Make, AdminSignRequest['AdminAction']]>([
   expect(match!.action.actionDataForDB()).toBe(action.actionDataForDB())
   expect(await checkAdminAction(requestOf(action, lie))).toBeNull()
   action.discard()
+})
+
+test('where the token has other decimals, no amount is ordered or recognised; a pause needs none', async () => {
+  const held = token()
+  const request = requestOf(await place(held.SupplyAdmin.printTokenAction(stranger, '8')))
+  const told = vi.spyOn(NorvikStableTokenV2.prototype, 'checkDecimals')
+  told.mockImplementation(async function (this: NorvikStableTokenV2) {
+    this.Decimal = 9
+  })
+  onTestFinished(() => {
+    told.mockRestore()
+    held.Decimal = 6
+  })
+  const corrected = _t('sendTxPage.decimalsCorrected').replace('{}', held.Symbol)
+  await expect(checkAdminAction(request)).rejects.toThrow(corrected)
+  await place(held.ContractOwnerAdmin.pauseContractAction())
+  await expect(place(held.SupplyAdmin.printTokenAction(stranger, '9'))).rejects.toThrow(corrected)
 })
 
 test('a cancellation shows what the contract has pending', async () => {

@@ -56,7 +56,7 @@ export abstract class NorvikDAduriContractTransaction<
 }
 
 /** With other decimals than those at hand when it was typed, an amount is another one. */
-async function checkDecimals({ Coin, TokenDecimal }: NorvikDAduriContractTransaction): Promise<void> {
+export async function checkDecimals({ Coin, TokenDecimal }: NorvikDAduriContractTransaction): Promise<void> {
   await Coin?.checkDecimals()
   if (Coin?.Contract && Coin.Decimal !== TokenDecimal)
     throw new Error(_t('sendTxPage.decimalsCorrected').replace('{}', () => Coin.Symbol))

@@ -11,7 +11,7 @@ import type { NorvikDAduriMultisigTxOrder as Order } from '../../../multisig/ord
 import type { WalletAccount } from '../../../wallet/WalletAccount'
 import { BlockchainTools } from '../../abiTools'
 import { formatTokenValue, type ValueRecord } from '../../units'
-import { NorvikDAduriContractTransaction } from '../contractTx'
+import { checkDecimals, NorvikDAduriContractTransaction } from '../contractTx'
 import { SETTLED } from '../transaction'
 import { frozenCodes, type FrozenState, ZERO_ADDRESS } from './contract'
 import type { nstAdmin, RoleTag } from './roles'
@@ -82,6 +82,16 @@ export interface ActionTxParams {
 /** The one call of an action. It is kept by its hash alone, apart from the token's transfers. */
 export abstract class nstAdminActionTx extends NorvikDAduriContractTransaction<ActionTxRecord> {
   declare Coin: NorvikStableTokenV2 | null
+  /** The call has an amount. Any other one, such as a pause, must not wait for the token's decimals. */
+  declare hasAmount: boolean
+
+  protected override setDefaults(): void {
+    super.setDefaults()
+    this.hasAmount = false
+  }
+  override async checkBeforeSigning(): Promise<void> {
+    if (this.hasAmount) await checkDecimals(this)
+  }
 
   get isNKSTV2ActionTx(): boolean {
     return true
@@ -208,7 +218,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     try {
       const inputData = BlockchainTools.encodeAbiMethodData(token.ContractABI, method, values)
       if (!inputData || !ContractAddress) return null
-      return token.createNewAdminActionTransaction(ContractAddress, { ...params, inputData })
+      const transaction = token.createNewAdminActionTransaction(ContractAddress, { ...params, inputData })
+      return transaction && Object.assign(transaction, { hasAmount: this.Amount !== null })
     } catch (error) {
       console.log(`${method} cannot be encoded: `, error)
       return null
@@ -309,6 +320,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   async placeOrder(): Promise<nstAdminAction> {
     const { account, ActionTx: transaction } = this
     if (!account || !transaction) throw new Error('The action has no transaction')
+    await transaction.checkBeforeSigning()
     transaction.Nonce = Math.max(transaction.Nonce, await this.BelongToToken.updateNonce())
     const order = account.createNewTransactionOrder(transaction, ACTION_ORDER_TAG)
     const hash = await order.getSignHashFromContract()

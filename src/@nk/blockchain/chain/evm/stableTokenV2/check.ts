@@ -24,8 +24,10 @@ export interface ActionCandidate extends Candidate {
 }
 
 /** The action that the request's hash stands for, if it is the one that the request tells of. */
-export function checkAdminAction(request: AdminSignRequest): Promise<Checked<ActionCandidate> | null> {
-  return checkRequest(request, actionsLike(request.BelongToChain ?? '', request.AdminAction))
+export async function checkAdminAction(request: AdminSignRequest): Promise<Checked<ActionCandidate> | null> {
+  const checked = await checkRequest(request, actionsLike(request.BelongToChain ?? '', request.AdminAction))
+  await checked?.action.createActionTx()?.checkBeforeSigning()
+  return checked
 }
 
 /** A request names neither the token nor the account. */
