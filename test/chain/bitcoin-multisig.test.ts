@@ -13,6 +13,7 @@ import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelpe
 import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it, onTestFinished, vi } from 'vitest'
@@ -195,6 +196,25 @@ it('a partner builds the payment anew, and finds out every other one', async () 
   })
   const { request: burning } = await ask(2_000)
   await expect(checkRequest(bobs, burning)).rejects.toThrow('unexpected answer')
+})
+
+it('what takes the place of a refused payment spends one of its outputs, and partners follow it', async () => {
+  const { ann, bob, device, anns, bobs, receive, ask } = await openShared()
+  await receive(20_000n, 50_000n, 30_000n, 40_000n)
+  const { payment, pages, data, request } = await ask(80_000)
+  takeAnswer(payment, scan(device.answerAsPartner(pages))!)
+  const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
+  takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
+  await ann.signTransaction(payment, PASSWORD)
+  const broadcast = vi.spyOn(payment, 'sendTransaction')
+  broadcast.mockImplementation((_, answer) => answer({ error: true, message: 'refused', data: null }))
+  expect(await sendPayment(payment)).toMatchObject({ error: true, message: 'refused' })
+
+  for (const value of [60_000, 80_000, 110_000]) {
+    const next = await ask(value)
+    expect([next.payment.excludes(payment), await checkRequest(bobs, next.request)], `${value}`).toEqual([true, true])
+  }
+  expect(costsMoreThanItPays((await ask(600)).payment, anns)).toBe(true)
 })
 
 it('of equal outputs partners choose the same ones, however a server lists them', async () => {

@@ -2,16 +2,18 @@ import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { Trx } from 'tronweb'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { requestMultiKeyTRXSignPage } from '@app/base/pages/multisigKeys/requestPages'
 import { fieldsOf } from '@core/fields'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readShare, sharedTron, type SharedTron, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { QRPaymentManager } from '@coldwallet/qr/QRPaymentManager'
-import { _t, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { _t, Alert, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { type MultiKeyCoin, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protobuf'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
+import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
@@ -22,6 +24,9 @@ import { restart } from '../restart'
 import { scan } from '../scan'
 import { send } from '../send'
 import { openPartners, PASSWORD } from './multisig'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
 
 const { servers, wallets, network } = openPartners()
 const tron = servers.Tron
@@ -281,6 +286,33 @@ test('a transfer whose broadcast got no answer leaves the waiting ones when the 
   await account().getTransactionList()
   expect(account().UnTransactions).toEqual([])
   expect(account()._checkoutTxByHash(transfer.realHash)).toMatchObject({ Amount: '9', isUnFinish: false })
+})
+
+test('whoever pays the same anew after a lost answer is asked, until the network has the first transfer', async () => {
+  const transfer = await order(account(), '13')
+  transfer.addHashSignedPair(await signatureOf(1, transfer))
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  network.meddle = (path, real) => (path.startsWith('/send') ? new Response(null, { status: 502 }) : real())
+  expect(await sendPayment(transfer)).toMatchObject({ error: true, isUncertain: true })
+  delete network.meddle
+
+  const next = await order(account(), '13')
+  const first = { Hash: transfer.realHash, Amount: '13' }
+  expect(await surpriseBefore(next)).toMatchObject({ payment: first, hasArrived: false })
+  expect(await surpriseBefore(transfer), 'the same bytes').toBeNull()
+  const [ask, before] = [vi.fn<typeof Alert>(), Alert]
+  install({ Alert: ask })
+  onTestFinished(() => install({ Alert: before }))
+  const page = Object.assign(new requestMultiKeyTRXSignPage({ Trans: next }), {
+    didMount: true,
+    waitFor: <T>(asked: Promise<T>) => asked,
+  })
+  void page.confirmButtonClicked()
+  await vi.waitFor(() => expect(ask.mock.calls[0]?.[1]).toContain('may still take it'))
+
+  await send(transfer)
+  expect(await surpriseBefore(next)).toBeNull()
+  account().removeCacheTx(next)
 })
 
 type RawData = ValueOf<typeof Raw>

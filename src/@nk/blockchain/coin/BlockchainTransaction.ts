@@ -310,7 +310,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     throw new UncertainError(_t('common.unclearAnswer'))
   }
   /** Empty where it isn't known: the `Hash` of an order is only its key. */
-  protected get signedHash(): string {
+  get signedHash(): string {
     return this.isUnFinish ? '' : this.Hash
   }
 
@@ -436,13 +436,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
 
   /**
    * A server may refuse a payment and pass it on all the same: the phone knows it until that is settled. `isShown` for one
-   * that the user knows as sent.
+   * that the user knows as sent. An order goes by the hash that the network would know it by.
    */
   keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin, isShown = false): void {
-    const { Hash, WalletID } = this
+    const { isUnFinish, signedHash, WalletID } = this
+    const Hash = isUnFinish ? signedHash : this.Hash
     const record = this.record()
-    if (!record || !WalletID) return
-    const Payment = JSON.stringify({ ...record, isPoolTx: false })
+    if (!record || !WalletID || !Hash) return
+    const Payment = JSON.stringify({ ...record, Hash, isPoolTx: false, ...(isUnFinish && { isUnFinish: false }) })
     StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Time: Date.now(), Payment, isShown })
   }
   /** It was sent, and the network doesn't have it. It holds nothing any more: the next payment takes its place. */

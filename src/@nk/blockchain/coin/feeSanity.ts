@@ -7,5 +7,6 @@ export function costsMoreThanItPays(payment: BlockchainTransaction, coin: BlockC
   const cost = payment.MaxFeeString?.defaultUnit
   const amount = payment.AmountString().defaultUnit
   // A call moves nothing, and a token may be worth little
-  return coin.GasToken === coin && !!cost && Number(amount) > 0 && BigNumber(cost).gt(amount)
+  const paysFee = coin.GasToken === coin || coin.isMultiKeyGasToken
+  return paysFee && !!cost && Number(amount) > 0 && BigNumber(cost).gt(amount)
 }

@@ -61,7 +61,7 @@ export interface Surprise {
 export async function surpriseBefore(next: BlockchainTransaction): Promise<Surprise | null> {
   const payer = payingCoin(next)
   for (const { coin, payment } of payer ? refusalsOf(payer).refused : []) {
-    if (next.excludes(payment)) continue
+    if (next.excludes(payment) || next.signedHash === payment.Hash) continue
     const { isDropped } = payment
     const standing = await payment.standing()
     if (standing === 'mined' || standing === 'waiting') {

@@ -82,7 +82,11 @@ export async function sendPayment(
     return failure(_t('sendTxPage.notNoted'))
   }
   if (earlier?.isWaiting) waitSince(earlier, Date.now())
-  if (isOrder) markTried(transaction, true)
+  if (isOrder) {
+    markTried(transaction, true)
+    // Until the network has taken it, the next payment heeds it as it heeds what was refused
+    transaction.keepAsRefused(coin)
+  }
   if (isNew && wasRefused) keeper?.forgetRefused(transaction)
   const problem = await StoreMgr.flushed().then(() => null, notNoted)
   if (problem || !isWanted()) {

@@ -17,15 +17,30 @@ export interface HashRequest {
 /** Height of its block; infinite while it waits for one. */
 type Unspent = Input & { readonly height: number; readonly crystal: CrystalUTXO }
 
-/** What `selectCoins` may have chosen: any one output, or the largest ones. Some may have arrived since. */
-function* selections(unspent: readonly Unspent[], count: number): Generator<readonly Unspent[]> {
+/** So many outputs may have arrived since a payment was made that takes the place of another one. */
+const MOST_NEWER = 5
+
+/**
+ * What `selectCoins` may have chosen for that much. Any one output, or the largest ones. In place of a payment that the
+ * network has dropped, one of the outputs of that comes first, then the smallest that is enough with it, or the largest.
+ * Some may have arrived since.
+ */
+function* selections(unspent: readonly Unspent[], count: number, needed: bigint): Generator<readonly Unspent[]> {
   if (count === 1) return yield* unspent.map((output) => [output])
   let left = unspent.toSorted((a, b) => Number(b.amount - a.amount))
+  const known: (typeof left)[] = []
   for (const newest of unspent.toSorted((a, b) => a.height - b.height || 0).toReversed()) {
-    if (left.length < count) return
+    if (left.length < count) break
     yield left.slice(0, count)
+    known.push(left)
     left = left.filter((output) => output !== newest)
   }
+  for (const outputs of known.slice(0, MOST_NEWER + 1))
+    for (const first of outputs) {
+      const others = outputs.filter((output) => output !== first)
+      const enough = count === 2 && others.findLast(({ amount }) => first.amount + amount >= needed)
+      yield enough ? [first, enough] : [first, ...others.slice(0, count - 1)]
+    }
 }
 
 /**
@@ -51,8 +66,9 @@ export async function checkRequest(
     amount: value,
   })
 
-  for (const inputs of selections(unspent, hashSignPairs.length)) {
-    const change = inputs.reduce((sum, input) => sum + input.amount, 0n) - BigInt(amount) - BigInt(fee)
+  const needed = BigInt(amount) + BigInt(fee)
+  for (const inputs of selections(unspent, hashSignPairs.length, needed)) {
+    const change = inputs.reduce((sum, input) => sum + input.amount, 0n) - needed
     if (change < 0n) continue
     const outputs = [output(to, BigInt(amount)), ...(change > 0n ? [output(coin.Address!, change)] : [])]
     const digest = (index: number) => bytesToHex(legacyDigest({ version: 2, inputs, outputs }, index, code))

@@ -15,6 +15,8 @@ import { shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
+import { heedFee } from '../payment/heedFee'
+import { heedRefused } from '../payment/heedRefused'
 import { showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import { TransferFacts } from './TransferFacts'
@@ -57,11 +59,13 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
   }
 
   async confirmButtonClicked(): Promise<void> {
+    const { Trans } = this.props
+    if (!(await heedRefused(this, Trans)) || !(await heedFee(Trans, Trans.Coin!))) return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
     const password = await asked.catch(() => null)
-    if (password !== null) await this.trySignTransaction(wallet, this.props.Trans, password)
+    if (password !== null) await this.trySignTransaction(wallet, Trans, password)
   }
   async trySignTransaction(wallet: HDWallet, payment: T, password: string): Promise<void> {
     await signAndSend(this, wallet, payment, password, 'paymentBTCPage', () => this.signWith(wallet, password))

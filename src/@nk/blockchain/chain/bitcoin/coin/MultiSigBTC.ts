@@ -115,6 +115,7 @@ export class MultiSigBTC extends BitcoinBTC {
     const sent = this.newTransaction({ ...transaction, ...known })
     sent.saveToDataBase()
     this.removeCacheTx(transaction)
+    this.forgetRefused(sent)
     return sent
   }
 

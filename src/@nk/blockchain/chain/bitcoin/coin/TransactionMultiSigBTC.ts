@@ -144,7 +144,7 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     return Uint8Array.from([0, ...pushes.flat()]) // CHECKMULTISIG takes one element too many
   }
 
-  protected override get signedHash(): string {
+  override get signedHash(): string {
     return this.isUnFinish ? this.realHash : this.Hash
   }
 

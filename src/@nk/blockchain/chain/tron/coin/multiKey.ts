@@ -105,6 +105,7 @@ function heldByPartners<Base extends abstract new (...args: any[]) => TronToken>
     override sendTxSucces(transfer: MultiKeyTransfer, id: string): MultiKeyTransfer {
       this.removeCacheTx(transfer)
       Object.assign(transfer, { Hash: id, isUnFinish: false, isLocalSendTx: true }).saveToDataBase()
+      this.forgetRefused(transfer)
       return transfer
     }
     /** A broadcast that got no answer may have arrived all the same. Its transfer must not look unpaid. */

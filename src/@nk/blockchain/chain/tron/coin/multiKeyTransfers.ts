@@ -51,7 +51,7 @@ function signedByPartners<Base extends abstract new (...args: any[]) => TronTran
     get realHash(): string {
       return this.hashUnSignPairs && TronUtil.toTronHash(this.hashUnSignPairs)
     }
-    protected override get signedHash(): string {
+    override get signedHash(): string {
       return this.realHash
     }
 
