@@ -110,6 +110,17 @@ test('a refresh that began before a payment does not offer its coins again', asy
   expect(coin.ValidBalance.sat).toBe('0')
 })
 
+test('a wrong place of the public key stops one payment, and no more', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, 3n * COIN)
+  server.mine()
+  coin.PublicKeyPos = '300000-7' // from a wrong answer, or a chain that has begun anew
+  await coin.getBalance()
+  await expect(pay(coin, friend.Address!, '1000')).rejects.toThrow()
+  await coin.getBalance()
+  await pay(coin, friend.Address!, '1000')
+})
+
 test('a server that tells too little of an output makes no payment dearer', async () => {
   const { server, coin, friend } = await openCoin(274)
   server.pay(coin.Address!, 3n * COIN)

@@ -126,12 +126,22 @@ export class DOVUruvOKU extends UtxoCoin {
     const { client, Address } = this
     type Position = { address: string; publicKeyPos: string | null }
     const { publicKeyPos } = await this.ask<Position>((callback) => client.getPublicKeyPos(Address!, callback))
-    if (publicKeyPos) {
-      this.PublicKeyPos = String(publicKeyPos)
-      const part: Partial<CoinRecord> = { PublicKeyPos: this.PublicKeyPos }
-      this.updatePureProperty(part)
-    }
+    if (publicKeyPos) this.keepPublicKeyPos(String(publicKeyPos))
     return this.PublicKeyPos
+  }
+  private keepPublicKeyPos(PublicKeyPos: string | null): void {
+    this.PublicKeyPos = PublicKeyPos
+    const part: Partial<CoinRecord> = { PublicKeyPos }
+    this.updatePureProperty(part)
+  }
+  /** A wrong position may be why. Where the server tells none, the next payment carries the key itself. */
+  override takeBackTransaction(transaction: TransactionOKU): void {
+    super.takeBackTransaction(transaction)
+    this.keepPublicKeyPos(null)
+  }
+  override cleanAllInfo(): void {
+    this.keepPublicKeyPos(null)
+    super.cleanAllInfo()
   }
 
   /** Whether the key type may sign at the present height. */
