@@ -101,6 +101,8 @@ export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'reque
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
 const POOL_TIME = 86_400_000
+/** Nodes keep a payment with a low fee for two weeks. */
+const LONGEST_WAIT = 14 * POOL_TIME
 const READ_AT_ONCE = 200
 /** Of one refresh. */
 const MOST_PAGES = 20
@@ -575,20 +577,20 @@ export class BlockChainCoin<
     return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
   }
   /**
-   * Another payment of that amount to that receiver, sent from here within a day, which still waits for a block. Another
-   * wallet with the address may have made it.
+   * Another payment of that amount to that receiver, sent from here, which still waits for a block. Another wallet with the
+   * address may have made it.
    */
   waitingTwin(payment: BlockchainTransaction): BlockchainTransaction | null {
     const amount = payment.AmountString().minimumUnit
     const isTwin = (one: BlockchainTransaction) =>
       one.isWaiting &&
-      Date.now() - one.Time < POOL_TIME &&
+      Date.now() - one.Time < LONGEST_WAIT &&
       one.Hash !== payment.Hash &&
       one.AmountString().minimumUnit === amount &&
       amount !== '0' && // a call of a contract
       Tools.isSameAddress(one.ToAddress, payment.ToAddress)
     const coins = coinsAt(this).filter((coin) => this.isSameKind(coin))
-    return coins.flatMap((coin) => coin.transactionsSince(Date.now() - POOL_TIME)).find(isTwin) ?? null
+    return coins.flatMap((coin) => coin.transactionsSince(Date.now() - LONGEST_WAIT)).find(isTwin) ?? null
   }
   /** Forgets what was last seen in the pool, unless it was sent from here. */
   _cleanPoolTx(): void {

@@ -163,6 +163,9 @@ it('tells the same payment from one of another amount to the same receiver', () 
   usdt.Transactions = [payment('a', '5')]
   expect(usdt.waitingTwin(payment('b', '5'))?.Hash).toBe('a')
   expect(usdt.waitingTwin(payment('b', '6'))).toBeNull()
-  usdt.Transactions = [payment('a', '5', Date.now() - 90_000_000)]
+  const day = 86_400_000
+  usdt.Transactions = [payment('a', '5', Date.now() - 3 * day)]
+  expect(usdt.waitingTwin(payment('b', '5'))?.Hash).toBe('a')
+  usdt.Transactions = [payment('a', '5', Date.now() - 30 * day)]
   expect(usdt.waitingTwin(payment('b', '5'))).toBeNull() // last month's rent may have been lost
 })
