@@ -108,6 +108,9 @@ describe('Unspent outputs', () => {
     delete answers['/transactionlist2']
     await coin.updateLocalSendTransactionInfo()
     expect(coin.ValidBalance.sat).toBe('10000')
+
+    await coin.getTransactionList() // the network has dropped it
+    expect(coin.ValidBalance.sat).toBe('30000')
   })
 
   it('are offered again after the network has refused their payment', async () => {

@@ -222,8 +222,17 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
   }
   override forgetSpent({ Hash }: TransactionBTC): void {
+    this.forgetMark(Hash)
+  }
+  private forgetMark(Hash: string | undefined): void {
     this.hadSpentUTXO = this.hadSpentUTXO.filter(({ hadSpent }) => hadSpent?.txHash !== Hash)
     for (const unspent of this.UnspentCrystal) if (unspent.hadSpent?.txHash === Hash) delete unspent.hadSpent
+  }
+  /** What another phone with the same words has sent leaves the history once the network has dropped it. */
+  private forgetDropped(): void {
+    const isListed = (Hash?: string) => this.spenders.some((coin) => coin.transactionInSaveList({ Hash }))
+    const dropped = this.hadSpentUTXO.filter(({ hadSpent }) => !isListed(hadSpent?.txHash))
+    for (const { hadSpent } of dropped) this.forgetMark(hadSpent?.txHash)
   }
   /** A mark lasts for as long as the server lists its output. */
   renewHadSpentUtxoList(): void {
@@ -275,6 +284,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
         this.mergeTransactionList(reply.transactionList)
       }
       await (isPaged ? this.readPages(wayOf(operation, reload), readPage) : readPage())
+      this.forgetDropped()
       return this.Transactions
     })
   }
