@@ -75,9 +75,25 @@ export function commonOf({ hash, time, height, confirmed }: TransactionRow) {
   }
 }
 
-/** A transaction with its inputs and outputs; null without a sender or a receiver. `further` adds to each crystal. */
+/** What a transaction pays, and how far it is. `further` adds to each crystal. */
+function outcomeOf(row: TransactionRow, further?: (side: Side) => Source) {
+  const { hash, height, confirmed = -1, outputs = [] } = row
+  const OutputCrystals = outputs
+    .filter(({ address }) => address)
+    .map((output) => ({ ...side(output), ...further?.(output), TransactionHash: hash, BlockNumber: height }))
+  return {
+    ...commonOf(row),
+    IndexInBlock: 0,
+    ConfirmBlock: Math.max(0, Number(confirmed)),
+    isPoolTx: Number(confirmed) < 0,
+    ToAddress: OutputCrystals[0]?.OwnerAddress,
+    OutputCrystals,
+  }
+}
+
+/** The same with its inputs; null without a sender or a receiver. */
 export function detailsOf(row: TransactionRow, further?: (side: Side) => Source): Source | null {
-  const { hash, height, confirmed = -1, isConBase, fee = 0, inputs = [], outputs = [] } = row
+  const { hash, height, isConBase, fee = 0, inputs = [] } = row
   const spent = { isSpent: true, SpentTxHash: hash, SpentBlockNumber: height }
   const InputCrystals = inputs
     .filter(({ address }) => address)
@@ -88,20 +104,12 @@ export function detailsOf(row: TransactionRow, further?: (side: Side) => Source)
       ...spent,
       SpentTxIndex: input.no,
     }))
-  const OutputCrystals = outputs
-    .filter(({ address }) => address)
-    .map((output) => ({ ...side(output), ...further?.(output), TransactionHash: hash, BlockNumber: height }))
+  const outcome = outcomeOf(row, further)
   const FromAddress = isConBase ? 'CoinBase' : InputCrystals[0]?.OwnerAddress
-  const ToAddress = OutputCrystals[0]?.OwnerAddress
-  if (!hash || !FromAddress || !ToAddress) return null
+  if (!hash || !FromAddress || !outcome.ToAddress) return null
   return {
-    ...commonOf(row),
-    IndexInBlock: 0,
-    ConfirmBlock: Math.max(0, Number(confirmed)),
-    isPoolTx: Number(confirmed) < 0,
+    ...outcome,
     FromAddress,
-    ToAddress,
-    OutputCrystals,
     ...(isConBase ? { isCoinBase: true, TxFee: '0' } : { TxFee: String(fee), InputCrystals }),
   }
 }
@@ -202,8 +210,9 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   getTransaction(hash: string, callback: Callback<Source>): void {
     const read = (row: TransactionRow | null) => {
       if (!row) throw new Error('found no transaction!')
-      const transaction = this.TxDataToObject(row)
-      if (!transaction) throw new TypeError('a transaction without sender or receiver')
+      // Not every script that pays has an address, and its money can be spent like any other
+      const transaction = this.TxDataToObject(row) ?? outcomeOf(row)
+      if (!transaction.Hash || !transaction.ToAddress) throw new TypeError('a transaction without receiver')
       return transaction
     }
     const [path, field] = this.server.details ?? ['/transactioninfo', 'transactionHash']

@@ -149,6 +149,12 @@ describe('A payment', () => {
     await expect(coin.createNewTransaction(targets, 1)).rejects.toThrow(reason)
   })
 
+  it('may spend what came from a script without an address', async () => {
+    const outputs = [{ address: home, value: 20000, no: 0 }]
+    answers['/transactioninfo'] = { hash: 'a', confirmed: 3, inputs: [{ value: 21000, no: 0, inHash: 'e' }], outputs }
+    await coin.checkValues(coin.UnspentCrystal)
+  })
+
   it('names the first target and marks the change', async () => {
     const targets = [
       { address: friend, value: '1000' },
