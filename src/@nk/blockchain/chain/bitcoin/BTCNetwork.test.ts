@@ -1,17 +1,19 @@
 import { AppFileSys } from '@core/files'
 import { RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import { openWorld } from '@test/world'
-import { beforeAll, expect, it } from 'vitest'
+import { beforeAll, expect, it, onTestFinished } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
 import { ask } from '../../model'
 import { BTCNetwork, type NorvikBTCNetwork } from './BTCNetwork'
 import type { SupportBTC20Token } from './SupportBTC20Token'
 
+const { servers } = utxoServer()
 let client: NorvikBTCNetwork
 
 beforeAll(async () => {
-  const { url, close } = await listen(utxoServer().servers)
+  const { url, close } = await listen(servers)
   await openWorld({ url })
   client = RedEvave.Blockchain.BtcNetwork!.Network!
   client.RequestInterval = 0
@@ -34,7 +36,14 @@ it('keeps a token’s picture', async () => {
   expect((await AppFileSys.read(path)).type).toBe('image/svg+xml')
 })
 
-it('raises the rates that the server recommends, so that payments do not wait', async () => {
+it('raises the rates that a server recommends, while another one knows none', async () => {
+  const noRates = { safeLow: 0, standard: 0, fast: 0, fastest: 0 }
+  const { url, close } = await listen({
+    '/ill': () => ({ code: 200, data: noRates }),
+    '/slow': async (...request) => (await pause(50), servers['/api/btc/v2']!(...request)),
+  })
+  onTestFinished(close)
+  client.ApiUrl = [`${url}/ill`, `${url}/slow`]
   expect(await client.getRecommendedGasPrices()).toMatchObject({ safeLow: 1, standard: 2, fast: 4, fastest: 10 })
 })
 

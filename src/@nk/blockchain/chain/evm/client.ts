@@ -31,6 +31,12 @@ interface NftHistoryQuery {
 const decimal = (id: string): string => BigInt(id).toString()
 const nothingFound = { error: true, data: [] }
 
+/** Where one server knows none, another one may. */
+function readGasPrice(wei: unknown): unknown {
+  if (wei) return wei
+  throw new Error('pricesOfWei null')
+}
+
 /** The client of the data server of an EVM chain. What differs between the chains says `wire`. */
 export class EvmServerClient extends DataServerClient implements EvmDataSource {
   override ChainID: number
@@ -180,7 +186,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   /** In wei. */
   protected currentGasPrice(): Promise<unknown> {
     const method = this.wire.postsForGasPrice ? 'post' : 'get'
-    return ask((callback) => this[method](this.wire.gasPrice[0], {}, callback, (data: unknown) => data))
+    return ask((callback) => this[method](this.wire.gasPrice[0], {}, callback, readGasPrice))
   }
   /** When the server's price is too low to be shown. */
   protected pricesForZero(): Omit<GasPrices, 'updateTime'> {

@@ -226,15 +226,18 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   async getRecommendedGasPrices(): Promise<GasPrices> {
     const { standard = 1, fast = 1, fastest = 1 } = this.server.feeFactors ?? {}
     type Rates = Record<'safeLow' | 'standard' | 'fast' | 'fastest', string | number>
-    const rates = await ask<Rates | null>((callback) => this.get('/fee', {}, callback, (data: Rates | null) => data))
-    if (!rates) throw new Error('pricesOfWei null')
-    const prices = {
-      safeLow: Number(rates.safeLow),
-      standard: Number(rates.standard) * standard,
-      fast: Number(rates.fast) * fast,
-      fastest: Number(rates.fastest) * fastest,
+    const read = (rates: Rates | null) => {
+      if (!rates) throw new Error('pricesOfWei null')
+      const prices = {
+        safeLow: Number(rates.safeLow),
+        standard: Number(rates.standard) * standard,
+        fast: Number(rates.fast) * fast,
+        fastest: Number(rates.fastest) * fastest,
+      }
+      if (!Object.values(prices).every((price) => price > 0)) throw new Error('pricesOfWei zero')
+      return prices
     }
-    if (Object.values(prices).includes(0)) throw new Error('pricesOfWei zero')
+    const prices = await ask<ReturnType<typeof read>>((callback) => this.get('/fee', {}, callback, read))
     return { updateTime: Date.now(), ...prices }
   }
 
