@@ -40,7 +40,7 @@ test('the update service may replace the lines to Ethereum, once the user agrees
   await RedEvave.Blockchain.initDelay()
   expect(ethereumLines()).toEqual([['https://newer']])
   const { NetworkMgr } = RedEvave.Blockchain
-  NetworkMgr.select('EthNetwork', NetworkMgr.lines('EthNetwork')[0]!)
+  await NetworkMgr.select('EthNetwork', NetworkMgr.lines('EthNetwork')[0]!)
   await update({ UpdateTime: 8, Reset: true })
   expect(ethereumLines()).toEqual(built)
   expect(RedEvave.Blockchain.EthNetwork?.ApiUrl).toEqual(built[0])

@@ -1,5 +1,6 @@
+import { openDB } from 'idb'
 import { expect, test, vi } from 'vitest'
-import { RedEvave } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { ETHNetwork } from '../chain/ethereum/index'
@@ -10,6 +11,10 @@ import type { HDWallet } from '../wallet/HDWallet'
 import { moveApp, moveBitcoin, moveWallet } from './lineChange'
 
 const Password = 'correct horse'
+const createWallet = () => {
+  const Mnemonic = { str: 'abandon '.repeat(11) + 'about', language: 'en' }
+  return RedEvave.WalletMgr.createHDWallet({ Name: 'Savings', Mnemonic, Password, PasswordType: 'PIN' })
+}
 const ropsten = () => ETHNetwork.networkFromDataJson({ network: 'Ropsten', type: 'NorvikETHNetworkV2', url: ['/x'] })!
 const testnet = () => BTCNetwork.networkFromDataJson({ network: 'Testnet3', type: 'NorvikBTCNetwork', url: ['/x'] })!
 const isEther = ({ BelongToChain }: BlockChainCoin) => BelongToChain === 'Ethereum'
@@ -36,8 +41,7 @@ test.each<[string, typeof isEther, (wallet: HDWallet) => Promise<void>, (wallet:
   ],
 ])('%s knows what waited when it comes back, and asks no other network about it', async (_, isMeant, leave, back) => {
   await openWorld()
-  const Mnemonic = { str: 'abandon '.repeat(11) + 'about', language: 'en' }
-  const wallet = await RedEvave.WalletMgr.createHDWallet({ Name: 'Savings', Mnemonic, Password, PasswordType: 'PIN' })
+  const wallet = await createWallet()
   const coins = wallet.HoldingChainCoin.filter(isMeant)
   for (const [n, coin] of coins.entries()) {
     const { Address } = coin
@@ -52,6 +56,31 @@ test.each<[string, typeof isEther, (wallet: HDWallet) => Promise<void>, (wallet:
   expect(known()).toEqual([])
   await back(wallet)
   expect(known()).toEqual(coins.map((_coin, n) => `0x${n}`))
+})
+
+test('a kill leaves no address of another Bitcoin network, and no balance of another Ethereum', async () => {
+  await openWorld()
+  const wallet = await createWallet()
+  const { DBKey } = wallet.HoldingChainCoinETH!
+  StoreMgr.CoinETHMgr.update(DBKey, { Balance: '777' })
+  await StoreMgr.flushed()
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  await moveBitcoin(wallet, testnet(), Password)
+  const { Address } = wallet.HoldingChainCoinBTC!
+  const records = put.mock.calls.flatMap(([row]) => (row.UID === wallet.WalletID ? row : []))
+  expect(records.length).toBeGreaterThan(0)
+  for (const { HoldingChainCoin, BtcNetwork } of records) expect(HoldingChainCoin.includes(Address)).toBe(!!BtcNetwork)
+
+  const disk = await openDB('main')
+  const balances: string[] = []
+  const { save } = StoreMgr.AppAsyncStore
+  vi.spyOn(StoreMgr.AppAsyncStore, 'save').mockImplementation(async (record) => {
+    if (record.data.includes('Ropsten')) balances.push((await disk.get('CoinETH', DBKey!)).Balance)
+    return save(record)
+  })
+  await moveApp('EthNetwork', ropsten())
+  expect(balances).toEqual([''])
+  disk.close()
 })
 
 test('a shared account is confirmed by the network that the app is on', async () => {

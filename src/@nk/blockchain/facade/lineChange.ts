@@ -31,7 +31,7 @@ function holdLocked(member: NetworkMember, line: Line): WalletAccount[] {
 export function setAppLine(member: NetworkMember, line: Line): void {
   const former = RedEvave.Blockchain[member]
   const along = holdLocked(member, line).filter((wallet) => wallet[member]?.isSameNetwork(former))
-  RedEvave.Blockchain.NetworkMgr.select(member, line)
+  void RedEvave.Blockchain.NetworkMgr.select(member, line)
   for (const wallet of along) setWalletLine(wallet, member, line)
 }
 
@@ -44,10 +44,14 @@ function arrive(wallet: WalletAccount, member: NetworkMember, line: Line): void 
   coin.getBalance().then(show, (error: unknown) => console.log('balance on the new line: ', error))
 }
 
-export async function moveWallet(wallet: WalletAccount, member: NetworkMember, line: Line): Promise<void> {
-  await StoreMgr.readHistories()
+function move(wallet: WalletAccount, member: NetworkMember, line: Line): void {
   wallet.cleanChainInfo(chainOfNetwork(member))
   arrive(wallet, member, line)
+}
+
+export async function moveWallet(wallet: WalletAccount, member: NetworkMember, line: Line): Promise<void> {
+  await StoreMgr.readHistories()
+  move(wallet, member, line)
   await StoreMgr.flushed()
 }
 
@@ -63,9 +67,10 @@ export async function moveApp(member: NetworkMember, line: Line): Promise<void> 
   for (const account of shared) account.startAnew()
   if (!line.servesSameChain(RedEvave.Blockchain[member]))
     RedEvave.RecommendedGasPricesHelper.forgetPricesOfChain(chainOfNetwork(member))
-  RedEvave.Blockchain.NetworkMgr.select(member, line)
+  const saved = RedEvave.Blockchain.NetworkMgr.select(member, line)
   for (const wallet of leaving) arrive(wallet, member, line)
   await StoreMgr.flushed()
+  await saved
 }
 
 /** Bitcoin's networks write addresses differently. Nothing changes before the new one is there. */
@@ -75,14 +80,12 @@ export async function moveBitcoin(wallet: HDWallet, line: Line, password: string
   const node = old && wallet.HDNodeForCoin(old, password)
   if (!node) throw new Error(_t('settingNetworkPage.noAddress'))
   const Address = await addressOfHDNode(node, line.NetworkName)
-  if (Address !== old.Address) {
-    const { Name, WalletID, AddressIndex, Remark } = old
-    const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, Address })
-    if (!coin?.saveToDataBase()) throw new Error(_t('settingNetworkPage.noAddress'))
-    old.rememberWaiting()
-    await wallet.replaceCoins(new Map([[old, coin]]))
-  }
-  await moveWallet(wallet, 'BtcNetwork', line)
+  if (Address === old.Address) return moveWallet(wallet, 'BtcNetwork', line)
+  const { Name, WalletID, AddressIndex, Remark } = old
+  const coin = createCoinWithInfo({ Name, WalletID, AddressIndex, Remark, Address })
+  if (!coin?.saveToDataBase()) throw new Error(_t('settingNetworkPage.noAddress'))
+  old.rememberWaiting()
+  await wallet.replaceCoins(new Map([[old, coin]]), () => move(wallet, 'BtcNetwork', line))
 }
 
 /** The first line of the main network, for one that the list no longer has. Null: the current one stays. */

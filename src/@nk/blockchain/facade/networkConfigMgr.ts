@@ -92,13 +92,13 @@ export class networkConfigMgr extends HttpRequestBase {
     this.updateTime = updateTime ?? null
   }
 
-  private _saveConfigToDB(): void {
+  private _saveConfigToDB(): Promise<void> {
     const stored: Stored = {
       SelectConfig: this.chosen,
       // The build's own lists may change with its next version: only the service's are kept
       ...(this.updateTime && { NetworkList: { ...this.configs, updateTime: this.updateTime } }),
     }
-    save(STORE_KEY, stored)
+    return save(STORE_KEY, stored)
   }
 
   private async _removeConfigFromDB(): Promise<void> {
@@ -129,7 +129,7 @@ export class networkConfigMgr extends HttpRequestBase {
       const lists = { ...(BtcNetwork && { BtcNetwork }), ...(EthNetwork && { EthNetwork }) }
       const accept = () => {
         this.updateLocalNetworkList({ updateTime, ...lists })
-        this._saveConfigToDB()
+        void this._saveConfigToDB()
       }
       const known = new Set(serversIn([this.configs, builtLists()]))
       const servers = [...new Set(serversIn(lists))].filter((server) => !known.has(server))
@@ -151,13 +151,13 @@ export class networkConfigMgr extends HttpRequestBase {
   addCustomLine(member: NetworkMember, config: NetworkConfig): boolean {
     if (descriptors(member, [config]).length === 0) return false
     this.custom[member] = [...(this.custom[member] ?? []), config]
-    save(CUSTOM_KEY, this.custom)
+    void save(CUSTOM_KEY, this.custom)
     return true
   }
   deleteCustomLine(member: NetworkMember, line: ChainNetworkDescriptor): void {
     const others = this.customLines(member).filter((custom) => !custom.isSameNetwork(line))
     this.custom[member] = others.map(({ config }) => config)
-    save(CUSTOM_KEY, this.custom)
+    void save(CUSTOM_KEY, this.custom)
   }
 
   /** The wallets that hold a coin of the member's chain. */
@@ -171,19 +171,25 @@ export class networkConfigMgr extends HttpRequestBase {
     return RedEvave.WalletMgr.WalletAccounts.some((wallet) => wallet[member]?.isSameNetwork(line))
   }
 
-  /** Makes a line the app's own. */
-  select(member: NetworkMember, line: ChainNetworkDescriptor): void {
+  /**
+   * Makes a line the app's own. Settles when it is saved, which waits for what the same task changes in the wallets: after a
+   * kill, none stands on a new network with what the former one told.
+   */
+  async select(member: NetworkMember, line: ChainNetworkDescriptor): Promise<void> {
     this.NetworkConfig[member] = this.chosen[member] = line.config
     this.applySelection()
-    this._saveConfigToDB()
+    await StoreMgr.flushed().then(
+      () => this._saveConfigToDB(),
+      () => {}, // whoever changed the wallets hears of it
+    )
   }
   private applySelection(): void {
     RedEvave.Blockchain.Network = new chainNetworkSet(this.NetworkConfig)
   }
 }
 
-function save(key: string, value: object): void {
-  StoreMgr.AppAsyncStore.save({ key, data: JSON.stringify(value) }).catch((error: unknown) =>
+function save(key: string, value: object): Promise<void> {
+  return StoreMgr.AppAsyncStore.save({ key, data: JSON.stringify(value) }).catch((error: unknown) =>
     console.error('save network config error: ', error),
   )
 }

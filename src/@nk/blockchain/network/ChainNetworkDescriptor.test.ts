@@ -62,7 +62,7 @@ test("a user's lines outlive an update of the app, the chosen ones don't", async
   const own = { ...config, url: 'https://own' }
   const first = await restart()
   first.NetworkMgr.addCustomLine('BtcNetwork', own)
-  first.NetworkMgr.select('BtcNetwork', new Line(own))
+  await first.NetworkMgr.select('BtcNetwork', new Line(own))
   expect(first.BtcNetwork?.ApiUrl).toBe('https://own')
 
   const former = AppConfig.NetworkConfig

@@ -269,12 +269,13 @@ export class HDWallet extends WalletAccount<HDRecord> {
     this.hasCorrected = false
     throw new Error(_t('common.addressesCorrected'))
   }
-  /** Puts saved coins in the places of held ones. */
-  async replaceCoins(renewed: ReadonlyMap<BlockChainCoin, BlockChainCoin>): Promise<void> {
+  /** Puts saved coins in the places of held ones. What `along` changes reaches the disk with them, or not at all. */
+  async replaceCoins(renewed: ReadonlyMap<BlockChainCoin, BlockChainCoin>, along = () => {}): Promise<void> {
     // Coins have a file of their own: whenever the app is killed, the wallet's list names records that exist
     await StoreMgr.flushed()
     this.HoldingChainCoin = this.HoldingChainCoin.map((coin) => renewed.get(coin) ?? coin)
     this.saveHoldingKeys()
+    along()
     await StoreMgr.flushed()
     for (const [old, coin] of renewed) {
       old.removeFromDataBase()
