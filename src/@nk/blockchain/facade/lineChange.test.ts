@@ -1,6 +1,7 @@
 import { openDB } from 'idb'
 import { expect, test, vi } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
+import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { ETHNetwork } from '../chain/ethereum/index'
@@ -81,6 +82,16 @@ test('a kill leaves no address of another Bitcoin network, and no balance of ano
   await moveApp('EthNetwork', ropsten())
   expect(balances).toEqual([''])
   disk.close()
+})
+
+test('an update of the app takes no wallet off the network on which it was made', async () => {
+  await openWorld()
+  await moveApp('EthNetwork', ropsten())
+  const { WalletID } = await createWallet()
+  await restart() // the app's choice is gone
+  const { EthNetwork, BtcNetwork } = RedEvave.walletWithID(WalletID)!
+  expect([RedEvave.Blockchain.EthNetwork, EthNetwork].map((line) => line?.NetworkName)).toEqual(['Mainnet', 'Ropsten'])
+  expect(BtcNetwork).toBe(RedEvave.Blockchain.BtcNetwork)
 })
 
 test('a shared account is confirmed by the network that the app is on', async () => {

@@ -68,6 +68,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
   protected async importCoins(infos: readonly Source[] = []): Promise<BlockChainCoin[]> {
     const told = await this.coinsOf(infos)
     await StoreMgr.readHistories()
+    if (!this.store?.get(this.WalletID)) await RedEvave.WalletMgr.noteComing(this.WalletID)
     const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
     const kept = keptAllTheSame(leaves, told)
     for (const coin of leaves) if (!kept.includes(coin)) coin.removeFromDataBase()

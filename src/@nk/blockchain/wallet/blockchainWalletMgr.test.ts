@@ -179,6 +179,31 @@ test('a deletion that is cut off comes to nothing, or is finished by the next st
   expect(records()).toBe(0)
 })
 
+const countCoins = () => StoreMgr.CoinETHMgr.list().length
+
+test.each<[string, (backup: string) => Promise<unknown>]>([
+  ['new', () => RedEvave.WalletMgr.createHDWallet(info)],
+  [
+    'observed',
+    () => RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList: [{ Name: 'Ethereum ETH', Address: THIEF }] }),
+  ],
+  ['recovered', (backup) => RedEvave.WalletMgr.importWalletAccountsInfos(backup)],
+])('the next start removes what is left of a wallet that was cut off before it was saved: %s', async (_, make) => {
+  const wallet = await RedEvave.WalletMgr.createHDWallet(info)
+  const backup = RedEvave.WalletMgr.exportWalletAccountsInfos([wallet])
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  await RedEvave.WalletMgr.sweepAfterStart()
+  const before = countCoins()
+  const killed = vi.spyOn(StoreMgr, 'flushed').mockReturnValue(new Promise(() => {}))
+  void make(backup)
+  await vi.waitFor(() => expect(countCoins()).toBe(before + 1))
+  killed.mockRestore()
+  await restart()
+  expect(countCoins()).toBe(before + 1)
+  await RedEvave.WalletMgr.sweepAfterStart()
+  expect(countCoins()).toBe(before)
+})
+
 test('the words stand in a short record, however many tokens the wallet lists', async () => {
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   const keys = Array.from({ length: 2000 }, (_, i) => ({ coin: 'ERC20 Token', key: `0x${i}`.padEnd(90, '0') }))

@@ -1,5 +1,14 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
-import { _t, AppConfig, AppSetting, BlockchainDef, DUDWallet, RNBiometricsManager, StoreMgr } from '@core/globals'
+import {
+  _t,
+  AppConfig,
+  AppSetting,
+  BlockchainDef,
+  DUDWallet,
+  RedEvave,
+  RNBiometricsManager,
+  StoreMgr,
+} from '@core/globals'
 import { fieldsOf, textOf } from '@core/fields'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
@@ -10,6 +19,7 @@ import type { WalletType } from '../chain/registry'
 import { kindNameOfCoin } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
+import { networkMembers } from '../network/chainNetworkSet'
 import { multisigAccountMgr } from '../multisig/multisigAccountMgr'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import { type ColdWalletInfo, CSWallet } from './CSWallet'
@@ -24,7 +34,7 @@ interface Stored {
   CurrentMainTokenAddress?: string | null
   /** The wallets' ids as they are listed: each kind has a store of its own. */
   WalletOrder?: string[]
-  /** Deleted wallets that have left records. */
+  /** Wallets that are gone, or haven't come, and have left records. */
   LeftWallets?: string[]
 }
 
@@ -88,6 +98,8 @@ export class blockchainWalletMgr {
   private _CurrentWallet: WalletAccount | null = null
   private _CurrentMainToken: BlockChainCoin | null = null
   private readonly left = new Set<string>()
+  /** Wallets that are being made. */
+  private readonly coming = new Set<string>()
   private sweeping = Promise.resolve()
 
   readonly MultisigAccountMgr = new multisigAccountMgr()
@@ -157,7 +169,7 @@ export class blockchainWalletMgr {
       CurrentMainTokenChain: this._CurrentMainToken?.BelongToChain ?? null,
       CurrentMainTokenAddress: this._CurrentMainToken?.Address ?? null,
       WalletOrder: this.WalletAccounts.map(({ WalletID }) => WalletID),
-      LeftWallets: [...this.left],
+      LeftWallets: [...this.left, ...this.coming],
     }
     return StoreMgr.AppAsyncStore.save({ key: blockchainWalletMgr.ASYNC_STORE_KEY, data: JSON.stringify(stored) })
   }
@@ -278,13 +290,27 @@ export class blockchainWalletMgr {
         account.Partners.some((partner) => Tools.isSameAddress(partner.Address, Address)),
     )
   }
+  /** Coins are saved before their wallet: if the app is killed in between, the next start sweeps them. */
+  async noteComing(WalletID: string): Promise<void> {
+    this.coming.add(WalletID)
+    await this.keepSetting().catch((error: unknown) => console.error('records may be left: ', error))
+  }
   private adopt<W extends WalletAccount>(wallet: W): W {
-    if (!this.WalletAccounts.includes(wallet)) {
-      wallet.rename(wallet.Name)
-      this.WalletAccounts.push(wallet)
-    }
+    if (!this.WalletAccounts.includes(wallet)) this.enlist(wallet)
     this.CurrentWallet = wallet
     return wallet
+  }
+  private enlist(wallet: WalletAccount): void {
+    wallet.rename(wallet.Name)
+    this.WalletAccounts.push(wallet)
+    this.coming.delete(wallet.WalletID)
+    // An update of the app drops the app's choice, which must not take the wallet off its network
+    const { Blockchain } = RedEvave
+    for (const member of networkMembers) {
+      const line = Blockchain[member]
+      const isOfBuild = !line || line.isMainNetwork || line.servesSameChain(Blockchain.NetworkMgr.lines(member)[0])
+      if (!isOfBuild) wallet.setNetwork(member, line)
+    }
   }
 
   /** Settles when the wallet is gone, with its words. Its coins and histories follow; see `sweep`. */
@@ -370,6 +396,7 @@ export class blockchainWalletMgr {
       const WalletID = textOf(info.WalletID || info.UID)
       if (told.has(WalletID)) continue
       const isNew = this.isFreeID(WalletID)
+      if (isNew) await this.noteComing(WalletID)
       const wallet = isNew ? this._walletFromInfo({ ...info, WalletID }) : this.walletWithID(WalletID)
       if (wallet) told.set(WalletID, wallet)
       if (!wallet) leftOut.push(textOf(info.Name) || '?')
@@ -390,10 +417,7 @@ export class blockchainWalletMgr {
     }
     const [first] = told.values()
     if (!first) throw new Error('error, import no wallet')
-    for (const wallet of added.filter(({ WalletID }) => told.has(WalletID))) {
-      wallet.rename(wallet.Name)
-      this.WalletAccounts.push(wallet)
-    }
+    for (const wallet of added.filter(({ WalletID }) => told.has(WalletID))) this.enlist(wallet)
     AppSetting.saveCurrentAppSetting()
     void keepStorage()
     this.CurrentWallet = first

@@ -1,3 +1,4 @@
+import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { HDWallet } from './HDWallet'
 
@@ -35,6 +36,7 @@ export class hdWalletAccountMgr {
       Remarks,
     })
     try {
+      await RedEvave.WalletMgr.noteComing(wallet.WalletID)
       if (!info.isNotCreateDefaultCoin) await wallet.createDefaultCoinToHDWallet(Password)
       if (!(await wallet.saveWhole())) throw new Error('The wallet could not be saved')
       return wallet
