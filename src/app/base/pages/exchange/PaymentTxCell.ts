@@ -158,10 +158,19 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
   override async isEnoughFee(): Promise<FeeCheck> {
     return this.canPay(async () => BigNumber(String(this.selectGasPrice)).times(this.selectGasLimit).shiftedBy(-9))
   }
-  override async createTx(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<BlockchainTransaction> {
-    const { token, selectGasPrice, selectGasLimit } = this
+  override async createTx(amount: string, exchanger: T2TDExchanger): Promise<BlockchainTransaction> {
+    const { token } = this
+    const units = this.smallestUnits(amount)
+    const leaving = await token.amountLeaving() // first: what gets its block meanwhile must not be missed
     await renewForPayment(token)
-    return made(token.createNewTransaction(lock, this.smallestUnits(amount), String(selectGasPrice), selectGasLimit))
+    // Behind payments that take what it needs, this one would fail, and cost its fee
+    if (leaving.plus(units).gt(token.Balance.minimumUnit))
+      throw new Error(_t('paymentBTCPage.ValidBalanceInsufficient'))
+    return made(await this.build(units, exchanger))
+  }
+  protected async build(units: string, { LockAddress: [lock = ''] }: T2TDExchanger) {
+    const { token, selectGasPrice, selectGasLimit } = this
+    return token.createNewTransaction(lock, units, String(selectGasPrice), selectGasLimit)
   }
 }
 
@@ -180,7 +189,7 @@ class PaymentTxCell_BurnERC20Token extends PaymentTxCell_ETH {
   protected override isValidAddress(): boolean {
     return true
   }
-  override async createTx(amount: string, exchanger: BurnExchanger): Promise<BlockchainTransaction> {
-    return made(exchanger.createPaymentBurnTransaction(this.token, this.smallestUnits(amount))).updatePreSendInfos()
+  protected override async build(units: string, exchanger: BurnExchanger) {
+    return made(exchanger.createPaymentBurnTransaction(this.token, units)).updatePreSendInfos()
   }
 }

@@ -5,6 +5,7 @@ import type { ExchangePair } from '@function_module/exchange/pairs'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openExchange } from '@test/exchange'
+import { send } from '@test/send'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
@@ -138,6 +139,19 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
       payment,
       '100.01',
     ])
+  },
+)
+
+test.each<ExchangePair>(['USDTErc20_to_OKU', 'USDTTrc20_to_OKU', 'Erc20OKU_to_OKU'])(
+  '%s: nothing is paid behind a payment that takes what it needs: it would fail, and cost its fee',
+  async (pair) => {
+    await choose(pair)
+    form.type('payment', '600') // of 1000
+    const create = () => form.PaymentTxComponent!.createTx(form.payment, form.CurrentT2TExchange!)
+    const first = await create()
+    await wallet.signTransaction(first, PASSWORD)
+    await send(first)
+    await expect(create()).rejects.toThrow('still waits for confirmation')
   },
 )
 
