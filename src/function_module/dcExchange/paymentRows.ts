@@ -171,8 +171,19 @@ export async function paymentRows(
   return rows
 }
 
+/** Tokens' payments that only the first can make would fail one after the other, and cost their fees. */
+async function checkSums(rows: readonly (PaymentRow | null)[]): Promise<void> {
+  const tokens = new Set(rows.flatMap((row) => (row instanceof EvmRow && row.coin.Contract ? row.coin : [])))
+  for (const token of tokens) {
+    const amounts = rows.flatMap((row) => (row?.coin === token ? row.amount : []))
+    const due = BigNumber.sum(await token.amountLeaving(), ...amounts)
+    if (due.gt(token.Balance.minimumUnit)) throw new Error(_t('PaymentOrder.notEnoughBalance'))
+  }
+}
+
 /** All unsigned transactions of an order. Null, or a rejection with the reason, when one of them can't be built. */
 export async function createTransactions(rows: readonly (PaymentRow | null)[]): Promise<SignedPayment[] | null> {
+  await checkSums(rows)
   const payments: SignedPayment[] = []
   try {
     for (const row of rows) {

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { Alert, install, RedEvave } from '@core/globals'
 import { decodeServerCodeString, type PaymentOrder } from '@function_module/dcExchange/codec'
 import { paymentRows } from '@function_module/dcExchange/paymentRows'
+import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
@@ -68,11 +69,34 @@ test('whoever scans that order again, also after a restart, pays nothing anew', 
 })
 
 test('a payment that the site refuses leaves the history, and the phone remembers that the site has it', async () => {
-  const { page, coin, hold } = await openOrder([{ status: false, message: 'Too late' }])
+  const { page, coin, hold } = await openOrder([{ status: false, message: 'Too early' }, { status: true }])
   hold('aa')
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toEqual(['The site did not accept it'])
   expect([coin.Transactions.length, coin.refusedPayments.length]).toEqual([0, 1])
+  await page['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toHaveLength(2)
+  expect([coin.Transactions.length, coin.refusedPayments.length]).toEqual([1, 0])
+})
+
+test.each([
+  ['took', { status: true }, 'already made the same payment'],
+  ['refused, and sent all the same', { status: false }, 'took it all the same'],
+])('a payment that a site %s, is not paid again unasked', async (_, answer, question) => {
+  const { page, openPage, coin, hold, bodies } = await openOrder([answer])
+  hold('aa')
+  await page['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toHaveLength(1)
+  vi.spyOn(TransactionBTC.prototype, 'standing').mockResolvedValue('mined')
+  coin.UnspentCrystal = []
+  hold('bb')
+  const signing = (await openPage())['sign']()
+  await expect.poll(shown, { timeout: 20_000 }).toHaveLength(2)
+  const [, asked, buttons] = vi.mocked(Alert).mock.lastCall!
+  expect(asked).toContain(question)
+  buttons![0]!.onPress!()
+  await signing
+  expect(bodies).toHaveLength(1)
 })
 
 test('a fee above the payment is asked about before the password, which names it', async () => {

@@ -12,6 +12,8 @@ import { Address, Amount, Call, CoinIcon, formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
 import { heedFee } from '../payment/heedFee'
+import { heedRefused } from '../payment/heedRefused'
+import { heedTwin } from '../payment/heedTwin'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
 function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
@@ -109,7 +111,8 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
   }
 
-  protected async prepare(): Promise<Signing<SignedPayment> | null> {
+  /** @param knowsEarlier the user has just agreed to pay once more */
+  protected async prepare(knowsEarlier = false): Promise<Signing<SignedPayment> | null> {
     await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
     const { rows = [] } = this.state
     const payments = await createTransactions(rows).catch(whyFailed)
@@ -121,7 +124,12 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
       return null
     }
     const transactions = payments.map(({ transaction }) => transaction)
-    for (const [i, transaction] of transactions.entries()) if (!(await heedFee(transaction, rows[i]!.coin))) return null
+    for (const [i, transaction] of transactions.entries()) {
+      const answer = await heedRefused(this, transaction)
+      if (answer === 'anew') return this.prepare(true)
+      if (!answer || !(knowsEarlier || (await heedTwin(transaction)))) return null
+      if (!(await heedFee(transaction, rows[i]!.coin))) return null
+    }
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
     return {
       whatIsSigned: [_t('PaymentOrder.signsPayments'), ...rows.flatMap((row) => (row ? summaryOf(row) : []))].join(

@@ -1,55 +1,28 @@
 import { agrees } from '@core/agrees'
-import { _t, BlockchainDef } from '@core/globals'
-import { Tools } from '@core/tools'
+import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { mayBeOut, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
 import { questionAbout } from '../payment/heedRefused'
+import { heedTwin } from '../payment/heedTwin'
 import { USER_CANCEL } from './requests'
-
-type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
-
-const DAY = 86_400_000
 
 async function insist(question: string, yes = _t('sendTxPage.sendContinue')): Promise<void> {
   if (!(await agrees(_t('sendTxPage.warning'), question, yes, _t('sendTxPage.cancelSend'))))
     throw new Error(USER_CANCEL)
 }
 
-/** In a token's payment the call is the transfer itself. */
-const callOf = ({ Coin, ContractData }: Payment) =>
-  Coin?.isGasToken ? Tools.removeHexHeader(ContractData ?? '').toLowerCase() : ''
-
-/**
- * The same payment or call, made from here within a day. Also one that has its block by now: a site that never heard of
- * it, after a lost answer or a kill, asks again, and the user sees no history on the way.
- */
-function earlierTwin(payment: Payment): Payment | undefined {
-  const amount = payment.AmountString().minimumUnit
-  return payment.Coin?.transactionsSince(Date.now() - DAY).find(
-    (one) =>
-      one.isLocalSendTx &&
-      Date.now() - one.Time < DAY &&
-      one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-      Tools.isSameAddress(one.FromAddress, payment.FromAddress) &&
-      Tools.isSameAddress(one.ToAddress, payment.ToAddress) &&
-      one.AmountString().minimumUnit === amount &&
-      callOf(one) === callOf(payment),
-  )
-}
-
 /** Rejects unless the payment is a new one that displaces no other, or the user wants it all the same. */
-async function check(page: Pick<Page, 'waitFor'>, transaction: Payment): Promise<void> {
+async function check(page: Pick<Page, 'waitFor'>, transaction: BlockchainTransaction): Promise<void> {
   const known = transaction.Coin?.transactionInSaveList(transaction)
   if (known?.ConfirmBlock) throw new Error(_t('sendTxPage.duplicateSendTx'))
   if (known) return insist(_t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'))
 
   const surprise = await page.waitFor(surpriseBefore(transaction), { busy: _t('sendTxPage.sendingTx') })
-  const twin = earlierTwin(transaction)
   if (surprise) await insist(questionAbout(surprise))
-  else if (twin) await insist(_t('DEFIPage.paidBefore').replace('{}', Tools.formatTimeStamp(twin.Time)))
+  else if (!(await heedTwin(transaction))) throw new Error(USER_CANCEL)
 
   if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
   const asked = transaction.checkNonceForSending()

@@ -1,0 +1,38 @@
+import { agrees } from '@core/agrees'
+import { _t, BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+
+type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
+
+const DAY = 86_400_000
+
+/** In a token's payment the call is the transfer itself. */
+const callOf = ({ Coin, ContractData }: Payment) =>
+  Coin?.isGasToken ? Tools.removeHexHeader(ContractData ?? '').toLowerCase() : ''
+
+/**
+ * The same payment or call, made from here within a day. Also one that has its block by now: a site that never heard of
+ * it, after a lost answer or a kill, asks again, and the user sees no history on the way.
+ */
+function earlierTwin(payment: Payment): Payment | undefined {
+  const amount = payment.AmountString().minimumUnit
+  return payment.Coin?.transactionsSince(Date.now() - DAY).find(
+    (one) =>
+      one.isLocalSendTx &&
+      Date.now() - one.Time < DAY &&
+      one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
+      Tools.isSameAddress(one.FromAddress, payment.FromAddress) &&
+      Tools.isSameAddress(one.ToAddress, payment.ToAddress) &&
+      one.AmountString().minimumUnit === amount &&
+      callOf(one) === callOf(payment),
+  )
+}
+
+/** Asks before a site gets what it may have had already. False: don't send. */
+export async function heedTwin(payment: Payment): Promise<boolean> {
+  const twin = earlierTwin(payment)
+  if (!twin) return true
+  const question = _t('DEFIPage.paidBefore').replace('{}', Tools.formatTimeStamp(twin.Time))
+  return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
+}
