@@ -10,6 +10,7 @@ import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
 import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
+import { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
 import type { ExchangePair } from '@function_module/exchange/pairs'
@@ -283,6 +284,8 @@ test('a claim counts although its answer is lost, and one that never arrived can
   await mine()
   const before = await wrappedOnNode()
   const [order] = await manager().getAllUnfinishedClaimOrderList(wallet)
+  const foreign = new OkuToErc20OkuOrder(order!.pair, { ...order!.orderDbData(), ProvideToAddress: WRAPPED_OKU })
+  expect(Object.assign(foreign, { ClaimToken: order!.ClaimToken }).createClaimTx()).toBeNull() // at this wallet's cost
   const claim = await signClaim(order!.createClaimTx())
   const handOver = (arrives: boolean) =>
     asked.withImplementation(
@@ -311,6 +314,8 @@ test('a burn that is handed in again after a lost answer burns once', async () =
     broadcast(params, () => answer({ error: true, message: '', data: null, isUncertain: true })),
   )
   expect(await sendPayment(transaction)).toMatchObject({ isUncertain: true })
+  // Whatever keeps the next attempt from going out says nothing of the first
+  expect(await sendPayment(transaction, { isWanted: () => false })).toMatchObject({ isUncertain: true })
   await mine()
   await send(transaction)
   await mine()

@@ -1,4 +1,4 @@
-import { reasonOf } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import { BlockchainTools } from '@nk/blockchain/chain/abiTools'
 import { method } from '@nk/blockchain/chain/evm/abi'
 import { NorvikDAduriContractCall, type NorvikDAduriContractTransaction } from '@nk/blockchain/chain/evm/contractTx'
@@ -27,6 +27,9 @@ export function callOfToken(
   try {
     if (!token?.isNorvikDAduriToken || !token.ContractAddress) throw new Error('no token of an EVM chain')
     if (values.flat().some((value) => value === null)) throw new Error('input data null')
+    const receivers = [values[0]].flat()
+    if (!receivers.every((to) => Tools.isSameAddress(String(to), token.Address)))
+      throw new Error('a mint for a stranger')
     const { WalletID, ContractAddress, Address, Symbol, Decimal } = token
     return new NorvikDAduriContractCall({
       Coin: token,

@@ -47,7 +47,11 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
   return transaction.BelongToWallet?.tokenWithName({ ...transaction, Name, Address }) ?? null
 }
 
-const failure = (message: string): SendReply => ({ error: true, message, data: null })
+/** Before the broadcast. An earlier attempt may have arrived all the same. */
+const failure = (transaction: BlockchainTransaction, message: string): SendReply =>
+  mayBeOut(transaction)
+    ? { error: true, message: _t('sendTxPage.noAnswer'), data: null, isUncertain: true }
+    : { error: true, message, data: null }
 
 /** Sends a signed transaction of any chain, and keeps it in its coin's history unless the network refuses it. */
 export async function sendPayment(
@@ -58,9 +62,9 @@ export async function sendPayment(
   try {
     await transaction.confirmFeedbackBeforeSend()
   } catch (error) {
-    return failure(_t('sendTxPage.sendFail') + (error ? `(${reasonOf(error)})` : ''))
+    return failure(transaction, _t('sendTxPage.sendFail') + (error ? `(${reasonOf(error)})` : ''))
   }
-  if (!isWanted()) return failure(_t('sendTxPage.notSent'))
+  if (!isWanted()) return failure(transaction, _t('sendTxPage.notSent'))
 
   // That of a wallet which isn't on this phone is only handed on
   const coin = transaction.BelongToWallet && payingCoin(transaction)
@@ -79,7 +83,7 @@ export async function sendPayment(
   const isNew = !!coin && !earlier && !isOrder
   if (isNew && !record(coin, book, transaction)) {
     book.takeBack(transaction)
-    return failure(_t('sendTxPage.notNoted'))
+    return failure(transaction, _t('sendTxPage.notNoted'))
   }
   if (earlier?.isWaiting) waitSince(earlier, Date.now())
   if (isOrder) {
@@ -94,7 +98,7 @@ export async function sendPayment(
       book.takeBack(transaction)
       if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown)
     }
-    return failure(problem ?? _t('sendTxPage.notSent'))
+    return failure(transaction, problem ?? _t('sendTxPage.notSent'))
   }
 
   running.set(transaction, runningOf(transaction) + 1)
@@ -146,6 +150,7 @@ export async function handOver<T>(payments: readonly BlockchainTransaction[], de
     takeBack()
     throw new Error(problem)
   }
+  for (const { payment, coin } of entries) coin.forgetRefused(payment) // an earlier attempt's
   for (const payment of payments) notRefused.add(payment)
   try {
     const answer = await deliver()
