@@ -56,6 +56,7 @@ function removeRecord(id: string): void {
   }
 }
 
+const KEPT_NFTS = 300
 const BUILT_AT_ONCE = 200
 const REMOVED_AT_ONCE = 100
 /** With a main coin all tokens of its chain leave: thousands at once would stop the screen. */
@@ -346,8 +347,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     const held = this.coins.map((coin) => ({ ...this.keyOfCoin(coin), KeyType: keyType(coin) }))
     return [...held, ...this.unbuiltKeys.filter(({ key }) => !held.some((other) => other.key === key))]
   }
+  /** Of the newest, and of what the user added: a server may tell any number, and the words stand in the same record. */
   get _HoldingNFTokenKeys(): readonly CoinKey[] {
-    return this.nfts?.map((nft) => this.keyOfCoin(nft)) ?? this.nftKeys
+    const kept = this.nfts?.filter(({ isManuallyAdd }, index) => isManuallyAdd || index < KEPT_NFTS)
+    return kept?.map((nft) => this.keyOfCoin(nft)) ?? this.nftKeys
   }
   /** Stores both lists after a change. */
   saveHoldingKeys(): void {

@@ -10,10 +10,12 @@ import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
 import { ERC20Token, type TransactionETH } from '../chain/ethereum/index'
 import { createCoinTransactionForType } from '../chain/blockchainTools'
+import { createCoinWithInfo } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { moveBitcoin } from '../facade/lineChange'
 import { networkMembers } from '../network/chainNetworkSet'
 import { HDWallet } from './HDWallet'
+import { isNft } from './NFTHolder'
 import { QRPaymentHashSigOrder } from './QRPaymentHashSigOrder'
 import type { WalletAccount } from './WalletAccount'
 
@@ -214,9 +216,17 @@ test('the words stand in a short record, however many tokens the wallet lists', 
     change(list)
     expect(read()).toEqual(list)
   }
+  const { WalletID } = wallet
+  const Contract = BlockchainDef.COIN_CONTRACT_VERSION.ERC721
+  const info721 = { Contract, ContractAddress: THIEF, WalletID, Address: wallet.HoldingChainCoinETH!.Address }
+  const nfts = Array.from({ length: 2000 }, (_, i) => createCoinWithInfo({ ...info721, TokenID: `${i}` })).filter(isNft)
+  nfts.at(-1)!.isManuallyAdd = true
+  wallet.HoldingNFToken = nfts
+  expect(wallet._HoldingNFTokenKeys.at(-1)).toEqual(wallet.keyOfCoin(nfts.at(-1)!))
+  StoreMgr.HDWalletMgr.update(WalletID, { HoldingNFToken: JSON.stringify(wallet._HoldingNFTokenKeys) })
   await StoreMgr.flushed()
   const disk = await openDB('main')
-  expect(JSON.stringify(await disk.get('HDWallet', wallet.WalletID)).length).toBeLessThan(50_000)
+  expect(JSON.stringify(await disk.get('HDWallet', WalletID)).length).toBeLessThan(100_000)
   const [lost] = await disk.getAllKeys('KeyPart')
   await disk.delete('KeyPart', lost!)
   await restart()
