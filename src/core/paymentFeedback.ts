@@ -2,7 +2,8 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { MultilineHttpRequest } from './httpRequest'
 import { PROMISE_TIMEOUT, Tools } from './tools'
 
-type Paid = Pick<BlockchainTransaction, 'Hash' | 'SendFeedback'>
+/** The `Hash` of an order is only its key. */
+type Paid = Pick<BlockchainTransaction, 'Hash' | 'SendFeedback'> & Partial<Pick<BlockchainTransaction, 'signedHash'>>
 const TIME_LIMIT = 20_000
 
 /** Tells the service that asked for a payment whether it is made. */
@@ -15,11 +16,11 @@ export class paymentFeedback extends MultilineHttpRequest {
   }
 
   /** The target comes from a QR code: its texts must not add fields, and only web addresses are asked. */
-  private async report({ Hash, SendFeedback }: Paid, status: string): Promise<string> {
+  private async report({ Hash, signedHash, SendFeedback }: Paid, status: string): Promise<string> {
     if (!SendFeedback) return 'no need feed back'
     const { Url, OrderID } = SendFeedback
     if (!/^https?:\/\//i.test(Url)) throw new Error('invalid url')
-    return this.sendTxFeedback(`${Url}&${this.toQueryString({ orderID: OrderID, txHash: Hash, status })}`)
+    return this.sendTxFeedback(`${Url}&${this.toQueryString({ orderID: OrderID, txHash: signedHash || Hash, status })}`)
   }
 
   async sendTxFeedback(url: string): Promise<string> {

@@ -150,7 +150,12 @@ it('a phone and a signing device answer over QR codes, each once', async () => {
   expect(payment.isSelfSigned()).toBe(true)
   await payment.constructTransaction()
   expect(rival.hasLostInput).toBe(false)
-  expect(await sendPayment(payment)).toMatchObject({ error: false })
+  payment.SendFeedback = { OrderID: '7', Url: 'https://shop.example/paid?a=1' }
+  const told = vi.spyOn(RedEvave.PaymentFeedback, 'sendTxFeedback').mockResolvedValue('')
+  const { error, data: id } = await sendPayment(payment)
+  expect(error).toBe(false)
+  const hashes = told.mock.calls.map(([url]) => new URL(url).searchParams.get('txHash'))
+  expect([...new Set(hashes)], 'as the shop will find it').toEqual([id])
 
   // Already before the block: sent now, the rival could replace the payment
   expect(rival.hasLostInput).toBe(true)
