@@ -3,6 +3,7 @@ import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { Trx } from 'tronweb'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { requestMultiKeyTRXSignPage } from '@app/base/pages/multisigKeys/requestPages'
+import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { fieldsOf } from '@core/fields'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readShare, sharedTron, type SharedTron, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
@@ -122,6 +123,11 @@ test.each([
   const made = await order(coin(), '1500000', '20')
   vi.useRealTimers()
   expect(made.Hash).toHaveLength(64)
+  const SendFeedback = { OrderID: '7', Url: 'https://shop.example/paid?a=1' }
+  const txInfo = { ToAddress: friend, SendFeedback }
+  const form = new PaymentTRXPage({ token: coin(), txInfo } as never)
+  Object.assign(form.state, { inputRemark: 'rent', inputAddress: friend })
+  form['note'](made)
   await expect(partner(0).signMultiKeyTRXTxToSend(made, PASSWORD)).rejects.toThrow('multiKeyTrx tx is error')
 
   await restart()
@@ -133,6 +139,8 @@ test.each([
   await StoreMgr.readHistories()
   const [transfer] = coin().UnTransactions as [MultiKeyTransfer]
   expect([transfer.Hash, transfer.isConstructTx(), transfer.isNeedSelfSign()]).toEqual([made.Hash, true, true])
+  expect(transfer).toMatchObject({ note: 'rent', SendFeedback })
+  transfer.SendFeedback = null
   await expect(transfer.constructTransaction()).rejects.toThrow('multiKeyTrx tx is error')
   await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
   const { id, raw, signers, permissionId } = readBroadcast(transfer.RawTxData!)

@@ -71,8 +71,16 @@ const { BlockHash: _hash, ...txWithoutBlockHash } = tx
 /** `Cost` is the JSON text of the fee record. */
 const tronTx = { ...txWithoutBlockHash, ...contractCall, Cost: opt(text) }
 export const tronActionTx = { ...tronTx, ...inner, ...transferredToken }
-/** Partners sign `hashUnSignPairs` of the `rawTransaction`; `hashSignedPairs` gathers the signatures. */
-const signing = { hashUnSignPairs: opt(text), hashSignedPairs: opt(text), isUnFinish: bool(false) }
+/**
+ * Partners sign `hashUnSignPairs` of the `rawTransaction`; `hashSignedPairs` gathers the signatures. The shop that hears of
+ * the payment must outlast a restart in between.
+ */
+const signing = {
+  hashUnSignPairs: opt(text),
+  hashSignedPairs: opt(text),
+  isUnFinish: bool(false),
+  SendFeedback: opt(text),
+}
 const tronSigning = { ...signing, rawTransaction: opt(text) }
 
 const names = {

@@ -159,6 +159,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     take(this as BlockchainTransaction, source, 'Amount', 'ReceiptStatus', 'BlockNumber', 'BlockHash', 'ConfirmBlock')
     take(this as BlockchainTransaction, source, 'isLocalSendTx', 'isPoolTx', 'isUpdateFromListApi', 'Remarks')
     take(this as BlockchainTransaction, source, 'Coin', 'SendFeedback')
+    // Orders store it as text
+    if (typeof source.SendFeedback === 'string') this.SendFeedback = Tools.JSONParse<SendFeedback>(source.SendFeedback)
   }
 
   /** What the user wrote for themselves: no server and no receiver ever sees it. */

@@ -318,6 +318,7 @@ export abstract class PaymentPage<
     const isPaid = (request: TxInfo | null | undefined) =>
       !!request?.SendFeedback && request.ToAddress === (inputAddress || transaction.ToAddress)
     transaction.SendFeedback = [this.props.txInfo, this.qrCodeTxInfo].find(isPaid)?.SendFeedback ?? null
+    if (transaction.isUnFinish) transaction.saveToDataBase() // partners may sign after a restart
   }
   /** Hands the payment to whoever signs for its wallet. */
   protected dispatchByWallet(transaction: BlockchainTransaction): void {

@@ -155,7 +155,8 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     const record = super.record()
     const hashUnSignPairs = JSON.stringify(this.hashUnSignPairs)
     const hashSignedPairs = JSON.stringify(this.hashSignedPairs)
-    return record && { ...record, hashUnSignPairs, hashSignedPairs, isUnFinish: this.isUnFinish }
+    const SendFeedback = this.SendFeedback && JSON.stringify(this.SendFeedback)
+    return record && { ...record, hashUnSignPairs, hashSignedPairs, isUnFinish: this.isUnFinish, SendFeedback }
   }
 }
 

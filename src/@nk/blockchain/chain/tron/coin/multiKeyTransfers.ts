@@ -115,7 +115,8 @@ function signedByPartners<Base extends abstract new (...args: any[]) => TronTran
       const record = super.record()
       const { rawTransaction, hashUnSignPairs, isUnFinish } = this
       const hashSignedPairs = JSON.stringify(this.hashSignedPairs)
-      return record && { ...record, rawTransaction, hashUnSignPairs, hashSignedPairs, isUnFinish }
+      const SendFeedback = this.SendFeedback && JSON.stringify(this.SendFeedback)
+      return record && { ...record, rawTransaction, hashUnSignPairs, hashSignedPairs, isUnFinish, SendFeedback }
     }
   }
   return PartnersTransfer
