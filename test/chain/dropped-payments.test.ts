@@ -328,6 +328,27 @@ test('OKU: a received payment that was first seen in the pool stays in the histo
   expect(await listed()).toContain(hash)
 })
 
+test('OKU: what was paid from the change of a dropped payment is given up with it', async () => {
+  const { server, payer, receiver, spendable } = await openOku()
+  await spendable()
+  const first = await send(await paying(payer(), receiver, '2000'))
+  later(20 * HOUR)
+  const second = await send(await paying(payer(), receiver, '3000'))
+  server.drop(first.Hash)
+  for (const hours of [5, 20]) {
+    later(hours * HOUR)
+    await spendable()
+  }
+  expect(payer().AllTransactions.map(({ Hash, isDropped }) => [Hash, isDropped])).toEqual([
+    [second.Hash, true],
+    [first.Hash, true],
+  ])
+  await send(await paying(payer(), receiver, '3000'))
+  server.mine(10)
+  await spendable()
+  expect(await surpriseBefore(await paying(payer(), receiver, '3000'))).toBeNull() // neither can arrive now
+})
+
 test('TRON: a payment that never arrived fails once it has expired; one that did is never given up', async () => {
   const tron = tronServer()
   onTestFinished(tron.close)

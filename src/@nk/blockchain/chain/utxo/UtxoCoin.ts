@@ -155,9 +155,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const unspent = (await this.askForUnspent()).map((row) => new this.chain.classes.CrystalUTXO(row))
     for (const input of own) {
       if (unspent.some((crystal) => crystal.isSameUtxo(input))) continue
-      const parent = this.transactionInSaveList({ Hash: input.TransactionHash })
-      if (!parent?.isWaiting) return (await this.hasSpentElsewhere(payment)) ? 'impossible' : 'unclear'
-      const standing = await parent.standing()
+      const isParent = ({ Hash }: TransactionBTC) => Tools.isSameAddress(Hash, input.TransactionHash)
+      const parent = this.Transactions.find(isParent) ?? this.refusedPayments.find(isParent)
+      const standing = parent?.isWaiting || parent?.isExpired ? await parent.standing() : 'mined'
+      if (standing === 'mined') return (await this.hasSpentElsewhere(payment)) ? 'impossible' : 'unclear'
       if (standing === 'impossible' || standing === 'unclear') return standing
     }
     return 'lost'
