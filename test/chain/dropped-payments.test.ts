@@ -396,3 +396,24 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
     { state: 'accepted' },
   ])
 })
+
+test('TRON: whoever moves the chain’s clock already before a signature can’t have its payment given up too early', async () => {
+  const tron = tronServer()
+  onTestFinished(tron.close)
+  const { address, main, spendable } = await openWallet({ '/api/trx/v2': tron.handle }, () => [new TronTRX()])
+  await tron.pay(address, { coin: '500', token: '0' })
+  await spendable()
+  const { timestamp, ...block } = await (await tron.chain()).latestBlock()
+  const isAheadBy = (hours: number) => () => ({ code: 200, data: { ...block, timestamp: timestamp + hours * HOUR } })
+  faults.set('/latestblocknum', isAheadBy(20))
+  const to = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8'
+  const payment = await signed((main() as TronTRX).createNewTransaction(to, '1000000')!)
+  faults.set(BROADCAST, lost)
+  await sendPayment(payment)
+
+  faults.set('/latestblocknum', isAheadBy(22))
+  later(2 * HOUR)
+  expect(await payment.fate()).toBe('possible')
+  faults.clear()
+  expect(await sendPayment(payment)).toMatchObject({ error: false }) // so it was
+})

@@ -32,6 +32,8 @@ import { type Bandwidth, coinTransfer, feeParams, priceOf, tokenTransfer, tokenT
 /** The server hears of a block's transactions a little after the block. */
 const INDEXING = 60_000
 const LIFETIME = 3_600_000
+/** No node takes a transaction that holds for longer. */
+const LONGEST_LIFETIME = 86_400_000
 
 /** What TRON changes in each kind of transaction of the EVM family. `limit` is what a call may cost at most, in sun. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
@@ -146,13 +148,17 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return this
     }
 
-    /** By the chain's clock, since the phone's may be wrong. But a server may lie about that, and hide the payment. */
+    /**
+     * By the chain's clock, since the phone's may be wrong. But a server may lie about that, and hide the payment: so as much
+     * time must have passed here as the signature may hold. One that lied before it has made that longer.
+     */
     protected override async standingOfUnlisted(): Promise<Standing> {
       const { Network: client, RawTxData } = this
       if (!client || !RawTxData) return 'unclear'
-      const { expiration } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
+      const { expiration, timestamp } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
+      const lifetime = Math.min(Math.max(Number(expiration - timestamp), LIFETIME), LONGEST_LIFETIME)
       const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > LIFETIME
+      const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > lifetime
       return hasExpired ? 'impossible' : 'possible'
     }
     override get hasDeadline(): boolean {
