@@ -12,6 +12,7 @@ import { type Address, createPublicClient, erc20Abi, http, parseAbi, parseEther 
 import { afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { place } from '../../dev/contracts/place.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
+import { listen } from '../../dev/servers.ts'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
 const { servers, wallets, network, coinsOf, create } = openPartners()
@@ -149,6 +150,23 @@ describe('a co-signer', () => {
       Amount: '3',
     })
   })
+})
+
+test('a co-signer finds an NFT by its own metadata, though those of a stranger’s never come', async () => {
+  const gallery = await listen({ '/nft': (path) => (path === '/moon' ? { name: 'Moon' } : new Promise(() => {})) })
+  onTestFinished(gallery.close)
+  const account = await fundedAccount('Ethereum')
+  for (const [id, place] of ['moon', 'silence'].entries())
+    await servers.Ethereum.mintNft('single', account.Address, 100 + id, `ipfs://${place}`)
+  await servers.Ethereum.mine()
+  network.meddle = async (_, real) =>
+    JSON.parse(JSON.stringify(await real()).replaceAll('ipfs:/', `${gallery.url}/nft`))
+  const nfts = await account.NftUtil.getNftTokenList('Ethereum')
+  const moon = await nfts.find(({ TokenUrl }) => TokenUrl?.endsWith('moon'))!.getMetadata()
+  const request = requestOf(await account.placeOrder(moon.createTransfer(friend, 0, 0, 0)!))
+  await RedEvave.WalletMgr.deleteWalletAccount(account) // a phone that has never seen it
+  expect(request.Transaction.TokenSymbol).toBe('Moon')
+  expect(await checkPayment(request)).toMatchObject({ transaction: { TokenID: moon.TokenID } })
 })
 
 test('two of three partners pay TRX and a token on TRON', async () => {

@@ -89,6 +89,12 @@ async function* coinsAt(chain: string, Address: string): AsyncGenerator<readonly
   const { nftInfoList } = await ask<NftPage>((callback) => client.getNftTokenList!({ address: Address }, callback))
   const held = build(nftInfoList).filter(isNft)
   yield held
-  // Where the server has no name, the requester has it from the NFT's own metadata
-  yield Promise.all(held.filter(({ Name, TokenID }) => Name === `#${TokenID}`).map((nft) => nft.getMetadata()))
+  // Where the server has no name, the requester has it from the NFT's own metadata. That of a stranger's may never come
+  const unnamed = held.filter(({ Name, TokenID }) => Name === `#${TokenID}`)
+  const asked = new Map(unnamed.map((nft) => [nft, nft.getMetadata()]))
+  while (asked.size > 0) {
+    const named = await Promise.race(asked.values())
+    asked.delete(named)
+    yield [named]
+  }
 }
