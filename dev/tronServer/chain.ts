@@ -22,6 +22,8 @@ const SUN_PER_ENERGY = 100n
 const SUN_PER_BYTE = 1000n
 const PERMISSION_UPDATE_FEE = 100_000_000n
 const MULTISIG_FEE = 1_000_000n
+/** Of the payment that opens an account. It takes no bandwidth. */
+const OPENING_FEE = 1_100_000n
 const DAY = 86_400_000
 /** Gas that each transaction of the node takes beside its energy. */
 const BASE_GAS = 21_000n
@@ -108,6 +110,9 @@ export async function startChain(blockTime: number) {
   await client.mine({ blocks: 1 })
 
   const balance = (address: string) => client.getBalance({ address: toEvm(address) })
+  /** An address that has only got tokens is none yet. */
+  const isOpen = async (address: string) =>
+    (await balance(address)) > 0n || (await client.getTransactionCount({ address: toEvm(address) })) > 0
 
   function permissionsOf(address: string) {
     const own = { threshold: 1, keys: [{ address, weight: 1 }] }
@@ -144,8 +149,9 @@ export async function startChain(blockTime: number) {
     const from = toEvm(owner)
     const held = await balance(owner)
     const used = usedBytes.get(today(owner)) ?? 0
-    const isFree = used + size <= FREE_BYTES
-    let netFee = isFree ? 0n : BigInt(size) * SUN_PER_BYTE
+    const opens = type === 'TransferContract' && !(await isOpen(toTron(value.to_address!)))
+    const isFree = !opens && used + size <= FREE_BYTES
+    let netFee = isFree ? 0n : opens ? OPENING_FEE : BigInt(size) * SUN_PER_BYTE
     if (signers.length > 1) netFee += MULTISIG_FEE
     const enough = (amount: bigint) => {
       if (amount + netFee > held) throw new Error('balance is not sufficient')
@@ -161,7 +167,8 @@ export async function startChain(blockTime: number) {
     } else if (type === 'TriggerSmartContract') {
       const data: Hex = `0x${value.data ?? ''}`
       const payable = enough(BigInt(value.call_value ?? 0))
-      const sun = [BigInt(raw.fee_limit), held - payable].reduce((a, b) => (a < b ? a : b))
+      // The bytes are paid first
+      const sun = [BigInt(raw.fee_limit), held - payable - netFee].reduce((a, b) => (a < b ? a : b))
       transfer = transferIn(from, toEvm(value.contract_address!), data)
       hash = await send(from, toEvm(value.contract_address!), payable, data, BASE_GAS + sun / SUN_PER_ENERGY)
     } else {
@@ -255,6 +262,7 @@ export async function startChain(blockTime: number) {
     settle,
     /** Newest first. */
     rows: async () => (await Promise.all(ledger.transactions.map(rowsOf))).flat().toReversed(),
+    isOpen,
     account: async (address: string) => ({
       balance: String(await balance(address)),
       freeNetLimit: FREE_BYTES,

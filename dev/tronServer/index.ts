@@ -45,7 +45,7 @@ export function tronServer({ faucet = false, blockTime = 0 } = {}) {
     '/latestblocknum': async (chain) => success(await chain.latestBlock()),
     '/balance': async (chain, { addr = '' }) => {
       await welcome(chain, addr)
-      return success(await chain.account(addr))
+      return (await chain.isOpen(addr)) ? success(await chain.account(addr)) : nothing
     },
     '/trc20tokenbalance': async (chain, { addr = '', tokenAddress = '' }) => {
       await welcome(chain, addr)

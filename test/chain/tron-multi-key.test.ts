@@ -79,6 +79,7 @@ test('the creator activates the account with its own key, and the partners learn
     expect(helper.createCoinWithInfo(info)).toEqual([])
   }
   await tron.pay(Address, { coin: '300', token: '80' })
+  await tron.pay(Keys[0]!.Address, { coin: '1', token: '0' })
   await restart()
   await StoreMgr.readHistories()
 

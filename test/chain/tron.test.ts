@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { ERC20 } from '@nk/blockchain/chain/evm/abi'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
@@ -142,4 +142,43 @@ async function signedLimits(GasLimit: string): Promise<number[]> {
 test('the fee limit is the one that the user chose, where it is sensible', async () => {
   for (const limit of [10, 1000]) expect(await signedLimits(String(limit))).toEqual([limit, limit])
   for (const wrong of ['9', '1001', '1000000', 'much', '']) expect(await signedLimits(wrong)).toEqual([100, 300])
+})
+
+test('who has TRX for a transfer’s energy, but not for its bytes, is kept from one that fails and costs it all', async () => {
+  const poor = person(9)
+  const [feeCoin, poorToken] = [new TronTRX(), new TRC20Token({ ...usdt })].map((coin) =>
+    Object.assign(coin, { WalletID: wallet.WalletID, Address: poor.address }),
+  ) as [TronTRX, TRC20Token]
+  wallet.HoldingChainCoin = [feeCoin, poorToken]
+  onTestFinished(() => void (wallet.HoldingChainCoin = [trx, token]))
+  const send = async (to: string) => {
+    await tron.pay(poor.address, { coin: '3.1', token: '1' })
+    for (const coin of [poorToken, feeCoin]) {
+      coin.expectNewBalance()
+      await coin.getBalance()
+    }
+    const isCovered = poorToken.coversFee(await poorToken.getEstimatedFee(to))
+    const transfer = await poorToken.createNewTransaction(to, '1')!.constructTransaction(poor.node)
+    await sendPayment(transfer)
+    await tron.mine()
+    await transfer.updateTransactionInfo()
+    return [isCovered, transfer.isAccepted]
+  }
+  expect(await send(person(20).address)).toEqual([true, true])
+  expect(await send(person(21).address), 'without free bytes').toEqual([false, false])
+})
+
+test('the first payment to an address also opens it there, and the wallet tells what that costs', async () => {
+  const { address } = person(11)
+  const balance = async () => {
+    trx.expectNewBalance()
+    await trx.getBalance()
+    return Number(trx.Balance.trx)
+  }
+  const before = await balance()
+  const fee = Number(await trx.getEstimatedFee(address))
+  await sendPayment(await trx.createNewTransaction(address, '1000000')!.constructTransaction(owner.node))
+  await tron.mine()
+  expect([fee, before - (await balance())]).toEqual([1.1, expect.closeTo(2.1)])
+  expect(Number(await trx.getEstimatedFee(address))).toBeLessThan(1)
 })

@@ -115,8 +115,9 @@ test('TRX and USDT reach the receiver', async () => {
   const paid = (await ask<{ fee: number }[]>(tron.handle, '/transactionlist', history))[0]!.fee / 1e6
   expect(paid).toBeGreaterThan(1)
   expect(Math.abs(estimate - paid)).toBeLessThan(0.5) // the last check told the fee, give or take the bandwidth
-  expect(await chain.account(to)).toMatchObject({ balance: '25000000' })
-  expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(12_500_000n)
+  // The server gives 1000 of each to whoever is asked for
+  expect(await chain.account(to)).toMatchObject({ balance: '1025000000' })
+  expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(1_012_500_000n)
   await tron.close()
 })
 

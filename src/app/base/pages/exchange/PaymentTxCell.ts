@@ -177,10 +177,9 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
 class PaymentTxCell_TRX extends PaymentTxCell_ETH {
   /** By the estimate for one token. */
   override async isEnoughFee(): Promise<FeeCheck> {
-    const { token, gasToken } = this
+    const { token } = this
     const trial = token.createNewTransaction(token.Address ?? '', this.smallestUnits('1'), 0, 0, null, null, true)
-    const [fee] = await Promise.all([made(trial).estimateGasLimit(), gasToken.getBalance()])
-    return { statu: BigNumber(gasToken.Balance.defaultUnit).gte(fee), coinName: gasToken.Symbol }
+    return this.canPay(async () => (await made(trial).estimateFee?.())?.defaultUnit ?? null)
   }
 }
 

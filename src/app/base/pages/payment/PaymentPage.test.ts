@@ -315,6 +315,23 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   expect(form.isAmountBiggerThanBalance()).toBe(false)
   expect(await form.checkGasFee()).toBe(false)
   expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have')
+
+  // Enough for the energy, but not for the bytes besides
+  trx._BalanceCache = '10200000'
+  filled(form, { inputAmount: '8' })
+  expect(await form.checkGasFee()).toBe(false)
+  expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe(_t('paymentTRXPage.onFee'))
+})
+
+test('a payment that opens an account on TRON leaves what that costs', async () => {
+  install({ Alert: vi.fn() })
+  const trx = coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000')
+  const token = Object.assign(trx, { FreeNetRemaining: 600, getEstimatedFee: async () => '1.1' })
+  const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '97.9' })
+  expect(await form['canPayFee']()).toBe(true)
+  filled(form, { inputAmount: '99' })
+  expect(await form['canPayFee']()).toBe(false)
+  expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain('100.1 TRX')
 })
 
 test('no tap gets through between the check of a TRON fee and the password', async () => {
@@ -451,7 +468,8 @@ test.each([
 test('the keys of a TRON account sign a limit that follows from the cost, not the one that a server recommends', async () => {
   const createMultiKeyNewTransaction = vi.fn(async () => null)
   const usdtOnTron = coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '5000000')
-  const token = Object.assign(usdtOnTron, { createMultiKeyNewTransaction, getEstimatedFee: async () => '15.2' })
+  const known = { getEstimatedFee: async () => '15.2', coversFee: () => true }
+  const token = Object.assign(usdtOnTron, { createMultiKeyNewTransaction, ...known })
   const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '1' })
   form.setState = (change: unknown, then?: () => void) => (Object.assign(form.state, change), then?.())
   form.initFeeRateSliderConverter({ safeLow: 1000, standard: 1000, fast: 1000, fastest: 1000 })

@@ -15,10 +15,9 @@ import { signByWalletKind } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
-type TronToken = (TronTRX | TRC20Token) & {
-  getEstimatedFee?(to: string): Promise<string>
-}
+type TronToken = (TronTRX | TRC20Token) & Partial<Pick<TRC20Token, 'coversFee'>>
 
+const ESTIMATE_LIMIT = 5000 // ms
 /** In TRX. Any other limit counts as none. */
 const [LEAST_LIMIT, MOST_LIMIT] = [10, 1000]
 
@@ -52,8 +51,17 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   protected override isFeeValid(): boolean {
     return true
   }
-  protected override canPayFee(): boolean {
-    return true // asked of the network, for tokens
+  /** For tokens the network has been asked before. */
+  protected override async canPayFee(): Promise<boolean> {
+    const { Token } = this
+    if (!Token.isGasToken) return true
+    const { inputAddress, inputAmount } = this.state
+    const wait = { busy: _t('paymentBTCPage.creatingTx'), limit: ESTIMATE_LIMIT }
+    const fee = await this.waitFor(Token.getEstimatedFee(inputAddress), wait).catch((error: unknown) => {
+      console.log('getEstimatedFee error: ', error)
+      return priceOf(Token.getTxFeeParams())
+    })
+    return this.isAffordable(BigNumber(fee).plus(inputAmount))
   }
   override initFeeRateSliderConverter(prices: FeePrices | null): void {
     if (!prices) return
@@ -81,7 +89,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     if (address === undefined) return super.estimate()
     this.estimatedFee = '0'
     const isStill = () => this.didMount && this.state.inputAddress === address
-    this.Token.getEstimatedFee?.(address).then(
+    this.Token.getEstimatedFee(address).then(
       (fee) => {
         if (!isStill()) return
         this.estimatedFee = fee
@@ -113,13 +121,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   async checkGasFee(): Promise<boolean> {
     const { Token } = this
     const payer = this.PaymentWallet?.HoldingChainCoinTRX
-    if (!payer || !Token.getEstimatedFee) {
+    if (!payer || !Token.coversFee) {
       this.toastMessage(_t(payer ? 'paymentETHPage.createTxFailMsg' : 'paymentETHPage.createTxFail'))
       return false
     }
     try {
       const ask = async () => {
-        const estimate = await Token.getEstimatedFee!(this.state.inputAddress)
+        const estimate = await Token.getEstimatedFee(this.state.inputAddress)
         await payer.getBalance()
         await Token.getBalance() // a payment from a moment ago may have taken it
         return estimate
@@ -127,7 +135,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       const fee = BigNumber(await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') }))
       if (this.isAmountBiggerThanBalance()) {
         this.showAlert(_t('paymentETHPage.notEnoughBalance'), this.balanceText())
-      } else if (fee.gt(payer.Balance.defaultUnit)) {
+      } else if (!Token.coversFee(fee)) {
         this.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'), { text: 'OK' })
       } else if (AppConfig.showTrc20FeeSlider && fee.gt(this.state.selectGasLimit)) {
         this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
@@ -154,7 +162,12 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     const { inputAddress, inputAmount } = this.state
     const make = async () => {
       const { Token } = this
-      if (Token.getEstimatedFee) await this.limitByEstimate(BigNumber(await Token.getEstimatedFee(inputAddress)))
+      if (Token.coversFee) {
+        await Token.payer?.getBalance()
+        const fee = BigNumber(await Token.getEstimatedFee(inputAddress))
+        if (!Token.coversFee(fee)) throw new Error(_t('paymentTRXPage.onFeeContent'))
+        await this.limitByEstimate(fee)
+      }
       const amount = this.toSmallestUnit(inputAmount)
       return (Token as MultiKeyCoin).createMultiKeyNewTransaction(inputAddress, amount, this.state.selectGasLimit)
     }
@@ -208,13 +221,14 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     )
   }
   private renderEstimate(): ReactNode {
+    const isTold = this.estimatedFee !== '0'
     const isToken = this.isTrc20Token() || this.Token.isMultiKeyTRC20
-    if (isToken ? this.estimatedFee === '0' : !Number.isFinite(Number.parseFloat(this.state.inputAmount))) return null
+    if (isToken ? !isTold : !Number.isFinite(Number.parseFloat(this.state.inputAmount))) return null
     return (
       <div className="pair">
         <span>{_t('PaymentTRX.estimateFee')}</span>
         <span>
-          <Amount text={isToken ? this.estimatedFee : priceOf(this.Token.getTxFeeParams())} unit="TRX" />
+          <Amount text={isTold ? this.estimatedFee : priceOf(this.Token.getTxFeeParams())} unit="TRX" />
         </span>
       </div>
     )

@@ -1,3 +1,4 @@
+import { BigNumber } from '@core/bigNumber'
 import type { NewRecord } from '@store/storeMgr'
 import type { Source } from '../../../model'
 import { AbiLib, type AbiCoder } from '../../evm/abi'
@@ -8,7 +9,7 @@ import { NorvikTRXNetwork, type TronBalance } from '../client'
 import type { TronNetwork } from '../network'
 import { tokenInfos } from '../tokenInfos'
 import { formatTRXValue, TronUtil } from '../util'
-import { type Bandwidth, coinTransfer, feeParams, tokenTransfer, tokenTransferFee } from './fees'
+import { type Bandwidth, coinTransfer, feeParams, priceOf, tokenTransfer, tokenTransferFee } from './fees'
 import { TransactionCreateMultisigAccount, TransactionCreateMultisigExec } from './transactions'
 
 const inContractForm = (value: unknown): unknown =>
@@ -90,6 +91,12 @@ export class TronTRX extends onTron(NorvikDAduriMainToken<CoinRecord>) {
   getTxFeeParams() {
     return feeParams(this, coinTransfer)
   }
+  /** What a payment to that address will cost, in TRX. */
+  async getEstimatedFee(to: string): Promise<string> {
+    const payment = this.createNewTransaction(to, '1', 0, 0, null, 0, true)
+    if (!payment?.estimateFee) throw new Error('trx getEstimatedFee txdata is error')
+    return (await payment.estimateFee()).defaultUnit
+  }
 
   override createMultisigAccountTransaction(source: Source): TransactionCreateMultisigAccount {
     return new TransactionCreateMultisigAccount(source)
@@ -127,7 +134,12 @@ export class TRC20Token extends onTron(NorvikStableToken) {
   getTxFeeParams() {
     return feeParams(this.payer, tokenTransfer)
   }
-  /** What a transfer to that address will cost, in TRX. */
+  /** Whether there is TRX for that much energy, beside the bytes. A transfer that runs out of it fails, and costs it all. */
+  coversFee(energyFee: BigNumber.Value): boolean {
+    const whole = BigNumber(priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })).plus(energyFee)
+    return whole.lte(this.payer?.Balance.defaultUnit ?? 0)
+  }
+  /** What the energy of a transfer to that address will cost, in TRX. */
   async getEstimatedFee(to: string): Promise<string> {
     if (!this.client) throw new Error('trx getEstimatedFee is error')
     if (!this.isValidatdAduriAddress(to)) throw new Error('trx getEstimatedFee txdata is error')

@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { ask } from '../../../model'
+import type { TronBalance } from '../client'
 import type { TronClient } from '../network'
 import { TronUtil } from '../util'
 
@@ -12,6 +13,23 @@ export interface Bandwidth {
 /** Bytes of bandwidth and energy that one transfer takes. */
 export const coinTransfer = { bytes: 270, energy: 0 }
 export const tokenTransfer = { bytes: 345, energy: 29631 }
+
+// In TRX
+/** What the network charges more for several signatures. */
+export const MULTISIG_FEE = 1
+/** What the first payment to an address costs in place of its bytes: it opens an account there. */
+const OPENING_FEE = 1.1
+
+/** 0 where the account is open already, as far as the network tells. Every open one has free bandwidth. */
+export async function openingFee(client: TronClient | null, to: string): Promise<number> {
+  if (!client) return 0
+  const asked = ask<TronBalance>((callback) => client.getBalance(to, callback))
+  const { balance, accountInfo } = await asked.catch((error: unknown) => {
+    console.log('is the account open? ', error)
+    return { balance: '0', accountInfo: undefined }
+  })
+  return accountInfo && !accountInfo.freeNetLimit && balance === '0' ? OPENING_FEE : 0
+}
 
 /** What a transfer takes beyond the account's free bandwidth. Screens ask while they draw, with or without a TRX coin. */
 export function feeParams(coin: Bandwidth | null, { bytes, energy }: typeof coinTransfer) {

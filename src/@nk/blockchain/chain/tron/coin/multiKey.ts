@@ -1,4 +1,4 @@
-import type { BigNumber } from '@core/bigNumber'
+import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
@@ -6,6 +6,7 @@ import { ask, type Source, take, UncertainError } from '../../../model'
 import type { Permissions } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
+import { MULTISIG_FEE } from './fees'
 import { icons } from './icon'
 import type { MultiKeyTransfer } from './multiKeyTransfers'
 
@@ -262,6 +263,9 @@ export class MultiKeyTRC20Token extends heldByPartners(TRC20Token) {
   }
   override get ShowName(): string {
     return this.Name || 'MultiKeyTRC20 Token'
+  }
+  override coversFee(energyFee: BigNumber.Value): boolean {
+    return super.coversFee(BigNumber(energyFee).plus(MULTISIG_FEE))
   }
 }
 

@@ -8,12 +8,11 @@ import { names } from '../names'
 import { Transaction } from '../protobuf'
 import { signBytes, verifySignedData } from '../sign'
 import { TronUtil } from '../util'
-import type { coinTransfer } from './fees'
+import { type coinTransfer, MULTISIG_FEE } from './fees'
 import type { MultiKeyCoin, MultiKeyTRX } from './multiKey'
 import { TransactionTRC20, TransactionTRX, type TronTransaction } from './transactions'
 
-/** What the network charges more for several signatures, in TRX, and the bytes that each further one takes. */
-const MULTISIG_FEE = 1
+/** Of each further signature. */
 const SIGNATURE_BYTES = 67
 
 /** A transfer that m of the partners sign. Until the network has taken it, it is kept under a random `Hash`. */

@@ -26,7 +26,7 @@ import type { TronNetwork } from '../network'
 import { Raw, Transaction } from '../protobuf'
 import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
 import { formatTRXValue, TronUtil } from '../util'
-import { type Bandwidth, coinTransfer, feeParams, priceOf, tokenTransfer, tokenTransferFee } from './fees'
+import { type Bandwidth, coinTransfer, feeParams, openingFee, priceOf, tokenTransfer, tokenTransferFee } from './fees'
 
 // In milliseconds
 /** The server hears of a block's transactions a little after the block. */
@@ -206,6 +206,8 @@ export const callOf = (from: string, contract: string, data: string): ContractDe
   },
 })
 
+const noBytes = { bytes: 0, energy: 0 }
+
 export class TransactionTRX extends onTron(TransactionNorvikDAduriMainToken) {
   protected override call(): EvmCall {
     return { ...super.call()!, to: TronUtil.addressToContractHex(this.ToAddress) }
@@ -218,7 +220,8 @@ export class TransactionTRX extends onTron(TransactionNorvikDAduriMainToken) {
   }
   /** A plain payment takes no energy. */
   override async estimateGasLimit(): Promise<string> {
-    return this.bandwidthFee(coinTransfer)
+    const opening = await openingFee(this.Network, this.ToAddress)
+    return opening > 0 ? BigNumber(this.bandwidthFee(noBytes)).plus(opening).toFixed() : this.bandwidthFee(coinTransfer)
   }
   override async estimateFee(): Promise<ValueRecord> {
     return formatTRXValue(TronUtil.toSun(await this.estimateGasLimit()))

@@ -1,6 +1,7 @@
 import { _t } from '@core/globals'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { priceOf } from '@nk/blockchain/chain/tron/coin/fees'
+import { usePage } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
 import { TxPanel, type TxPanelProps } from './TxPanel'
 
@@ -9,7 +10,20 @@ export type TronPayer = TronTRX | TRC20Token
 /** Pays in TRX or a TRC20 token. The network has no price to choose. */
 export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
   const { Token, ToAddress, Amount } = panel.txInfo
+  const page = usePage()
   const needs = Token.getTxFeeParams()
+
+  async function build() {
+    if ('coversFee' in Token) {
+      await Token.payer?.getBalance()
+      const energy = await Token.getEstimatedFee(ToAddress).catch(() => priceOf({ ...needs, netByTRX: 0 }))
+      if (!Token.coversFee(energy)) {
+        page.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'))
+        return null
+      }
+    }
+    return Token.createNewTransaction(ToAddress, Amount)
+  }
   return (
     <TxPanel
       panel={panel}
@@ -17,7 +31,7 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
       walletNote={`${_t('PaymentTRX.freeNetRemaining')}: ${needs.freeNetRemaining} / ${needs.freeNetLimit}`}
       fee={formatAmount(priceOf(needs), 'TRX')}
       feeNote={_t('PaymentTRX.estimateFee')}
-      build={async () => Token.createNewTransaction(ToAddress, Amount)}
+      build={build}
       notBuilt="Create transaction fail"
       notSigned={_t('paymentETHPage.createTxFail')}
       leavesFirst
