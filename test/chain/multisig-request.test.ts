@@ -156,8 +156,8 @@ test('a co-signer finds an NFT by its own metadata, though those of a strangerâ€
   const gallery = await listen({ '/nft': (path) => (path === '/moon' ? { name: 'Moon' } : new Promise(() => {})) })
   onTestFinished(gallery.close)
   const account = await fundedAccount('Ethereum')
-  for (const [id, place] of ['moon', 'silence'].entries())
-    await servers.Ethereum.mintNft('single', account.Address, 100 + id, `ipfs://${place}`)
+  for (const [id, file] of ['moon', 'silence'].entries())
+    await servers.Ethereum.mintNft('single', account.Address, 100 + id, `ipfs://${file}`)
   await servers.Ethereum.mine()
   network.meddle = async (_, real) =>
     JSON.parse(JSON.stringify(await real()).replaceAll('ipfs:/', `${gallery.url}/nft`))

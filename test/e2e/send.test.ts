@@ -102,9 +102,6 @@ test('TRX and USDT reach the receiver', async () => {
   await recoverWallet(app)
   const to = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
 
-  await pay(app, { coin: 'TRX', to, amount: '25' })
-  await tron.mine()
-  await goHome(app)
   await signPayment(app, { coin: 'USDT (TRC20)', to, amount: '12.5' })
   const estimate = Number.parseFloat(await app.page.locator('.cost .amount').first().innerText())
   await app.page.getByRole('button', { name: 'Send now' }).click()
@@ -115,9 +112,13 @@ test('TRX and USDT reach the receiver', async () => {
   const paid = (await ask<{ fee: number }[]>(tron.handle, '/transactionlist', history))[0]!.fee / 1e6
   expect(paid).toBeGreaterThan(1)
   expect(Math.abs(estimate - paid)).toBeLessThan(0.5) // the last check told the fee, give or take the bandwidth
-  // The server gives 1000 of each to whoever is asked for
+  expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(12_500_000n)
+
+  await goHome(app)
+  await pay(app, { coin: 'TRX', to, amount: '25' })
+  await tron.mine()
+  // The form asks whether the receiver's account is open, and the server gives 1000 to whoever is asked for
   expect(await chain.account(to)).toMatchObject({ balance: '1025000000' })
-  expect(await chain.tokenBalance(to, 'TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t')).toBe(1_012_500_000n)
   await tron.close()
 })
 

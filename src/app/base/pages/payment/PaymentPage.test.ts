@@ -483,6 +483,7 @@ test.each(['HD', 'Cold'])(
     const order = {}
     const token = Object.assign(coin({ Name: BlockchainDef.COIN_NAME.TRX }, '9000000'), {
       createMultiKeyNewTransaction: async () => order,
+      getEstimatedFee: async () => '8',
     })
     const pushPage = vi.fn()
     const form = Object.assign(new PaymentTRXPage({ token } as never), {
@@ -494,5 +495,11 @@ test.each(['HD', 'Cold'])(
     Object.defineProperty(form, 'PaymentWallet', { value: { WalletType } })
     await form.onMultiKeyNextButtonClicked()
     expect(pushPage).toHaveBeenCalledExactlyOnceWith('RequestMultiKeyTRXSignPage', { Trans: order })
+
+    install({ Alert: vi.fn() })
+    Object.assign(form.state, { inputAmount: '1.1' }) // nothing would pay the fee after all have signed
+    await form.onMultiKeyNextButtonClicked()
+    expect(pushPage).toHaveBeenCalledOnce()
+    expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('paymentTRXPage.onFeeContent'))
   },
 )

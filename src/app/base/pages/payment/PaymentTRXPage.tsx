@@ -162,12 +162,12 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     const { inputAddress, inputAmount } = this.state
     const make = async () => {
       const { Token } = this
-      if (Token.coversFee) {
-        await Token.payer?.getBalance()
-        const fee = BigNumber(await Token.getEstimatedFee(inputAddress))
-        if (!Token.coversFee(fee)) throw new Error(_t('paymentTRXPage.onFeeContent'))
-        await this.limitByEstimate(fee)
-      }
+      await Token.payer?.getBalance()
+      const fee = BigNumber(await Token.getEstimatedFee(inputAddress))
+      const isCovered = Token.coversFee?.(fee) ?? fee.plus(inputAmount).lte(Token.Balance.defaultUnit)
+      // Else the network would refuse it after all have signed
+      if (!isCovered) throw new Error(_t('paymentTRXPage.onFeeContent'))
+      if (Token.coversFee) await this.limitByEstimate(fee)
       const amount = this.toSmallestUnit(inputAmount)
       return (Token as MultiKeyCoin).createMultiKeyNewTransaction(inputAddress, amount, this.state.selectGasLimit)
     }
