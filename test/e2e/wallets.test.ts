@@ -177,6 +177,7 @@ test('a coin is moved by a long press or by keys, and stays there', async () => 
   await rows().last().focus()
   for (let step = 0; step < 3; step++) await app.page.keyboard.press('Alt+ArrowUp')
   await expect.poll(order).toEqual(['BTC', 'ETH', 'TRX'])
+  await app.page.evaluate(() => core.StoreMgr.flushed())
   await app.restart()
   await expect.poll(order).toEqual(['BTC', 'ETH', 'TRX'])
 })
