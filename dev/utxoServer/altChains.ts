@@ -117,6 +117,7 @@ export function altChainServer(key: AltChainKey, options: Options = {}) {
     handle: serve(answers, chain.tick),
     pay,
     mine: chain.mine,
+    drop: (hash: string) => ledger.drop(hash),
     /** What an address holds, with what waits for a block. */
     balanceOf: (address: string) => sum(ledger.unspentOf(scriptOf(address))),
     close: chain.close,

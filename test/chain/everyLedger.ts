@@ -128,6 +128,7 @@ export function everyLedger() {
         oku.mine()
       },
       mine: oku.mine,
+      drop: oku.drop,
       balanceOf: (okuAddress) => balanceAt(oku.handle, { okuAddress }),
     },
     ETH: onEvm(eth),

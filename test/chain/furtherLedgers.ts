@@ -15,6 +15,8 @@ export interface Chain {
   balanceOf(address: string): bigint | Promise<bigint>
   /** Where the chain's clock isn't the phone's: lets it go on by so many seconds. */
   wait?(seconds: number): unknown
+  /** Throws unless the payment waits for a block. */
+  drop?(hash: string): void
 }
 
 export const inMemory = (ledger: Pick<Ledger, 'pay' | 'mine' | 'balance'>): Chain => ({
@@ -45,7 +47,7 @@ export function furtherLedgers() {
   }
 
   function withOutputs(key: AltChainKey): Chain {
-    const { path, handle, pay, mine, balanceOf } = altChainServer(key)
+    const { path, handle, pay, mine, drop, balanceOf } = altChainServer(key)
     servers[path] = handle
     async function fund(address: string) {
       for (const amount of [20_000_000n, 25_000_000n]) await pay(address, amount)
@@ -56,6 +58,7 @@ export function furtherLedgers() {
       async mine(blocks = 1) {
         for (let n = 0; n < blocks; n++) await mine()
       },
+      drop,
       balanceOf,
     }
   }

@@ -262,6 +262,13 @@ test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, see
         line.standStill()
       },
       'the index goes on': () => line.goOn(),
+      'the network drops one'() {
+        try {
+          if (signed.length > 0) ledger.drop?.(pick(signed).Hash)
+        } catch (error) {
+          return error // it has its block, or never arrived
+        }
+      },
       'pay elsewhere': () => life.payElsewhere(stranger),
       restart: () => life.restart(),
       update: () => life.restart(true),

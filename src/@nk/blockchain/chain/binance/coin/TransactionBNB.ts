@@ -82,6 +82,10 @@ export class TransactionBNB extends FixedFeeTransfer<TransferRecord> {
   protected override async standingOfUnlisted(): Promise<Standing> {
     return (await this.askForAccount()).sequence <= this.Nonce ? this.standingOfUnused : this.standingOfUsed()
   }
+  /** The signature settles its sequence. */
+  override get claims(): readonly string[] {
+    return this.Hash ? super.claims : []
+  }
   protected override get areClaimsListed(): boolean {
     return false
   }
