@@ -4,6 +4,7 @@ import { RedEvave } from '@core/globals'
 import { ETHNetwork } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { moveApp } from '@nk/blockchain/facade/lineChange'
+import { checkRequest } from '@nk/blockchain/multisig/check'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { checkPayment, type ClaimedPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
@@ -114,6 +115,13 @@ describe('a co-signer', () => {
     ],
   ])('does not count a request as checked with %s', async (_, request) => {
     expect(await checkPayment(await request())).toBeNull()
+  })
+
+  test('finds it behind all that strangers have sent the account under the same name', async () => {
+    const { call } = (await checkPayment(honest))!
+    const strangers = Array.from({ length: 400 }, (_, n) => ({ ...call, to: `0x${String(n).padStart(40, '0')}` }))
+    const candidates = [...strangers, call].map((each) => ({ account: account.Address, call: each }))
+    expect(await checkRequest(honest, candidates)).toMatchObject({ call })
   })
 
   test('tells tokens of one symbol apart, and counts NFTs', async () => {

@@ -4,8 +4,8 @@ import type { AccountCall } from './network'
 
 /** An order may wait behind others that are not carried out yet. */
 const NONCES = 5
-/** Anybody can send an account tokens of one symbol. */
-const MOST_CANDIDATES = 20
+/** Anybody can send an account tokens of one symbol, which must neither hide the right one nor keep the phone busy for long. */
+const MOST_CANDIDATES = 1000
 
 export interface SignRequest {
   readonly BelongToChain: string | null
