@@ -42,6 +42,8 @@ export async function openApp({
   const start = async () => {
     const context = await chromium.launchPersistentContext(profile, {
       ...devices['Pixel 7'],
+      // A machine without graphics draws slides slowly. Enough tests have them with the shipped build
+      reducedMotion: full ? 'reduce' : 'no-preference',
       executablePath: findBrowser(),
       serviceWorkers: 'block', // each phone would fetch the whole build
       ...browser,

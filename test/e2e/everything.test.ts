@@ -136,7 +136,7 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   await old.app.page.getByText('Copied, for one minute').waitFor()
   const backup = await old.app.page.evaluate(() => navigator.clipboard.readText())
 
-  const app = await openApp({ full: true, servers, browser: { ...old.camera.browser, reducedMotion: 'reduce' } })
+  const app = await openApp({ full: true, servers, browser: old.camera.browser })
   async function scan(code: string[]) {
     await goHome(app)
     old.camera.see(...code)

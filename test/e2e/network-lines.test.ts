@@ -42,7 +42,7 @@ async function remove(app: App, url: string) {
 }
 
 async function phone(servers: Servers) {
-  const app = await openApp({ full: true, servers, browser: { reducedMotion: 'reduce' } })
+  const app = await openApp({ full: true, servers })
   await recoverWallet(app)
   return app
 }

@@ -27,7 +27,7 @@ async function openAdmin() {
   const app = await openApp({
     full: true,
     servers: { '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle },
-    browser: { ...camera.browser, reducedMotion: 'reduce' },
+    browser: camera.browser,
   })
   const { page } = app
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
