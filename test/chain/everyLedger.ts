@@ -1,6 +1,7 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { erc20Abi } from 'viem'
-import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { expect } from 'vitest'
+import { AppConfig, AppSetting, BlockchainDef, RedEvave } from '@core/globals'
 import { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -11,6 +12,7 @@ import { RippleXRP } from '@nk/blockchain/chain/ripple/coin/RippleXRP'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { aptosServer } from '../../dev/accountServers/aptos.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
@@ -58,6 +60,23 @@ export async function paymentOf(
   if (coin instanceof FixedFeeCoin) return coin.createNewTransaction(to, amount)
   if (coin instanceof NorvikDAduriToken) return coin.createNewTransaction(to, amount)?.updatePreSendInfos() ?? null
   throw new Error(`How is ${coin.Name} paid?`)
+}
+
+/** The main coin that is paid on the ledger of that name. */
+export function coinOf({ HoldingChainCoin }: HDWallet, name: string): BlockChainCoin | undefined {
+  const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
+  return HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])
+}
+
+const AMOUNT = 30_000_000n
+/** Pays somebody else, who must have it after the next block. */
+export async function payShop(wallet: HDWallet, coin: BlockChainCoin, ledger: Chain, password: string): Promise<void> {
+  const shop = await accountAt(coin, `${'all '.repeat(11)}all`)
+  const payment = await paymentOf(coin, shop, String(AMOUNT))
+  await wallet.signTransaction(payment!, password)
+  expect(await sendPayment(payment!)).toMatchObject({ error: false })
+  await ledger.mine()
+  expect(await ledger.balanceOf(shop)).toBe(AMOUNT)
 }
 
 /** With a coin of every chain, and always the same keys. */

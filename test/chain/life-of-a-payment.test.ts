@@ -13,7 +13,7 @@ import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { listen } from '../../dev/servers.ts'
 import { BadLine, broadcasts, type Signed } from '../badLine'
-import { accountAt, createWallet, everyLedger, paymentOf, walletOnAll } from './everyLedger'
+import { accountAt, coinOf, createWallet, everyLedger, paymentOf, walletOnAll } from './everyLedger'
 import type { Chain } from './furtherLedgers'
 
 const PASSWORD = 'correct horse'
@@ -200,10 +200,6 @@ class Life {
   }
 }
 
-const coinOf = (name: string, { HoldingChainCoin } = wallet): BlockChainCoin => {
-  const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
-  return HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])!
-}
 /** How a chain says what became of a payment. */
 function answerOf(chain: string): string {
   const [, Transaction] = Object.values(registered.get(chain)!.transactions!)[0]!
@@ -214,8 +210,8 @@ function answerOf(chain: string): string {
   return ['standingOfUnlisted', 'claims'].map((member) => sourceOf(Transaction!.prototype, member)).join('\n')
 }
 /** A real Bitcoin node is slower than the ledgers of its relatives. */
-const simulated = Object.keys(ledgers).filter((name) => name !== 'BTC' && coinOf(name))
-const answers = new Map(simulated.toReversed().map((name) => [answerOf(coinOf(name).BelongToChain), name]))
+const simulated = Object.keys(ledgers).filter((name) => name !== 'BTC' && coinOf(wallet, name))
+const answers = new Map(simulated.toReversed().map((name) => [answerOf(coinOf(wallet, name)!.BelongToChain), name]))
 
 test('every chain’s answer takes part', () => {
   for (const chain of registered.keys()) expect([...answers.keys()], chain).toContain(answerOf(chain))
@@ -225,10 +221,10 @@ const seeds = (process.env.SEEDS ?? '1').split(',').map(Number)
 test.each([...answers.values()].flatMap((name) => seeds.map((seed) => [name, seed] as const)))(
   '%s: whatever happens, each bill is paid once at most, and the history knows (%i)',
   async (name, seed) => {
-    const [coin, ledger, pick] = [coinOf(name), ledgers[name]!, dice(seed)]
+    const [coin, ledger, pick] = [coinOf(wallet, name)!, ledgers[name]!, dice(seed)]
     const signed: Signed[] = []
     const lives: Life[] = []
-    for (const one of [coin, coinOf(name, twin)]) {
+    for (const one of [coin, coinOf(twin, name)!]) {
       if (one instanceof MoneroXMR) await one.register(one.PrivateViewKey!, 0)
       lives.push(new Life(one, ledger, signed))
     }

@@ -1,17 +1,13 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { BlockchainDef } from '@core/globals'
 import { MultilineHttpRequest } from '@core/httpRequest'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
-import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { listen } from '../../dev/servers.ts'
-import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
+import { coinOf, everyLedger, payShop, walletOnAll } from './everyLedger'
 
 // A chain whose servers have a dead one and an ill one among them works as with the good one alone
 
 const PASSWORD = 'correct horse'
-const AMOUNT = 30_000_000n
 const DEAD = 'http://127.0.0.1:1'
 
 vi.stubGlobal('WebSocket', WebSocket)
@@ -26,13 +22,9 @@ afterAll(async () => {
   await every.close()
 })
 
-const coinOf = (name: string): BlockChainCoin | undefined => {
-  const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
-  return wallet.HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])
-}
 /** The others' lines have one server each. */
 const rows = Object.entries(ledgers).flatMap(([name, ledger]) => {
-  const coin = coinOf(name)
+  const coin = coinOf(wallet, name)
   const client = coin?.RunInNetwork?.Network
   return coin && client instanceof MultilineHttpRequest ? [{ name, ledger, coin, client }] : []
 })
@@ -53,10 +45,5 @@ test.each(rows)('$name', async ({ ledger, coin, client }) => {
   await coin.getTransactionList()
   expect(coin.Transactions.length).toBeGreaterThan(0)
 
-  const shop = await accountAt(coin, `${'all '.repeat(11)}all`)
-  const payment = await paymentOf(coin, shop, String(AMOUNT))
-  await wallet.signTransaction(payment!, PASSWORD)
-  expect(await sendPayment(payment!)).toMatchObject({ error: false })
-  await ledger.mine()
-  expect(await ledger.balanceOf(shop)).toBe(AMOUNT)
+  await payShop(wallet, coin, ledger, PASSWORD)
 })

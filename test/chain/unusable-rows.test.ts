@@ -1,16 +1,13 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { BlockchainDef } from '@core/globals'
 import { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
-import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { listen, type Server, type Servers } from '../../dev/servers.ts'
-import { accountAt, everyLedger, paymentOf, walletOnAll } from './everyLedger'
+import { coinOf, everyLedger, payShop, walletOnAll } from './everyLedger'
 
 // Servers list what no wallet can use: a page may hold nothing else, and such a row takes no other along
 
 const PASSWORD = 'correct horse'
-const AMOUNT = 30_000_000n
 
 type Row = Readonly<Record<string, unknown>>
 const idOf = (row: Row) => ['hash', 'txId', 'txHash'].find((name) => name in row) ?? ''
@@ -67,10 +64,9 @@ afterAll(async () => {
   await every.close()
 })
 
-const names: Readonly<Record<string, string | undefined>> = BlockchainDef.COIN_NAME
 // These three tell histories in their own ways, which their own tests crowd
 const rows = Object.entries(ledgers).flatMap(([name, ledger]) => {
-  const coin = wallet.HoldingChainCoin.find((held) => !held.Contract && held.Name === names[name])
+  const coin = coinOf(wallet, name)
   return coin && !['XRP', 'SOL', 'APT'].includes(name) ? [{ name, ledger, coin }] : []
 })
 
@@ -104,10 +100,5 @@ test.each(rows)('$name', async ({ ledger, coin }) => {
   expect(hashes(coin)).toEqual(all)
 
   await coin.getBalance()
-  const shop = await accountAt(coin, `${'all '.repeat(11)}all`)
-  const payment = await paymentOf(coin, shop, String(AMOUNT))
-  await wallet.signTransaction(payment!, PASSWORD)
-  expect(await sendPayment(payment!)).toMatchObject({ error: false })
-  await ledger.mine()
-  expect(await ledger.balanceOf(shop)).toBe(AMOUNT)
+  await payShop(wallet, coin, ledger, PASSWORD)
 })

@@ -196,6 +196,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   override get DBKey(): string | null {
     return this.Hash || null
   }
+  /** In display units, for the question before a signature. */
+  get highestCost(): string | undefined {
+    return (this.MaxFeeString ?? this.FeeLimitString)?.defaultUnit
+  }
   /** Tokens pay their fees in their chain's coin, too. */
   get feeSymbol(): string {
     return Object.values(this.chain.names.COIN_SYMBOL)[0]!

@@ -40,6 +40,12 @@ function restarted(coin: BitcoinBTC): BitcoinBTC {
   again.BelongToWallet!.HoldingChainCoin = [again]
   return again
 }
+/** With one output of each value. */
+async function fund(coin: BitcoinBTC, ...values: bigint[]): Promise<void> {
+  for (const value of values) await server.pay(coin.Address!, value)
+  server.mine()
+  await coin.getBalance()
+}
 async function pay(coin: BitcoinBTC, value: string): Promise<TransactionBTC> {
   const payment = await coin.createNewTransaction([{ address: friend, value }], 1)
   return send(await payment.constructTransaction(HDNodeForToken(seed, coin)!))
@@ -51,9 +57,7 @@ test.each([
 ])('a payment keeps its inputs when %s lists it on the same phone', async (_, address) => {
   let payer = hold('0payer', home)
   const other = hold('0other', address)
-  await server.pay(home, 50_000n)
-  server.mine()
-  await payer.getBalance()
+  await fund(payer, 50_000n)
   const { Hash } = await pay(payer, '20000')
   await other.getTransactionList()
   await other.getTransactionList()
@@ -71,9 +75,7 @@ test.each(['the payer', 'the receiver'])(
   async (first) => {
     const payer = hold('0payer', home)
     const receiver = hold('0other', friend)
-    await server.pay(home, 50_000n)
-    server.mine()
-    await payer.getBalance()
+    await fund(payer, 50_000n)
     const { Hash } = await pay(payer, '20000')
     await receiver.getTransactionList()
     server.drop(Hash)
@@ -91,13 +93,11 @@ test.each(['the payer', 'the receiver'])(
 
 test('a payment that waits, or was refused, is heeded by each wallet with its address', async () => {
   const [payer, twin] = [hold('0payer', home), hold('0twin', home)]
-  for (const value of [50_000n, 60_000n, 70_000n]) await server.pay(home, value)
-  server.mine()
+  await fund(payer, 50_000n, 60_000n, 70_000n)
   const again = async () => {
     await twin.getBalance()
     return twin.createNewTransaction([{ address: friend, value: '20000' }], 1)
   }
-  await payer.getBalance()
   const waiting = await pay(payer, '20000')
   expect(twin.waitingTwin(await again())).toMatchObject({ Hash: waiting.Hash })
 
@@ -110,9 +110,7 @@ test('a payment that waits, or was refused, is heeded by each wallet with its ad
 test('a history misses nothing after another coin of the phone has listed its payment', async () => {
   const payer = hold('0payer', home)
   const receiver = hold('0other', friend)
-  await server.pay(home, 50_000n)
-  server.mine()
-  await payer.getBalance()
+  await fund(payer, 50_000n)
   await payer.getTransactionList()
   await server.pay(home, 7_000n)
   server.mine()
@@ -129,9 +127,7 @@ test('nothing stays of a payment once all its wallets are deleted', async () => 
   const payer = hold('0payer', home)
   const twin = hold('0twin', home)
   const receiver = hold('0other', friend)
-  await server.pay(home, 50_000n)
-  server.mine()
-  await payer.getBalance()
+  await fund(payer, 50_000n)
   const { Hash } = await pay(payer, '20000')
   for (const coin of [twin, receiver]) await coin.getTransactionList()
 

@@ -60,14 +60,13 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
     if (again) await this.Creator.createAgain(again, password, listener, agreesTo)
     else await this.Creator.createAccount(config, password, listener, agreesTo)
   }
-  private async agreesToCost({ MaxFeeString, FeeLimitString, feeSymbol }: BlockchainTransaction): Promise<boolean> {
-    const cost = (MaxFeeString ?? FeeLimitString)!.defaultUnit
+  private async agreesToCost({ highestCost, feeSymbol }: BlockchainTransaction): Promise<boolean> {
     this.hideActivityToast() // nothing runs while the user thinks
     await this.pause(100)
     return new Promise((answer) =>
       this.showAlert(
         _t('sendTxPage.title'),
-        `${_t('sendTxPage.maxFee')}: ${formatAmount(cost, feeSymbol)}`,
+        `${_t('sendTxPage.maxFee')}: ${formatAmount(highestCost!, feeSymbol)}`,
         { text: _t('common.cancel'), style: 'cancel', onPress: () => answer(false) },
         {
           text: _t('sendTxPage.sendContinue'),

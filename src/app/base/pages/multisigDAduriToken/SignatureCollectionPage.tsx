@@ -205,8 +205,9 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const nonces = await exec.checkNonceForSending()
       this.hideActivityToast()
       if (!this.didMount || !(await mayTakeNonce(nonces))) return
-      const highest = (exec.MaxFeeString ?? exec.FeeLimitString)!.defaultUnit
-      const message = _t('MultisigEToken.payFeeMsg').replace('{}', () => formatAmount(highest, PayToken.Symbol))
+      const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
+        formatAmount(exec.highestCost!, PayToken.Symbol),
+      )
       const password = await passwordOf(this, wallet, message)
       if (password === null) return
       await wallet.signTransaction(exec, password)

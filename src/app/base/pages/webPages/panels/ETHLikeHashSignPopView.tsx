@@ -1,5 +1,4 @@
 import { Button } from 'antd-mobile'
-import { TriangleAlert } from 'lucide-react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -8,7 +7,7 @@ import { Address } from '../../../ui/figures'
 import type { HashSignData, PanelResult, SignedHash } from '../requests'
 import { withPassword } from './unlock'
 import { RelatedTokenBlock } from './WalletListPopView'
-import { Fact, type PanelProps, WalletFact, WebviewBasePopView } from './WebviewBasePopView'
+import { Fact, type PanelProps, Risk, WalletFact, WebviewBasePopView } from './WebviewBasePopView'
 import { whyFailed } from '../../../ui/whyFailed'
 
 /** Signs a site's hashes, all or none. */
@@ -44,10 +43,7 @@ export function ETHLikeHashSignPopView(panel: PanelProps<SignedHash[]> & { hashS
   )
   return (
     <WebviewBasePopView panel={panel} title={_t('DEFIPage.signConfirm')} foot={button}>
-      <p className="site-risk">
-        <TriangleAlert />
-        {_t('DEFIPage.hashRisk')}
-      </p>
+      <Risk text={_t('DEFIPage.hashRisk')} />
       {Descript && (
         <Fact label={_t('DEFIPage.siteSays')}>
           <p>{Descript}</p>

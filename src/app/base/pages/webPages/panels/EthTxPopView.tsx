@@ -1,4 +1,3 @@
-import { TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
@@ -8,7 +7,7 @@ import { Call, formatAmount } from '../../../ui/figures'
 import { gasLimitRange, gasPriceRange } from './feeRanges'
 import { RangeFact, TxPanel, type TxPanelProps } from './TxPanel'
 import { useFeeRange } from './useFeeRange'
-import { Fact } from './WebviewBasePopView'
+import { Fact, Risk } from './WebviewBasePopView'
 
 /** Pays or calls a contract on an EVM chain. */
 export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
@@ -43,10 +42,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
 
   const call = ContractData && (
     <>
-      <p className="site-risk">
-        <TriangleAlert />
-        {_t('qrURPage.contractTip')}
-      </p>
+      <Risk text={_t('qrURPage.contractTip')} />
       <Fact label={_t('paymentETHPage.contractData')}>
         <Call data={ContractData} />
       </Fact>

@@ -75,7 +75,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
     // Read from the transaction: only now are its inputs chosen
-    const cost = (transaction.MaxFeeString ?? transaction.FeeLimitString)?.defaultUnit
+    const cost = transaction.highestCost
     const whatIsSigned = [
       _t('DEFIPage.signsPayment').replace('{}', () => formatAmount(amount, Token.Symbol)),
       Number(cost) > 0 ? `${_t('sendTxPage.maxFee')}: ${formatAmount(cost!, transaction.feeSymbol)}` : '',

@@ -60,12 +60,7 @@ export function WebviewBasePopView<Result>({ panel, title, foot, children }: Pro
       </div>
       {/* Keys scroll what holds no control */}
       <div className="site-panel-body" tabIndex={0} inert={rests}>
-        {changedAt !== null && (
-          <p className="site-risk" role="alert">
-            <TriangleAlert />
-            {_t('DEFIPage.changedRequest')}
-          </p>
-        )}
+        {changedAt !== null && <Risk text={_t('DEFIPage.changedRequest')} role="alert" />}
         {children}
       </div>
       {foot && (
@@ -76,6 +71,14 @@ export function WebviewBasePopView<Result>({ panel, title, foot, children }: Pro
     </section>
   )
 }
+
+/** What the user should know before agreeing. */
+export const Risk = ({ text, role }: { text: string; role?: 'alert' }) => (
+  <p className="site-risk" role={role}>
+    <TriangleAlert />
+    {text}
+  </p>
+)
 
 /** A caption with its value, and what stands below both. */
 export function Fact({ label, value, children }: { label: string; value?: ReactNode; children?: ReactNode }) {
