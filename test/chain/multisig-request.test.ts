@@ -3,6 +3,11 @@ import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
 import { RedEvave } from '@core/globals'
 import { ETHNetwork } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
+import { callOf } from '@nk/blockchain/chain/tron/coin/transactions'
+import type { TronClient } from '@nk/blockchain/chain/tron/network'
+import { contractJsonToProtobuf, signTransaction } from '@nk/blockchain/chain/tron/sign'
+import { TronUtil } from '@nk/blockchain/chain/tron/util'
 import { moveApp } from '@nk/blockchain/facade/lineChange'
 import { checkRequest } from '@nk/blockchain/multisig/check'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
@@ -284,33 +289,46 @@ test.each([
   },
 )
 
-test('calls that move no coins hide no deposit, however many there are', async () => {
-  const account = await fundedAccount('Ethereum')
-  const { Address, Threshold, Partners } = account
-  Object.assign(account.ShowToken!.RunInNetwork!.Network!, { RequestInterval: 0 })
-  const client = await servers.Ethereum.client()
-  const [anybody] = await client.getAddresses()
-  const callAndPay = async (value: bigint) => {
-    const call = { account: anybody!, chain: null, to: Address as Address, gas: 100_000n }
+/** 35 calls that move nothing, by anybody, and a payment. */
+const callAndPay = {
+  async Ethereum(to: string, value: number) {
+    const client = await servers.Ethereum.client()
+    const [account] = await client.getAddresses()
+    const call = { account: account!, chain: null, to: to as Address, gas: 100_000n }
     for (let n = 0; n < 35; n++) await client.sendTransaction(call)
-    await client.sendTransaction({ ...call, value })
+    await client.sendTransaction({ ...call, value: BigInt(value) })
     await servers.Ethereum.mine()
-  }
-  await callAndPay(0n)
-  await RedEvave.WalletMgr.deleteWalletAccount(account)
-  const bound = await moduleOf('Ethereum').addAccount({
-    Name: 'Bob’s',
-    Address,
-    Threshold,
-    Partners,
-    isConfirmed: true,
-  })
-  expect(await bound.ShowToken!.getTransactionList()).toHaveLength(1)
-  await callAndPay(7n)
-  // Its block may be of the same second as the one before
-  const amounts = (await bound.ShowToken!.getTransactionList()).map(({ Amount }) => Amount)
-  expect([amounts.length, amounts]).toEqual([2, expect.arrayContaining(['7'])])
-})
+  },
+  async Tron(to: string, value: number) {
+    const [key, { broadcast }] = [new Uint8Array(32).fill(9), await servers.Tron.chain()]
+    const caller = addressFromPrivateKey(key)
+    await servers.Tron.pay(caller)
+    for (let n = 0; n < 35; n++) {
+      const call = contractJsonToProtobuf(callOf(caller, to, ''))
+      Object.assign(call.raw_data, { fee_limit: 10_000_000n, timestamp: BigInt(n) })
+      const client = coinsOf('Tron')[0]!.RunInNetwork!.Network as unknown as TronClient
+      await broadcast(signTransaction(key, await TronUtil.addBlockData(client, call)).hex)
+    }
+    await servers.Tron.mine()
+    if (value > 0) await servers.Tron.pay(to, { coin: String(value / 1e6), token: '0' })
+  },
+}
+test.each(['Ethereum', 'Tron'] as const)(
+  'on %s calls that move no coins hide no deposit, however many there are',
+  async (chain) => {
+    const account = await fundedAccount(chain)
+    const { Address, Threshold, Partners } = account
+    Object.assign(account.ShowToken!.RunInNetwork!.Network!, { RequestInterval: 0 })
+    await callAndPay[chain](Address, 0)
+    await RedEvave.WalletMgr.deleteWalletAccount(account)
+    const bound = await moduleOf(chain).addAccount({ Name: 'Bob’s', Address, Threshold, Partners, isConfirmed: true })
+    expect(await bound.ShowToken!.getTransactionList()).toHaveLength(1)
+    await callAndPay[chain](Address, 7)
+    // Its block may be of the same second as the one before
+    const amounts = (await bound.ShowToken!.getTransactionList()).map(({ Amount }) => Amount)
+    expect([amounts.length, amounts]).toEqual([2, expect.arrayContaining(['7'])])
+  },
+)
 
 test('whoever asked for the payment is told of it, and its state stays known without the wallet that paid the fee', async () => {
   const told = vi.spyOn(RedEvave.PaymentFeedback, 'sendTxFeedback').mockResolvedValue('')

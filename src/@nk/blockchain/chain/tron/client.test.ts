@@ -2,7 +2,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
 import type { Callback, Reply } from '../../model'
-import { decodeNorvikTRXTxData, type NorvikTRXNetwork, type TronListQuery, type TronTokenBalance } from './client'
+import {
+  decodeNorvikTRXTxData,
+  type NorvikTRXNetwork,
+  type TronList,
+  type TronListQuery,
+  type TronTokenBalance,
+} from './client'
 import { TronNetwork } from './network'
 
 const address = 'TUzD1rsJtHzx5zQzzLgzmmaKUDzcDAU6KD'
@@ -74,6 +80,23 @@ test.each([
   ],
 ])('a row with %j', (fields, info) => {
   expect(decodeNorvikTRXTxData({ ...row, ...common, ...fields })).toMatchObject(info)
+})
+
+const sent = (type: string, n: number) => ({ ...row, to: address, type, hash: `${type}-${n}`, blockNumber: 100 - n })
+test('tokens of the older kind, which anybody may issue and send, pass for no TRX and hide none', async () => {
+  const pages = [
+    [sent('1', 1), sent('1', 2)],
+    [sent('1', 3), sent('0', 4)],
+  ]
+  answers['/transactionlist'] = {
+    code: 200,
+    get data() {
+      return pages.shift()
+    },
+  }
+  const { data } = await ask<TronList>((callback) => client.getTransactionList({ address }, callback))
+  delete answers['/transactionlist']
+  expect(data?.transactionList.map(({ Hash }) => Hash)).toEqual(['0-4'])
 })
 
 test('a token balance stands without the account, and fees of zero are none', async () => {

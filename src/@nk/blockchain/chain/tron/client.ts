@@ -2,7 +2,7 @@ import { BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
-import { ask, type Callback } from '../../model'
+import { ask, type Callback, type Source } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import {
   countOf,
@@ -40,6 +40,8 @@ export interface TronListQuery {
   contractAddress?: string
   /** Newest first. Only rows that came from a list are known to the server's paging. */
   currentTxList?: readonly ListedTransaction[]
+  /** Whether the coin has no use for a row. */
+  leavesOut?: (row: Source) => boolean
 }
 export interface TronList {
   address: string
@@ -258,8 +260,8 @@ export class NorvikTRXNetwork extends DataServerClient {
   private listPage(
     type: 'trx' | 'trc20',
     side: 'newer' | 'older',
-    { address, contractAddress, currentTxList }: TronListQuery,
-    callback: Callback<TronList>,
+    { address, contractAddress, currentTxList, leavesOut }: TronListQuery,
+    answer: Callback<TronList>,
   ): void {
     const anchor = anchorOf(currentTxList, side)
     const fields = {
@@ -278,7 +280,16 @@ export class NorvikTRXNetwork extends DataServerClient {
       const listed = historyOf(address, readRows(rows, decodeNorvikTRXTxData))
       return reply(listed.map((info) => ({ ...info, isUpdateFromListApi: true })))
     }
-    this.page('/transactionlist', fields, CURSOR, callback, read, { nothing: reply([]), held: currentTxList })
+    // Anybody may issue a token of the older kind, and send millions of it: it must not pass for TRX
+    const isToken = ({ TxType }: Source) => type === 'trx' && TxType === TRC10TX
+    const callback: Callback<TronList> = ({ data, ...rest }) =>
+      answer({ ...rest, data: data && reply(data.transactionList.filter((row) => !isToken(row))) })
+    const options = {
+      nothing: reply([]),
+      held: currentTxList,
+      leavesOut: (row: Source) => isToken(row) || !!leavesOut?.(row),
+    }
+    this.page('/transactionlist', fields, CURSOR, callback, read, options)
   }
 
   getTransaction(hash: string, callback: Callback<TronTxInfo>): void {
