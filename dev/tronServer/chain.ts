@@ -147,7 +147,7 @@ export async function startChain(blockTime: number) {
     const { id, type, value, raw, size, signers } = transaction
     const owner = toTron(value.owner_address)
     const from = toEvm(owner)
-    const held = await balance(owner)
+    const held = await client.getBalance({ address: from, blockTag: 'pending' }) // behind what waits for a block
     const used = usedBytes.get(today(owner)) ?? 0
     const opens = type === 'TransferContract' && !(await isOpen(toTron(value.to_address!)))
     const isFree = !opens && used + size <= FREE_BYTES

@@ -144,7 +144,7 @@ test('the fee limit is the one that the user chose, where it is sensible', async
   for (const wrong of ['9', '1001', '1000000', 'much', '']) expect(await signedLimits(wrong)).toEqual([100, 300])
 })
 
-test('who has TRX for a transfer’s energy, but not for its bytes, is kept from one that fails and costs it all', async () => {
+test('who has TRX for a transfer’s energy, but not for its bytes or beside another payment, is kept from one that fails and costs it all', async () => {
   const poor = person(9)
   const [feeCoin, poorToken] = [new TronTRX(), new TRC20Token({ ...usdt })].map((coin) =>
     Object.assign(coin, { WalletID: wallet.WalletID, Address: poor.address }),
@@ -152,20 +152,28 @@ test('who has TRX for a transfer’s energy, but not for its bytes, is kept from
   wallet.HoldingChainCoin = [feeCoin, poorToken]
   onTestFinished(() => void (wallet.HoldingChainCoin = [trx, token]))
   const send = async (to: string) => {
-    await tron.pay(poor.address, { coin: '3.1', token: '1' })
-    for (const coin of [poorToken, feeCoin]) {
-      coin.expectNewBalance()
-      await coin.getBalance()
-    }
-    const isCovered = poorToken.coversFee(await poorToken.getEstimatedFee(to))
+    const isCovered = await poorToken.coversFee(await poorToken.getEstimatedFee(to))
+    poorToken.expectNewBalance()
+    await poorToken.getBalance()
     const transfer = await poorToken.createNewTransaction(to, '1')!.constructTransaction(poor.node)
     await sendPayment(transfer)
     await tron.mine()
     await transfer.updateTransactionInfo()
     return [isCovered, transfer.isAccepted]
   }
+  await tron.pay(poor.address, { coin: '3.1', token: '1' })
   expect(await send(person(20).address)).toEqual([true, true])
+  await tron.pay(poor.address, { coin: '3.1', token: '1' })
   expect(await send(person(21).address), 'without free bytes').toEqual([false, false])
+
+  await tron.pay(poor.address, { coin: '20', token: '1' })
+  feeCoin.expectNewBalance()
+  await feeCoin.getBalance()
+  const payment = await feeCoin.createNewTransaction(recipient.address, '18000000')!.constructTransaction(poor.node)
+  await sendPayment(payment)
+  expect(await send(person(22).address), 'behind a payment that waits').toEqual([false, false])
+  await tron.pay(poor.address, { coin: '20', token: '1' })
+  expect(await send(person(22).address), 'once that has its block').toEqual([true, true])
 })
 
 test('the first payment to an address also opens it there, and the wallet tells what that costs', async () => {

@@ -179,7 +179,12 @@ class PaymentTxCell_TRX extends PaymentTxCell_ETH {
   override async isEnoughFee(): Promise<FeeCheck> {
     const { token } = this
     const trial = token.createNewTransaction(token.Address ?? '', this.smallestUnits('1'), 0, 0, null, null, true)
-    return this.canPay(async () => (await made(trial).estimateFee?.())?.defaultUnit ?? null)
+    // What other payments take is missing for the energy, and a transfer without it fails and costs all the same
+    const leaving = (await token.GasToken?.amountLeaving()) ?? 0
+    return this.canPay(async () => {
+      const fee = await made(trial).estimateFee?.()
+      return fee ? made(token.GasToken).formatValue(BigNumber(fee.minimumUnit).plus(leaving)).defaultUnit : null
+    })
   }
 }
 

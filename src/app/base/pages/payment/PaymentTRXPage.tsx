@@ -127,15 +127,14 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     }
     try {
       const ask = async () => {
-        const estimate = await Token.getEstimatedFee(this.state.inputAddress)
-        await payer.getBalance()
+        const estimate = BigNumber(await Token.getEstimatedFee(this.state.inputAddress))
         await Token.getBalance() // a payment from a moment ago may have taken it
-        return estimate
+        return [estimate, await Token.coversFee!(estimate)] as const
       }
-      const fee = BigNumber(await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') }))
+      const [fee, isCovered] = await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') })
       if (this.isAmountBiggerThanBalance()) {
         this.showAlert(_t('paymentETHPage.notEnoughBalance'), this.balanceText())
-      } else if (!Token.coversFee(fee)) {
+      } else if (!isCovered) {
         this.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'), { text: 'OK' })
       } else if (AppConfig.showTrc20FeeSlider && fee.gt(this.state.selectGasLimit)) {
         this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
@@ -162,9 +161,9 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     const { inputAddress, inputAmount } = this.state
     const make = async () => {
       const { Token } = this
-      await Token.payer?.getBalance()
       const fee = BigNumber(await Token.getEstimatedFee(inputAddress))
-      const isCovered = Token.coversFee?.(fee) ?? fee.plus(inputAmount).lte(Token.Balance.defaultUnit)
+      if (!Token.coversFee) await Token.payer?.getBalance()
+      const isCovered = (await Token.coversFee?.(fee)) ?? fee.plus(inputAmount).lte(Token.Balance.defaultUnit)
       // Else the network would refuse it after all have signed
       if (!isCovered) throw new Error(_t('paymentTRXPage.onFeeContent'))
       if (Token.coversFee) await this.limitByEstimate(fee)

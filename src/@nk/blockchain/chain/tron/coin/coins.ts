@@ -134,10 +134,18 @@ export class TRC20Token extends onTron(NorvikStableToken) {
   getTxFeeParams() {
     return feeParams(this.payer, tokenTransfer)
   }
-  /** Whether there is TRX for that much energy, beside the bytes. A transfer that runs out of it fails, and costs it all. */
-  coversFee(energyFee: BigNumber.Value): boolean {
-    const whole = BigNumber(priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })).plus(energyFee)
-    return whole.lte(this.payer?.Balance.defaultUnit ?? 0)
+  /**
+   * Whether there is TRX for that much energy, beside the bytes and what payments take that wait for their block. A transfer
+   * that runs out of it fails, and costs it all.
+   */
+  async coversFee(energyFee: BigNumber.Value): Promise<boolean> {
+    const { payer } = this
+    if (!payer) return false
+    const leaving = await payer.amountLeaving() // first: what gets its block meanwhile must not count twice
+    payer.expectNewBalance()
+    await payer.getBalance()
+    const fee = BigNumber(priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })).plus(energyFee)
+    return leaving.plus(TronUtil.toSun(fee)).lte(payer.Balance.minimumUnit)
   }
   /** What the energy of a transfer to that address will cost, in TRX. */
   async getEstimatedFee(to: string): Promise<string> {

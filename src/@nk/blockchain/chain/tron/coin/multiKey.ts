@@ -264,7 +264,7 @@ export class MultiKeyTRC20Token extends heldByPartners(TRC20Token) {
   override get ShowName(): string {
     return this.Name || 'MultiKeyTRC20 Token'
   }
-  override coversFee(energyFee: BigNumber.Value): boolean {
+  override coversFee(energyFee: BigNumber.Value): Promise<boolean> {
     return super.coversFee(BigNumber(energyFee).plus(MULTISIG_FEE))
   }
 }

@@ -15,9 +15,8 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
 
   async function build() {
     if ('coversFee' in Token) {
-      await Token.payer?.getBalance()
       const energy = await Token.getEstimatedFee(ToAddress).catch(() => priceOf({ ...needs, netByTRX: 0 }))
-      if (!Token.coversFee(energy)) {
+      if (!(await Token.coversFee(energy))) {
         page.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'))
         return null
       }
