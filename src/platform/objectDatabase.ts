@@ -335,7 +335,10 @@ export class ObjectDatabase {
     this.touch(table, key).rows.delete(key)
   }
 
-  /** Takes out all records with this value, bit by bit: a long history at once would stop the screen. */
+  /**
+   * Takes out all records with this value, bit by bit: a long history at once would stop the screen. A full disk doesn't
+   * keep it from going on, or would get what is left as soon as there is room.
+   */
   async removeAll(field: string, value: unknown): Promise<void> {
     for (const table of new Set([
       ...Object.keys(this.tables).filter((name) => this.used.has(name)),
@@ -350,11 +353,11 @@ export class ObjectDatabase {
         for (let start = 0; start < keys.length; start += REMOVED_AT_ONCE) {
           const part = keys.slice(start, start + REMOVED_AT_ONCE).filter(isMeant)
           this.write(() => part.forEach((key) => this.remove(table, key)))
-          await this.flushed()
+          await this.flushed().catch(() => {})
           await new Promise((resolve) => setTimeout(resolve))
         }
     }
-    await this.flushed()
+    await this.flushed().catch((error: unknown) => console.error('records are not removed from the disk yet:', error))
   }
 
   private clear(table: string) {

@@ -1,5 +1,5 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { RedEvave } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import { openWorld } from '@test/world'
 import { expect, test, vi } from 'vitest'
 import { multisigAccountMgr } from './multisigAccountMgr'
@@ -49,4 +49,16 @@ test('an account that fails to load costs neither its own key nor the other acco
   expect(damaged.MultisigAccounts).toEqual([second])
   damaged.saveSettingToStore()
   expect((await openRegistry(stored)).MultisigAccounts).toEqual([second, first])
+})
+
+test('an account is there after a kill or a full disk that kept its key from the list', async () => {
+  await openWorld()
+  const late = account('msa:3', '0xef')
+  const { WalletID, BelongToChain, Address } = late
+  StoreMgr.EthereumMultisigAccountMgr.push({ CompositeKey: WalletID, WalletID, BelongToChain, Address })
+  const load = (id: string) => (id === WalletID ? late : stored(id))
+  const list = await openRegistry(load)
+  expect(list.MultisigAccounts).toContain(late)
+  list.saveSettingToStore()
+  expect((await openRegistry(load)).MultisigAccounts.filter((one) => one === late)).toHaveLength(1)
 })

@@ -1,6 +1,7 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
+import { multisigChains } from './chains'
 import type { MultisigAccount } from './multisigModule'
 
 interface HiddenKey {
@@ -50,7 +51,7 @@ export class multisigAccountMgr {
   /** An account whose record is gone is forgotten. One that only can't be built now keeps its key for a later start. */
   async loadAccountsFromStore(): Promise<readonly MultisigAccount[]> {
     this.unbuiltKeys = []
-    this.MultisigAccounts = this.MultisigAccountsKeys.flatMap((key) => {
+    this.MultisigAccounts = [...this.MultisigAccountsKeys, ...this.unlistedKeys()].flatMap((key) => {
       try {
         const module = RedEvave.Blockchain.multisigModuleOfChain(key.Chain)
         if (module) return module.loadMultisigAccountWithKey(key.WalletID) ?? []
@@ -61,6 +62,21 @@ export class multisigAccountMgr {
       return []
     })
     return this.MultisigAccounts
+  }
+
+  /** A kill or a full disk may have kept the key of a saved account from the list. */
+  private unlistedKeys(): AccountKey[] {
+    const records = Array.from(multisigChains.values()).flatMap(({ stores }) => {
+      try {
+        return StoreMgr[`${stores}AccountMgr`].list()
+      } catch (error) {
+        console.error('multisig accounts can not be read: ', error)
+        return []
+      }
+    })
+    return records
+      .map(({ WalletID, BelongToChain: Chain, Address }) => ({ WalletID, Chain, Address }))
+      .filter((key) => !this.MultisigAccountsKeys.some((listed) => this._isSameKey(listed, key)))
   }
 
   insertAccountRecord(

@@ -206,6 +206,23 @@ test.each<[string, (backup: string) => Promise<unknown>]>([
   expect(countCoins()).toBe(before)
 })
 
+const coinsOfTwoChains = () => [StoreMgr.CoinETHMgr.list(), StoreMgr.CoinTRXMgr.list()]
+
+test('a wallet for which there was no room leaves nothing once there is some', async () => {
+  const other = await RedEvave.WalletMgr.createHDWallet(info)
+  const before = coinsOfTwoChains()
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('No room left', 'QuotaExceededError')
+  })
+  const tokenList = ['Ethereum ETH', 'Tron TRX'].map((Name) => ({ Name, Address: THIEF }))
+  await expect(RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList })).rejects.toThrow()
+  await RedEvave.WalletMgr.sweep()
+  put.mockRestore()
+  await restart()
+  expect(coinsOfTwoChains()).toEqual(before)
+  await RedEvave.WalletMgr.deleteWalletAccount(other)
+})
+
 test('the words stand in a short record, however many tokens the wallet lists', async () => {
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   const keys = Array.from({ length: 2000 }, (_, i) => ({ coin: 'ERC20 Token', key: `0x${i}`.padEnd(90, '0') }))
