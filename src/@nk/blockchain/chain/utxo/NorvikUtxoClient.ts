@@ -120,6 +120,7 @@ export interface PageOptions {
 }
 export interface Listed extends ListedTransaction {
   readonly isPoolTx?: boolean
+  readonly ReceiptStatus?: number
 }
 export interface AddressBalance {
   readonly address: string
@@ -148,10 +149,17 @@ export interface PartialSource extends Omit<UtxoSource, AddressOperation> {
   readonly lacks: readonly AddressOperation[]
 }
 
+/** The newest row whose block is there to stay. Behind it the server's order may change. */
+export const settledAnchor = <Row extends Listed>(list: readonly Row[]): Row | undefined =>
+  anchorOf(
+    list.filter(({ ReceiptStatus }) => ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING),
+    'newer',
+  )
+
 /** The fields that ask for what is newer or older than the caller's list, in the server's order. */
 export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older') {
   const mined = list.filter(({ isPoolTx }) => !isPoolTx)
-  const anchor = anchorOf(mined, way)
+  const anchor = way === 'newer' ? settledAnchor(mined) : anchorOf(mined, way)
   const from = anchor && { blockHeight: anchor.BlockNumber, lastTxId: anchor.Hash }
   if (way === 'newer') return { blockDir: anchor ? 'asc' : 'desc', unconfirmed: true, ...from }
   return from ? { blockDir: 'desc', ...from } : {}
@@ -210,9 +218,8 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   getTransaction(hash: string, callback: Callback<Source>): void {
     const read = (row: TransactionRow | null) => {
       if (!row) throw new Error('found no transaction!')
-      // Not every script that pays has an address, and its money can be spent like any other
-      const transaction = this.TxDataToObject(row) ?? outcomeOf(row)
-      if (!transaction.Hash || !transaction.ToAddress) throw new TypeError('a transaction without receiver')
+      const transaction = this.readTransaction(row)
+      if (!transaction) throw new TypeError('a transaction without receiver')
       return transaction
     }
     const [path, field] = this.server.details ?? ['/transactioninfo', 'transactionHash']
@@ -263,7 +270,12 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   /** A row of a list. Null leaves it out. */
   protected readListed(row: TransactionRow): Source | null {
-    return this.TxDataToObject(row)
+    return this.readTransaction(row)
+  }
+  /** Not every script that pays has an address, and its money can be spent like any other. */
+  private readTransaction(row: TransactionRow): Source | null {
+    const transaction = this.TxDataToObject(row) ?? outcomeOf(row)
+    return transaction.Hash && transaction.ToAddress ? transaction : null
   }
 
   TxDataToObject(row: TransactionRow): Source | null {

@@ -261,7 +261,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return {
       // Rows of a list have no count: their transactions are unconfirmed until the details say more
       BlockNumber: 0,
-      ConfirmBlock: 0,
+      ConfirmBlock: info.BlockNumber === this.BlockNumber ? this.ConfirmBlock : 0,
       isPoolTx: false,
       isUpdateFromListApi: false,
       ...super.changedBy(info),
@@ -270,6 +270,21 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
       InputCrystals: this.dbDataFromUtxoList(inputs),
       OutputCrystals: this.dbDataFromUtxoList(outputs),
     }
+  }
+
+  /** Not every script has an address. */
+  protected override get hidesParties(): boolean {
+    return true
+  }
+  /** Others may still replace its block. */
+  get isShallow(): boolean {
+    return this.BlockNumber > 0 && this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
+  }
+  /** They have done so, and none of them holds it. */
+  leaveBlock(): void {
+    const changed = { BlockNumber: 0, ConfirmBlock: 0, isPoolTx: !this.isLocalSendTx }
+    Object.assign(this, changed)
+    this.updatePureProperty(changed)
   }
 
   protected override get store(): Store<TransactionRecord> {

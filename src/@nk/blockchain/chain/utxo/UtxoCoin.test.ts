@@ -179,7 +179,7 @@ describe('A payment', () => {
 
 const asked = () => server.mock.lastCall![1]
 const row = (Hash: string, BlockNumber: number, isUpdateFromListApi = true) =>
-  new TransactionBTC({ Hash, BlockNumber, isUpdateFromListApi })
+  new TransactionBTC({ Hash, BlockNumber, isUpdateFromListApi, ReceiptStatus: 1 })
 
 it('pages from the rows that earlier lists gave', async () => {
   await coin.getTransactionList()
@@ -229,4 +229,76 @@ it.each([
   server.mockImplementation((_path, { lastTxId }) => ({ code: 200, data: lastTxId ? [] : [listed] }))
   await expect(coin.getTransactionList()).rejects.toThrow('unexpected answer')
   expect(coin.Transactions).toEqual([])
+})
+
+it('compares many outputs with pages of the history, and asks for the payment behind one that differs', async () => {
+  const history = Array.from({ length: 60 }, (_, n) => {
+    return { hash: `${n}`, height: 90 - n, confirmed: 9, from: friend, to: home, amountTransacted: 900 + n }
+  })
+  coin.addUtxoListFromDataList(
+    history.map(({ hash, amountTransacted }) => {
+      return { OwnerAddress: home, TransactionHash: hash, OutIndex: 0, Satoshis: String(amountTransacted) }
+    }),
+  )
+  server.mockImplementation((path, { lastTxId, blockDir, transactionHash }) => {
+    if (path === '/transactioninfo')
+      return { code: 200, data: { hash: transactionHash, outputs: [{ address: home, value: 942, no: 0 }] } }
+    const from = history.findIndex(({ hash }) => hash === lastTxId) + 1
+    return { code: 200, data: blockDir === 'asc' ? [] : history.slice(from, from + 10) }
+  })
+  await coin.checkValues(coin.UnspentCrystal)
+  expect(server.mock.calls.length).toBeLessThan(10)
+  coin.UnspentCrystal[42]!.Satoshis = '42'
+  await expect(coin.checkValues(coin.UnspentCrystal)).rejects.toThrow('unexpected answer')
+})
+
+it('keeps what came from a script without an address over a restart', async () => {
+  coin.saveToDataBase()
+  const receipt = { hash: 'f', height: 7, confirmed: 9, from: '', to: home, amountTransacted: 500 }
+  server.mockImplementation((_path, { lastTxId }) => ({ code: 200, data: lastTxId ? [] : [receipt] }))
+  await coin.getTransactionList()
+  const again = new BitcoinBTC()
+  again.loadFromDataBase(coin.DBKey!)
+  expect(again.Transactions.map((one) => [one.TxDirection(), one.AmountString().sat])).toEqual([['RECEIPT', '500']])
+})
+
+const paid = (hash: string, height: number, confirmed: number) => {
+  return { hash, height, confirmed, from: friend, to: home, amountTransacted: 1 }
+}
+
+it('follows a chain whose newest blocks are replaced: nothing new is missed, and what has gone leaves the history', async () => {
+  let history = [paid('moved', 9, 1), paid('gone', 9, 1), paid('old', 2, 8)]
+  server.mockImplementation((_path, { blockDir, lastTxId }) => {
+    const last = history.findIndex(({ hash }) => hash === lastTxId)
+    return { code: 200, data: blockDir === 'asc' ? history.slice(0, last).toReversed() : history.slice(last + 1) }
+  })
+  await coin.getTransactionList()
+  history = [paid('moved', 10, 1), paid('new', 9, 2), paid('old', 2, 9)]
+  for (let n = 0; n < 2; n++) {
+    coin.TransListUpdateTime = null
+    await coin.getTransactionList()
+  }
+  expect(coin.Transactions.map(({ Hash, BlockNumber }) => [Hash, BlockNumber]).toSorted()).toEqual([
+    ['moved', 10],
+    ['new', 9],
+    ['old', 2],
+  ])
+})
+
+it('frees what a payment holds that lost one of its outputs with a replaced block', async () => {
+  const unspent = { '/balance': '30000', '/utxo': [output('a', 10000), output('b', 20000)] }
+  server.mockImplementation((path) => {
+    const data = { '/latestblocknum': 9, '/transactionlist2': [], ...unspent }[path]
+    return data === undefined ? { code: 500, message: 'not found' } : { code: 200, data }
+  })
+  await coin.getBalance()
+  const payment = await coin.createNewTransaction([{ address: friend, value: 25000 }], 1)
+  Object.assign(payment, { Hash: 'e', Time: Date.now() - 90_000_000 })
+  payment.saveToDataBase()
+  coin.unshiftIntoTransactions(payment)
+  coin.hadSendTransaction(payment)
+  Object.assign(unspent, { '/balance': '20000', '/utxo': [output('b', 20000)] })
+  await coin.getBalance()
+  expect(coin.ValidBalance.sat).toBe('20000')
+  expect((await coin.createNewTransaction([{ address: friend, value: 1000 }], 1)).excludes(payment)).toBe(true)
 })

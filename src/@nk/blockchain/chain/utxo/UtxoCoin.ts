@@ -12,12 +12,21 @@ import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
 import type { CrystalBTC, CrystalUTXO } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
-import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
+import {
+  type AddressOperation,
+  NorvikUtxoClient,
+  settledAnchor,
+  type UtxoNetwork,
+  type UtxoSource,
+} from './NorvikUtxoClient'
 import { selectCoins, type Target } from './selectCoins'
 import type { TransactionBTC } from './TransactionBTC'
 import type { UtxoChain } from './UtxoChain'
 
 type CoinRecord = NewRecord<'CoinBTCMgr'>
+
+/** So many outputs are asked for one by one. */
+const FEW = 3
 
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
@@ -153,12 +162,16 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const own = payment.fundingInputs.filter((input) => this.isSameAddress(input.OwnerAddress, this.Address))
     if (own.length === 0) return 'lost'
     const unspent = (await this.askForUnspent()).map((row) => new this.chain.classes.CrystalUTXO(row))
-    for (const input of own) {
-      if (unspent.some((crystal) => crystal.isSameUtxo(input))) continue
+    const used = own.filter((input) => !unspent.some((crystal) => crystal.isSameUtxo(input)))
+    for (const input of used) {
       const isParent = ({ Hash }: TransactionBTC) => Tools.isSameAddress(Hash, input.TransactionHash)
       const parent = this.Transactions.find(isParent) ?? this.refusedPayments.find(isParent)
       const standing = parent?.isWaiting || parent?.isExpired ? await parent.standing() : 'mined'
-      if (standing === 'mined') return (await this.hasSpentElsewhere(payment)) ? 'impossible' : 'unclear'
+      if (standing === 'mined') {
+        if (await this.hasSpentElsewhere(payment)) return 'impossible'
+        // A block would have spent all of them. One may have gone with a block that was replaced
+        if (used.length === own.length) return 'unclear'
+      }
       if (standing === 'impossible' || standing === 'unclear') return standing
     }
     return 'lost'
@@ -180,18 +193,40 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
   async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
+    const open = await this.compareWithHistory(inputs)
     await Promise.all(
-      inputs.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.checkValue(input))),
+      open.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))),
     )
   }
-  private async checkValue(input: CrystalUTXO): Promise<void> {
-    const { TransactionHash: Hash } = input
-    // The history comes from another question, and a payment may take hundreds of outputs
-    const held = this.transactionInSaveList({ Hash })
-    if (held && this.isMadeBy(held, input)) return
+  /**
+   * The history comes from another question, and a payment may take hundreds of outputs: a page of it tells of more of them
+   * than a question about one transaction. Resolves with those that it doesn't confirm.
+   */
+  private async compareWithHistory(inputs: readonly CrystalUTXO[]): Promise<readonly CrystalUTXO[]> {
+    const compare = () => {
+      const held = new Map(this.Transactions.map((one) => [one.Hash.toLowerCase(), one]))
+      return inputs.filter((input) => {
+        const origin = held.get(String(input.TransactionHash).toLowerCase())
+        return !origin || !(this.isMadeBy(origin, input) || this.isAllOf(origin, input))
+      })
+    }
+    let open = compare()
+    if (open.length <= FEW) return open
+    await this.wholeHistory().catch((error: unknown) => console.log('no news of the history: ', error))
+    open = compare()
+    while (open.length > FEW && this.couldGetMoreTransactionList) {
+      const before = open.length
+      this.TransListUpdateTime = null
+      await this.getMoreTransactionList().catch((error: unknown) => console.log('no older history: ', error))
+      open = compare()
+      if (open.length === before) break
+    }
+    return open
+  }
+  private async askForValue(input: CrystalUTXO): Promise<void> {
     try {
       const client = this.clientOf(this.walletNetwork)
-      const origin = await this.ask<object>((callback) => client.getTransaction(Hash!, callback))
+      const origin = await this.ask<object>((callback) => client.getTransaction(input.TransactionHash!, callback))
       if (!this.isMadeBy(origin, input)) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${input.claim} ${input.Satoshis}`]
@@ -205,6 +240,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     // A payment to oneself has two
     const output = own.length > 1 ? own.find((one) => Number(one.OutIndex) === OutIndex) : own[0]
     return String(output?.Satoshis) === Satoshis
+  }
+  /** A short row tells only what the address got in all. No output of it is worth more. */
+  private isAllOf(
+    { OutputCrystals, FromAddress, ToAddress, Amount }: TransactionBTC,
+    { Satoshis }: CrystalUTXO,
+  ): boolean {
+    const isReceipt = !this.isSameAddress(FromAddress, this.Address) && this.isSameAddress(ToAddress, this.Address)
+    return OutputCrystals.length === 0 && isReceipt && Amount === Satoshis
   }
 
   // Spent marks: an output that a payment has spent isn't offered to the next one
@@ -277,19 +320,27 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
       const client = this.clientOf(network, operation)
       const isPaged = this.couldGetMoreTransactionList
+      const held = [...this.Transactions]
+      const settled = settledAnchor(held)?.BlockNumber
+      const told = new Set<TransactionBTC>()
       const readPage = async (from?: object) => {
         const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
         const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
         if (reply.address !== Address) throw new Error('found transaction list, but different address!')
         if (operation === 'getTransactionList') this._cleanPoolTx()
         this.mergeTransactionList(reply.transactionList)
+        for (const row of reply.transactionList) told.add(this.transactionInSaveList(row)!)
       }
       await (isPaged ? this.readPages(wayOf(operation, reload), readPage) : readPage())
+      if (isPaged && operation === 'getTransactionList') {
+        // All behind this block has just been told anew. What isn't there any more has lost its own block
+        const from = settled ?? Math.min(...Array.from(told, ({ BlockNumber }) => BlockNumber || Infinity))
+        for (const one of held) if (one.isShallow && one.BlockNumber > from && !told.has(one)) one.leaveBlock()
+      }
       this.forgetDropped()
       return this.Transactions
     })
   }
-
   protected override mergeTransactionList(rows: readonly Source[]): TransactionBTC[] {
     const list = super.mergeTransactionList(rows)
     const listed = new Set(rows.map(({ Hash }) => Hash))
