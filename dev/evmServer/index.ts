@@ -33,11 +33,21 @@ export interface Options {
 type Amounts = { coin?: string; token?: string }
 
 const nothing = { code: 1000, message: 'nothing found', data: null }
-/** One page of rows that stand newest first: those before or after the row that the request names. */
-function pageOf<Row extends { hash: string }>(rows: Row[], { size, direction, height, last }: Fields): Row[] {
-  const first = rows.findIndex(({ hash }) => hash === last)
-  const after = rows.findLastIndex(({ hash }) => hash === last) + 1
+/**
+ * One page of rows that stand newest first: those before or after the row that the request names. Where a reorganisation has
+ * taken that one back, its height tells the place.
+ */
+function pageOf<Row extends { hash: string; blockNumber?: number; height?: number }>(
+  rows: Row[],
+  { size, direction, height, last }: Fields,
+): Row[] {
   const isNewer = direction === 'asc' && height !== undefined
+  const isThere = rows.some(({ hash }) => hash === last)
+  const isLower = (row: Row) => Number(row.blockNumber ?? row.height) <= Number(height)
+  const below = rows.findIndex(isLower)
+  const gap = !last || isThere ? -1 : below < 0 ? rows.length : below
+  const first = gap < 0 ? rows.findIndex(({ hash }) => hash === last) : gap
+  const after = gap < 0 ? rows.findLastIndex(({ hash }) => hash === last) + 1 : gap
   return isNewer ? rows.slice(0, first).slice(-Number(size)) : rows.slice(after).slice(0, Number(size))
 }
 

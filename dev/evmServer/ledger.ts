@@ -35,7 +35,8 @@ export interface MinedTransaction {
 /** Every mined transaction in chain order: what a node can't answer for an address, a data server can. */
 export class Ledger {
   readonly transactions: MinedTransaction[] = []
-  private nextBlock = 0n
+  /** Of the blocks read, by height. */
+  private readonly hashes: (Hex | null)[] = []
   private reading: Promise<void> = Promise.resolve()
 
   constructor(private readonly node: PublicClient) {}
@@ -50,7 +51,7 @@ export class Ledger {
   }
 
   get height(): bigint {
-    return this.nextBlock - 1n
+    return BigInt(this.hashes.length) - 1n
   }
 
   private async internalOf(hash: Hex): Promise<MinedTransaction['internal']> {
@@ -64,8 +65,10 @@ export class Ledger {
 
   private async readBlocks(): Promise<void> {
     const last = await this.node.getBlockNumber({ cacheTime: 0 })
-    for (; this.nextBlock <= last; this.nextBlock++) {
-      const block = await this.node.getBlock({ blockNumber: this.nextBlock, includeTransactions: true })
+    await this.leaveOldBranch(last)
+    while (this.hashes.length <= last) {
+      const blockNumber = BigInt(this.hashes.length)
+      const block = await this.node.getBlock({ blockNumber, includeTransactions: true })
       for (const transaction of block.transactions) {
         const receipt = await this.node.getTransactionReceipt({ hash: transaction.hash })
         const events = parseEventLogs({ abi: erc20Abi, eventName: 'Transfer', logs: receipt.logs })
@@ -96,6 +99,15 @@ export class Ledger {
             transaction.input === '0x' || receipt.status !== 'success' ? [] : await this.internalOf(transaction.hash),
         })
       }
+      this.hashes.push(block.hash)
     }
+  }
+
+  /** Forgets the blocks that a reorganisation has taken back. */
+  private async leaveOldBranch(last: bigint): Promise<void> {
+    const isStill = async (height: number) =>
+      height <= last && (await this.node.getBlock({ blockNumber: BigInt(height) })).hash === this.hashes[height]
+    while (this.hashes.length > 0 && !(await isStill(this.hashes.length - 1))) this.hashes.pop()
+    while ((this.transactions.at(-1)?.blockNumber ?? -1n) > this.height) this.transactions.pop()
   }
 }

@@ -186,3 +186,35 @@ test('a payment fails once another has its nonce for good, and never because the
     notes: ['Another transaction from this address took its place.'],
   })
 })
+
+test('what a reorganisation takes back is no longer confirmed, and is again with its next block', async () => {
+  const words = 'test '.repeat(11) + 'junk'
+  const { wallet, eth } = await createWallet(words, { coin: '1', token: '0' })
+  AppConfig.NorvikChainNetworkUpdateInterval = 0
+  const payment = eth.createNewTransaction(recipient, '1000', 1, 21000)!
+  await pay(payment, wallet)
+  await evm.pay(eth.Address!, { coin: '2', token: '0' })
+  const [received] = await eth.getTransactionList()
+  await eth.updateLocalSendTransactionInfo()
+  expect([payment, received]).toMatchObject([
+    { isAccepted: true },
+    { isAccepted: true, Amount: String(2n * 10n ** 18n) },
+  ])
+
+  const client = await evm.client()
+  const reorganise = { method: 'anvil_reorg', params: [2, []] } as const
+  await client.request<{ Method: 'anvil_reorg'; Parameters: readonly [number, readonly []]; ReturnType: null }>(
+    reorganise,
+  )
+  const look = async () => {
+    await eth.getTransactionList()
+    await eth.updateLocalSendTransactionInfo()
+    return [payment, received!].map((one) => txRow(eth, one).state)
+  }
+  expect(await look()).toEqual(['pending', 'unconfirmed'])
+  await client.sendRawTransaction({ serializedTransaction: payment.RawTxData as Hex })
+  await evm.mine()
+  expect(await look()).toEqual(['accepted', 'unconfirmed'])
+  await eth.deleteExpiredTransaction(Date.now() + 90_000_000)
+  expect(eth.Transactions).not.toContain(received)
+})

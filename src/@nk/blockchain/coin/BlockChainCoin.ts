@@ -635,13 +635,13 @@ export class BlockChainCoin<
     for (const row of soundHistory(rows)) {
       const known = this.transactionInSaveList(row)
       if (known) {
-        known.updateTransactionByInfo(row)
+        known.takeListed(row)
         continue
       }
       const transaction = this.newTransaction(row)
       if (!transaction) continue
       const sent = this.sentFromPhone(transaction)
-      if (sent) sent.updateTransactionByInfo(row)
+      if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
       this.Transactions.push(sent ?? transaction)
     }

@@ -8,6 +8,7 @@ import type { ValueRecord } from '../chain/units'
 import { ask, fresh, RefusedError, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
+import { hear } from '../network/hear'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from './nonces'
@@ -78,6 +79,8 @@ export interface BlockchainTransaction {
   readonly isUnFinish?: boolean
   readonly TxSubtype?: number
   readonly isNFTTransaction?: boolean
+  /** Only on EVM chains and their like: its block may still be taken back. */
+  readonly isUnsettled?: boolean
   /** What it may cost at most, where that is known before the network has it. */
   readonly MaxFeeString?: ValueRecord | null
   /** Only on TRON: what a contract may burn at most, beside the estimate. */
@@ -357,8 +360,34 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const { Hash, Network: network } = this
     if (!Hash) throw new Error('transaction hash is null!!')
     if (!network) throw new Error('Network === null')
-    const problem = this.updateTransactionByInfo(await this.askForDetails(network))
+    const details = await this.askForDetails(network)
+    if (this.mayFailBy(details) && (await this.isFailureDisputed()))
+      throw new UncertainError(_t('common.unclearAnswer'))
+    const problem = this.updateTransactionByInfo(details)
     if (problem) throw problem
+  }
+  /** Reads race the servers of a line, and after a false "failed" the user would pay again. */
+  private mayFailBy({ ReceiptStatus }: Source): boolean {
+    const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+    const isNews = this.isLocalSendTx && ReceiptStatus === FAIL && this.ReceiptStatus !== FAIL
+    return isNews && (this.RunInNetwork?.eachServer.length ?? 0) > 1
+  }
+  private async isFailureDisputed(): Promise<boolean> {
+    const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+    const told = this.RunInNetwork!.eachServer.map(async ({ Network }) => {
+      const unlisted = (error: unknown) => {
+        // Some servers list a payment only with its block. It can't wait for one for ever where it has a deadline
+        if (error instanceof RefusedError && this.hasDeadline) return { ReceiptStatus: null }
+        throw error
+      }
+      const details: Source = await this.askForDetails(Network!).catch(unlisted)
+      return details.ReceiptStatus
+    })
+    return (await hear(told)).some((status) => status !== FAIL)
+  }
+  /** Takes the row of a list. What it says of a failure is asked for in the details. */
+  takeListed(row: Source<R>): void {
+    if (!this.mayFailBy(row)) this.updateTransactionByInfo(row)
   }
 
   /**

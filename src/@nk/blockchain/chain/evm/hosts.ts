@@ -1,12 +1,8 @@
-import { pause } from '@core/tools'
 import type { NetworkConfig } from '../../network/ChainNetworkDescriptor'
 import type { EvmNetwork } from './network'
 import type { EvmDataSource, EvmLine } from './source'
 
 // Reads race the servers of a line, so one that lies can speak for all. What money rests on is asked of each host alone
-
-/** Milliseconds that further hosts have once one has answered. */
-const PATIENCE = 4000
 
 /** Each host that serves the network, with a client that asks nobody else. */
 export function clientsByHost(line: EvmLine): Map<string, EvmDataSource> {
@@ -24,13 +20,4 @@ export function clientsByHost(line: EvmLine): Map<string, EvmDataSource> {
     if (client && host && !hosts.has(host)) hosts.set(host, client)
   }
   return hosts
-}
-
-/** All answers that have come by some seconds after the first one. */
-export async function hear<T>(questions: readonly Promise<T>[]): Promise<T[]> {
-  const answers: T[] = []
-  const all = questions.map(async (question) => answers.push(await question))
-  await Promise.any(all).catch(() => {})
-  await Promise.race([Promise.allSettled(all), pause(PATIENCE)])
-  return answers
 }

@@ -1,9 +1,10 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import type { Source } from '../../model'
+import { ask, type Source } from '../../model'
+import { hear } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
-import { contractAccount } from './source'
+import { contractAccount, type NonceReply } from './source'
 import { NorvikDAduriTransaction } from './transaction'
 
 type Payment = NorvikDAduriTransaction<object>
@@ -27,6 +28,16 @@ export function rivalsOf(payment: Payment, further: readonly BlockchainTransacti
   return known.flatMap((other) => (other instanceof NorvikDAduriTransaction && isRival(payment, other) ? other : []))
 }
 
+/** Reads race the servers of a line: one that lies could invent a rival, and the user would pay again. */
+async function isNonceUsed({ Nonce, FromAddress, RunInNetwork }: Payment): Promise<boolean> {
+  const servers = RunInNetwork?.eachServer ?? []
+  if (servers.length < 2) return true
+  const counts = servers.map(({ Network }) =>
+    ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer)),
+  )
+  return (await hear(counts)).every(({ nonce }) => nonce > Nonce)
+}
+
 /**
  * Whether another transaction of the sender has taken this one's nonce for good. A nonce that has merely moved on proves
  * nothing: the payment itself may have moved it, while the server's index lags.
@@ -36,7 +47,7 @@ export async function isReplaced(payment: Payment): Promise<boolean> {
   for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.wholeHistory())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
-    if (details && isRival(payment, details) && isSettled(details)) return payment.isWaiting
+    if (details && isRival(payment, details) && isSettled(details)) return payment.isWaiting && isNonceUsed(payment)
   }
   return false
 }

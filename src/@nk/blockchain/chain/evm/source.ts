@@ -56,6 +56,8 @@ export interface EvmDataSource extends ChainDataSource {
   getContractTokenTransactionList: List
   getMoreContractTokenTransactionList?: List
   callRpc(request: RpcRequest, callback: Callback<unknown>): void
+  /** The height, but on TRON. */
+  getCurrentBlock?(callback: Callback<unknown>): void
 }
 
 /** A descriptor of an EVM chain, or of one that speaks like it. */

@@ -120,7 +120,8 @@ export abstract class NorvikDAduriToken<
   }
 
   override async updateLocalSendTransactionInfo(): Promise<T[]> {
-    await refreshInTurn(this.pendingToRefresh)
+    const unsettled = this.recentTransactions.filter(({ isUnsettled }) => isUnsettled)
+    await refreshInTurn([...this.pendingToRefresh, ...unsettled.slice(0, UNSETTLED_AT_ONCE)])
     return this.Transactions
   }
   /** In the smallest unit: what payments that wait for a block will take. Balances count it only with that. */
@@ -191,6 +192,8 @@ export abstract class NorvikDAduriToken<
     return this.Transactions.find(isSame) ?? null
   }
 }
+
+const UNSETTLED_AT_ONCE = 10
 
 export const isPending = ({ ReceiptStatus }: BlockchainTransaction): boolean =>
   ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig } from '@core/globals'
+import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import {
@@ -348,11 +348,42 @@ export abstract class NorvikDAduriTransaction<
     return this.askForDetails(this.Network)
   }
 
+  /** A reorganisation may still take its block back. No list tells that. */
+  override get isUnsettled(): boolean {
+    const { BlockNumber, ConfirmBlock } = this
+    const isCounted = ConfirmBlock > 0 || this.isLocalSendTx // some sources count no confirmations
+    return BlockNumber > 0 && isCounted && ConfirmBlock < BlockchainDef.TX_CONFIRMATION_BLOCK
+  }
+  override async readDetails(): Promise<void> {
+    try {
+      await super.readDetails()
+    } catch (error) {
+      if (error instanceof RefusedError && this.isUnsettled && (await this.hasLeftChain())) this.leaveBlock()
+      throw error
+    }
+  }
+  /** A server that is behind proves nothing. */
+  private async hasLeftChain(): Promise<boolean> {
+    const { Network: client, BlockNumber } = this
+    if (!client?.getCurrentBlock) return false
+    const height = await ask((callback) => client.getCurrentBlock!(callback)).catch(() => 0)
+    return typeof height === 'number' && height >= BlockNumber && this.Network === client
+  }
+  /** What was sent from here waits again. Others' is unconfirmed, and goes after a day. */
+  private leaveBlock(): void {
+    const { PENDING: ReceiptStatus } = BlockchainDef.TX_RECEIPT_STATUS
+    const none = { BlockNumber: 0, BlockHash: '', ConfirmBlock: 0, isUpdateFromListApi: false }
+    Object.assign(this, none, { ReceiptStatus, isPoolTx: !this.isLocalSendTx })
+    this.saveToDataBase()
+    this.Coin?.expectNewBalance()
+  }
+
   protected override changedBy(info: Source<R>): Source<R> {
     const fees = ['GasPrice', 'GasLimit', 'GasUsed', 'CumulativeGasUsed', 'Nonce', 'IndexInBlock', 'ContractData']
     const { Time: _, ...changed } = super.changedBy(info)
     return {
       ...changed,
+      ...(Number(info.BlockNumber) > 0 && { isPoolTx: false }),
       ...pick(info, [...fees, 'ContractStatus', 'ContractRunLogs']),
     } as Source<R>
   }

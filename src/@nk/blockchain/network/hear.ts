@@ -1,0 +1,13 @@
+import { pause } from '@core/tools'
+
+/** Milliseconds that further servers have once one has answered. */
+const PATIENCE = 4000
+
+/** All answers that have come by some seconds after the first one. */
+export async function hear<T>(questions: readonly Promise<T>[]): Promise<T[]> {
+  const answers: T[] = []
+  const all = questions.map(async (question) => answers.push(await question))
+  await Promise.any(all).catch(() => {})
+  await Promise.race([Promise.allSettled(all), pause(PATIENCE)])
+  return answers
+}

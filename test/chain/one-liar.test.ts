@@ -1,0 +1,102 @@
+import { beforeAll, expect, test } from 'vitest'
+import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { evmServer } from '../../dev/evmServer/index.ts'
+import { found } from '../../dev/replies.ts'
+import { listen } from '../../dev/servers.ts'
+import { tronServer } from '../../dev/tronServer/index.ts'
+import { type Lie, Liar } from '../liar'
+import { openWorld } from '../world'
+import { newWallet, pay } from './accountCoins'
+import { paymentOf } from './everyLedger'
+
+// Of the two servers of a line one lies, and answers first: after a false "failed" the user would pay again
+
+const [evm, tron] = [evmServer(), tronServer()]
+const [liar, honest] = [new Liar(), new Liar()]
+let wallet: HDWallet
+
+beforeAll(async () => {
+  const servers = { '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle }
+  const listening = await Promise.all([liar, honest].map((one) => listen(one.before(servers))))
+  const config = new ShippedConfig()
+  config.Settings.hosts.ETH = config.Settings.hosts.TRX = listening.map(({ url }) => url)
+  Object.assign(config, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
+  await openWorld({ config })
+  wallet = await newWallet('legal winner thank year wave sausage worth useful legal winner thank yellow')
+  return async () => {
+    for (const { close } of listening) close()
+    await Promise.all([evm.close(), tron.close()])
+  }
+})
+const slowly: Lie = ({ answer }) => new Promise((resolve) => setTimeout(resolve, 200, answer))
+
+interface Row {
+  readonly hash: string
+  readonly status: string
+}
+const [onEvm, onTron] = [`0x${'5a'.repeat(20)}`, 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH']
+
+test.each([
+  ['ETH', evm, onEvm],
+  ['USDT (ERC20)', evm, onEvm],
+  ['TRX', tron, onTron],
+  ['USDT (TRC20)', tron, onTron],
+])('%s: a payment has failed once no server says otherwise', async (symbol, ledger, shop) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await ledger.pay(coin.Address!)
+  const payOnce = async () => {
+    await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+    return pay((await paymentOf(coin, shop, '30000000'))!)
+  }
+  const earlier = await payOnce()
+  await ledger.mine()
+  liar.asked = []
+  await earlier.updateTransactionInfo()
+  const mined = (liar.asked.at(-1)!.answer as { data: Row }).data
+  expect(earlier).toMatchObject({ isAccepted: true, Hash: mined.hash })
+
+  const payment = await payOnce()
+  const failed = { ...mined, hash: payment.Hash, status: '0x0' }
+  const lie: Lie = ({ question, answer }) => {
+    if (question.endsWith('/transactioninfo')) return found(failed)
+    return question.endsWith('/transactionlist') ? found([failed]) : answer
+  }
+  Object.assign(liar, { lie })
+  honest.lie = slowly
+  const look = async () => {
+    await coin.getTransactionList()
+    await coin.updateLocalSendTransactionInfo()
+  }
+  await look()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = lie
+  await look()
+  expect(payment).toMatchObject({ isWaiting: false, isAccepted: false })
+  liar.lie = honest.lie = null
+})
+
+test('a payment is replaced once every server counts its nonce as used', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await eth.getBalance()
+  const payment = await pay(eth.createNewTransaction(onEvm, '1000', 5, 21_000, null, await eth.updateNonce()))
+  const rival = { hash: `0x${'ab'.repeat(32)}`, from: eth.Address, to: onEvm, value: '1', nonce: payment.Nonce }
+  const row = { ...rival, status: '0x1', time: Math.floor(Date.now() / 1000), blockNumber: 3, confirmed: 30 }
+  const lie: Lie = ({ question, fields, answer }) => {
+    if (question.endsWith('/transactionlist')) return found([row])
+    if (question.endsWith('/nonce')) return found(payment.Nonce + 1)
+    if (!question.endsWith('/transactioninfo')) return answer
+    return fields.transactionHash === row.hash
+      ? found(row)
+      : { code: 500, message: 'transaction not found', data: null }
+  }
+  liar.lie = lie
+  // Its node has not heard of the payment
+  honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: lie(asked) } : asked)
+  await eth.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = lie
+  await eth.updateLocalSendTransactionInfo()
+  expect(payment.isExpired).toBe(true)
+})
