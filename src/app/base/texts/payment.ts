@@ -247,6 +247,12 @@ export const payment = {
       '另一筆交易已使用了這些餘額，請重新整理後再建立付款。',
       '別の取引がすでにこの残高を使用しています。更新してから、送金を作り直してください。',
     ],
+    lookalike: [
+      'You have paid {} before. This payment goes to another address, which only looks like it: {}. Thieves make such addresses and wait until somebody copies them.',
+      '您以前付款的地址是 {}。这笔付款的地址只是看起来相似，其实是另一个：{}。骗子会制作这样的地址，等人误抄。',
+      '您以前付款的地址是 {}。這筆付款的地址只是看起來相似，其實是另一個：{}。騙子會製作這樣的地址，等人誤抄。',
+      '以前の送金先は {} です。今回の送金先は見た目が似ているだけの別のアドレスです：{}。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
+    ],
     feeAbovePayment: [
       'The network fee of up to {} is higher than the payment itself.',
       '网络手续费最高 {}，高于付款本身。',

@@ -22,6 +22,7 @@ import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
 import { heedFee } from './heedFee'
+import { heedLookalike } from './heedLookalike'
 import { heedRefused } from './heedRefused'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
@@ -327,8 +328,9 @@ export abstract class PaymentPage<
   }
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
     const answer = await heedRefused(this, transaction)
-    if (answer === 'anew') await this.goOn()
-    else if (answer && (await heedFee(transaction, this.Token, this.bidsFarAbove))) this.handToSigner(transaction)
+    if (answer === 'anew') return this.goOn()
+    if (!answer || !(await heedLookalike(transaction, this.Token))) return
+    if (await heedFee(transaction, this.Token, this.bidsFarAbove)) this.handToSigner(transaction)
   }
   /** Whether the typed price is a slip. */
   protected get bidsFarAbove(): boolean {

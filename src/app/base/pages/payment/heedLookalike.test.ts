@@ -1,0 +1,44 @@
+import { getAddress } from 'viem'
+import { beforeAll, expect, test, vi } from 'vitest'
+import { type AlertButton, BlockchainDef, install } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { openWorld } from '../../../../../test/world'
+import { heedLookalike } from './heedLookalike'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+
+const own = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+const friend = `0x5afe${'11'.repeat(16)}c0de`
+const thief = `0x5afe${'99'.repeat(16)}c0de`
+const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
+let eth: NorvikDAduriToken
+let usdt: NorvikDAduriToken
+
+beforeAll(async () => {
+  const { wallet } = await openWorld()
+  install({ Alert: ask })
+  const hold = (info: object) => {
+    const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address: own, Balance: '9000000' })!
+    wallet.insertCoinToWallet(coin)
+    return coin as BlockChainCoin as NorvikDAduriToken
+  }
+  eth = hold({ Name: BlockchainDef.COIN_NAME.ETH })
+  usdt = hold(BlockchainDef.TOKEN_INFO.ERC20!.USDT!)
+})
+
+test('an address that only looks like one that was paid is not paid without a question', async () => {
+  const pay = (to: string) => heedLookalike(usdt.createNewTransaction(to, '5', 1, 21_000)!, usdt)
+  // What strangers can list: money from there, and nothing to there
+  usdt.Transactions = [
+    usdt.createNewTransaction(thief, '0')!,
+    Object.assign(usdt.createNewTransaction(own, '1')!, { FromAddress: thief }),
+  ]
+  expect(await pay(friend)).toBe(true)
+  eth.Transactions = [eth.createNewTransaction(friend, '7')!]
+  expect(await pay(getAddress(friend))).toBe(true)
+  expect(ask).not.toHaveBeenCalled()
+  expect(await pay(thief)).toBe(false)
+  expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${thief}`))
+})

@@ -1,0 +1,44 @@
+import { agrees } from '@core/agrees'
+import { _t } from '@core/globals'
+import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { coinsAt } from '@nk/blockchain/coin/refused'
+import { shortAddress } from '../../ui/figures'
+
+const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: BlockchainTransaction): string[] =>
+  spendsOutputs
+    ? OutputCrystals.flatMap(({ Change, OwnerAddress }) => (Change ? [] : (OwnerAddress ?? [])))
+    : [ShowToAddress]
+
+/** As lists show an address. Checksums differ in capitals only. */
+const lookOf = (address: string) => shortAddress(address).toLowerCase()
+
+function paidFrom(coin: BlockChainCoin): string[] {
+  // Anybody can list payments in the name of others: at no amount, or of a token of their own
+  const isOwn = (one: BlockchainTransaction) =>
+    one.TxDirection(coin.Address) === 'SEND' && one.AmountString(coin.Address).minimumUnit !== '0'
+  return isWhatItSays(coin) ? coin.Transactions.filter(isOwn).flatMap(receiversOf) : []
+}
+
+/**
+ * Thieves make addresses that begin and end as one that the user pays, and send a little from there: then they wait to be
+ * copied from the history. Asks before a signature. False: don't sign.
+ */
+export async function heedLookalike(payment: BlockchainTransaction, coin: BlockChainCoin): Promise<boolean> {
+  const known = new Map(
+    coinsAt(coin)
+      .flatMap(paidFrom)
+      .map((address) => [address.toLowerCase(), address]),
+  )
+  for (const target of receiversOf(payment)) {
+    const isTwin = (other: string) => lookOf(other) === lookOf(target) && other.toLowerCase() !== target.toLowerCase()
+    const twin = [...known.values()].find(isTwin)
+    if (!twin) continue
+    const question = _t('sendTxPage.lookalike')
+      .replace('{}', () => twin)
+      .replace('{}', () => target)
+    return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+  }
+  return true
+}
