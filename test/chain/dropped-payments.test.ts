@@ -37,6 +37,7 @@ const answerLost: Fault = async (real) => (await real(), lost(real))
 const refusing = (message: string): Fault => {
   return () => ({ code: 500, message, data: null })
 }
+const unlisted: Fault = () => ({ code: 1000, message: 'no data', data: null })
 /** What a path answers in place of its server; "*" stands for all. */
 const faults = new Map<string, Fault>()
 
@@ -371,8 +372,7 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   const node = await tron.chain()
   const block = await node.latestBlock()
   const isLater = () => ({ code: 200, data: { ...block, timestamp: block.timestamp + 2 * HOUR } })
-  for (const [path, lie] of Object.entries({ [DETAILS]: refusing('no data'), '/latestblocknum': isLater }))
-    faults.set(path, lie)
+  for (const [path, lie] of Object.entries({ [DETAILS]: unlisted, '/latestblocknum': isLater })) faults.set(path, lie)
   await main().updateLocalSendTransactionInfo()
   expect(main().Transactions.map(({ isExpired }) => isExpired)).not.toContain(true)
   faults.clear()
@@ -383,13 +383,16 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
     restart()
     return [unsent, taken].map((payment) => txRow(main(), main().transactionInSaveList(payment)!))
   }
+  faults.set(DETAILS, unlisted) // from here on the server's index stands still, but its node goes on
   later(5 * HOUR) // the phone's clock doesn't count
-  expect((await states())[0]).toMatchObject({ state: 'pending' })
+  expect(await states()).toMatchObject([{ state: 'pending' }, { state: 'pending' }])
 
   await (await tron.chain()).node.call('evm_increaseTime', 3700)
   await tron.mine()
   faults.set(DETAILS, refusing('too many requests'))
   expect((await states())[0]).toMatchObject({ state: 'pending' })
+  faults.set(DETAILS, unlisted)
+  expect(await states()).toMatchObject([{ state: 'failed' }, { state: 'pending' }])
   faults.clear()
   expect(await states()).toMatchObject([
     { state: 'failed', notes: [expect.stringContaining('Nothing was paid')] },

@@ -4,7 +4,7 @@ import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
 import type { Nonces } from '../../../coin/nonces'
-import { ask, type Source } from '../../../model'
+import { ask, RefusedError, type Source } from '../../../model'
 import type { Signature } from '../../evm/codec'
 import {
   createMultisigAccountTransaction,
@@ -18,6 +18,7 @@ import {
   type NorvikDAduriTransaction,
   TransactionNorvikDAduriMainToken,
 } from '../../evm/transaction'
+import { NorvikDAduriUtil } from '../../evm/util'
 import type { KeyNode } from '../../keys'
 import type { ValueRecord } from '../../units'
 import type { Cost, TronBlock } from '../client'
@@ -159,7 +160,15 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       const lifetime = Math.min(Math.max(Number(expiration - timestamp), LIFETIME), LONGEST_LIFETIME)
       const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
       const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > lifetime
-      return hasExpired ? 'impossible' : 'possible'
+      if (!hasExpired) return 'possible'
+      return (await this.isKnownToNode()) ? 'unclear' : 'impossible'
+    }
+    /** The server's index may stand still for hours while its node goes on. */
+    private async isKnownToNode(): Promise<boolean> {
+      const asked = NorvikDAduriUtil.callRpcMethod<object | null>(this.Network, 'eth_getTransactionByHash', [
+        Tools.addHexHeader(this.signedHash),
+      ])
+      return !!(await asked.catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error))))
     }
     override get hasDeadline(): boolean {
       return true
