@@ -5,6 +5,7 @@ import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
 import { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import { names } from '@nk/blockchain/chain/tron/names'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
+import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { openWorld } from '@test/world'
 import { listen } from '../../dev/servers.ts'
@@ -174,6 +175,19 @@ test('who has TRX for a transfer’s energy, but not for its bytes or beside ano
   expect(await send(person(22).address), 'behind a payment that waits').toEqual([false, false])
   await tron.pay(poor.address, { coin: '20', token: '1' })
   expect(await send(person(22).address), 'once that has its block').toEqual([true, true])
+})
+
+test('a payment that was refused, passed on and then failed has paid nobody: nothing is asked before the next one', async () => {
+  const { address } = person(12)
+  const [tooMuch, next] = ['90000000000', '1'].map((amount) =>
+    token.createNewTransaction(address, amount, 0, 20, null, 0, true)!,
+  )
+  await tooMuch!.constructTransaction(owner.node)
+  tooMuch!.keepAsRefused(token)
+  await (await tron.chain()).broadcast(tooMuch!.RawTxData!)
+  await tron.mine()
+  expect(await surpriseBefore(next!)).toBeNull()
+  expect(token.transactionInSaveList(tooMuch!)).toMatchObject({ ReceiptStatus: 2 })
 })
 
 test('the first payment to an address also opens it there, and the wallet tells what that costs', async () => {

@@ -1,4 +1,4 @@
-import { RedEvave, StoreMgr } from '@core/globals'
+import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
@@ -66,6 +66,7 @@ export async function surpriseBefore(next: BlockchainTransaction): Promise<Surpr
     const standing = await payment.standing()
     if (standing === 'mined' || standing === 'waiting') {
       coin.restoreRefused(payment)
+      if (payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL) continue // it has paid nobody
       return { payment, hasArrived: true }
     }
     if (standing === 'impossible' && isDropped) coin.restoreRefused(payment)
