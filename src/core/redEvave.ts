@@ -119,6 +119,7 @@ export class redEvave {
         (error: unknown) => console.error('key cards error: ', error), // the other wallets are read all the same
       )
     await this.WalletMgr.initDelay()
+    this.Blockchain.NetworkMgr.leaveDropped().catch((error: unknown) => console.error('leaveDropped error: ', error))
   }
 
   async wakeup(): Promise<void> {

@@ -1,6 +1,7 @@
 import { openDB } from 'idb'
 import { expect, test, vi } from 'vitest'
-import { RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
+import { redEvave } from '@core/redEvave'
 import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
@@ -105,4 +106,40 @@ test('a shared account is confirmed by the network that the app is on', async ()
   server.answer?.(true)
   await expect(late).rejects.toThrow('answer')
   expect(account.isConfirmed).toBe(false)
+})
+
+test.each([
+  [
+    'an update of the app',
+    async () => {
+      AppSetting.setting.LastRunAppVersion = 'the one before'
+      await RedEvave.Blockchain.loadNetworkConfig()
+      await RedEvave.Blockchain.NetworkMgr.leaveDropped()
+    },
+  ],
+  [
+    'a reset of the lines',
+    async () => {
+      const { NetworkMgr } = RedEvave.Blockchain
+      await RedEvave.Blockchain.loadNetworkConfig()
+      AppConfig.NetworkConfig.NetworkList = 'https://lists'
+      const answer = { error: false, msg: '', data: { Reset: true } }
+      vi.spyOn(NetworkMgr, 'pushRequest').mockImplementation(({ callback }) => callback(answer as never))
+      await NetworkMgr.updateNetworkList()
+    },
+  ],
+])('%s takes no shared account for confirmed that only another network has', async (_, drop) => {
+  vi.restoreAllMocks()
+  await openWorld()
+  await moveApp('EthNetwork', ropsten())
+  const there = new NorvikDAduriMultisigAccount({ BelongToChain: 'Ethereum', isConfirmed: true })
+  const onTron = new NorvikDAduriMultisigAccount({ BelongToChain: 'Tron', isConfirmed: true })
+  install({ RedEvave: new redEvave() })
+  RedEvave.WalletMgr.MultisigAccountMgr.MultisigAccounts = [there, onTron]
+  await drop()
+  expect([RedEvave.Blockchain.EthNetwork?.NetworkName, there.isConfirmed, onTron.isConfirmed]).toEqual([
+    'Mainnet',
+    false,
+    true,
+  ])
 })

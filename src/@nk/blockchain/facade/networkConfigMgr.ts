@@ -40,6 +40,18 @@ function serversIn(records: unknown): string[] {
   return records && typeof records === 'object' ? Object.values(records).flatMap(serversIn) : []
 }
 
+/** The shared accounts go by the app's lines. Nothing that is known of them holds where these lead to another network now. */
+async function moveShared(former: chainNetworkSet): Promise<void> {
+  const { Blockchain, WalletMgr } = RedEvave
+  const moved = WalletMgr.MultisigAccounts.filter(({ BelongToChain: chain }) => {
+    const left = former.getNetworkOfChain(chain)
+    return left && !left.servesSameChain(Blockchain.getNetworkOfChain(chain))
+  })
+  if (moved.length > 0) await StoreMgr.readHistories()
+  for (const account of moved) account.startAnew()
+  await StoreMgr.flushed()
+}
+
 /** The server lines that the app may use, and the chosen one of each chain. */
 export class networkConfigMgr extends HttpRequestBase {
   private configs: Lines = {}
@@ -48,6 +60,8 @@ export class networkConfigMgr extends HttpRequestBase {
   NetworkConfig: Selection = {}
   /** All that is stored, so the others follow the build. */
   private chosen: Selection = {}
+  /** What an update of the app has dropped. */
+  private dropped: Selection | null = null
   updateTime: number | string | null = null
   /** Lists of the service that bring servers unknown so far: nothing of them holds before the user has agreed. */
   offer: Offer | null = null
@@ -68,10 +82,20 @@ export class networkConfigMgr extends HttpRequestBase {
     const custom = await StoreMgr.AppAsyncStore.load({ key: CUSTOM_KEY }).catch(() => null)
     this.custom = Tools.JSONParse<Lines>(custom) ?? {}
     if (versionChanged) {
-      await this._removeConfigFromDB()
+      const text = await StoreMgr.AppAsyncStore.load({ key: STORE_KEY }).catch(() => null)
+      this.dropped = Tools.JSONParse<Stored>(text)?.SelectConfig ?? {}
       return null
     }
     return (await this._loadConfigFromDB()) ? this.NetworkConfig : null
+  }
+
+  /** Once the accounts are there. Until they are moved the dropped choice stays stored: the app may end before. */
+  async leaveDropped(): Promise<void> {
+    const { dropped } = this
+    if (!dropped) return
+    await moveShared(new chainNetworkSet(dropped))
+    this.dropped = null
+    await this._saveConfigToDB()
   }
 
   private async _loadConfigFromDB(): Promise<boolean> {
@@ -120,7 +144,9 @@ export class networkConfigMgr extends HttpRequestBase {
     if (reply.Reset === true) {
       this.initLocalNetworkConfigList()
       this.updateTime = null
+      const former = RedEvave.Blockchain.Network
       this.applySelection()
+      await moveShared(former)
       await this._removeConfigFromDB()
     } else if (!reply.UpdateTime || ![reply.Bitcoin, reply.Ethereum].every((list) => Array.isArray(list ?? []))) {
       throw new Error('Receive data but not correct format')
