@@ -5,6 +5,7 @@ import type { CreateMultisigAccountState } from '@nk/blockchain/multisig/creator
 import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
+import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, http, parseAbi, type Address, type Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
@@ -199,6 +200,28 @@ test('what a wallet pays for a shared account goes behind its payments that wait
   await order.sendExecTransaction(exec)
   await servers.Ethereum.mine()
   expect(await client.getBalance({ address: shop })).toBe(1320n)
+})
+
+test('what an account has paid stays in its history, and its call in that of the partner who paid the fee', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  await servers.Ethereum.pay(account.Address)
+  const [payer, , shop] = coinsOf('Ethereum')
+  const call = account.ShowToken!.createNewTransaction(shop!.Address!, '1500000', 0, 0, null, 0, true)!
+  const order = await account.placeOrder(call)
+  for (const n of [0, 1])
+    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+  const exec = await order.createExecTransaction(payer!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  const { Hash } = await order.sendExecTransaction(exec)
+  await servers.Ethereum.mine()
+
+  for (const coin of [account.ShowToken!, payer!, account.ShowToken!]) await coin.getTransactionList()
+  const { ShowToken } = await afterRestart(account)
+  const histories = [ShowToken!, coinFromStore(payer!.Name!, payer!.DBKey!)!].map(({ Transactions }) =>
+    Transactions.filter((one) => one.Hash === Hash).map(({ ToAddress, Amount }) => [ToAddress, Amount]),
+  )
+  expect(histories).toEqual([[[shop!.Address, '1500000']], [[account.Address, '0']]])
 })
 
 test('long lists of accounts are read in frames of 200, and no address comes twice', async () => {

@@ -63,7 +63,7 @@ export abstract class multisigTxOrder<R extends object = object> extends StoredM
     const held = this._ExecTransaction
     // It asks the chain through the wallet that has paid, which may have been deleted since
     if (held?.Coin && !held.Coin.BelongToWallet) this._ExecTransaction = this._ExecTransactionWithInfo({ ...held })
-    const info = held ? null : Tools.JSONParse<object>(this._ExecTransactionDBInfo)
+    const info = held ? null : Tools.JSONParse<Source>(this._ExecTransactionDBInfo)
     if (info) this._ExecTransaction = this._ExecTransactionWithInfo(info)
     return this._ExecTransaction
   }
@@ -71,7 +71,7 @@ export abstract class multisigTxOrder<R extends object = object> extends StoredM
     this._ExecTransaction = transaction
     this._ExecTransactionDBInfo = null
   }
-  abstract _ExecTransactionWithInfo(info: object): BlockchainTransaction | null
+  abstract _ExecTransactionWithInfo(info: Source): BlockchainTransaction | null
 
   /** The chain has the call, and it did nothing: the signatures still hold. */
   get hasExecFailed(): boolean {

@@ -405,6 +405,9 @@ export abstract class NorvikDAduriTransaction<
 export const noNonce = (code: number): string =>
   `${_t('sendTxPage.verifyFail')}: ${_t('sendTxPage.cannotGetNonce')}(code${code})`
 
+/** Of a shared account's id, in signs that a hash may have. */
+const accountKey = (walletID: string | null) => walletID?.match(/^msa:(\w+)$/)?.[1]
+
 /** A transfer of a chain's own coin. */
 export class TransactionNorvikDAduriMainToken extends NorvikDAduriTransaction {
   protected override setDefaults(): void {
@@ -415,9 +418,31 @@ export class TransactionNorvikDAduriMainToken extends NorvikDAduriTransaction {
   protected override call(): EvmCall | null {
     return { to: this.ToAddress, value: this.Amount, data: this.encodeContractData() }
   }
+
+  /**
+   * What a shared account has paid is in the history of the partner who paid the fee, too, as a call of the account. So the
+   * account has records of its own: one for both would tell either history the other's side.
+   */
+  override get DBKey(): string | null {
+    const { Hash } = this
+    const account = accountKey(this.WalletID)
+    return Hash && (account ? `${Hash}-${account}` : Hash)
+  }
+  override initWithSourceData(source: Source<EvmTransactionRecord>): void {
+    super.initWithSourceData(source)
+    this.Hash = this.Hash.split('-')[0]!
+  }
+  override loadFromDataBase(key: string): boolean {
+    const isThere = super.loadFromDataBase(key)
+    if (isThere && this.DBKey !== key) this.saveToDataBase() // from before they had records of their own
+    return isThere
+  }
+  override removeFromDataBase(): boolean {
+    return !!this.DBKey && !!this.store?.delete({ DBKey: this.DBKey })
+  }
   protected override record(): EvmTransactionRecord | null {
     const common = this.commonRecord()
-    return common && { ...common, ...this.gasRecord() }
+    return common && { ...common, ...this.gasRecord(), Hash: this.DBKey! }
   }
 }
 
