@@ -254,10 +254,11 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return { Hash: hash, RawTxData: rawTx, OutputCrystals: outputs.toSorted((a, b) => a.OutIndex - b.OutIndex) }
   }
 
+  /** Its bytes say what it spends and pays: no server knows better. */
+  get isSignedHere(): boolean {
+    return this.isLocalSendTx && !!this.RawTxData
+  }
   protected override changedBy(info: Source<TransactionRecord>): Source<TransactionRecord> {
-    const { isCoinBase, InputCrystals, OutputCrystals } = info as { isCoinBase?: boolean } & Record<string, Crystals>
-    const inputs = isCoinBase ? this.InputCrystals : this.updateUtxoListWithListData(this.InputCrystals, InputCrystals)
-    const outputs = this.updateUtxoListWithListData(this.OutputCrystals, OutputCrystals)
     return {
       // Rows of a list have no count: their transactions are unconfirmed until the details say more
       BlockNumber: 0,
@@ -266,6 +267,14 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
       isUpdateFromListApi: false,
       ...super.changedBy(info),
       Time: info.Time || undefined, // a node knows none before the block
+      ...(!this.isSignedHere && this.contentOf(info)),
+    }
+  }
+  private contentOf(info: Source<TransactionRecord>): Source<TransactionRecord> {
+    const { isCoinBase, InputCrystals, OutputCrystals } = info as { isCoinBase?: boolean } & Record<string, Crystals>
+    const inputs = isCoinBase ? this.InputCrystals : this.updateUtxoListWithListData(this.InputCrystals, InputCrystals)
+    const outputs = this.updateUtxoListWithListData(this.OutputCrystals, OutputCrystals)
+    return {
       ...pick(info, ['ValueIn', 'ValueOut', 'TxFee', 'FeeRate', 'isCoinBase']),
       InputCrystals: this.dbDataFromUtxoList(inputs),
       OutputCrystals: this.dbDataFromUtxoList(outputs),

@@ -225,6 +225,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   private async askForValue(input: CrystalUTXO): Promise<void> {
     try {
+      if (this.transactionInSaveList({ Hash: input.TransactionHash })?.isSignedHere)
+        throw new Error(_t('common.unclearAnswer'))
       const client = this.clientOf(this.walletNetwork)
       const origin = await this.ask<object>((callback) => client.getTransaction(input.TransactionHash!, callback))
       if (!this.isMadeBy(origin, input)) throw new Error(_t('common.unclearAnswer'))

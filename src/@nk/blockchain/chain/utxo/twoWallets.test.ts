@@ -138,3 +138,21 @@ test('nothing stays of a payment once all its wallets are deleted', async () => 
   await RedEvave.WalletMgr.sweep()
   expect(StoreMgr.TransactionBTCMgr.get(Hash)).toBeNull()
 })
+
+test('whatever all servers say, the phone knows what the change of its own payment is worth', async () => {
+  const payer = hold('0payer', home)
+  await fund(payer, 50_000n)
+  const change = (await pay(payer, '20000')).OutputCrystals[1]!.Satoshis
+  server.mine()
+  const honest = server.servers['/api/btc/v2']!
+  server.servers['/api/btc/v2'] = async (...request) =>
+    JSON.parse(JSON.stringify(await honest(...request)).replaceAll(change, '9000'))
+  await payer.getTransactionList()
+  await payer.updateLocalSendTransactionInfo()
+  await payer.getBalance()
+  expect(payer.ValidBalance.sat).toBe('9000')
+  const next = await restarted(payer).getBalance()
+  await expect(
+    (await next.createNewTransaction([{ address: friend, value: '1000' }], 1)).checkBeforeSigning(),
+  ).rejects.toThrow('unexpected answer')
+})
