@@ -5,6 +5,7 @@ import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
 import { cbc, ecb, gcm } from '@nk/blockchain/chain/keyCode'
+import { scryptAside } from '../platform/scryptAside'
 
 /** A text is a person's password and is stretched; bytes are a key and are used as they are. */
 export type CipherKey = string | Uint8Array
@@ -22,20 +23,38 @@ interface Stretched {
 }
 let last: Stretched | null = null
 
+const { r, p } = STRETCH
+const workOf = (password: string, header: Uint8Array): Parameters<typeof scrypt> => [
+  utf8ToBytes(password.normalize('NFKC')),
+  header.slice(1),
+  { N: 2 ** header[0]!, r, p, dkLen: 32 },
+]
+
 /** Testing a password, deciphering and signing follow one another: together they cost one stretch. */
 function stretch(password: string, header?: Uint8Array): Stretched {
   // A text that was read may be weaker or costlier than the build's: a new one never takes its strength
   const fits = (kept: Uint8Array) => (header ? bytesToHex(kept) === bytesToHex(header) : kept[0] === STRETCH.logN)
   if (last?.password === password && fits(last.header)) return last
   header ??= concatBytes(Uint8Array.of(STRETCH.logN), randomBytes(SALT))
-  const { r, p } = STRETCH
-  const key = scrypt(utf8ToBytes(password.normalize('NFKC')), header.slice(1), { N: 2 ** header[0]!, r, p, dkLen: 32 })
-  const stretched = { password, header, key }
+  return keep({ password, header, key: scrypt(...workOf(password, header)) })
+}
+function keep(stretched: Stretched): Stretched {
   last = stretched
   setTimeout(() => {
     if (last === stretched) last = null
   }, KEPT_FOR)
   return stretched
+}
+
+/** Has the key of a text ready for what deciphers it at once, which would else stop the screen. */
+export async function stretchAside(cipherText: string, password: string): Promise<void> {
+  try {
+    const header = base64.decode(cipherText).slice(0, 1 + SALT)
+    const key = header[0]! > MAX_LOG_N ? null : await scryptAside(...workOf(password, header))
+    if (key) keep({ password, header, key })
+  } catch (error) {
+    console.error('the page itself stretches the password:', error)
+  }
 }
 
 /**

@@ -11,6 +11,7 @@ interface Row {
 }
 class Rows extends Map<string, Row> {
   count = 0
+  changes = 0
   /** In the order of creation. The disk answers in that of the keys. */
   isSorted = true
   /** The disk still has what was here before. */
@@ -35,6 +36,7 @@ type Tables = Readonly<Record<string, Table>>
 
 const LONG = 500 // records
 const REMOVED_AT_ONCE = 1000
+const LOOKED_AT_ONCE = 5000
 /**
  * Names the tables that were ever written to, in the same transaction as their first record. Most tables of a phone stay
  * empty, and asking each of them would take longer than reading the others. The numbers among the names are the schema
@@ -68,6 +70,9 @@ function createUsedTable(upgrade: IDBTransaction) {
     count.addEventListener('success', () => count.result > 0 && used.put(true, table))
   }
 }
+
+/** Lets the screen and what else waits go on. */
+const pause = () => new Promise((resolve) => setTimeout(resolve))
 
 /** A failed request would else end its transaction, and take the others with it. */
 const goOn = (event: Event) => event.preventDefault()
@@ -346,15 +351,24 @@ export class ObjectDatabase {
     ])) {
       const rows = this.rowsOf(table)
       const isMeant = (key: string) => rows.get(key)?.record[field] === value
+      const { changes } = rows
       const keys: string[] = []
-      for (const [key, { record }] of rows) if (record[field] === value) keys.push(key) // the plainest loop, for a long history
-      if (keys.length === rows.size && this.isWhole(table)) this.clear(table)
+      let looked = 0
+      let hasOthers = false
+      for (const [key, { record }] of rows) {
+        if (record[field] === value) keys.push(key)
+        else hasOthers = true
+        if (++looked % LOOKED_AT_ONCE === 0) await pause()
+      }
+      // What has come meanwhile may be another's
+      const isAll = !hasOthers && rows.changes === changes && this.memory.get(table) === rows
+      if (isAll && this.isWhole(table)) this.clear(table)
       else
         for (let start = 0; start < keys.length; start += REMOVED_AT_ONCE) {
           const part = keys.slice(start, start + REMOVED_AT_ONCE).filter(isMeant)
           this.write(() => part.forEach((key) => this.remove(table, key)))
           await this.flushed().catch(() => {})
-          await new Promise((resolve) => setTimeout(resolve))
+          await pause()
         }
     }
     await this.flushed().catch((error: unknown) => console.error('records are not removed from the disk yet:', error))
@@ -372,6 +386,7 @@ export class ObjectDatabase {
   private touch(table: string, key: string): Step {
     const rows = this.rowsOf(table)
     const step = { rows, key, before: rows.get(key) }
+    rows.changes++
     this.undo!.push(step)
     this.lost.delete(`${table} ${key}`)
     return step

@@ -162,6 +162,12 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return true
   }
 
+  /** The same without a stop of the screen. What uses the password at once finds its key, too. */
+  async checkPassword(password: string): Promise<boolean> {
+    if (password) await Tools.stretchAside(this.PasswordHash, password)
+    return this.isPasswordCorrect(password)
+  }
+
   override verifyWalletAccountPassword(): Promise<string> {
     return askForWalletPassword(this)
   }

@@ -10,7 +10,7 @@ import {
   StoreMgr,
 } from '@core/globals'
 import { fieldsOf, textOf } from '@core/fields'
-import { Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
@@ -87,6 +87,8 @@ const inSight = (name: string) =>
   Array.from(name.normalize('NFKC').replace(/[\s\p{Cf}]/gu, ''), (letter) => twinOf.get(letter) ?? letter)
     .join('')
     .toLowerCase()
+
+const ASKED_AT_ONCE = 100 // coins
 
 const supportedKinds = () => kinds.filter(({ isOn }) => isOn?.() ?? true)
 
@@ -317,6 +319,8 @@ export class blockchainWalletMgr {
   async deleteWalletAccount({ WalletID }: { readonly WalletID: string }): Promise<{ error: boolean; message: string }> {
     const wallet = this.walletWithID(WalletID)
     if (!wallet) return { error: true, message: 'Can not found wallet in local list' }
+    // Bit by bit while there is time: its own are looked through below, and the screen shows those of the next one
+    for (const one of [wallet, this.all.find((other) => other !== wallet)]) await one?.buildCoins()
     if (wallet.BiometricsPay) {
       await RNBiometricsManager.closeBiometricsAuthenticate(WalletID) // it keeps the password
       wallet.removeBiometricsPay()
@@ -365,7 +369,13 @@ export class blockchainWalletMgr {
   private async removeRecordsOf(WalletID: string): Promise<void> {
     await StoreMgr.readHistories()
     // A transfer between coins of this phone is one record in two histories
-    for (const wallet of this.all) for (const coin of wallet.HoldingChainCoin) await coin.inherit(WalletID)
+    for (const wallet of this.all) {
+      await wallet.buildCoins()
+      for (const [index, coin] of wallet.HoldingChainCoin.entries()) {
+        if (index > 0 && index % ASKED_AT_ONCE === 0) await pause()
+        await coin.inherit(WalletID)
+      }
+    }
     await StoreMgr.removeRecordsOf(WalletID)
   }
 

@@ -146,6 +146,7 @@ export const shell = {
       '{}。如非您本人操作，收款前請核對地址：他人可能新增了自己的錢包。',
       '{}。お心当たりがなければ、受け取る前にアドレスを確かめてください。他人が自分のウォレットを追加したかもしれません。',
     ],
+    checkingPassword: ['Checking the password', '正在验证密码', '正在驗證密碼', 'パスワードを確認しています'],
     passwordIncorrect: ['Wrong password', '密码错误', '密碼錯誤', 'パスワードが違います'],
     wrongInBackup: [
       'The backup code was changed',

@@ -12,6 +12,7 @@ import {
 import { addAppEventListener, sendAppEvent, type AppEvent, type Subscription } from '@core/events'
 import { _t, Alert, Android, AppLanguage, passwordPrompt, type AlertButton } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
+import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { platform } from '@platform'
 import type { Destination, ParamsArgument, RouteName } from '../routes'
 import { IconButton } from './plainControls'
@@ -248,6 +249,11 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
 
   passwordPrompt(title = _t('common.inputPassword'), message = ''): Promise<string> {
     return passwordPrompt(title, message)
+  }
+
+  /** Takes a second, in which nothing else can be tapped. */
+  checkPassword(wallet: HDWallet, password: string): Promise<boolean> {
+    return this.waitFor(wallet.checkPassword(password), { busy: _t('common.checkingPassword') })
   }
 
   /** Rejects without a reason. */

@@ -202,7 +202,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
   ): Promise<string | null> {
     const placeholder = _t('manageWalletPage.passwordHolder')
     const password = await textPrompt({ title, message, placeholder, isSecret: true, action }).catch(() => null)
-    if (password === null || wallet.isPasswordCorrect(password)) return password
+    if (password === null || (await this.checkPassword(wallet, password))) return password
     this.showAlert(_t('manageWalletPage.incorrectPw'), _t('manageWalletPage.inCorrectPwMsg'))
     return null
   }

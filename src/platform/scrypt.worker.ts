@@ -1,0 +1,3 @@
+import { scrypt } from '@noble/hashes/scrypt.js'
+
+addEventListener('message', ({ data }: MessageEvent<Parameters<typeof scrypt>>) => postMessage(scrypt(...data)))
