@@ -83,7 +83,7 @@ export const fillStores = (page: Page, wealth: Wealth) =>
     StoreMgr.CoinERC20Mgr.write(() => {
       for (const token of found) {
         StoreMgr.CoinERC20Mgr.push({ ...token, Balance: '5' })
-        StoreMgr.SupportERC20TokenMgr.push({ ...token, Origin: 'found' })
+        StoreMgr.SupportERC20TokenMgr.push({ ...token, Network: 'Mainnet', Origin: 'found' })
       }
     })
     StoreMgr.HDWalletMgr.update(WalletID, { HoldingChainCoin: JSON.stringify(keys) })

@@ -196,22 +196,26 @@ export function kindNameOfCoin({ Contract, Name, BelongToChain }: BlockChainCoin
 }
 
 /** Tokens of a standard that a wallet may hold: the build's, then those that the user added on the wallet's network. */
-export function supportTokenInfo(
+export const supportTokenInfo = (
   standard: string,
   wallet: WalletAccount | null = null,
   address: string | null = null,
-): SupportRecord[] {
+): SupportRecord[] => [...supportedTokens(standard, wallet, address)]
+
+/** One by one: whoever lists the first few of thousands needs no more. */
+function* supportedTokens(
+  standard: string,
+  wallet: WalletAccount | null,
+  Address: string | null,
+): Generator<SupportRecord, undefined> {
   const kind = tokenKind(standard)
-  if (!kind) return []
-  const owner = { WalletID: wallet?.WalletID ?? null, Address: address }
-  const build = buildTokens(kind).map((info) => ({ ...info, ...owner }))
+  if (!kind) return
+  const owner = { WalletID: wallet?.WalletID ?? null, Address }
+  for (const info of buildTokens(kind)) yield { ...info, ...owner }
   const network = wallet?.[kind.network]?.NetworkName ?? 'Mainnet'
-  const added = userTokens(kind).filter(({ Network }) => Network === network)
   const { chain: BelongToChain } = kind
-  return [
-    ...build,
-    ...added.map((info) => ({ ...info, BelongToChain, Contract: standard, ...owner, CouldDelete: true as const })),
-  ]
+  for (const info of userTokens(kind))
+    if (info.Network === network) yield { ...info, BelongToChain, Contract: standard, ...owner, CouldDelete: true }
 }
 
 const buildTokens = ({ build }: TokenKind): readonly TokenInfo[] => (build ? AppConfig[build] : [])
@@ -252,9 +256,10 @@ export function coinsOfChain(chain: string, wallet: WalletAccount, most = Infini
   const record = registered.get(chain)
   const listed = new Set<string | null>()
   for (const standard of Object.keys(record?.tokens ?? {}))
-    for (const info of supportTokenInfo(standard, wallet, Address)) {
+    for (const info of supportedTokens(standard, wallet, Address)) {
+      if (list.length >= most) break
       const key = listedKey(record!, info)
-      const token = list.length < most && !listed.has(key) ? createCoinWithInfo({ ...info }) : null
+      const token = listed.has(key) ? null : createCoinWithInfo({ ...info })
       if (!token) continue
       listed.add(key)
       list.push(info.CouldDelete ? Object.assign(token, { CouldDelete: true }) : token)

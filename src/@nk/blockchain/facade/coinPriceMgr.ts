@@ -34,6 +34,7 @@ const domains = {
 } as const
 export type PriceDomain = keyof typeof domains
 const domainNames = Object.keys(domains) as PriceDomain[]
+const domainOf = new Map<string | null, PriceDomain>(domainNames.map((domain) => [domains[domain].chain, domain]))
 
 /** The service's numbers for chains. */
 const chainTypes: Readonly<Record<string, number>> = {
@@ -98,7 +99,7 @@ export class coinPriceMgr extends MultilineHttpRequest {
     })
   }
   domainOfChain(chain: string): PriceDomain {
-    return domainNames.find((domain) => domains[domain].chain === chain) ?? 'CoinPrice'
+    return domainOf.get(chain) ?? 'CoinPrice'
   }
   /** The prices of a chain's coins. */
   pricesOfChain(chain: string): PriceTable {

@@ -115,7 +115,7 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   /** A token brings its chain's main coin along: it can't move without it. */
   private async addDerived(wallet: HDWallet, coin: BlockChainCoin): Promise<boolean> {
-    const password = await this._getPassword()
+    const password = await this._getPassword(wallet)
     if (password === null) return false
     const coins = coin.GasToken ? [coin] : [...this.newMainCoin(coin.BelongToChain), coin]
     this.showActivityToast(_t('manageHDWalletCoinPage.addingCoin'))
@@ -139,12 +139,12 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
   }
 
   /** Null when the user turned back or mistyped, who knows it by then. */
-  private async _getPassword(): Promise<string | null> {
+  private async _getPassword(wallet: HDWallet): Promise<string | null> {
     if (this._inputPassword !== null) return this._inputPassword
     const title = _t('manageHDWalletCoinPage.inputPassword')
     const password = await this.passwordPrompt(title, _t('manageHDWalletCoinPage.inputPasswordMsg')).catch(() => null)
     if (password === null) return null
-    if (this.wallet.isPasswordCorrect(password)) return (this._inputPassword = password)
+    if (await this.checkPassword(wallet, password)) return (this._inputPassword = password)
     this.showAlert(_t('manageHDWalletCoinPage.incorrectPassword'), _t('manageHDWalletCoinPage.incorrectPasswordMsg'))
     return null
   }
@@ -292,7 +292,8 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 }
 
 const FIRST_ROWS = 12
-const MORE_ROWS = 60
+const USUAL_ROWS = 60
+const MORE_ROWS = 10
 
 interface SectionsProps {
   wallet: WalletAccount
@@ -314,7 +315,7 @@ const CoinRow = memo(
 /** Whoever has found thousands of tokens sees the next ones when he comes to them. */
 function CoinSections({ wallet, renderItem }: SectionsProps) {
   const list = useRef<HTMLDivElement>(null)
-  const reach = useDrawnRows(list, FIRST_ROWS, MORE_ROWS)
+  const reach = useDrawnRows(list, FIRST_ROWS, MORE_ROWS, USUAL_ROWS)
   const heldFor = heldCoins(wallet)
   return (
     <div ref={list}>
@@ -326,7 +327,11 @@ function CoinSections({ wallet, renderItem }: SectionsProps) {
           <div className="card">
             {data.map((coin) => {
               const held = heldFor(coin)
-              return <CoinRow key={keyOfListed(coin)} icon={held?.ShowIcon} {...{ coin, held, renderItem }} />
+              return (
+                <div key={keyOfListed(coin)} className="lazy">
+                  <CoinRow icon={held?.ShowIcon} {...{ coin, held, renderItem }} />
+                </div>
+              )
             })}
           </div>
         </Fragment>

@@ -76,15 +76,30 @@ export const keyOfListed = (coin: BlockChainCoin): string =>
     coin.ContractAddress ?? coin.PropertyID ?? coin.InscriptionId ?? (coin.isGasToken ? '' : coin.Address),
   ].join('-')
 
-const idsOf = ({ Contract, ContractAddress, PropertyID, InscriptionId }: BlockChainCoin) =>
-  [Contract, ContractAddress, PropertyID, InscriptionId].join(' ')
+const ids = ['Contract', 'ContractAddress', 'PropertyID', 'InscriptionId'] as const
+const idOf = ({ ContractAddress, PropertyID, InscriptionId }: BlockChainCoin) =>
+  ContractAddress || PropertyID || InscriptionId || null
+
+type Find = (coin: BlockChainCoin) => BlockChainCoin | undefined
+/** By the wallet's list, which each change replaces. */
+const finds = new WeakMap<readonly BlockChainCoin[], Find>()
 
 /** Gives the wallet's own coin for a listed one. A main coin counts whatever its address. */
-export function heldCoins(wallet: WalletAccount): (coin: BlockChainCoin) => BlockChainCoin | undefined {
-  const held = wallet.HoldingChainCoin
-  const tokens = new Map(held.toReversed().map((coin) => [idsOf(coin), coin]))
-  return (coin) => {
-    if (coin.Contract) return tokens.get(idsOf(coin))
-    return held.find((own) => (coin.isGasToken ? own.isGasToken && own.isSameCoinType(coin) : own === coin))
+export function heldCoins({ HoldingChainCoin: held }: WalletAccount): Find {
+  const known = finds.get(held)
+  if (known) return known
+  // Few have the same id, but for the main coins, which have none
+  const byId = new Map<unknown, BlockChainCoin[]>()
+  for (const coin of held) {
+    const alike = byId.get(idOf(coin))
+    if (alike) alike.push(coin)
+    else byId.set(idOf(coin), [coin])
   }
+  const find: Find = (coin) => {
+    const alike = byId.get(idOf(coin))
+    if (coin.Contract) return alike?.find((own) => ids.every((id) => own[id] === coin[id]))
+    return alike?.find((own) => (coin.isGasToken ? own.isGasToken && own.isSameCoinType(coin) : own === coin))
+  }
+  finds.set(held, find)
+  return find
 }

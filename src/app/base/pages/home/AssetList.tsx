@@ -74,7 +74,7 @@ export function AssetList({ coins, renderRow, empty, onRefresh, onReordered, hea
         {hasRows ? (
           <div ref={card} className="card" role="group" aria-label={_t('assetHomePage.moveByKeys')}>
             {rows.map((coin, index) => (
-              <div key={idOf(coin)} className="movable" onKeyDown={(event) => onKeyDown(event, index)}>
+              <div key={idOf(coin)} className="movable lazy" onKeyDown={(event) => onKeyDown(event, index)}>
                 <Row coin={coin} renderRow={renderRow} />
               </div>
             ))}
