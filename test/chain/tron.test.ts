@@ -153,28 +153,31 @@ test('who has TRX for a transfer’s energy, but not for its bytes or beside ano
   wallet.HoldingChainCoin = [feeCoin, poorToken]
   onTestFinished(() => void (wallet.HoldingChainCoin = [trx, token]))
   const send = async (to: string) => {
-    const isCovered = await poorToken.coversFee(await poorToken.getEstimatedFee(to))
+    const problem = await poorToken.whyNoFee(await poorToken.getEstimatedFee(to))
     poorToken.expectNewBalance()
     await poorToken.getBalance()
     const transfer = await poorToken.createNewTransaction(to, '1')!.constructTransaction(poor.node)
     await sendPayment(transfer)
     await tron.mine()
     await transfer.updateTransactionInfo()
-    return [isCovered, transfer.isAccepted]
+    return [problem, transfer.isAccepted]
   }
   await tron.pay(poor.address, { coin: '3.1', token: '1' })
-  expect(await send(person(20).address)).toEqual([true, true])
+  expect(await send(person(20).address)).toEqual([null, true])
   await tron.pay(poor.address, { coin: '3.1', token: '1' })
-  expect(await send(person(21).address), 'without free bytes').toEqual([false, false])
+  expect(await send(person(21).address), 'without free bytes').toEqual([expect.stringContaining('enough TRX'), false])
 
   await tron.pay(poor.address, { coin: '20', token: '1' })
   feeCoin.expectNewBalance()
   await feeCoin.getBalance()
   const payment = await feeCoin.createNewTransaction(recipient.address, '18000000')!.constructTransaction(poor.node)
   await sendPayment(payment)
-  expect(await send(person(22).address), 'behind a payment that waits').toEqual([false, false])
+  expect(await send(person(22).address), 'behind a payment that waits').toEqual([
+    expect.stringContaining('waits'),
+    false,
+  ])
   await tron.pay(poor.address, { coin: '20', token: '1' })
-  expect(await send(person(22).address), 'once that has its block').toEqual([true, true])
+  expect(await send(person(22).address), 'once that has its block').toEqual([null, true])
 })
 
 test('a payment that was refused, passed on and then failed has paid nobody: nothing is asked before the next one', async () => {

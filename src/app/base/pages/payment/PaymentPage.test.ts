@@ -468,7 +468,7 @@ test.each([
 test('the keys of a TRON account sign a limit that follows from the cost, not the one that a server recommends', async () => {
   const createMultiKeyNewTransaction = vi.fn(async () => null)
   const usdtOnTron = coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '5000000')
-  const known = { getEstimatedFee: async () => '15.2', coversFee: () => true }
+  const known = { getEstimatedFee: async () => '15.2', whyNoFee: async () => null }
   const token = Object.assign(usdtOnTron, { createMultiKeyNewTransaction, ...known })
   const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '1' })
   form.setState = (change: unknown, then?: () => void) => (Object.assign(form.state, change), then?.())

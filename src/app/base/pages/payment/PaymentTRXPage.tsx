@@ -15,7 +15,7 @@ import { signByWalletKind } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 import './payment.css'
 
-type TronToken = (TronTRX | TRC20Token) & Partial<Pick<TRC20Token, 'coversFee'>>
+type TronToken = (TronTRX | TRC20Token) & Partial<Pick<TRC20Token, 'whyNoFee'>>
 
 const ESTIMATE_LIMIT = 5000 // ms
 /** In TRX. Any other limit counts as none. */
@@ -121,7 +121,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   async checkGasFee(): Promise<boolean> {
     const { Token } = this
     const payer = this.PaymentWallet?.HoldingChainCoinTRX
-    if (!payer || !Token.coversFee) {
+    if (!payer || !Token.whyNoFee) {
       this.toastMessage(_t(payer ? 'paymentETHPage.createTxFailMsg' : 'paymentETHPage.createTxFail'))
       return false
     }
@@ -129,13 +129,13 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
       const ask = async () => {
         const estimate = BigNumber(await Token.getEstimatedFee(this.state.inputAddress))
         await Token.getBalance() // a payment from a moment ago may have taken it
-        return [estimate, await Token.coversFee!(estimate)] as const
+        return [estimate, await Token.whyNoFee!(estimate)] as const
       }
-      const [fee, isCovered] = await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') })
+      const [fee, problem] = await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') })
       if (this.isAmountBiggerThanBalance()) {
         this.showAlert(_t('paymentETHPage.notEnoughBalance'), this.balanceText())
-      } else if (!isCovered) {
-        this.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'), { text: 'OK' })
+      } else if (problem) {
+        this.showAlert(_t('paymentTRXPage.onFee'), problem, { text: 'OK' })
       } else if (AppConfig.showTrc20FeeSlider && fee.gt(this.state.selectGasLimit)) {
         this.showAlert(_t('paymentTRXPage.onFeeLimit'), _t('paymentTRXPage.onFeeLimitC'), { text: 'OK' })
       } else {
@@ -156,17 +156,21 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     return this.settled()
   }
 
+  private async whyNotAffordable(needed: BigNumber): Promise<string | null> {
+    await this.Token.payer?.getBalance()
+    return needed.lte(this.Token.Balance.defaultUnit) ? null : _t('paymentTRXPage.onFeeContent')
+  }
+
   /** The order waits on this phone until enough keys have signed. */
   async onMultiKeyNextButtonClicked(): Promise<void> {
     const { inputAddress, inputAmount } = this.state
     const make = async () => {
       const { Token } = this
       const fee = BigNumber(await Token.getEstimatedFee(inputAddress))
-      if (!Token.coversFee) await Token.payer?.getBalance()
-      const isCovered = (await Token.coversFee?.(fee)) ?? fee.plus(inputAmount).lte(Token.Balance.defaultUnit)
       // Else the network would refuse it after all have signed
-      if (!isCovered) throw new Error(_t('paymentTRXPage.onFeeContent'))
-      if (Token.coversFee) await this.limitByEstimate(fee)
+      const problem = await (Token.whyNoFee ? Token.whyNoFee(fee) : this.whyNotAffordable(fee.plus(inputAmount)))
+      if (problem) throw new Error(problem)
+      if (Token.whyNoFee) await this.limitByEstimate(fee)
       const amount = this.toSmallestUnit(inputAmount)
       return (Token as MultiKeyCoin).createMultiKeyNewTransaction(inputAddress, amount, this.state.selectGasLimit)
     }

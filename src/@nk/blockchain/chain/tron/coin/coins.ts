@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { _t } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { Source } from '../../../model'
 import { AbiLib, type AbiCoder } from '../../evm/abi'
@@ -135,17 +136,18 @@ export class TRC20Token extends onTron(NorvikStableToken) {
     return feeParams(this.payer, tokenTransfer)
   }
   /**
-   * Whether there is TRX for that much energy, beside the bytes and what payments take that wait for their block. A transfer
+   * Why there is no TRX for that much energy, beside the bytes and what payments take that wait for their block. A transfer
    * that runs out of it fails, and costs it all.
    */
-  async coversFee(energyFee: BigNumber.Value): Promise<boolean> {
+  async whyNoFee(energyFee: BigNumber.Value): Promise<string | null> {
     const { payer } = this
-    if (!payer) return false
-    const leaving = await payer.amountLeaving() // first: what gets its block meanwhile must not count twice
-    payer.expectNewBalance()
-    await payer.getBalance()
-    const fee = BigNumber(priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })).plus(energyFee)
-    return leaving.plus(TronUtil.toSun(fee)).lte(payer.Balance.minimumUnit)
+    const leaving = (await payer?.amountLeaving()) ?? 0 // first: what gets its block meanwhile must not count twice
+    payer?.expectNewBalance()
+    await payer?.getBalance()
+    const bytesFee = priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })
+    const left = BigNumber(payer?._BalanceCache ?? 0).minus(TronUtil.toSun(BigNumber(bytesFee).plus(energyFee)))
+    if (left.gte(leaving)) return null
+    return _t(left.gte(0) ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentTRXPage.onFeeContent')
   }
   /** What the energy of a transfer to that address will cost, in TRX. */
   async getEstimatedFee(to: string): Promise<string> {

@@ -264,8 +264,8 @@ export class MultiKeyTRC20Token extends heldByPartners(TRC20Token) {
   override get ShowName(): string {
     return this.Name || 'MultiKeyTRC20 Token'
   }
-  override coversFee(energyFee: BigNumber.Value): Promise<boolean> {
-    return super.coversFee(BigNumber(energyFee).plus(MULTISIG_FEE))
+  override whyNoFee(energyFee: BigNumber.Value): Promise<string | null> {
+    return super.whyNoFee(BigNumber(energyFee).plus(MULTISIG_FEE))
   }
 }
 

@@ -160,8 +160,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       const lifetime = Math.min(Math.max(Number(expiration - timestamp), LIFETIME), LONGEST_LIFETIME)
       const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
       const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > lifetime
-      if (!hasExpired) return 'possible'
-      return (await this.isKnownToNode()) ? 'unclear' : 'impossible'
+      return hasExpired && !(await this.isKnownToNode()) ? 'impossible' : 'possible'
     }
     /** The server's index may stand still for hours while its node goes on. */
     private async isKnownToNode(): Promise<boolean> {

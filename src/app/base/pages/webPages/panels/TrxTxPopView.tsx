@@ -14,10 +14,11 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
   const needs = Token.getTxFeeParams()
 
   async function build() {
-    if ('coversFee' in Token) {
+    if ('whyNoFee' in Token) {
       const energy = await Token.getEstimatedFee(ToAddress).catch(() => priceOf({ ...needs, netByTRX: 0 }))
-      if (!(await Token.coversFee(energy))) {
-        page.showAlert(_t('paymentTRXPage.onFee'), _t('paymentTRXPage.onFeeContent'))
+      const problem = await Token.whyNoFee(energy)
+      if (problem) {
+        page.showAlert(_t('paymentTRXPage.onFee'), problem)
         return null
       }
     }
