@@ -1,6 +1,7 @@
 import { HDKey } from '@scure/bip32'
 import { p2pkh } from '@scure/btc-signer'
 import { HDNodeWallet, Mnemonic } from 'ethers'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openApp } from '../app'
 import { fillStores } from '../bench/state'
@@ -43,6 +44,7 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     await first.fill(words.join(' '))
     await page.locator('.foot').getByText(reason).waitFor()
     expect(await next.isDisabled()).toBe(true)
+    expect(await first.inputValue(), 'each word has its own field').toBe(words[0])
   }
   await first.fill([one, two, ...others].map((word, i) => `${i + 1}. ${word}`).join('\n'))
   await next.click()
@@ -116,30 +118,23 @@ test('a wallet waits for its PIN after a restart, and when it becomes current ag
   expect(await eth.textContent()).toContain('–')
 
   // The page that was open asks too, and what is below it then need not
-  const leaveApp = () =>
-    page.evaluate(() => {
-      for (const state of ['hidden', 'visible']) {
-        Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
-        document.dispatchEvent(new Event('visibilitychange'))
-      }
-    })
   await eth.click()
   await page.getByRole('button', { name: 'Receive' }).waitFor()
-  await leaveApp()
+  await leaveApp(page)
   await type('123456')
   await page.getByRole('button', { name: 'Receive' }).click({ trial: true })
   await page.getByRole('button', { name: 'Back', exact: true }).click()
   expect(await eth.textContent()).toContain('–')
   await eth.click()
   await page.getByRole('button', { name: 'Receive' }).waitFor()
-  await leaveApp()
+  await leaveApp(page)
   await pad.getByRole('button', { name: 'Cancel' }).click({ trial: true }) // by then it hears the way back
   await page.goBack()
   await page.getByRole('button', { name: 'Receive' }).waitFor({ state: 'detached' })
   await expect.poll(() => eth.textContent()).toContain('---.------')
   await type('123456')
   await pad.waitFor({ state: 'detached' })
-  await leaveApp()
+  await leaveApp(page)
   await type('123456')
   await pad.waitFor({ state: 'detached' })
 
@@ -214,6 +209,14 @@ test('scrolling to further coins draws these alone', async () => {
 })
 
 /** The details of a recovered wallet, and how a question there is answered. */
+const leaveApp = (page: Page) =>
+  page.evaluate(() => {
+    for (const state of ['hidden', 'visible']) {
+      Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }
+  })
+
 async function openDetails() {
   const app = await openApp()
   await recoverWallet(app)
@@ -255,7 +258,7 @@ test('a wallet is renamed by anybody, backed up and deleted by whoever has its p
   await app.page.getByText('Welcome').waitFor()
 })
 
-test('a PIN is set only when it was typed twice', async () => {
+test('a PIN is set only when it was typed twice, and asked for before anything else', async () => {
   const { page, dialog, answer, close } = await openDetails()
   const lock = page.getByRole('switch', { name: 'PIN lock' })
   const type = async (question: string, pin: string) => {
@@ -273,6 +276,16 @@ test('a PIN is set only when it was typed twice', async () => {
     await close(outcome)
     expect(await lock.isChecked()).toBe(isSet)
   }
+
+  // Whoever picks the phone up finds the pad, and no question that was asked before
+  await page.getByRole('button', { name: 'Backup words' }).click()
+  await dialog('Wallet password').getByRole('textbox').fill(PASSWORD)
+  await leaveApp(page)
+  await dialog('Wallet password').waitFor({ state: 'detached' })
+  await type('Enter your PIN', '123456')
+  await page.getByRole('button', { name: 'Backup words' }).click()
+  await answer('Wallet password', PASSWORD)
+  await page.getByRole('button', { name: 'Show the words' }).waitFor()
 })
 
 test('an address that another phone shows is observed, and cannot pay', async () => {

@@ -35,6 +35,8 @@ interface State {
 /** Back closes overlays of the page on top, then the page. */
 interface BackHandler {
   scene: number | null // null: an overlay of the whole app
+  /** It asks for a text, such as a password. */
+  isPrompt?: boolean
   close(): void
 }
 
@@ -191,6 +193,10 @@ export class UserInterfaceMgr {
     const handler = this.backHandlers.findLast(({ scene }) => scene === null || scene === this.top.id)
     handler?.close()
     return handler !== undefined
+  }
+
+  cancelPrompts(): void {
+    for (const { isPrompt, close } of this.backHandlers) if (isPrompt) close()
   }
 
   /** What covers the tabs, and what is about to: a page whose code is still on its way comes unasked. */

@@ -57,7 +57,7 @@ export function ask({ title, message, field }: Question, buttons: AlertButton[])
     bold: button.style !== 'cancel',
     onClick: () => press(button),
   }))
-  const release = UIMgr.onBack({ scene: null, close: () => cancel && press(cancel) })
+  const release = UIMgr.onBack({ scene: null, isPrompt: !!field, close: () => cancel && press(cancel) })
   const dialog = Dialog.show({
     title,
     content: (message || field) && (

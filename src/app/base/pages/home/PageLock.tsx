@@ -26,18 +26,25 @@ export function lockedInFront(): WalletAccount | undefined {
  */
 export class PageLock extends BasePage {
   private readonly pad = createRef<PinCodePad>()
+  private isLocked = false
 
   override _handleAppStateChange(state: AppState): void {
-    const wallet = state === 'background' && lockedInFront()
-    if (wallet) this.lock(wallet)
+    const wallet = state === 'background' && !this.isLocked && lockedInFront()
+    if (!wallet) return
+    // It would lie over the pad, with the amount that it signs and a password that may be typed already
+    UIMgr.cancelPrompts()
+    this.isLocked = true
+    void this.lock(wallet).finally(() => void (this.isLocked = false))
   }
-  private lock(wallet: WalletAccount): void {
+  private async lock(wallet: WalletAccount): Promise<void> {
     if (!this.pad.current) return
-    checkPin(this, this.pad.current, wallet).catch((reason: unknown) => {
+    try {
+      await checkPin(this, this.pad.current, wallet)
+    } catch (reason) {
       if (reason === undefined) return this.lock(wallet) // a wrong password
       this.sendEvent(APP_EVENT.shouldRecheckPinCode, RedEvave.CurrentWallet) // first, or the amounts would show for a moment
       UIMgr.jump('tabAssessmentHome')
-    })
+    }
   }
 
   override renderPage(): ReactNode {

@@ -81,7 +81,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
           onFocus={() => void this.firstPasteMnemonic()}
           onChange={(event) => this.onInputMnemonicChanged(event.target.value, i)}
           onPaste={(event) => {
-            if (this.take(event.clipboardData.getData('text'))) event.preventDefault() // a field would drop line breaks
+            if (this.take(event.clipboardData.getData('text'), true)) event.preventDefault() // a field would drop line breaks
           }}
           onKeyDown={({ key, nativeEvent }) => {
             if (key !== 'Enter' || nativeEvent.isComposing) return
@@ -101,14 +101,19 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   }
 
   onInputMnemonicChanged(text: string, index: number) {
-    if (this.take(text)) return
+    const before = normalizeMnemonic(this.state.inputMnemonic[index] ?? '').split(' ')
+    if (this.take(text, before.length < WORDS - 1)) return // a keyboard may paste without saying so
     this.setState(({ inputMnemonic }) => ({ inputMnemonic: inputMnemonic.with(index, text) }))
   }
 
-  /** Fills all fields when the text is twelve words that belong together. */
-  private take(text: string): boolean {
-    const words = text.replace(/[\d.,;:()]+/g, ' ') // of a numbered list
-    return normalizeMnemonic(words).split(' ').length === WORDS && this.takeMnemonic(words)
+  /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
+  private take(text: string, isPasted = false): boolean {
+    const words = normalizeMnemonic(text.replace(/[\d.,;:()]+/g, ' ')) // of a numbered list
+    const inputMnemonic = words.split(' ')
+    if (inputMnemonic.length !== WORDS) return false
+    if (this.takeMnemonic(words)) return true
+    if (isPasted) this.setState({ inputMnemonic }) // a misspelt word shows in its own field
+    return isPasted
   }
   private takeMnemonic(text: string): boolean {
     const mnemonicLanguage = HDWallet.languageOfMnemonic(text)
