@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build, type Plugin } from 'vite'
 import { expect, onTestFinished, test } from 'vitest'
+import type { Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
 import { PASSWORD, recoverWallet, WORDS, type App } from '../wallet'
@@ -22,12 +23,17 @@ async function showsVersion({ page }: App) {
   return page.getByRole('button', { name: /^Version/ }).textContent()
 }
 
-test('the app opens without network, with its amounts and its backup words', async () => {
+test('amounts come once the phone has a network, and the app opens without one, with its amounts and its backup words', async () => {
   const tron = tronServer({ faucet: true })
   onTestFinished(() => tron.close())
-  const app = await openApp({ servers: { '/api/trx/v2': tron.handle }, browser: { serviceWorkers: 'allow' } })
+  let isOut = true
+  const handle: Server = (...request) => (isOut ? new Response(null, { status: 502 }) : tron.handle(...request))
+  const app = await openApp({ servers: { '/api/trx/v2': handle }, browser: { serviceWorkers: 'allow' } })
   await recoverWallet(app)
   const trx = () => app.page.getByRole('button', { name: /^TRX/ }).getByText('1000.00')
+  await app.page.getByText('Some networks do not answer').waitFor()
+  isOut = false
+  for (const isOffline of [true, false]) await app.page.context().setOffline(isOffline)
   await trx().waitFor()
   await isKept(app)
   const kept = await app.page.evaluate(async () => {

@@ -95,7 +95,14 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     })
     this.addEvent(APP_EVENT.scanQRCodeUR, async (request) => (await qr()).dealURQRCode(request))
     this.onWalletChanged(this.Account)
+    window.addEventListener('online', this.onOnline)
   }
+  override componentWillUnmount() {
+    super.componentWillUnmount()
+    window.removeEventListener('online', this.onOnline)
+  }
+  /** What could not be asked meanwhile. */
+  private onOnline = () => this._handleAppStateChange('active')
 
   override componentDidUpdate(before: Partial<PopReturn>) {
     const { walletInfoSetting, forceUpdateNumber } = this.props
