@@ -99,6 +99,21 @@ test('without a camera the user is told, and may choose a picture', async () => 
   expect(await (await result()).jsonValue()).toBe('a text in a picture')
 })
 
+test('who refuses the camera may still choose a picture', async () => {
+  const { page } = await openPhone({
+    args: ['--use-fake-device-for-media-stream'],
+    permissions: ['clipboard-read'], // and no other
+  })
+  await page.evaluate(() => core.UIMgr.push('qrCodeScanner'))
+  const question = page.getByRole('dialog', { name: 'Allow the camera' })
+  await question.waitFor()
+  const chooser = page.waitForEvent('filechooser')
+  await question.getByRole('button', { name: 'Choose a picture' }).click()
+  const buffer = Buffer.from(encodeQR('no code of a wallet', 'gif', { scale: 4 }))
+  await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
+  await page.getByText('This code cannot be used here').waitFor()
+})
+
 test('without a camera the scanner tells what it makes of each picture', async () => {
   const { page, scan } = await openPhone()
   const scanned = scan()

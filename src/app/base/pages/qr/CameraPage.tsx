@@ -149,7 +149,7 @@ export abstract class CameraPage<P = object> extends NavBarPage<P, State> {
 
   // Pictures
 
-  private onOpenPhotoLibraryButtonClicked = async () => {
+  protected onOpenPhotoLibraryButtonClicked = async () => {
     if (!(await this.mayReadAlbum())) return
     this.scanning = false
     const text = await this.textOfPicture()

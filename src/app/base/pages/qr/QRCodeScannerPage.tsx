@@ -46,6 +46,7 @@ export class QRCodeScannerPage extends CameraPage<Props> {
       _t('scanQRCodePage.cameraPermission'),
       _t('scanQRCodePage.cameraPermissionMsg'),
       { text: _t('scanQRCodePage.cancel'), style: 'cancel', onPress: () => this.popPage() },
+      { text: _t('scanQRCodePage.photoLibrary'), onPress: () => void this.onOpenPhotoLibraryButtonClicked() },
       { text: _t('scanQRCodePage.grantedLocation'), onPress: () => this.PermissionMgr.toAppSetting() },
     )
   }
