@@ -63,14 +63,20 @@ test.each([
     return question.endsWith('/transactionlist') ? found([failed]) : answer
   }
   Object.assign(liar, { lie })
-  honest.lie = slowly
+  const unheard = { code: ledger === tron ? 1000 : 500, message: 'transaction not found', data: null }
   const look = async () => {
     await coin.getTransactionList()
     await coin.updateLocalSendTransactionInfo()
   }
-  await look()
-  expect(payment.isWaiting).toBe(true)
-  honest.lie = lie
+  for (const hasLost of [false, true]) {
+    honest.lie = ({ question, ...asked }) =>
+      slowly({ question, ...asked, ...(hasLost && question.endsWith('/transactioninfo') && { answer: unheard }) })
+    await look()
+    expect(payment.isWaiting).toBe(true)
+  }
+  const last: Lie = (asked) => (asked.question.endsWith('/nonce') ? found(99) : lie(asked))
+  Object.assign(liar, { lie: last })
+  honest.lie = last
   await look()
   expect(payment).toMatchObject({ isWaiting: false, isAccepted: false })
   liar.lie = honest.lie = null

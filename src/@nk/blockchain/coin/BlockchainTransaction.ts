@@ -372,7 +372,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const isNews = this.isLocalSendTx && ReceiptStatus === FAIL && this.ReceiptStatus !== FAIL
     return isNews && (this.RunInNetwork?.eachServer.length ?? 0) > 1
   }
-  private async isFailureDisputed(): Promise<boolean> {
+  protected async isFailureDisputed(): Promise<boolean> {
     const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
     const told = this.RunInNetwork!.eachServer.map(async ({ Network }) => {
       const unlisted = (error: unknown) => {

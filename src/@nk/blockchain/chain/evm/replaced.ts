@@ -28,8 +28,8 @@ export function rivalsOf(payment: Payment, further: readonly BlockchainTransacti
   return known.flatMap((other) => (other instanceof NorvikDAduriTransaction && isRival(payment, other) ? other : []))
 }
 
-/** Reads race the servers of a line: one that lies could invent a rival, and the user would pay again. */
-async function isNonceUsed({ Nonce, FromAddress, RunInNetwork }: Payment): Promise<boolean> {
+/** Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. */
+export async function isNonceUsed({ Nonce, FromAddress, RunInNetwork }: Payment): Promise<boolean> {
   const servers = RunInNetwork?.eachServer ?? []
   if (servers.length < 2) return true
   const counts = servers.map(({ Network }) =>

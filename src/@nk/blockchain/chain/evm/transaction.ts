@@ -362,6 +362,12 @@ export abstract class NorvikDAduriTransaction<
       throw error
     }
   }
+  /** What fails in a block uses its nonce. A server may have lost the payment itself, which can still arrive. */
+  protected override async isFailureDisputed(): Promise<boolean> {
+    if (this.claims.length === 0) return super.isFailureDisputed()
+    const { isNonceUsed } = await import('./replaced')
+    return !(await isNonceUsed(this)) || super.isFailureDisputed()
+  }
   /** A server that is behind proves nothing. */
   private async hasLeftChain(): Promise<boolean> {
     const { Network: client, BlockNumber } = this
