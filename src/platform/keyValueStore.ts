@@ -1,5 +1,6 @@
 import { openDB, type IDBPDatabase } from 'idb'
 import { makeRoom } from './fileStore'
+import { whileOurs } from './storage'
 
 /** Texts under text keys. They stay until their owner removes them. */
 export interface KeyValueStore {
@@ -23,6 +24,7 @@ const connect = () =>
 
 /** Tries once more on a new connection: iOS cuts that of a page in the background. */
 async function use<Result>(work: (database: IDBPDatabase) => Promise<Result>): Promise<Result> {
+  await whileOurs()
   try {
     return await work(await (database ??= connect()))
   } catch (error) {

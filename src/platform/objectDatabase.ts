@@ -1,5 +1,6 @@
 import { openDB, unwrap, type IDBPDatabase } from 'idb'
 import { makeRoom } from './fileStore'
+import { whileOurs } from './storage'
 
 export type Plain = Readonly<Record<string, unknown>>
 /** `order` counts records as they are created. The disk has it as `#`, for it answers in the order of the keys. */
@@ -140,6 +141,7 @@ export class ObjectDatabase {
   }
 
   private async connected(): Promise<IDBPDatabase> {
+    await whileOurs()
     return (this.disk ??= await this.connect())
   }
   /** iOS cuts the connection of a page in the background. */

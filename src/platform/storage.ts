@@ -1,6 +1,21 @@
 // What browsers do with a page's storage. Unit tests run without any of it.
 
 let isOurs = false
+let isStale = false
+
+/**
+ * iPhones keep a page that was left in memory without its lock. When it comes back, another tab may have changed the stores:
+ * it starts anew, and until then nothing of what it remembers may reach the disk.
+ */
+function startAnewWhenBack() {
+  globalThis.addEventListener?.('pageshow', ({ persisted }) => {
+    if (!persisted) return
+    isStale = true
+    location.reload()
+  })
+}
+/** Before each access. Never settles in a page that is about to start anew. */
+export const whileOurs = (): Promise<void> => (isStale ? new Promise(() => {}) : Promise.resolve())
 
 const isNamed = (error: unknown, ...names: string[]) => error instanceof DOMException && names.includes(error.name)
 
@@ -15,6 +30,7 @@ export async function claimStorage(): Promise<boolean> {
     const wait = AbortSignal.timeout(2000) // a page that is just being reloaded lets go late
     const hold = () => {
       isOurs = true
+      startAnewWhenBack()
       settle(true)
       return new Promise(() => {})
     }

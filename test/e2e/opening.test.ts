@@ -157,6 +157,17 @@ test('a second tab says why it stays closed, however late its texts come', async
   await second.getByRole('alert').getByText('open in another tab').waitFor()
 })
 
+test('a page that comes back from the browser’s memory starts anew: another tab may have the stores by now', async () => {
+  const app = await openApp()
+  const { page } = app
+  await page.evaluate(() => navigator.locks.request('stores', { steal: true }, () => {})) // as iPhones do when it is left
+  const second = await page.context().newPage()
+  await second.goto(app.url)
+  await second.getByRole('tab').first().waitFor()
+  await page.evaluate(() => void dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })))
+  await page.getByRole('alert').getByText('open in another tab').waitFor()
+})
+
 test('a full disk keeps no wallet closed, and what it refuses doesn’t come later', async () => {
   const app = await openApp()
   const { page } = app

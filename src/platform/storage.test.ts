@@ -1,0 +1,35 @@
+import 'fake-indexeddb/auto'
+import { openDB } from 'idb'
+import { expect, test, vi } from 'vitest'
+import { keyValueStore } from './keyValueStore'
+import { ObjectDatabase } from './objectDatabase'
+import { claimStorage } from './storage'
+
+test('what a page remembers when it comes back from the browser’s memory never reaches the disk', async () => {
+  const page = new EventTarget()
+  const reload = vi.fn()
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page))
+  vi.stubGlobal('location', { reload })
+  vi.stubGlobal('navigator', {
+    locks: { request: async (_name: string, _options: object, hold: () => void) => hold() },
+  })
+  expect(await claimStorage()).toBe(true)
+  const file = await ObjectDatabase.open('main', 1, { Wallet: { key: 'UID', adopt: (record) => record } })
+  const save = (UID: string) => {
+    file.write(() => file.put('Wallet', { UID }))
+    void keyValueStore.save({ key: UID, data: UID })
+  }
+  save('before')
+  await vi.waitFor(() => keyValueStore.load({ key: 'before' }))
+  await file.flushed()
+
+  page.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  expect(reload).toHaveBeenCalledOnce()
+  save('after')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  for (const [name, table] of [
+    ['main', 'Wallet'],
+    ['keyValueStore', 'texts'],
+  ] as const)
+    expect(await (await openDB(name)).getAllKeys(table)).toEqual(['before'])
+})
