@@ -173,7 +173,8 @@ describe('paying', () => {
       'no row',
       'no row',
     ])
-    await expect(createTransactions(await rows(usdt('300'), usdt('300')))).rejects.toThrow('Not enough in the wallet')
+    for (const twice of [usdt('300'), omni])
+      await expect(createTransactions(await rows(twice, twice))).rejects.toThrow('Not enough in the wallet')
   })
 
   test('a site chooses the fee in sight, and no price that serves nobody but a thief', async () => {

@@ -173,11 +173,11 @@ export async function paymentRows(
 
 /** Tokens' payments that only the first can make would fail one after the other, and cost their fees. */
 async function checkSums(rows: readonly (PaymentRow | null)[]): Promise<void> {
-  const tokens = new Set(rows.flatMap((row) => (row instanceof EvmRow && row.coin.Contract ? row.coin : [])))
+  const tokens = new Set(rows.flatMap((row) => (row?.coin.Contract ? row.coin : [])))
   for (const token of tokens) {
-    const amounts = rows.flatMap((row) => (row?.coin === token ? row.amount : []))
-    const due = BigNumber.sum(await token.amountLeaving(), ...amounts)
-    if (due.gt(token.Balance.minimumUnit)) throw new Error(_t('PaymentOrder.notEnoughBalance'))
+    const due = BigNumber.sum(...rows.flatMap((row) => (row?.coin === token ? row.amount : [])))
+    const leaving = token instanceof NorvikDAduriToken ? await token.amountLeaving() : 0 // else it is taken off already
+    if (due.plus(leaving).gt(token.ValidBalance.minimumUnit)) throw new Error(_t('PaymentOrder.notEnoughBalance'))
   }
 }
 
