@@ -1,5 +1,5 @@
 import { erc20Abi, parseUnits, type Address } from 'viem'
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -172,6 +172,23 @@ test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered
   Object.assign(order, { OrderMsgStr, SignedMessage: SignedMessage!.slice(64, 128) + SignedMessage!.slice(64) })
   await expect(register(order)).rejects.toThrow('The signature is not that of the payer')
   expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
+})
+
+test.each([
+  ['alone, nothing is signed', 1],
+  ['against two others, they count', 2],
+])('where one server names another address to pay to, %s', async (_, honest) => {
+  const { T2TDExchangeApiUrl: [base = ''] = [] } = AppConfig.NetworkConfig
+  const lock = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!.LockAddress[0]!
+  const redirect = (answer: unknown) => JSON.parse(JSON.stringify(answer).replaceAll(lock, WRAPPED_OKU))
+  const liar = await listen({ '/exchange': async (...request) => redirect(await serve(...request)) })
+  onTestFinished(async () => {
+    AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base]
+    await liar.close()
+  })
+  AppConfig.NetworkConfig.T2TDExchangeApiUrl = [...Array(honest).fill(base), base.replace(server.url, liar.url)]
+  const signing = sign('USDTErc20_to_OKU', '1').then(({ order }) => order.LockAddress, String)
+  expect(await signing).toEqual(honest > 1 ? lock : expect.stringContaining('different addresses'))
 })
 
 test('a registration counts although its answer is lost', async () => {

@@ -11,7 +11,6 @@ import {
   formatEther,
   formatUnits,
   type Hex,
-  isAddressEqual,
   maxUint256,
   parseEther,
   parseGwei,
@@ -204,9 +203,7 @@ function factsOf({ RawTxData, InputCrystals }: (typeof signed)[number], isOwnCal
   if (value > 0n) facts.push(to!, formatEther(value))
   if (!data.startsWith('0xa9059cbb')) return data === '0x' ? facts : [...facts, ...callLines(data)]
   const [receiver, amount] = decodeFunctionData({ abi: erc20Abi, data }).args as [Hex, bigint]
-  // The phone itself knows where an exchange takes its payments
-  const isLock = isAddressEqual(receiver, exchangerOf('USDTErc20_to_OKU').LockAddress[0] as Hex)
-  return [...facts, formatUnits(amount, 6), ...(isLock ? [] : [receiver])]
+  return [...facts, formatUnits(amount, 6), receiver]
 }
 
 // The ways

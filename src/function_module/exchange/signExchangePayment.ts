@@ -2,6 +2,7 @@ import { reasonOf } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { confirmLockAddress } from './lockAddress'
 import type { T2TDExchanger } from './T2TDExchanger'
 import type { T2TDexOrderBase } from './T2TDexOrderBase'
 
@@ -32,6 +33,7 @@ export async function signExchangePayment(
   { exchanger, wallet, transaction, output }: ExchangePayment,
   password: string,
 ): Promise<T2TDexOrderBase> {
+  await confirmLockAddress(exchanger).catch(failAt('order'))
   const { hash, rawTx } = await wallet.signTransaction(transaction, password).catch(failAt('payment'))
   Object.assign(transaction, { Hash: hash, RawTxData: rawTx, ExchangeOutValue: output })
 

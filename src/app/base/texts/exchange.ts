@@ -129,6 +129,12 @@ export const exchange = {
       '兌換服務更改了此訂單的條件，未付款。',
       'サービスが注文の条件を変更したため、支払いは行っていません。',
     ],
+    addressesDiffer: [
+      'The exchange’s servers name different addresses for your payment. Nothing was paid. Please try again later.',
+      '兑换服务的各服务器给出的收款地址不一致，未付款。请稍后再试。',
+      '兌換服務的各伺服器提供的收款地址不一致，未付款。請稍後再試。',
+      'サーバーによって送金先のアドレスが異なるため、支払いは行っていません。後でもう一度お試しください。',
+    ],
     rateValueExpiryDate: ['The rate has expired', '汇率已过期', '匯率已過期', 'レートの期限切れ'],
     rateValueExpiryDateMsg: [
       'It will be refreshed. Please check the amounts again.',

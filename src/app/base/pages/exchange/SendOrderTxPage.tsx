@@ -62,7 +62,10 @@ export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }>
           info={order.paymentTokenInfo}
           keyType={order.PaymentToken && keyTypeName(order.PaymentToken)}
           address={order.PaymentAddress}
-        />
+        >
+          {/* What is burnt goes to nobody */}
+          {order.pair.family !== 'burn' && this._transToString(transaction)}
+        </DealCard>
         <ArrowDown className="deal-arrow" />
         <DealCard
           title={_t('T2TExchange.receive')}
@@ -83,9 +86,10 @@ interface DealProps {
   info: AssetInfo | undefined
   keyType: string | null | undefined
   address: string | null
+  children?: ReactNode
 }
 
-function DealCard({ title, amount, info, keyType, address }: DealProps) {
+function DealCard({ title, amount, info, keyType, address, children }: DealProps) {
   return (
     <div className="card deal">
       <small>{title}</small>
@@ -95,6 +99,7 @@ function DealCard({ title, amount, info, keyType, address }: DealProps) {
         {[info?.Symbol, keyType].filter(Boolean).join(' · ')}
       </span>
       <Address text={address ?? ''} />
+      {children}
     </div>
   )
 }
