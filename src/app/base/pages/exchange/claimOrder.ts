@@ -1,6 +1,8 @@
+import { agrees } from '@core/agrees'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { reasonOf } from '@core/tools'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
@@ -28,11 +30,19 @@ export async function claimOrder(
   }
 }
 
-/** Rejects with "cancel" when the user gives no password. */
+/** Rejects with "cancel" when the user turns back. */
 async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HDWallet, onHandedOver: () => void) {
   const claim = order.createClaimTx()
   if (!claim) throw new Error('can not create claim tx')
-  await page.waitFor(claim.updatePreSendInfos(), { busy: _t('common.refreshing'), limit: LIMIT })
+  const busy = _t('common.refreshing')
+  await page.waitFor(claim.updatePreSendInfos(), { busy, limit: LIMIT })
+  // A payment that the network has lost may still arrive: of the two, the chain takes one
+  const nonces = await page.waitFor(claim.checkNonceForSending(), { busy, limit: LIMIT })
+  if (standingOf(nonces) === 'taken') {
+    const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
+    const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
+    if (!(await agrees(_t('sendTxPage.warning'), question, yes, no))) return Promise.reject('cancel')
+  }
 
   const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
   const password = await page.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)

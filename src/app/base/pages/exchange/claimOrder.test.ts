@@ -1,0 +1,65 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { Alert, install, RedEvave } from '@core/globals'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { T2TDexExchangeTag } from '@function_module/exchange'
+import { dataOf } from '@function_module/exchange/ServiceClient'
+import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
+import { openExchange } from '@test/exchange'
+import { send } from '@test/send'
+import { PASSWORD, WORDS } from '@test/wallet'
+import { openWorld } from '@test/world'
+import { listen } from '../../../../../dev/servers.ts'
+import { BasePage } from '../../ui/BasePage'
+import { claimOrder } from './claimOrder'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
+
+test('a claim does not take the place of a payment that may still arrive, unless the user agrees', async () => {
+  const exchange = openExchange()
+  const { url, close } = await listen(exchange.servers)
+  onTestFinished(close)
+  await openWorld({ url })
+  await RedEvave._wakeupT2TDExchangeMgr()
+  const Mnemonic = { str: WORDS, language: 'en' }
+  const info = { Name: 'Mine', Mnemonic, Password: PASSWORD, PasswordType: 'Passphrase' } as const
+  const wallet = await RedEvave.WalletMgr.createHDWallet(info)
+  const manager = RedEvave.AppT2TDExchangeMgr!
+
+  const { OKU_to_Erc20OKU: tag } = T2TDexExchangeTag
+  const exchanger = manager.AllExchanger.find(({ ExchangeTag, asDefault }) => ExchangeTag === tag && asDefault)!
+  await exchanger.updateExchangeRate()
+  const oku = exchanger.paymentTokenInWallet(wallet) as UtxoCoin
+  await oku.getBalance()
+  const transaction = await oku.createNewTransaction([{ address: exchanger.LockAddress[0]!, value: '100000000' }], 0)
+  const order = await signExchangePayment({ exchanger, wallet, transaction }, PASSWORD)
+  await dataOf((done) => order.sendOrder(done))
+  await send(transaction)
+  exchange.oku.mine()
+
+  const eth = wallet.HoldingChainCoinETH as NorvikDAduriToken
+  await eth.getBalance()
+  const lost = eth.createNewTransaction(eth.Address!, '1', 5, 21_000, null, await eth.updateNonce())!
+  await wallet.signTransaction(lost, PASSWORD)
+  vi.spyOn(lost, 'sendTransaction').mockImplementation((_, answer) =>
+    answer({ error: true, message: '', data: null, isUncertain: true }),
+  )
+  await sendPayment(lost)
+
+  const [claimable] = await manager.getAllUnfinishedClaimOrderList(wallet)
+  const asked: string[] = []
+  const page = Object.assign(new BasePage({}), { didMount: true, passwordPrompt: async () => PASSWORD })
+  for (const choice of [0, 1]) {
+    install({
+      Alert: vi.fn<typeof Alert>((title, text, buttons) => {
+        asked.push(`${title}: ${text}`)
+        buttons?.[choice]?.onPress?.()
+      }),
+    })
+    await claimOrder(page, claimable!, wallet, () => {})
+    expect([choice, claimable!.isClaimed]).toEqual([choice, choice === 1])
+  }
+  expect(asked.slice(0, 2)).toEqual(Array(2).fill(expect.stringContaining('may take its place')))
+})
