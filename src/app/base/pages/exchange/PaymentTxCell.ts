@@ -8,7 +8,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { T2TDExchanger } from '@function_module/exchange'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { formatAmount } from '../../ui/figures'
-import { refreshForPayment, renewForPayment } from '../home/refreshCoin'
+import { refreshForPayment, renewForPayment, renewToPay } from '../home/refreshCoin'
 import { type AmountRule, isAboveBalance, isValidAmount, leastOutput } from '../payment/amount'
 import type { UtxoPayer } from '../payment/utxoChains'
 
@@ -159,13 +159,8 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
     return this.canPay(async () => BigNumber(String(this.selectGasPrice)).times(this.selectGasLimit).shiftedBy(-9))
   }
   override async createTx(amount: string, exchanger: T2TDExchanger): Promise<BlockchainTransaction> {
-    const { token } = this
     const units = this.smallestUnits(amount)
-    const leaving = await token.amountLeaving() // first: what gets its block meanwhile must not be missed
-    await renewForPayment(token)
-    // Behind payments that take what it needs, this one would fail, and cost its fee
-    if (leaving.plus(units).gt(token.Balance.minimumUnit))
-      throw new Error(_t('paymentBTCPage.ValidBalanceInsufficient'))
+    if (!(await renewToPay(this.token, units))) throw new Error(_t('paymentBTCPage.ValidBalanceInsufficient'))
     return made(await this.build(units, exchanger))
   }
   protected async build(units: string, { LockAddress: [lock = ''] }: T2TDExchanger) {

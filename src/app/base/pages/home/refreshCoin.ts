@@ -1,5 +1,7 @@
+import type { BigNumber } from '@core/bigNumber'
 import { _t, type AlertButton } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { Page } from '../../ui/BasePage'
 import { whyFailed } from '../../ui/whyFailed'
@@ -52,6 +54,13 @@ export function alertFailedRefresh(page: Page, error: unknown, button?: AlertBut
 export function renewForPayment(coin: BlockChainCoin): Promise<void> {
   for (const one of [coin, coin.GasToken]) one?.expectNewBalance()
   return refreshForPayment(coin)
+}
+
+/** The same for so many units. False behind payments that take what it needs: a token's would fail, and cost its fee. */
+export async function renewToPay(coin: NorvikDAduriToken, units: BigNumber.Value): Promise<boolean> {
+  const leaving = await coin.amountLeaving() // first: what gets its block meanwhile must not be missed
+  await renewForPayment(coin)
+  return leaving.plus(units).lte(coin.Balance.minimumUnit)
 }
 
 const RENEWAL_LIMIT = 5000

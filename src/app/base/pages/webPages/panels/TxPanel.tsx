@@ -3,13 +3,14 @@ import { ChevronRight } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, Amount, callLines, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
-import { awaitRenewal, renewForPayment } from '../../home/refreshCoin'
+import { awaitRenewal, renewForPayment, renewToPay } from '../../home/refreshCoin'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
@@ -71,7 +72,13 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
   }
 
   async function pay() {
-    await awaitRenewal(page, renewForPayment(Token))
+    let isCovered = true
+    const renewed =
+      Token.Contract && Token instanceof NorvikDAduriToken
+        ? renewToPay(Token, txInfo.Amount).then((covers) => (isCovered = covers))
+        : renewForPayment(Token)
+    await awaitRenewal(page, renewed)
+    if (!isCovered) return page.showAlert('', _t('paymentBTCPage.ValidBalanceInsufficient'))
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
     // Read from the transaction: only now are its inputs chosen
