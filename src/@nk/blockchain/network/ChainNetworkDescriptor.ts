@@ -77,7 +77,8 @@ export abstract class ChainNetworkDescriptor {
     const { ApiUrl, config } = this
     if (typeof ApiUrl !== 'object' || ApiUrl.length < 2) return [this]
     const Descriptor = this.constructor as new (config: NetworkConfig) => this
-    return ApiUrl.map((apiUrl) => new Descriptor({ ...config, url: undefined, apiUrl: [apiUrl] }))
+    const member = config.url ? 'url' : 'apiUrl'
+    return ApiUrl.map((server) => new Descriptor({ ...config, [member]: [server] }))
   }
   get SourceConfig(): unknown {
     return this.config.sourceConfig

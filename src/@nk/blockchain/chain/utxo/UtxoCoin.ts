@@ -7,6 +7,7 @@ import type { Standing } from '../../coin/BlockchainTransaction'
 import { disputedOutputs } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, type Source, type Store } from '../../model'
+import { hear } from '../../network/hear'
 import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -120,8 +121,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     this.addUtxoListFromDataList(await this.askForUnspent())
   }
   /** Each output once: a payment that spends one twice is invalid. */
-  protected async askForUnspent(): Promise<Source[]> {
-    const client = this.clientOf(this.walletNetwork, 'getUnspentList')
+  protected async askForUnspent(network = this.walletNetwork): Promise<Source[]> {
+    const client = this.clientOf(network, 'getUnspentList')
     const reply = await this.ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
     const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)
     return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
@@ -193,10 +194,22 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
   async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
+    await this.compareServers(inputs)
     const open = await this.compareWithHistory(inputs)
     await Promise.all(
       open.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))),
     )
+  }
+  /** Reads race the servers of a line, so one that lies can speak for all. */
+  private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
+    const servers = this.walletNetwork?.eachServer ?? []
+    if (servers.length < 2) return
+    const told = servers.map((server) => this.askForUnspent(server))
+    for (const rows of await hear(told)) {
+      const unspent = new Map(rows.map((row) => new this.chain.classes.CrystalUTXO(row)).map((one) => [one.claim, one]))
+      if (inputs.some((input) => (unspent.get(input.claim)?.amount ?? 0n) > input.amount))
+        throw new Error(_t('common.unclearAnswer'))
+    }
   }
   /**
    * The history comes from another question, and a payment may take hundreds of outputs: a page of it tells of more of them

@@ -1,11 +1,13 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { pause } from '@core/tools'
 import { send } from '@test/send'
 import { openWorld } from '@test/world'
 import { HDWallet } from '../../wallet/HDWallet'
+import { BTCNetwork } from '../bitcoin/BTCNetwork'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { HDNodeForToken } from '../keys'
 import type { TransactionBTC } from './TransactionBTC'
@@ -155,4 +157,26 @@ test('whatever all servers say, the phone knows what the change of its own payme
   await expect(
     (await next.createNewTransaction([{ address: friend, value: '1000' }], 1)).checkBeforeSigning(),
   ).rejects.toThrow('unexpected answer')
+})
+
+test('a server that lies about an output everywhere makes no payment dearer while another one is honest', async () => {
+  const honest = server.servers['/api/btc/v2']!
+  const liar = await listen({
+    '/api/btc/v2': async (...request) =>
+      JSON.parse(JSON.stringify(await honest(...request)).replaceAll(/\b50000\b/g, '9000')),
+  })
+  const slow = await listen({
+    '/api/btc/v2': async (...request) => {
+      await pause(100)
+      return honest(...request)
+    },
+  })
+  onTestFinished(() => (liar.close(), slow.close()))
+  const payer = hold('0payer', home)
+  const url = [liar, slow].map((host) => `${host.url}/api/btc/v2`)
+  payer.BelongToWallet!.setNetwork('BtcNetwork', new BTCNetwork({ network: 'Mainnet', type: 'NorvikBTCNetwork', url }))
+  await fund(payer, 50_000n)
+  expect(payer.ValidBalance.sat).toBe('9000')
+  const payment = await payer.createNewTransaction([{ address: friend, value: '1000' }], 1)
+  await expect(payment.checkBeforeSigning()).rejects.toThrow('unexpected answer')
 })
