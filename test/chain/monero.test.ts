@@ -32,10 +32,13 @@ async function syncUntil(coin: MoneroXMR, step: string): Promise<void> {
 
 test('an account registers with its view key, which is stored only under the secret of the device', async () => {
   expect(await xmr.getAccountServerState()).toEqual({ isRegistered: false })
+  await xmr.getBalance()
+  expect([xmr.Balance.defaultUnit, xmr.isBalanceKnown], 'no server looks for its payments').toEqual(['0', false])
   await expect(xmr.getKeys('wrong')).rejects.toThrow('password')
   await expect(xmr.register(friend.PrivateViewKey!, 1_700_000_000)).rejects.toThrow('not that of the address')
   await xmr.register(xmr.PrivateViewKey!, 1_700_000_000)
   expect(asked('/registere').at(-1)![1]).toMatchObject({ timestamp: '1700000000' })
+  expect(xmr.isBalanceKnown).toBe(true)
 
   expect(restarted(xmr)).toMatchObject({ PrivateViewKey: xmr.PrivateViewKey, isRegisteredOnCurrentServer: true })
   expect(JSON.stringify(StoreMgr.CoinXMRMgr.list())).not.toContain(xmr.PrivateViewKey)

@@ -111,6 +111,11 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     return this._AccountServerState?.APIServer?.isSameNetwork(this.RunInNetwork) ?? false
   }
 
+  /** A server finds nothing for an account that it doesn't scan. */
+  override get isBalanceKnown(): boolean {
+    return this._BalanceCache !== '0' || (this.AccountServerState.isRegistered && super.isBalanceKnown)
+  }
+
   /** Gives the server the view key. It scans from `FirstDate` on, which is in seconds. */
   async register(PrivateViewKey: string, FirstDate: number): Promise<void> {
     const { RunInNetwork: line } = this
