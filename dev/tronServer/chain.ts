@@ -18,7 +18,6 @@ import { startNode } from '../evmServer/node.ts'
 import { stableToken } from './stableToken.ts'
 import { readBroadcast, type Broadcast, type Permission } from './broadcast.ts'
 
-const SUN_PER_ENERGY = 100n
 const SUN_PER_BYTE = 1000n
 const PERMISSION_UPDATE_FEE = 100_000_000n
 const MULTISIG_FEE = 1_000_000n
@@ -81,6 +80,7 @@ export async function startChain(blockTime: number) {
   const { ContractAddress, Name: name, Symbol: symbol, Decimal: decimals } = stableToken
   const stable = stableTokenFaucet({ address: toEvm(ContractAddress), name, symbol, decimals }, 0n)
   let charged = 0
+  let sunPerEnergy = 100n
 
   const { abi, code } = await contract('Token')
   const send = (from: Address, to: Address, value: bigint, data?: Hex, gas = 1_000_000n) =>
@@ -170,7 +170,7 @@ export async function startChain(blockTime: number) {
       // The bytes are paid first
       const sun = [BigInt(raw.fee_limit), held - payable - netFee].reduce((a, b) => (a < b ? a : b))
       transfer = transferIn(from, toEvm(value.contract_address!), data)
-      hash = await send(from, toEvm(value.contract_address!), payable, data, BASE_GAS + sun / SUN_PER_ENERGY)
+      hash = await send(from, toEvm(value.contract_address!), payable, data, BASE_GAS + sun / sunPerEnergy)
     } else {
       if (value.actives!.some((active) => active.type !== 'Active')) throw new Error('active permission type is error')
       netFee += PERMISSION_UPDATE_FEE
@@ -190,7 +190,7 @@ export async function startChain(blockTime: number) {
   const feeOf = ({ hash, gasUsed }: MinedTransaction) => {
     const netfee = sent.get(hash)?.netFee ?? 0n
     const energy = sent.get(hash)?.type === 'TriggerSmartContract' ? gasUsed - BASE_GAS : 0n
-    return { netfee, energy, fee: netfee + energy * SUN_PER_ENERGY }
+    return { netfee, energy, fee: netfee + energy * sunPerEnergy }
   }
 
   /** Charges the fees of what has been mined since the last time. */
@@ -284,6 +284,7 @@ export async function startChain(blockTime: number) {
         const [hash] = [...sent].find(([, { id }]) => `0x${id}` === params[0]) ?? []
         return hash ? node.call(method, hash) : null
       }
+      if (method === 'eth_gasPrice') return `0x${sunPerEnergy.toString(16)}`
       if (method === 'eth_estimateGas') await placeTronAccount(client, params[0] as { to: Address; data: Hex })
       return node.call(method, ...params)
     },
@@ -300,5 +301,7 @@ export async function startChain(blockTime: number) {
     },
     giveStableToken: (address: string) => stable.give(client, toEvm(address)),
     mine: (blocks: number) => client.mine({ blocks }),
+    /** The delegates have voted. */
+    setEnergyPrice: (sun: bigint) => void (sunPerEnergy = sun),
   }
 }

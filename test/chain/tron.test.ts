@@ -180,6 +180,19 @@ test('who has TRX for a transfer’s energy, but not for its bytes or beside ano
   expect(await send(person(22).address), 'once that has its block').toEqual([null, true])
 })
 
+test('once the network has voted for a higher price of energy, a token’s transfer still has enough', async () => {
+  const chain = await tron.chain()
+  chain.setEnergyPrice(420n)
+  onTestFinished(() => chain.setEnergyPrice(100n))
+  const { address } = person(13)
+  const limit = Math.max(10, 2 * Number(await token.getEstimatedFee(address))) // as the form takes it
+  const transfer = await token.createNewTransaction(address, '1', 0, limit)!.constructTransaction(owner.node)
+  await sendPayment(transfer)
+  await tron.mine()
+  await transfer.updateTransactionInfo()
+  expect(transfer.isAccepted).toBe(true)
+})
+
 test('a payment that was refused, passed on and then failed has paid nobody: nothing is asked before the next one', async () => {
   const { address } = person(12)
   const [tooMuch, next] = ['90000000000', '1'].map((amount) =>

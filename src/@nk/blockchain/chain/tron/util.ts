@@ -55,8 +55,8 @@ export const TronUtil = {
     return limit >= 10 && limit <= 1000 ? BigInt(BigNumber(String(limit)).shiftedBy(6).toFixed(0)) : otherwise
   },
   /** The price of that much energy, in whole TRX whatever the name says. */
-  EnergyToTrxSun: (energy: BigNumber.Value): string =>
-    units.toTRX(BigNumber(energy).times(AppConfig.Settings.tron.energyPrice), 'sun'),
+  EnergyToTrxSun: (energy: BigNumber.Value, price = AppConfig.Settings.tron.energyPrice): string =>
+    units.toTRX(BigNumber(energy).times(price), 'sun'),
   /** The price of bandwidth beyond the free one, in whole TRX. */
   BytesToTrx: (bytes: number): string =>
     units.toTRX(BigNumber(bytes).times(AppConfig.Settings.tron.bandwidthPrice), 'sun'),

@@ -1,5 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
+import { AppConfig } from '@core/globals'
 import { ask } from '../../../model'
+import { countOf } from '../../../network/DataServerClient'
+import { NorvikDAduriUtil } from '../../evm/util'
 import type { TronBalance } from '../client'
 import type { TronClient } from '../network'
 import { TronUtil } from '../util'
@@ -45,6 +48,23 @@ export function priceOf({ freeNetRemaining, netByTRX, energyByTRX }: ReturnType<
   return BigNumber(TronUtil.EnergyToTrxSun(energyByTRX)).plus(bandwidth).toFixed()
 }
 
+/** No price that the network has ever had is so many times the usual one. */
+const HIGHEST = 10
+
+/**
+ * What that much energy costs now, in TRX. The network votes on its price from time to time: a limit that follows from a lower
+ * one lets a call fail, and costs all the same.
+ */
+export async function energyFee(client: TronClient | null, energy: BigNumber.Value): Promise<string> {
+  const { energyPrice: usual } = AppConfig.Settings.tron
+  const asked = NorvikDAduriUtil.callRpcMethod(client, 'eth_gasPrice', [])
+  const told = await asked.then(countOf).catch((error: unknown) => {
+    console.log('the price of energy: ', error)
+    return usual
+  })
+  return TronUtil.EnergyToTrxSun(energy, Math.min(Math.max(told, usual), usual * HIGHEST))
+}
+
 /** The price in TRX of the energy that moving a token takes: at least what it takes everywhere, whatever a server says. */
 export async function tokenTransferFee(client: TronClient, owner: string, contract: string, to: string) {
   const request = {
@@ -55,5 +75,5 @@ export async function tokenTransferFee(client: TronClient, owner: string, contra
     visible: true, // the addresses are in Base58
   }
   const energy = await ask<number>((callback) => client.getEstimatedGas(request, callback))
-  return TronUtil.EnergyToTrxSun(Math.max(Number(energy), tokenTransfer.energy))
+  return energyFee(client, Math.max(Number(energy), tokenTransfer.energy))
 }

@@ -27,7 +27,16 @@ import type { TronNetwork } from '../network'
 import { Raw, Transaction } from '../protobuf'
 import { type ContractDescription, contractJsonToProtobuf, signTransaction } from '../sign'
 import { formatTRXValue, TronUtil } from '../util'
-import { type Bandwidth, coinTransfer, feeParams, openingFee, priceOf, tokenTransfer, tokenTransferFee } from './fees'
+import {
+  type Bandwidth,
+  coinTransfer,
+  energyFee,
+  feeParams,
+  openingFee,
+  priceOf,
+  tokenTransfer,
+  tokenTransferFee,
+} from './fees'
 
 // In milliseconds
 /** The server hears of a block's transactions a little after the block. */
@@ -95,7 +104,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       return BigNumber(TronUtil.toSun(gasLimit))
     }
     override async estimateGasLimit(): Promise<string> {
-      return TronUtil.EnergyToTrxSun(await super.estimateGasLimit())
+      return energyFee(this.Network, await super.estimateGasLimit())
     }
 
     protected get feeLimit(): bigint {
