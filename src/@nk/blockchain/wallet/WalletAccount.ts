@@ -41,16 +41,22 @@ const keysOf = (text: unknown) => {
 const wholeKeysOf = (text: string) =>
   Array.from(text.matchAll(/{[^{}]*}/g), ([entry]) => Tools.JSONParse<CoinKey>(entry)).filter((key) => key !== null)
 
+interface Leaving {
+  readonly coin: BlockChainCoin
+  /** What waits was remembered for the network that it belongs to: the wallet has left that by now. */
+  readonly isRemembered: boolean
+}
 /** Dropped coins whose records are still there. */
-const leavingCoins = new Map<string, BlockChainCoin>()
+const leavingCoins = new Map<string, Leaving>()
 const idOf = (coin: BlockChainCoin) => `${kindNameOfCoin(coin)} ${coin.DBKey}`
 
 /** Also before its turn: a coin that comes back starts anew. */
 function removeRecord(id: string): void {
-  const coin = leavingCoins.get(id)
+  const leaving = leavingCoins.get(id)
   leavingCoins.delete(id)
   try {
-    coin?.removeFromDataBase()
+    if (!leaving?.isRemembered) leaving?.coin.rememberWaiting() // the coin may come back, and pay the same once more
+    leaving?.coin.removeFromDataBase()
   } catch (error) {
     console.error('records are left: ', error)
   }
@@ -60,9 +66,9 @@ const KEPT_NFTS = 300
 const BUILT_AT_ONCE = 200
 const REMOVED_AT_ONCE = 100
 /** With a main coin all tokens of its chain leave: thousands at once would stop the screen. */
-async function removeRecords(coins: readonly BlockChainCoin[]): Promise<void> {
+async function removeRecords(coins: readonly BlockChainCoin[], isRemembered: boolean): Promise<void> {
   const ids = coins.map(idOf)
-  for (const [index, id] of ids.entries()) leavingCoins.set(id, coins[index]!)
+  for (const [index, id] of ids.entries()) leavingCoins.set(id, { coin: coins[index]!, isRemembered })
   // Right after the start of the app long histories are still being read
   await StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
   if (ids.length > REMOVED_AT_ONCE) await pause() // the screen first shows that they are gone
@@ -430,13 +436,13 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     this.dropCoins([...(coin.isGasToken ? this.NFTsOfChain(coin.BelongToChain) : []), ...leaving])
     sendAppEvent(APP_EVENT.hadRemoveTokenFromWallet, coin)
   }
-  private dropCoins(leaving: readonly BlockChainCoin[]): void {
+  private dropCoins(leaving: readonly BlockChainCoin[], isRemembered = false): void {
     const gone = new Set(leaving)
     const stays = (coin: BlockChainCoin) => !gone.has(coin)
     this.HoldingChainCoin = this.HoldingChainCoin.filter(stays)
     this.HoldingNFToken = this.HoldingNFToken.filter(stays)
     this.saveHoldingKeys()
-    void removeRecords(leaving)
+    void removeRecords(leaving, isRemembered)
   }
 
   /** What leaves when the chain's network changes. A multi-key account's token could not be added again. */
@@ -448,7 +454,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     const shared = ofChain([...this.HoldingChainCoinMultiKeyTrx, ...this.HoldingChainCoinMultiKeyTRC20], chain)
     const leaving = [...this.NFTsOfChain(chain), ...this.tokensOfNetwork(chain)]
     for (const coin of leaving) coin.rememberWaiting()
-    this.dropCoins(leaving)
+    this.dropCoins(leaving, true)
     for (const coin of [this.mainTokenOfChain(chain), shared].flat()) coin?.cleanAllInfo()
   }
 

@@ -180,3 +180,16 @@ test('a token that comes back while all of its chain still leave starts anew, an
   expect(StoreMgr.CoinERC20Mgr.get(back.DBKey)).toMatchObject({ Balance: '' })
   expect(wallet.HoldingChainCoin).toEqual([back])
 })
+
+test('a coin that was removed while a payment waited heeds it when it comes back', async () => {
+  const { wallet, make } = await hold('btc')
+  const sent = { Hash: 'ab', Time: 1, FromAddress: btc, ToAddress: btc, isLocalSendTx: true, RawTxData: '00' }
+  const held = wallet.HoldingChainCoinBTC!
+  const payment = held['newTransaction'](sent)!
+  payment.saveToDataBase()
+  held.unshiftIntoTransactions(payment)
+  wallet.removeCoinFromWallet(held)
+  wallet.insertCoinToWallet(make('btc'))
+  const { Transactions, refusedPayments } = wallet.HoldingChainCoinBTC!
+  expect([Transactions, refusedPayments.map(({ Hash }) => Hash)]).toEqual([[], ['ab']])
+})
