@@ -7,7 +7,7 @@ import type { Source, Store } from '../../model'
 import { AbiLib, type AbiCoder } from './abi'
 import type { NorvikDAduriMainToken } from './coin'
 import { type EvmLikeChain, type EvmStores, type LineOwner, storeNamed } from './EvmChain'
-import { type BalanceReply, type EvmLine, lineOf } from './source'
+import { type BalanceReply, contractAccount, type EvmLine, lineOf } from './source'
 import type { NorvikDAduriTransaction } from './transaction'
 import { type ContractRead, NorvikDAduriUtil } from './util'
 
@@ -120,7 +120,9 @@ export abstract class NorvikDAduriToken<
   }
 
   override async updateLocalSendTransactionInfo(): Promise<T[]> {
-    const unsettled = this.recentTransactions.filter(({ isUnsettled }) => isUnsettled)
+    // What an account of several partners has moved is listed as its contract did it, and not as the details have it
+    const recent = contractAccount(this.BelongToWallet) ? [] : this.recentTransactions
+    const unsettled = recent.filter(({ isUnsettled }) => isUnsettled)
     await refreshInTurn([...this.pendingToRefresh, ...unsettled.slice(0, UNSETTLED_AT_ONCE)])
     return this.Transactions
   }
