@@ -201,16 +201,23 @@ test('what a reorganisation takes back is no longer confirmed, and is again with
     { isAccepted: true, Amount: String(2n * 10n ** 18n) },
   ])
 
-  const client = await evm.client()
-  const reorganise = { method: 'anvil_reorg', params: [2, []] } as const
-  await client.request<{ Method: 'anvil_reorg'; Parameters: readonly [number, readonly []]; ReturnType: null }>(
-    reorganise,
-  )
   const look = async () => {
     await eth.getTransactionList()
     await eth.updateLocalSendTransactionInfo()
     return [payment, received!].map((one) => txRow(eth, one).state)
   }
+  const server = eth.RunInNetwork!.Network!
+  const ill = vi
+    .spyOn(server, 'getTransaction')
+    .mockImplementation((_, callback) => callback({ error: true, msg: 'ill' }))
+  expect(await look()).toEqual(['accepted', 'accepted'])
+  ill.mockRestore()
+
+  const client = await evm.client()
+  const reorganise = { method: 'anvil_reorg', params: [2, []] } as const
+  await client.request<{ Method: 'anvil_reorg'; Parameters: readonly [number, readonly []]; ReturnType: null }>(
+    reorganise,
+  )
   expect(await look()).toEqual(['pending', 'unconfirmed'])
   await client.sendRawTransaction({ serializedTransaction: payment.RawTxData as Hex })
   await evm.mine()

@@ -368,12 +368,18 @@ export abstract class NorvikDAduriTransaction<
     const { isNonceUsed } = await import('./replaced')
     return !(await isNonceUsed(this)) || super.isFailureDisputed()
   }
-  /** A server that is behind proves nothing. */
+  /** A server that is ill refuses any question, and one that is behind proves nothing: the node must say the same. */
   private async hasLeftChain(): Promise<boolean> {
-    const { Network: client, BlockNumber } = this
+    const { Network: client, BlockNumber, Hash } = this
     if (!client?.getCurrentBlock) return false
-    const height = await ask((callback) => client.getCurrentBlock!(callback)).catch(() => 0)
-    return typeof height === 'number' && height >= BlockNumber && this.Network === client
+    try {
+      const height = await ask((callback) => client.getCurrentBlock!(callback))
+      if (typeof height !== 'number' || height < BlockNumber) return false
+      const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [Hash])
+      return !Reflect.get(Object(known), 'blockNumber') && this.Network === client
+    } catch {
+      return false
+    }
   }
   /** What was sent from here waits again. Others' is unconfirmed, and goes after a day. */
   private leaveBlock(): void {
