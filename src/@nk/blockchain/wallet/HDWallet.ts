@@ -199,9 +199,13 @@ export class HDWallet extends WalletAccount<HDRecord> {
       Passphrase: passphrase && secrets.EncryptPassphraseData(passphrase, newPassword),
       PasswordHash: secrets.EncryptPasswordHash(newPassword),
     }
-    if (!this.updatePureProperty({ ...changed })) throw new Error('The new password could not be saved')
-    Object.assign(this, changed)
-    await StoreMgr.flushed()
+    const { Mnemonic, Passphrase, PasswordHash } = this
+    const change = (fields: typeof changed) => this.updatePureProperty({ ...fields }) && !!Object.assign(this, fields)
+    if (!change(changed)) throw new Error('The new password could not be saved')
+    await StoreMgr.flushed().catch((error: unknown) => {
+      change({ Mnemonic, Passphrase, PasswordHash }) // else it would hold later, when the user has been told that it doesn't
+      throw error
+    })
     return newPassword
   }
 

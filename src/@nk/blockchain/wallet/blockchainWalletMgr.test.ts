@@ -283,6 +283,12 @@ test('a new PIN opens the same keys; a passphrase can not be changed', async () 
   const [record] = StoreMgr.HDWalletMgr.list({ UID: wallet.WalletID })
   expect(new HDWallet(record)._getSeed('new')).toEqual(seed)
 
+  const full = vi.spyOn(StoreMgr, 'flushed').mockRejectedValueOnce(new Error('no room'))
+  await expect(wallet.modifyPINPassword('new', 'newer')).rejects.toThrow('no room')
+  full.mockRestore()
+  for (const one of [wallet, new HDWallet(StoreMgr.HDWalletMgr.get(wallet.WalletID))])
+    expect(one._getSeed('new')).toEqual(seed)
+
   const PasswordType = HDWallet.tPasswordType.Passphrase
   const other = await RedEvave.WalletMgr.createHDWallet({ ...info, PasswordType })
   expect(other._getSeed('correct horse')).toEqual(HDWallet.mnemonicToSeed(words, 'correct horse'))
