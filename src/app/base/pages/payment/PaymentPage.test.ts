@@ -332,6 +332,10 @@ test('a payment that opens an account on TRON leaves what that costs', async () 
   filled(form, { inputAmount: '99' })
   expect(await form['canPayFee']()).toBe(false)
   expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain('100.1 TRX')
+
+  // Whoever carries out the order of a shared account pays its fee
+  Object.defineProperty(form, 'PaymentWallet', { value: { isDAduriMultisigAccount: true } })
+  expect(await form['canPayFee']()).toBe(true)
 })
 
 test('no tap gets through between the check of a TRON fee and the password', async () => {

@@ -54,7 +54,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   /** For tokens the network has been asked before. */
   protected override async canPayFee(): Promise<boolean> {
     const { Token } = this
-    if (!Token.isGasToken) return true
+    if (!Token.isGasToken || !this.paysFee) return true
     const { inputAddress, inputAmount } = this.state
     const wait = { busy: _t('paymentBTCPage.creatingTx'), limit: ESTIMATE_LIMIT }
     const fee = await this.waitFor(Token.getEstimatedFee(inputAddress), wait).catch((error: unknown) => {
