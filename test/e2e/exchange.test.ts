@@ -173,6 +173,7 @@ test('fixed rates: each page pays its own pair, from the token home to the payou
   await page.getByText(/Balance: 500/).waitFor()
   await tab(page, 'Wallet').click()
   await typePin({ page }, PIN)
+  await page.locator('.asset-list .row').first().waitFor() // only then it has been checked
   await page.evaluate(() => core.RedEvave.CurrentWallet!.removePinCode())
 
   // Balances and contracts come when they are first asked for
