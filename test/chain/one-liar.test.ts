@@ -106,3 +106,13 @@ test('a payment is replaced once every server counts its nonce as used', async (
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
 })
+
+test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', async (symbol) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await (symbol === 'ETH' ? evm : tron).pay(coin.Address!)
+  coin.cleanAllInfo()
+  liar.lie = ({ question, answer }) => (question.endsWith('/transactionlist') ? found([]) : answer)
+  honest.lie = slowly
+  expect(await coin.getTransactionList()).not.toEqual([])
+  liar.lie = honest.lie = null
+})

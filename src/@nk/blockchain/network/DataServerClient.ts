@@ -20,6 +20,8 @@ interface Options<T> {
   readonly refusal?: number
   /** Sends the fields as JSON. */
   readonly json?: boolean
+  /** Without rows at hand, an empty history counts only where no other server has one. */
+  readonly needsRows?: boolean
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
 /** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
@@ -152,7 +154,7 @@ export class DataServerClient extends MultilineHttpRequest {
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }
-    this.post(path, data, goOn, readPage, options)
+    this.post(path, data, goOn, readPage, { ...options, needsRows: known.size === 0 })
   }
   /** Tries one base after the other: for what must not be done twice. */
   protected send<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
@@ -181,8 +183,10 @@ export class DataServerClient extends MultilineHttpRequest {
   }
 
   /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
-  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing }: Options<T>): boolean {
-    return !this.open({ error: false, msg: '', data: reply }, read, { nothing }).error
+  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing, needsRows }: Options<T>): boolean {
+    const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
+    const { transactionList } = Object(data) as { readonly transactionList?: readonly unknown[] }
+    return !error && !(needsRows && transactionList?.length === 0)
   }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options
