@@ -1,10 +1,9 @@
 import { md5 } from '@noble/hashes/legacy.js'
-import { scrypt } from '@noble/hashes/scrypt.js'
 import { sha256 } from '@noble/hashes/sha2.js'
 import { keccak_256 } from '@noble/hashes/sha3.js'
 import { bytesToHex, concatBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
-import { cbc, ecb, gcm } from '@nk/blockchain/chain/keyCode'
+import { cbc, ecb, gcm, scrypt } from '@nk/blockchain/chain/keyCode'
 import { scryptAside } from '../platform/scryptAside'
 
 /** A text is a person's password and is stretched; bytes are a key and are used as they are. */

@@ -240,13 +240,15 @@ export class ObjectDatabase {
     const disk = await this.connected()
     const rows = new Rows()
     rows.isSorted = false
+    const { key } = this.tables[table]!
     let part: Plain[]
-    let last: string | undefined
+    let next: Promise<Plain[]> = disk.getAll(table, null, LONG)
     do {
-      part = await disk.getAll(table, last === undefined ? null : IDBKeyRange.lowerBound(last, true), LONG)
+      part = await next
+      // The disk reads on while this part is taken in
+      if (part.length === LONG) next = disk.getAll(table, IDBKeyRange.lowerBound(part.at(-1)![key], true), LONG)
       for (const record of part) {
-        last = String(record[this.tables[table]!.key])
-        rows.set(last, storedRow(record))
+        rows.set(String(record[key]), storedRow(record))
         rows.count = Math.max(rows.count, Number(record['#']))
       }
     } while (part.length === LONG)

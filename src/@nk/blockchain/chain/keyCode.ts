@@ -6,6 +6,7 @@ import type * as Libraries from './keyLibraries'
 export let cbc: typeof Libraries.cbc
 export let ecb: typeof Libraries.ecb
 export let gcm: typeof Libraries.gcm
+export let scrypt: typeof Libraries.scrypt
 export let secp256k1: typeof Libraries.secp256k1
 export let schnorr: typeof Libraries.schnorr
 export let HDKey: typeof Libraries.HDKey
@@ -16,6 +17,7 @@ export let wordlists: Readonly<Record<'en' | 'cn' | 'ja', string[]>>
 
 export async function loadKeyCode(): Promise<void> {
   const { en, cn, ja, ...libraries } = await import('./keyLibraries')
-  ;({ cbc, ecb, gcm, secp256k1, schnorr, HDKey, generateMnemonic, mnemonicToSeedSync, validateMnemonic } = libraries)
+  ;({ cbc, ecb, gcm, scrypt, secp256k1, schnorr, HDKey } = libraries)
+  ;({ generateMnemonic, mnemonicToSeedSync, validateMnemonic } = libraries)
   wordlists = { en, cn, ja }
 }

@@ -1,5 +1,6 @@
 export { cbc, ecb, gcm } from '@noble/ciphers/aes.js'
 export { schnorr, secp256k1 } from '@noble/curves/secp256k1.js'
+export { scrypt } from '@noble/hashes/scrypt.js'
 export { HDKey } from '@scure/bip32'
 export { generateMnemonic, mnemonicToSeedSync, validateMnemonic } from '@scure/bip39'
 export { wordlist as en } from '@scure/bip39/wordlists/english.js'
