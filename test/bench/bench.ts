@@ -66,6 +66,7 @@ const scriptsUntilFound = () =>
     .map(({ name }) => new URL(name).pathname)
 
 const markTaps = () => addEventListener('click', () => performance.mark('tap'), { capture: true })
+const markTexts = () => addEventListener('input', () => performance.mark('tap'), { capture: true })
 const lastTap = () => performance.getEntriesByName('tap').at(-1)!.startTime
 
 /** How long the script and the drawing of a frame take while the list is scrolled. */
@@ -153,6 +154,28 @@ const sending = (home: Home) =>
     await timeOfTap(page, ETH, '.actions')
     return timeOfTap(page, 'Send', 'input[inputmode=decimal]')
   })
+/** The page of all coins that the wallet may hold, and one of them taken off it. */
+const switching = (home: Home) =>
+  home.visit(async (page) => {
+    await whenOpened(page)
+    await sleep(3000)
+    const listed = await timeOfTap(page, 'Add a coin', '[role=switch]')
+    const held = page.getByRole('switch', { name: /ERC20/, checked: true }).first()
+    const name = await held.getAttribute('aria-label')
+    await held.click()
+    return { listed, off: await timeOfTap(page, 'Remove', `[aria-label="${name}"][aria-checked=false]`) }
+  })
+/** Only the full build finds tokens. */
+const searching = (home: Home) =>
+  home.visit(async (page) => {
+    await whenOpened(page)
+    for (const button of ['Add a coin', 'Find a token', 'ERC20 tokens'])
+      await page.getByRole('button', { name: button, exact: true }).click()
+    await page.evaluate(markTexts)
+    const found = page.evaluate(whenDrawn, '.row .adm-button')
+    await page.getByRole('textbox', { name: 'Name or contract address' }).fill('coffee')
+    return (await found) - (await page.evaluate(lastTap))
+  })
 const deletion = (home: Home) =>
   home.visit(async (page) => {
     await whenOpened(page)
@@ -238,9 +261,11 @@ const scanning = (home: Home) =>
 
 const isReady = () => !!globalThis.core?.RedEvave?.CurrentWallet
 const nothing = () => ({ code: 1000, message: 'nothing found', data: null })
+const coffee = { address: `0x${'c0ffee'.padEnd(40, '0')}`, tokenName: 'Coffee', symbol: 'COFFEE', decimals: 9 }
 /** Answers as late as a near server does. */
 const ethereum = async (path: string) => {
   await sleep(60)
+  if (path.endsWith('/erc20tokens')) return { code: 200, message: '', data: [coffee] }
   return {
     code: 200,
     message: '',
@@ -274,6 +299,8 @@ export async function bench(): Promise<boolean> {
       await fillStores(page, one === rich ? much : usual)
     }
     await Promise.all([home, full, rich].map((one) => one.visit(fill(one), '', false)))
+    const searches = await inTurns(async () => ({ rich: await searching(rich), full: await searching(full) }))
+    print('with much: name of a token → found', searches('rich', 'full'), 1.5)
     for (const one of [home, rich]) await one.change('dist')
     await Promise.all([home, full, rich].map((one) => one.keepBuild()))
 
@@ -304,6 +331,12 @@ export async function bench(): Promise<boolean> {
     print('a frame while they scroll', taps('frame', 'frameReference'), 4)
     const payments = await inTurns(async () => ({ rich: await sending(rich), home: await sending(home) }))
     print('with much: “Send” → its form', payments('rich', 'home'), 2.5)
+    const switches = await inTurns(async () => {
+      const [much, little] = [await switching(rich), await switching(home)]
+      return { richList: much.listed, list: little.listed, richOff: much.off, off: little.off }
+    }, 2)
+    print('with much: “Add a coin” → its list', switches('richList', 'list'), 4)
+    print('with much: “Remove” → the coin is off', switches('richOff', 'off'), 4)
     print('camera frame → text of its QR code', (await scanning(home))('measured', 'floor'), 5)
     const deletions = await inTurns(async () => ({ rich: await deletion(rich), home: await deletion(home) }), 1)
     print('with much: password → wallet deleted', deletions('rich', 'home'), 3)
