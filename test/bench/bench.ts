@@ -332,8 +332,8 @@ export async function bench(): Promise<boolean> {
     const payments = await inTurns(async () => ({ rich: await sending(rich), home: await sending(home) }))
     print('with much: “Send” → its form', payments('rich', 'home'), 2.5)
     const switches = await inTurns(async () => {
-      const [much, little] = [await switching(rich), await switching(home)]
-      return { richList: much.listed, list: little.listed, richOff: much.off, off: little.off }
+      const [ofMuch, ofLittle] = [await switching(rich), await switching(home)]
+      return { richList: ofMuch.listed, list: ofLittle.listed, richOff: ofMuch.off, off: ofLittle.off }
     }, 2)
     print('with much: “Add a coin” → its list', switches('richList', 'list'), 4)
     print('with much: “Remove” → the coin is off', switches('richOff', 'off'), 4)
