@@ -224,6 +224,32 @@ test('what an account has paid stays in its history, and its call in that of the
   expect(histories).toEqual([[[shop!.Address, '1500000']], [[account.Address, '0']]])
 })
 
+test('a payment whose call has lost its nonce can be sent again after a restart', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  await servers.Ethereum.pay(account.Address)
+  const [payer, , shop] = coinsOf('Ethereum')
+  const order = await account.placeOrder(
+    account.ShowToken!.createNewTransaction(shop!.Address!, '1', 0, 0, null, 0, true)!,
+  )
+  for (const n of [0, 1])
+    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+  const exec = await order.createExecTransaction(payer!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  network.meddle = (path, real) => (path === BROADCAST ? new Response(null, { status: 502 }) : real())
+  await expect(order.sendExecTransaction(exec)).rejects.toThrow()
+  delete network.meddle
+
+  const rival = payer!.createNewTransaction(shop!.Address!, '7', 1, 21_000, null, exec.Nonce)!
+  await wallets[0]!.signTransaction(rival, PASSWORD)
+  await send(rival)
+  for (let n = 0; n < 10; n++) await servers.Ethereum.mine()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const [kept] = (await afterRestart(account)).TransactionOrders
+  expect([await kept!.askIfExecLost(), kept!.isOnItsWay]).toEqual([true, false])
+})
+
 test('long lists of accounts are read in frames of 200, and no address comes twice', async () => {
   const all = Array.from({ length: 250 }, (_, i) => `T${i}`)
   vi.spyOn(NorvikDAduriMultisigNetwork.prototype, 'countAccounts').mockResolvedValue(all.length)
