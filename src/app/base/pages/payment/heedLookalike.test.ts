@@ -1,8 +1,10 @@
 import { getAddress } from 'viem'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { type AlertButton, BlockchainDef, install } from '@core/globals'
+import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { openWorld } from '../../../../../test/world'
 import { heedLookalike } from './heedLookalike'
@@ -41,4 +43,16 @@ test('an address that only looks like one that was paid is not paid without a qu
   expect(ask).not.toHaveBeenCalled()
   expect(await pay(thief)).toBe(false)
   expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${thief}`))
+})
+
+test('nor is one that looks like what Bitcoin’s server lists without its outputs', async () => {
+  const [home, shop, fake] = ['1Home', '1Coffee111Paid', '1Coffee999Paid']
+  const btc = new BitcoinBTC({ Address: home })
+  btc.Transactions = [new TransactionBTC({ FromAddress: home, ToAddress: shop, Amount: '7', Coin: btc })]
+  const payTo = (OwnerAddress: string) => {
+    const OutputCrystals = JSON.stringify([{ OwnerAddress, Satoshis: '5' }])
+    return heedLookalike(new TransactionBTC({ FromAddress: home, OutputCrystals }), btc)
+  }
+  expect(await payTo(shop)).toBe(true)
+  expect(await payTo(fake)).toBe(false)
 })

@@ -6,8 +6,9 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { shortAddress } from '../../ui/figures'
 
+/** Bitcoin's lists leave the outputs out. */
 const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: BlockchainTransaction): string[] =>
-  spendsOutputs
+  spendsOutputs && OutputCrystals.length > 0
     ? OutputCrystals.flatMap(({ Change, OwnerAddress }) => (Change ? [] : (OwnerAddress ?? [])))
     : [ShowToAddress]
 
