@@ -270,7 +270,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
       ...(!this.isSignedHere && this.contentOf(info)),
     }
   }
-  private contentOf(info: Source<TransactionRecord>): Source<TransactionRecord> {
+  protected contentOf(info: Source<TransactionRecord>): Source<TransactionRecord> {
     const { isCoinBase, InputCrystals, OutputCrystals } = info as { isCoinBase?: boolean } & Record<string, Crystals>
     const inputs = isCoinBase ? this.InputCrystals : this.updateUtxoListWithListData(this.InputCrystals, InputCrystals)
     const outputs = this.updateUtxoListWithListData(this.OutputCrystals, OutputCrystals)

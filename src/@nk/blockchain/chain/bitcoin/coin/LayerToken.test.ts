@@ -5,6 +5,7 @@ import { listen, type Server } from '../../../../../../dev/servers'
 import { chainNetworkSet } from '../../../network/chainNetworkSet'
 import { BTC20Token } from './BTC20Token'
 import { omniPayload, OmniToken } from './OmniToken'
+import { TransactionBTC20 } from './TransactionBTC20'
 import { TransactionOmni } from './TransactionOmni'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
@@ -77,6 +78,16 @@ describe('BRC-20 tokens', () => {
       ['sent', '8'],
       ['got', '10'],
     ])
+  })
+
+  it('stay paid as they were signed, whatever the indexer makes of a waiting transfer', async () => {
+    const ordi = token()
+    const rent = { FromAddress: home, ToAddress: friend, BTC20TokenAmount: '2000000000000000000', Time: Date.now() }
+    ordi.Transactions = [new TransactionBTC20({ ...rent, Hash: 'sent', RawTxData: '00', isLocalSendTx: true })]
+    const detail = [row('sent', home, home, '1', { blockhash: '', blocktime: 0, height: 0 })]
+    server.mockReturnValue({ code: 0, data: { detail } })
+    await ordi.getTransactionList()
+    expect(ordi.waitingTwin(new TransactionBTC20({ ...rent, Hash: 'again' }))?.Hash).toBe('sent')
   })
 
   it('keep their time and have no confirmations while they wait for a block', async () => {

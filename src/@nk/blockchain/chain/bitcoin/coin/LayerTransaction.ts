@@ -42,8 +42,8 @@ export abstract class LayerTransaction extends TransactionBTC {
     return BlockchainTransaction.prototype.TxDirection.call(this, owner ?? this.Coin?.Address)
   }
 
-  protected override changedBy(info: Source): Source {
-    return { ...super.changedBy(info), ...pick(info, ['FromAddress', 'ToAddress', 'ContractData']) }
+  protected override contentOf(info: Source): Source {
+    return { ...super.contentOf(info), ...pick(info, ['FromAddress', 'ToAddress', 'ContractData']) }
   }
   protected layerRecord() {
     const record = super.record()

@@ -153,8 +153,8 @@ export class TransactionBTC20 extends LayerTransaction {
     const amount = tokenUnits.toldToMiniToken(row.BTC20TokenAmount, this.TokenDecimal)
     return { ...row, BTC20TokenAmount: amount }
   }
-  protected override changedBy(info: Source): Source {
-    return { ...super.changedBy(info), ...pick(info, ['BTC20TokenAmount']) }
+  protected override contentOf(info: Source): Source {
+    return { ...super.contentOf(info), ...pick(info, ['BTC20TokenAmount']) }
   }
   protected override get store() {
     return StoreMgr.TransactionBTC20Mgr

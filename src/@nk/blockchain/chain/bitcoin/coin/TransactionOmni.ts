@@ -35,7 +35,10 @@ export class TransactionOmni extends LayerTransaction {
   protected override changedBy(info: Source): Source {
     // Servers give a pending transaction the time of the question
     const { Time: _, ...changed } = super.changedBy(info)
-    return { ...changed, ...pick(info, ['OmniTokenAmount']) }
+    return changed
+  }
+  protected override contentOf(info: Source): Source {
+    return { ...super.contentOf(info), ...pick(info, ['OmniTokenAmount']) }
   }
   protected override get store() {
     return StoreMgr.TransactionOmniMgr
