@@ -130,9 +130,14 @@ export const camera: Camera = {
 
   pickPicture: () =>
     new Promise((resolve) => {
-      const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' })
-      input.addEventListener('change', () => resolve(input.files?.[0] ?? null))
-      input.addEventListener('cancel', () => resolve(null))
+      const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*', hidden: true })
+      const answer = () => {
+        input.remove()
+        resolve(input.files?.[0] ?? null)
+      }
+      input.addEventListener('change', answer)
+      input.addEventListener('cancel', answer)
+      document.body.append(input) // an iPhone may drop one outside the page while the user still chooses
       input.click()
     }),
 

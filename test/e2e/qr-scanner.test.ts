@@ -94,6 +94,8 @@ test('without a camera the user is told, and may choose a picture', async () => 
   await page.getByText('The camera is not available').waitFor()
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Choose a picture' }).click()
+  // Outside the page an iPhone may drop the field, and with it the choice
+  expect(await (await chooser).element().evaluate((field) => field.isConnected)).toBe(true)
   const buffer = Buffer.from(encodeQR('a text in a picture', 'gif', { scale: 4 }))
   await (await chooser).setFiles({ name: 'code.gif', mimeType: 'image/gif', buffer })
   expect(await (await result()).jsonValue()).toBe('a text in a picture')
