@@ -59,6 +59,13 @@ export async function keepStorage(): Promise<void> {
   }
 }
 
+/**
+ * iPhones delete what a page keeps after seven days without a visit, unless it was added to the Home Screen. No other browser
+ * knows `standalone`.
+ */
+export const isDeletedWhenUnused = (): boolean =>
+  !globalThis.nativePlatform && 'standalone' in navigator && !navigator.standalone
+
 /** The user comes back to the page. */
 export function onForeground(listener: () => void): void {
   globalThis.document?.addEventListener('visibilitychange', () => {

@@ -193,10 +193,11 @@ test('a full disk keeps no wallet closed, and what it refuses doesn’t come lat
   await app.page.getByRole('heading', { name: 'Savings' }).waitFor()
 })
 
-test('the browser is asked to keep the data until it has promised to', async () => {
+test('the browser is asked to keep the data until it has promised to, and an iPhone’s user to help', async () => {
   const app = await openApp({
     prepare: (context) =>
       context.addInitScript(() => {
+        Object.assign(navigator, { standalone: false })
         StorageManager.prototype.persist = async () => {
           localStorage.setItem('asked', `${localStorage.getItem('asked') ?? ''}!`)
           return false
@@ -206,6 +207,9 @@ test('the browser is asked to keep the data until it has promised to', async () 
   const isAsked = (times: string) =>
     app.page.waitForFunction((wanted) => (localStorage.getItem('asked') ?? '') === wanted, times)
   await isAsked('!')
+  await app.page.getByRole('button', { name: 'Add a wallet' }).click()
+  await app.page.getByText('Add to Home Screen').waitFor()
+  await app.page.getByRole('button', { name: 'Back' }).click()
   await recoverWallet(app)
   await isAsked('!!')
   await app.page.reload()

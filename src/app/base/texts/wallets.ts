@@ -28,6 +28,12 @@ export const wallets = {
       '十二個助記詞加一個密碼即可開啟錢包',
       '12 個の単語とパスワードでウォレットを開きます',
     ],
+    toHomeScreenFirst: [
+      'If you don’t open the wallet for seven days, the browser may delete it from this phone. To keep it, first choose “Add to Home Screen” in the Share menu, and go on there.',
+      '如果七天不打开钱包，浏览器可能会把它从本机删除。若要保留，请先在分享菜单中选择“添加到主屏幕”，再从那里打开并继续。',
+      '如果七天不開啟錢包，瀏覽器可能會把它從本機刪除。若要保留，請先在分享選單中選擇「加入主畫面」，再從那裡開啟並繼續。',
+      'ウォレットを 7 日間開かないと、ブラウザーがこの端末から削除することがあります。残すには、先に共有メニューで「ホーム画面に追加」を選び、そこから開いて続けてください。',
+    ],
     createWallet: ['Create a wallet', '创建钱包', '建立錢包', 'ウォレットを作る'],
     createWalletMsg: ['With twelve new words', '生成十二个新的助记词', '產生十二個新的助記詞', '新しい 12 個の単語で'],
     recoverWallet: ['Recover a wallet', '恢复钱包', '恢復錢包', 'ウォレットを復元する'],
