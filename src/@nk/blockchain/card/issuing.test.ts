@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { AppConfig } from '@core/globals'
 import { type CardPhone, openCards, readWallet } from '@test/cards'
 import { CARD_PASSWORD, CARD_WORDS, emptyCard, issuedCard, type KeyCard, secretsOfCard } from '@test/peers/keyCard'
-import { changeCardPassword, NewCardWallet, numberToRestore } from './issuing'
+import { changeCardPassword, NewCardWallet, numberToRestore, UnclearPassword } from './issuing'
 import { NFCManager } from './nfcManager'
 
 let phone: CardPhone
@@ -64,6 +64,17 @@ test.each(['refused', 'lost'] as const)('a %s write is repeated on the same card
   expect((await readWallet(phone, card)).Mnemonic).toBe(CARD_WORDS)
 })
 
+test('a card that has taken the place of the one to be written keeps its wallet', async () => {
+  const [card, other] = [emptyCard(), issuedCard(phone.server)]
+  const { text } = other
+  phone.reader.tap(card)
+  const { nfcID } = await NFCManager.readNDEFText()
+  const made = await new NewCardWallet(CARD_WORDS, false).register(nfcID, card.text, CARD_PASSWORD)
+  phone.reader.tap(other)
+  await expect(NFCManager.writeNDEFText(made)).rejects.toThrow()
+  expect(other.text).toBe(text)
+})
+
 test('words and password bring back the key of a lost card, also after a wrong password', async () => {
   const lost = issuedCard(phone.server, { coins: ['BTC', 'XRP'] })
   const wallet = new NewCardWallet(CARD_WORDS, true)
@@ -85,11 +96,16 @@ test('a new password changes the server’s record alone, also when its answer i
   const changed = await changeCardPassword(core, '777777')
 
   await expect(readWallet(phone, card)).rejects.toThrow('IncorrectPassword')
-  await expect(changeCardPassword(core, '888888')).rejects.toThrow('Wallet not exist!')
+  await expect(changeCardPassword(core, '888888'), 'the old one is no longer valid').rejects.toThrow(UnclearPassword)
   phone.prompt.mockResolvedValue('777777')
   expect(await readWallet(phone, card)).toEqual({ ...core, Key1: '777777', NeedResetPw: false })
   expect(changed).toEqual({ ...core, Key1: '777777', NeedResetPw: false })
   expect(phone.server.records.size).toBe(1)
+
+  phone.line.mockImplementationOnce((...request) => void phone.server.handle(...request)).mockReturnValueOnce(undefined)
+  await expect(changeCardPassword(changed, '999999'), 'the phone is offline now').rejects.toThrow(UnclearPassword)
+  phone.prompt.mockResolvedValue('999999')
+  expect((await readWallet(phone, card)).Key1).toBe('999999')
 })
 
 test('only an erased card gets its number back, unless the build forces it', async () => {

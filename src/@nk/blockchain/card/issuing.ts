@@ -1,6 +1,6 @@
 import { _t, AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
-import { RefusedError } from '../model'
+import { RefusedError, UncertainError } from '../model'
 import type { WalletCardCore } from './reader'
 import {
   cardStringToInfo,
@@ -96,6 +96,13 @@ export class NewCardWallet {
   }
 }
 
+/** Nobody can reset a card's password: the user must not throw away the one that it has. */
+export class UnclearPassword extends UncertainError {
+  constructor(cause: unknown) {
+    super(_t('changeCardWalletPage.keepAll'), { cause })
+  }
+}
+
 /** Only the server's record changes. The card keeps its text, and with it its index. */
 export async function changeCardPassword(card: WalletCardCore, Key1: string): Promise<WalletCardCore> {
   const { Mnemonic, Key0, NFCID, CardID, SupportToken, Index } = card
@@ -105,8 +112,12 @@ export async function changeCardPassword(card: WalletCardCore, Key1: string): Pr
     await askCardServer((server, callback) => server.updateCardWalletInfo(record, oldPsk, callback))
   } catch (error) {
     // The answer may have been lost, now or at an earlier try: the user must not go on trusting the old password
-    const stored = await getMDataFromServer(Index, record.Key1Hash).catch(() => null)
-    if (!stored || stored.NeedResetPw) throw error
+    const isSet = await getMDataFromServer(Index, record.Key1Hash).then(
+      ({ NeedResetPw }) => !NeedResetPw,
+      (reason: unknown) => (reason instanceof RefusedError ? false : null),
+    )
+    if (isSet === null || (!isSet && reasonOf(error) === NO_RECORD)) throw new UnclearPassword(error)
+    if (!isSet) throw error
   }
   return { ...card, Key1, NeedResetPw: false }
 }

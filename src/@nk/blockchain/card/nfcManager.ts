@@ -58,13 +58,24 @@ export class nfcManager {
     return { nfcID: tag.id, text: tag.text }
   }
 
-  /** Browsers don't say which tag they wrote: it is a success only once the same tag has shown the text. */
+  /**
+   * A browser waits for a tag to write, and doesn't say which one it wrote. So the tag is asked for right before: another
+   * card that has come meanwhile would lose its wallet. And it is a success only once the same tag has shown the text.
+   */
   async writeNDEFText(text: string): Promise<void> {
     const { tag, session } = this
     if (!tag || !session) throw new Error(_t('nfcManager.notWritten'))
-    const readBack = tag.write(text).then(() => platform.nfc.connect(session.signal))
-    const written = await Tools.timeoutForPromise(readBack, WRITE_LIMIT)
-    if (written.id !== tag.id || written.text !== text) throw new Error(_t('nfcManager.notWritten'))
+    const sameTag = async () => {
+      const held = await platform.nfc.connect(session.signal)
+      if (held.id !== tag.id) throw new Error(_t('nfcManager.notWritten'))
+      return held
+    }
+    const write = async () => {
+      await (await sameTag()).write(text)
+      return sameTag()
+    }
+    const written = await Tools.timeoutForPromise(write(), WRITE_LIMIT)
+    if (written.text !== text) throw new Error(_t('nfcManager.notWritten'))
   }
 
   stopNDEFAction(): void {

@@ -233,6 +233,12 @@ export const cards = {
       '密碼修改失敗',
       'パスワードを変更できませんでした',
     ],
+    keepAll: [
+      'The card may have the new password already. Keep the old one and each new one that you tried, until one of them opens the card.',
+      '卡片可能已改用新密码。请保留旧密码和尝试过的每个新密码，直到其中一个能打开卡片。',
+      '卡片可能已改用新密碼。請保留舊密碼和嘗試過的每個新密碼，直到其中一個能開啟卡片。',
+      'カードのパスワードはすでに変わっているかもしれません。どれかでカードが開くまで、古いものも試した新しいものもすべて控えておいてください。',
+    ],
   },
   recoverBlankCardPage: {
     recoverCard: ['Restore a card’s number', '恢复卡号', '恢復卡號', 'カード番号の復元'],

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { changeCardPassword } from '@nk/blockchain/card/issuing'
+import { changeCardPassword, UnclearPassword } from '@nk/blockchain/card/issuing'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { isKey1PasswordValid } from '@nk/blockchain/card/record'
 import { CardPage } from './CardPage'
@@ -22,7 +22,9 @@ export class ChangeDUDWalletPwPage extends CardPage<{ cardCore: WalletCardCore }
       await changeCardPassword(cardCore, inputPassword)
     } catch (error) {
       this.hideActivityToast()
-      return this.showAlert(_t('changeCardWalletPage.resetPasswordError'), whyFailed(error))
+      const isUnclear = error instanceof UnclearPassword
+      const title = _t(isUnclear ? 'sendTxPage.unclear' : 'changeCardWalletPage.resetPasswordError')
+      return this.showAlert(title, whyFailed(error))
     }
     await this.showSuccess(_t('changeCardWalletPage.resetPwSuccess'))
     this.popPage()
