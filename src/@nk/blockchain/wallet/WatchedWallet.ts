@@ -71,7 +71,11 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     if (!this.store?.get(this.WalletID)) await RedEvave.WalletMgr.noteComing(this.WalletID)
     const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
     const kept = keptAllTheSame(leaves, told)
-    for (const coin of leaves) if (!kept.includes(coin)) coin.removeFromDataBase()
+    for (const coin of leaves)
+      if (!kept.includes(coin)) {
+        coin.rememberWaiting() // the next code may bring the coin back
+        coin.removeFromDataBase()
+      }
     for (const coin of stays) {
       const again = told.find((other) => isSameCoin(coin, other))!
       for (const field of toldByDevice) {

@@ -66,6 +66,25 @@ test('a device that is bound again takes no shared account away, nor what pays i
   expect(wallet.HoldingChainCoinBTC!.Address).toBe(moved.Address)
 })
 
+test('a coin that a device leaves out while a payment waits heeds it when it is told again', async () => {
+  const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
+  const held = wallet.HoldingChainCoinBTC!
+  const sent = {
+    Hash: 'ab',
+    Time: 1,
+    FromAddress: btc.Address,
+    ToAddress: moved.Address,
+    isLocalSendTx: true,
+    RawTxData: '00',
+  }
+  const payment = held['newTransaction'](sent)!
+  payment.saveToDataBase()
+  held.unshiftIntoTransactions(payment)
+  for (const coins of [[eth], [eth, btc]]) await RedEvave.WalletMgr.importColdStorageWallet(device(coins))
+  const { Transactions, refusedPayments } = wallet.HoldingChainCoinBTC!
+  expect([Transactions, refusedPayments.map(({ Hash }) => Hash)]).toEqual([[], ['ab']])
+})
+
 test('bound and observed wallets are there after a restart, and neither has a password', async () => {
   Object.defineProperty(AppConfig, 'isSupportCSWallet', { value: true })
   await RedEvave.WalletMgr.importColdStorageWallet({ ...device([btc]), softwareVersionCode: 0, hardwareSN: 'SN7' })
