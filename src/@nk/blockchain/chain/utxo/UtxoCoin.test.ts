@@ -302,3 +302,28 @@ it('frees what a payment holds that lost one of its outputs with a replaced bloc
   expect(coin.ValidBalance.sat).toBe('20000')
   expect((await coin.createNewTransaction([{ address: friend, value: 1000 }], 1)).excludes(payment)).toBe(true)
 })
+
+it('finds what has replaced a payment also behind the newest page, which is all that an update leaves', async () => {
+  const history = Array.from({ length: 40 }, (_, n) => ({ ...paid(`${n}`, 90 - n, 9), time: 2035 - n }))
+  const rival = Object.assign(history[33]!, { from: home, to: friend })
+  const sides = {
+    inputs: [{ address: home, value: 20000, no: 0, inHash: 'b' }],
+    outputs: [{ address: friend, value: 19999, no: 0 }],
+  }
+  const unspent = { '/balance': '20000', '/utxo': [output('b', 20000)] }
+  server.mockImplementation((path, { blockDir, lastTxId, transactionHash }) => {
+    const from = history.findIndex(({ hash }) => hash === lastTxId) + 1
+    const data = {
+      '/latestblocknum': 99,
+      '/transactionlist2': blockDir === 'asc' ? [] : history.slice(from, from + 10),
+      '/transactioninfo': transactionHash === rival.hash && { ...rival, fee: 1, ...sides },
+      ...unspent,
+    }[path]
+    return data ? { code: 200, data } : { code: 500, message: 'not found' }
+  })
+  await coin.getBalance()
+  const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
+  Object.assign(payment, { Hash: 'e', Time: 2_000_000 })
+  unspent['/utxo'] = []
+  expect(await payment.standing()).toBe('impossible')
+})

@@ -28,6 +28,8 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 
 /** So many outputs are asked for one by one. */
 const FEW = 3
+/** So many older pages one question may ask for: the user waits. */
+const PAGES_BACK = 20
 
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
@@ -180,8 +182,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   /** Whether a block has another transaction that spends one of the same outputs. */
   private async hasSpentElsewhere(payment: TransactionBTC): Promise<boolean> {
     this.TransListUpdateTime = null
+    await this.wholeHistory()
+    await this.readBackTo(payment.Time)
     const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
-    for (const other of payment.neighboursIn(await this.wholeHistory())) {
+    for (const other of payment.neighboursIn(this.Transactions)) {
       if (isRival(other)) return true
       const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
       if (isOther || other.isExpired || other.TxDirection() === 'RECEIPT') continue
@@ -190,6 +194,17 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (isRival(other)) return true
     }
     return false
+  }
+
+  /** After an update only the newest page is there. What a look doesn't reach, the next one does. */
+  private async readBackTo(time: number): Promise<void> {
+    const isReached = () => this.Transactions.some(({ BlockNumber, Time }) => BlockNumber > 0 && Time < time)
+    for (let page = 0, count = 0; page < PAGES_BACK && this.Transactions.length > count && !isReached(); page++) {
+      if (!this.couldGetMoreTransactionList) return
+      count = this.Transactions.length
+      this.TransListUpdateTime = null
+      await this.getMoreTransactionList()
+    }
   }
 
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
