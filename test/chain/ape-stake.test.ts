@@ -37,6 +37,7 @@ const faults: Fault[] = []
 const sound: Fault = (real) => real()
 const refused: Fault = () => failure('pool is full')
 const neverArrives: Fault = () => new Response('<html>Welcome to our hotspot')
+const denied: Fault = (real) => real().then(() => failure('pool is full'))
 const answerLost: Fault = (real) => real().then(() => neverArrives(real))
 /** What has reached the server. */
 const broadcasts: ReturnType<typeof parseTransaction>[] = []
@@ -397,6 +398,19 @@ describe('tokens never move twice unasked', () => {
     expect(again.sent[0]!.nonce).toBe(lost.sent[1]!.nonce)
     await evm.mine()
     expect((await position()).deposited).toBe(parseEther('10'))
+  })
+
+  test('one that the server has refused, and passed on, is replaced or asked about', async () => {
+    const { staker, position } = await newUser(register, stake(ape('100')))
+    const all = withdraw(ape('10'))
+    faults.push(denied)
+    const first = await run(staker, all)
+    expect(first.last[1]).toContain('pool is full')
+    faults.push(denied)
+    expect((await run(staker, withdraw(ape('20')), true)).sent).toMatchObject([{ nonce: first.sent[0]!.nonce }])
+    await evm.mine()
+    expect(await run(staker, all)).toMatchObject({ questions: repeat, sent: [] })
+    expect([parseEther('90'), parseEther('80')]).toContain((await position()).deposited)
   })
 
   test('one that still waits is not pushed aside unasked, and handing it in again is no failure', async () => {

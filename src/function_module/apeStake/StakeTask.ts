@@ -143,8 +143,8 @@ export class StakeTask {
     try {
       await this.broadcast(transaction, transaction.Hash === earlier?.Hash)
     } catch (error) {
-      // After a time-out the note may be that of the next action
-      if (!(error instanceof UncertainError) && this.isRunning) await note.resetTo(earlier)
+      // A server may refuse it and pass it on all the same. After a time-out the note may be that of the next action
+      if (earlier && !(error instanceof UncertainError) && this.isRunning) await note.resetTo(earlier)
       throw error
     }
     this.answered = note
