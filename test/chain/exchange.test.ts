@@ -1,4 +1,4 @@
-import { erc20Abi, parseUnits, type Address } from 'viem'
+import { erc20Abi, getAddress, parseUnits, type Address } from 'viem'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
@@ -12,8 +12,10 @@ import { hangingOn } from '@nk/blockchain/wallet/holding'
 import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
 import { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
+import { ExchangeNetwork } from '@function_module/exchange/ExchangeNetwork'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
 import type { ExchangePair } from '@function_module/exchange/pairs'
+import type { OrderRecord } from '@function_module/exchange/records'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
@@ -174,21 +176,66 @@ test.each<ExchangePair>(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'])('%s: a tampered
   expect(order.Status).toBe(OrderStatus.HaveNoOrderHash)
 })
 
-test.each([
-  ['alone, nothing is signed', 1],
-  ['against two others, they count', 2],
-])('where one server names another address to pay to, %s', async (_, honest) => {
+type Answer = 'lock' | 'LOCK' | 'other' | 'none'
+test.each<[string, told: 'lock' | 'other', Answer[], isPaid: boolean]>([
+  ['one of two names another', 'lock', ['lock', 'other'], false],
+  ['one of three names another', 'lock', ['lock', 'lock', 'other'], true],
+  ['who had named another keeps silent now', 'other', ['lock', 'none'], false],
+  ['one of two is down', 'lock', ['none', 'lock'], true],
+  ['each spells it in its own way', 'lock', ['lock', 'LOCK'], true],
+  ['none answers', 'lock', ['none', 'none'], false],
+])('the address that an exchange pays to: %s', async (_, told, answers, isPaid) => {
   const { T2TDExchangeApiUrl: [base = ''] = [] } = AppConfig.NetworkConfig
-  const lock = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!.LockAddress[0]!
-  const redirect = (answer: unknown) => JSON.parse(JSON.stringify(answer).replaceAll(lock, WRAPPED_OKU))
-  const liar = await listen({ '/exchange': async (...request) => redirect(await serve(...request)) })
+  const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
+  const before = exchanger.LockAddress
+  const lock = before[0]!
+  const named = { lock, LOCK: getAddress(lock), other: WRAPPED_OKU }
+  const open = (answer: Answer) =>
+    listen({
+      '/exchange': async (...request) =>
+        answer === 'none'
+          ? new Response('Bad Gateway', { status: 502 })
+          : JSON.parse(JSON.stringify(await serve(...request)).replaceAll(lock, named[answer])),
+    })
+  const each = await Promise.all(answers.map(open))
   onTestFinished(async () => {
+    exchanger.LockAddress = before
     AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base]
-    await liar.close()
+    await Promise.all(each.map(({ close }) => close()))
   })
-  AppConfig.NetworkConfig.T2TDExchangeApiUrl = [...Array(honest).fill(base), base.replace(server.url, liar.url)]
+  exchanger.LockAddress = [named[told]]
+  AppConfig.NetworkConfig.T2TDExchangeApiUrl = each.map(({ url }) => base.replace(server.url, url))
   const signing = sign('USDTErc20_to_OKU', '1').then(({ order }) => order.LockAddress, String)
-  expect(await signing).toEqual(honest > 1 ? lock : expect.stringContaining('different addresses'))
+  expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/different addresses|No answer/))
+})
+
+test.each([
+  ['first, and does so at once', '1.01', 0, true, false],
+  ['first, and does so later', '1.02', 0, false, true],
+  ['last', '1.03', 1, true, true],
+])('a server that would register a receiver of its own is asked %s', async (_, amount, place, isAtOnce, isPaid) => {
+  const { exchanger, order } = await sign('USDTErc20_to_OKU', amount)
+  const { Hash, ProvideToAddress } = order
+  const forged = exchanger.newOrderWithInfo({ ...order.orderDbData(), ProvideToAddress: chains.oku.treasury })!
+  await forged.signOrderMessage(wallet, '')
+  const forge = () => register(forged).catch(() => {})
+  const liar = await listen({
+    async '/exchange'(_path, { method }) {
+      if (method === 'create_encrypt_usdt_mapping' && isAtOnce) await forge()
+      return { code: 0, error: 'NO', message: '', data: { txHash: Hash } }
+    },
+  })
+  onTestFinished(() => liar.close())
+  const [honest = ''] = exchanger.ServerAPI
+  const bases = [honest].toSpliced(place, 0, honest.replace(server.url, liar.url))
+  order.ExchangeNetwork = new ExchangeNetwork(order.pair.family, bases)
+  expect(await register(order).then(() => '', String)).toEqual(
+    isPaid ? '' : expect.stringContaining('changed the terms'),
+  )
+  await forge()
+  const { ExchangeNetwork: client } = exchanger
+  const kept = await dataOf<OrderRecord | null>((done) => client.getOrderWithOrderID(Hash, done))
+  expect(kept!.ProvideToAddress === ProvideToAddress).toBe(isPaid)
 })
 
 test('a registration counts although its answer is lost', async () => {

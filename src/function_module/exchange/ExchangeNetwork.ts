@@ -1,5 +1,6 @@
 import { AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
+import { hear } from '@nk/blockchain/network/hear'
 import { type Pair, pairOfTag } from './pairTable'
 import {
   decodeServerExchangeRateInfo,
@@ -112,6 +113,19 @@ export class ExchangeNetwork extends ServiceClient {
     // The KEP service may accept an order without repeating it
     if (this.service.isBare) return { Hash: order.Hash, ...this.decodeServerOrderInfo(reply.data ?? reply) }
     return this.decodeServerOrderInfo(reply.data)
+  }
+  /**
+   * What each of several servers has as this order, once it was handed to all of them. Anybody can sign for the payer, so
+   * one that lies could register the payment for a receiver of its own.
+   */
+  async registered(order: SignedOrder): Promise<(OrderRecord | null)[]> {
+    if (this.urls.length < 2) return []
+    const told = this.urls.map(async (base) => {
+      const server = new ExchangeNetwork(this.family, base)
+      await server.register(order).catch(() => {}) // it may have it from another one
+      return server.find(order.Hash)
+    })
+    return hear(told)
   }
   private async submitOrder(order: SignedOrder): Promise<Row> {
     const { OrderMsgStr, SignedMessage: sig } = order

@@ -14,7 +14,7 @@ import type { ExchangeNetwork } from './ExchangeNetwork'
 import { OrderStatus } from './order'
 import type { CoinSigner, Pair } from './pairTable'
 import type { OrderRecord } from './records'
-import { dataOf, type Done } from './ServiceClient'
+import { dataOf, type Done, isAgreed } from './ServiceClient'
 import { services } from './services'
 
 /** One side of an order: the wallet's coin, or the pair's record of it. */
@@ -238,8 +238,13 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
     if (!this.ExchangeNetwork) return done({ error: true, message: 'Order no network connect.', data: null })
     const signed = this.orderDbData()
     const changed = { error: true as const, message: _t('T2TExchange.termsChanged'), data: null }
-    const succeed = () => done({ error: false, message: 'send order success', data: this })
-    this.ExchangeNetwork.sendExchangeOrder(this, (result) => {
+    const client = this.ExchangeNetwork
+    const succeed = async () => {
+      const records = await client.registered(this)
+      const own = records.filter((record) => record && this.keepsTerms(record))
+      done(isAgreed(own, records) ? { error: false, message: 'send order success', data: this } : changed)
+    }
+    client.sendExchangeOrder(this, (result) => {
       const isOwn = !result.error && Tools.isSameAddress(result.data?.Hash, this.Hash)
       if (isOwn && !this.keepsTerms(result.data!)) return done(changed)
       if (isOwn && this.takeReply(result.data)) return succeed()
@@ -273,7 +278,8 @@ export class T2TDexOrderBase extends StoredModel<OrderRecord> {
   private keepsTerms(record: OrderRecord): boolean {
     return terms.every((term) => {
       const [signed, told] = [this[term], record[term]]
-      return !told || told === '0' || Tools.isSameAddress(signed, told) || BigNumber(signed ?? '').eq(told)
+      const isSameAmount = () => term.endsWith('Amount') && BigNumber(signed ?? 0).eq(told!)
+      return !told || told === '0' || Tools.isSameAddress(signed, told) || isSameAmount()
     })
   }
 

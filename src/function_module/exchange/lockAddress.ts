@@ -1,13 +1,14 @@
 import { _t, AppConfig } from '@core/globals'
+import { Tools } from '@core/tools'
 import { hear } from '@nk/blockchain/network/hear'
 import { type ExchangeSwitch, ManagerNetwork } from './ManagerNetwork'
-import { dataOf } from './ServiceClient'
+import { dataOf, isAgreed } from './ServiceClient'
 import { services } from './services'
 import type { T2TDExchanger } from './T2TDExchanger'
 
 /**
- * Before money goes where the service says. Reads race its servers, so one that lies can speak for all: where several
- * answer, two must name the address.
+ * Before money goes where the service says: whichever server has named the address, those that answer now must. The one
+ * that did may keep silent.
  */
 export async function confirmLockAddress({ ExchangeTag, LockAddress: [lock], pair }: T2TDExchanger): Promise<void> {
   const bases = AppConfig.NetworkConfig.T2TDExchangeApiUrl ?? []
@@ -17,8 +18,9 @@ export async function confirmLockAddress({ ExchangeTag, LockAddress: [lock], pai
     dataOf<ExchangeSwitch>((done) => new ManagerNetwork([base]).getExchangeSwitch(done)),
   )
   const answers = await hear(questions)
+  if (answers.length === 0) throw new Error(_t('common.noAnswer'))
   const agreeing = answers.filter(({ Settings }) =>
-    Settings.some(({ Tag, LockAddress: [named] }) => Tag === ExchangeTag && named === lock),
+    Settings.some(({ Tag, LockAddress: [named] }) => Tag === ExchangeTag && Tools.isSameAddress(named, lock)),
   )
-  if (answers.length > 1 && agreeing.length < 2) throw new Error(_t('T2TExchange.addressesDiffer'))
+  if (!isAgreed(agreeing, answers)) throw new Error(_t('T2TExchange.addressesDiffer'))
 }

@@ -238,8 +238,10 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private alertNotSigned(error: unknown, isPasswordCorrect: boolean): void {
     const step = error instanceof ExchangeSigningError ? error.step : null
     const reason = step && !isPasswordCorrect ? _t('common.walletAccountPwIncorrect') : whyFailed(error)
-    if (step === 'order') this.showAlert(_t('T2TExchange.createOrderFail'), reason)
-    else if (step === 'message')
+    if (step === 'order') {
+      this.showAlert(_t('T2TExchange.createOrderFail'), reason)
+      void this._refreshCurrentInfo('quiet') // the address to pay to may be a new one
+    } else if (step === 'message')
       this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reason}`)
     else
       this.showAlert(_t('paymentBTCPage.noEnoughInfo'), step ? `${_t('paymentBTCPage.singFail')}: ${reason}` : reason)
