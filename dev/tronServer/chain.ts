@@ -54,6 +54,9 @@ interface Sent {
   netFee: bigint
   /** The transfer that a call asks for, also when it then fails. */
   transfer?: Transfer
+  from: Address
+  /** The fee, until its block takes it. */
+  owed: bigint
 }
 
 function transferIn(from: Address, contractAddress: Address, data: Hex): Transfer | undefined {
@@ -147,7 +150,9 @@ export async function startChain(blockTime: number) {
     const { id, type, value, raw, size, signers } = transaction
     const owner = toTron(value.owner_address)
     const from = toEvm(owner)
-    const held = await client.getBalance({ address: from, blockTag: 'pending' }) // behind what waits for a block
+    // Behind what waits for a block, and its fees
+    const owed = [...sent.values()].reduce((sum, other) => (other.from === from ? sum + other.owed : sum), 0n)
+    const held = (await client.getBalance({ address: from, blockTag: 'pending' })) - owed
     const used = usedBytes.get(today(owner)) ?? 0
     const opens = type === 'TransferContract' && !(await isOpen(toTron(value.to_address!)))
     const isFree = !opens && used + size <= FREE_BYTES
@@ -160,6 +165,7 @@ export async function startChain(blockTime: number) {
 
     let hash: Hex
     let transfer: Transfer | undefined
+    let energy = 0n
     if (type === 'TransferContract') {
       const amount = enough(BigInt(value.amount ?? 0))
       if (amount === 0n || value.to_address === value.owner_address) throw new Error('CONTRACT_VALIDATE_ERROR')
@@ -170,7 +176,13 @@ export async function startChain(blockTime: number) {
       // The bytes are paid first
       const sun = [BigInt(raw.fee_limit), held - payable - netFee].reduce((a, b) => (a < b ? a : b))
       transfer = transferIn(from, toEvm(value.contract_address!), data)
-      hash = await send(from, toEvm(value.contract_address!), payable, data, BASE_GAS + sun / sunPerEnergy)
+      const [to, most] = [toEvm(value.contract_address!), sun / sunPerEnergy]
+      const needed = client.estimateGas({ account: from, to, value: payable, data, gasPrice: 0n, blockTag: 'pending' })
+      energy = await needed.then(
+        (gas) => (gas - BASE_GAS < most ? gas - BASE_GAS : most),
+        () => most,
+      )
+      hash = await send(from, to, payable, data, BASE_GAS + most)
     } else {
       if (value.actives!.some((active) => active.type !== 'Active')) throw new Error('active permission type is error')
       netFee += PERMISSION_UPDATE_FEE
@@ -183,7 +195,7 @@ export async function startChain(blockTime: number) {
       hash = await send(from, from, 0n)
     }
     if (isFree) usedBytes.set(today(owner), used + size)
-    sent.set(hash, { id, type, netFee, transfer })
+    sent.set(hash, { id, type, netFee, transfer, from, owed: netFee + energy * sunPerEnergy })
     return id
   }
 
@@ -199,6 +211,8 @@ export async function startChain(blockTime: number) {
     for (; charged < ledger.transactions.length; charged++) {
       const transaction = ledger.transactions[charged]!
       const { fee } = feeOf(transaction)
+      const known = sent.get(transaction.hash)
+      if (known) known.owed = 0n
       const left = (await client.getBalance({ address: transaction.from })) - fee
       if (fee > 0n) await client.setBalance({ address: transaction.from, value: left > 0n ? left : 0n })
     }

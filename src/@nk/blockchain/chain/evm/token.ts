@@ -128,12 +128,15 @@ export abstract class NorvikDAduriToken<
   }
   /** In the smallest unit: what payments that wait for a block will take. Balances count it only with that. */
   async amountLeaving(): Promise<BigNumber> {
+    return BigNumber.sum(0, ...(await this.paymentsLeaving()).map(({ Amount }) => Amount))
+  }
+  async paymentsLeaving(): Promise<T[]> {
     const isOwn = ({ isWaiting, FromAddress }: T) => isWaiting && Tools.isSameAddress(FromAddress, this.Address)
     const waiting = this.recentTransactions.filter(isOwn)
     for (const payment of waiting) payment.expectNewDetails()
     await refreshInTurn(waiting)
     // One that the network has lost gives way to the next payment
-    return BigNumber.sum(0, ...waiting.filter((one) => one.isWaiting && !one.isLost).map(({ Amount }) => Amount))
+    return waiting.filter((one) => one.isWaiting && !one.isLost)
   }
   protected get pendingToRefresh(): T[] {
     return this.Transactions.filter(isPending)

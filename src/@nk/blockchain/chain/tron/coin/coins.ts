@@ -1,11 +1,13 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
+import type { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
+import { coinsAt } from '../../../coin/refused'
 import type { Source } from '../../../model'
 import { AbiLib, type AbiCoder } from '../../evm/abi'
 import { NorvikDAduriMainToken } from '../../evm/coin'
 import { NorvikStableToken } from '../../evm/stableToken'
-import type { NorvikDAduriToken } from '../../evm/token'
+import { NorvikDAduriToken } from '../../evm/token'
 import { NorvikTRXNetwork, type TronBalance } from '../client'
 import type { TronNetwork } from '../network'
 import { tokenInfos } from '../tokenInfos'
@@ -91,6 +93,18 @@ export class TronTRX extends onTron(NorvikDAduriMainToken<CoinRecord>) {
   }
   getTxFeeParams() {
     return feeParams(this, coinTransfer)
+  }
+  /** Also the fees, those of tokens too: a transfer that finds too little left for its energy fails, and costs all the same. */
+  override async amountLeaving(): Promise<BigNumber> {
+    let leaving = BigNumber(0)
+    for (const coin of coinsAt(this)) {
+      const payments: BlockchainTransaction[] = coin instanceof NorvikDAduriToken ? await coin.paymentsLeaving() : []
+      for (const payment of payments) {
+        const fee = await payment.estimateFee?.().catch(() => payment.FeeLimitString)
+        leaving = leaving.plus(fee?.minimumUnit ?? 0).plus(coin.ContractAddress ? 0 : payment.Amount)
+      }
+    }
+    return leaving
   }
   /** What a payment to that address will cost, in TRX. */
   async getEstimatedFee(to: string): Promise<string> {
