@@ -89,6 +89,22 @@ test('the signature of another key is refused, and a wrong sequence never goes o
   submit.mockRestore()
 })
 
+test('the next payment goes behind one that the ledger has queued, and doesn’t take its place', async () => {
+  const { account_info } = commands
+  const queued = vi.spyOn(commands, 'account_info').mockImplementation(async (command) => ({
+    ...Object(await account_info!(command)),
+    ...(command.queue && { queue_data: { txn_count: 1, lowest_sequence: 2, highest_sequence: 2 } }),
+  }))
+  onTestFinished(async () => {
+    queued.mockRestore()
+    xrp.expectNewBalance()
+    await xrp.getBalance()
+  })
+  xrp.expectNewBalance()
+  await xrp.getBalance()
+  expect(payment('1')!.Sequence).toBe(3)
+})
+
 test('a payment stays when the connection breaks under it, and a new connection tells that it failed', async () => {
   const { submit } = commands
   const submitted = vi.spyOn(commands, 'submit').mockImplementationOnce(async (command) => {

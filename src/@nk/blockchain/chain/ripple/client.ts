@@ -108,11 +108,21 @@ export class RippleWebSocketNetwork implements AccountSource<XrpBalance> {
 
   /** Null for an account that the ledger doesn't know. With what waits for the next ledger: its sequence is used up. */
   private async account(account: string): Promise<XrpBalance | null> {
-    type Info = { account_data: { Account: string; Balance: string; Sequence: number; OwnerCount: number } }
+    type Info = {
+      account_data: { Account: string; Balance: string; Sequence: number; OwnerCount: number }
+      queue_data?: { highest_sequence?: number }
+    }
     try {
-      const info = await this.socket.request<Info>('account_info', { account, ledger_index: 'current' })
-      const { Account: address, Balance, Sequence, OwnerCount } = info.account_data
-      return { address, balance: wholeNumber(Balance), sequence: countOf(Sequence), OwnerCount: countOf(OwnerCount) }
+      const question = { account, ledger_index: 'current', queue: true }
+      const { account_data: told, queue_data: queued } = await this.socket.request<Info>('account_info', question)
+      // With the sequence of one that is queued, the next payment would take its place
+      const sequence = Math.max(countOf(told.Sequence), countOf(queued?.highest_sequence) + 1)
+      return {
+        address: told.Account,
+        balance: wholeNumber(told.Balance),
+        sequence,
+        OwnerCount: countOf(told.OwnerCount),
+      }
     } catch (error) {
       if (hasCode(error, NOT_ACTIVATED)) return null
       throw error
