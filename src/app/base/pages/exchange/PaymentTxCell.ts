@@ -37,7 +37,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
 
   /** Builds the payment, which isn't signed. The tab stays open while the wallet sends others. */
   abstract createTx(amount: string, exchanger: T2TDExchanger): Promise<BlockchainTransaction>
-  abstract isEnoughFee(amount: string): Promise<FeeCheck>
+  abstract isEnoughFee(amount: string, exchanger: T2TDExchanger): Promise<FeeCheck>
   protected abstract refreshBalances(): Promise<void>
   protected abstract takePrices(): void
 
@@ -155,7 +155,7 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
     this.selectGasPrice = this.token.RecommendedGasPrices?.fast || GAS_PRICE
   }
 
-  override async isEnoughFee(): Promise<FeeCheck> {
+  override async isEnoughFee(_amount: string, _exchanger: T2TDExchanger): Promise<FeeCheck> {
     return this.canPay(async () => BigNumber(String(this.selectGasPrice)).times(this.selectGasLimit).shiftedBy(-9))
   }
   override async createTx(amount: string, exchanger: T2TDExchanger): Promise<BlockchainTransaction> {
@@ -170,10 +170,10 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
 }
 
 class PaymentTxCell_TRX extends PaymentTxCell_ETH {
-  /** By the estimate for one token. */
-  override async isEnoughFee(): Promise<FeeCheck> {
+  /** By the estimate for one token. An address that has none yet, as services empty theirs, takes twice the energy. */
+  override async isEnoughFee(_amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<FeeCheck> {
     const { token } = this
-    const trial = token.createNewTransaction(token.Address ?? '', this.smallestUnits('1'), 0, 0, null, null, true)
+    const trial = token.createNewTransaction(lock, this.smallestUnits('1'), 0, 0, null, null, true)
     // What other payments take is missing for the energy, and a transfer without it fails and costs all the same
     const leaving = (await token.GasToken?.amountLeaving()) ?? 0
     return this.canPay(async () => {

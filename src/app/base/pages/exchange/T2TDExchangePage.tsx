@@ -7,6 +7,7 @@ import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { T2TDExchanger } from '@function_module/exchange'
 import type { AssetInfo } from '@function_module/exchange/assets'
 import { ExchangeSigningError, signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import { IconButton } from '../../ui/controls'
@@ -193,7 +194,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private async exchange(wallet: HDWallet): Promise<void> {
     // Taken now: what is signed is what the user saw at the tap, whatever a refresh brings meanwhile
     const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = this.form
-    if (!exchanger || !cell || !(await this.canPayFee(cell, payment))) return
+    if (!exchanger || !cell || !(await this.canPayFee(cell, payment, exchanger))) return
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
     const password = await asked.catch(() => null)
     if (password === null) return
@@ -219,10 +220,10 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     }
   }
 
-  private async canPayFee(cell: PaymentTxCell, amount: string): Promise<boolean> {
+  private async canPayFee(cell: PaymentTxCell, amount: string, exchanger: T2TDExchanger): Promise<boolean> {
     try {
       const wait = { busy: _t('common.refreshing'), limit: LIMIT }
-      const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount), wait)
+      const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount, exchanger), wait)
       if (!statu)
         this.showAlert(
           _t('paymentBTCPage.txfeeNoEnough'),

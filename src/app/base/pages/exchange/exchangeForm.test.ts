@@ -3,6 +3,8 @@ import { install, RedEvave } from '@core/globals'
 import { T2TDexExchangeTag, type T2TDexOrderBase } from '@function_module/exchange'
 import type { ExchangePair } from '@function_module/exchange/pairs'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
+import type { NorvikTRXNetwork } from '@nk/blockchain/chain/tron/client'
+import { TronUtil } from '@nk/blockchain/chain/tron/util'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openExchange } from '@test/exchange'
 import { send } from '@test/send'
@@ -131,7 +133,7 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
     await choose(pair)
     form.type('provide', '100.01')
     const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell, payment, inputProvideValue: output } = form
-    expect(await cell!.isEnoughFee(payment)).toMatchObject({ statu: true })
+    expect(await cell!.isEnoughFee(payment, exchanger!)).toMatchObject({ statu: true })
     const transaction = await cell!.createTx(payment, exchanger!)
     const order = await signExchangePayment({ exchanger: exchanger!, wallet, transaction, output }, PASSWORD)
     expect(await new Promise((done) => order.sendOrder(done))).toMatchObject({ error: false })
@@ -141,6 +143,16 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
     ])
   },
 )
+
+test('on TRON the fee is that of a payment to the service: an address without the token takes more', async () => {
+  await choose('USDTTrc20_to_OKU')
+  const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell } = form
+  const needs = TronUtil.encodeFeeData(exchanger!.LockAddress[0]!)
+  vi.spyOn(wallet.TronNetwork!.Network as NorvikTRXNetwork, 'getEstimatedGas').mockImplementation(
+    ({ parameter }, callback) => callback({ error: false, msg: '', data: parameter === needs ? 11_000_000 : 64_000 }),
+  )
+  expect(await cell!.isEnoughFee('1', exchanger!)).toEqual({ statu: false, coinName: 'TRX' })
+})
 
 test.each<ExchangePair>(['USDTErc20_to_OKU', 'USDTTrc20_to_OKU', 'Erc20OKU_to_OKU'])(
   '%s: nothing is paid behind a payment that takes what it needs: it would fail, and cost its fee',

@@ -15,8 +15,7 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
 
   async function build() {
     if ('whyNoFee' in Token) {
-      const energy = await Token.getEstimatedFee(ToAddress).catch(() => priceOf({ ...needs, netByTRX: 0 }))
-      const problem = await Token.whyNoFee(energy)
+      const problem = await Token.whyNoFee(await Token.getEstimatedFee(ToAddress))
       if (problem) {
         page.showAlert(_t('paymentTRXPage.onFee'), problem)
         return null
