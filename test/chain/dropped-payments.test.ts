@@ -391,7 +391,11 @@ test('TRON: a payment that never arrived fails once it has expired; one that did
   await tron.mine()
   faults.set(DETAILS, refusing('too many requests'))
   expect((await states())[0]).toMatchObject({ state: 'pending' })
+  expect(String(await (main() as TronTRX).amountLeaving()), 'none can take money any more').toBe('0')
   faults.set(DETAILS, unlisted)
+  faults.set('/rpc', refusing('too many requests'))
+  expect(await states()).toMatchObject([{ state: 'pending' }, { state: 'pending' }])
+  faults.delete('/rpc')
   expect(await states()).toMatchObject([{ state: 'failed' }, { state: 'pending' }])
   faults.clear()
   expect(await states()).toMatchObject([

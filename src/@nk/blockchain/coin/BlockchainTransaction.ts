@@ -458,6 +458,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     if (!this.isWaiting || !this.RawTxData) return false
     return this.lastStanding === 'lost' || (this.lastStanding === 'possible' && Date.now() - this.Time > LISTING_TIME)
   }
+  /** Balances will count it only with its block. One that the network has lost gives way to the next payment. */
+  get isLeaving(): boolean {
+    return this.isWaiting && !this.isLost
+  }
   /** The server lists a transaction as soon as the network has it, and not only with its block. */
   get isListedAtOnce(): boolean {
     return false

@@ -126,7 +126,7 @@ export abstract class NorvikDAduriToken<
     await refreshInTurn([...this.pendingToRefresh, ...unsettled.slice(0, UNSETTLED_AT_ONCE)])
     return this.Transactions
   }
-  /** In the smallest unit: what payments that wait for a block will take. Balances count it only with that. */
+  /** In the smallest unit: what payments that wait for a block will take. */
   async amountLeaving(): Promise<BigNumber> {
     return BigNumber.sum(0, ...(await this.paymentsLeaving()).map(({ Amount }) => Amount))
   }
@@ -135,8 +135,7 @@ export abstract class NorvikDAduriToken<
     const waiting = this.recentTransactions.filter(isOwn)
     for (const payment of waiting) payment.expectNewDetails()
     await refreshInTurn(waiting)
-    // One that the network has lost gives way to the next payment
-    return waiting.filter((one) => one.isWaiting && !one.isLost)
+    return waiting.filter(({ isLeaving }) => isLeaving)
   }
   protected get pendingToRefresh(): T[] {
     return this.Transactions.filter(isPending)

@@ -163,20 +163,35 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
      * time must have passed here as the signature may hold. One that lied before it has made that longer.
      */
     protected override async standingOfUnlisted(): Promise<Standing> {
-      const { Network: client, RawTxData } = this
-      if (!client || !RawTxData) return 'unclear'
-      const { expiration, timestamp } = Transaction.decode(hexToBytes(Tools.removeHexHeader(RawTxData))).raw_data
-      const lifetime = Math.min(Math.max(Number(expiration - timestamp), LIFETIME), LONGEST_LIFETIME)
+      const { Network: client, signedData } = this
+      if (!client || !signedData) return 'unclear'
       const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      const hasExpired = TronUtil.timeOf(block) > Number(expiration) + INDEXING && Date.now() - this.Time > lifetime
+      const hasExpired = TronUtil.timeOf(block) > Number(signedData.expiration) + INDEXING && this.hasOutlived
       return hasExpired && !(await this.isKnownToNode()) ? 'impossible' : 'possible'
+    }
+    private get signedData(): Transaction['raw_data'] | null {
+      return this.RawTxData ? Transaction.decode(hexToBytes(Tools.removeHexHeader(this.RawTxData))).raw_data : null
+    }
+    private get hasOutlived(): boolean {
+      const { expiration, timestamp } = this.signedData ?? { expiration: 0n, timestamp: 0n }
+      const lifetime = Math.min(Math.max(Number(expiration - timestamp), LIFETIME), LONGEST_LIFETIME)
+      return Date.now() - this.Time > lifetime
+    }
+    /** Later the balance is right without it, also where servers disagree on what became of it. */
+    override get isLeaving(): boolean {
+      return super.isLeaving && !this.hasOutlived
     }
     /** The server's index may stand still for hours while its node goes on. */
     private async isKnownToNode(): Promise<boolean> {
-      const asked = NorvikDAduriUtil.callRpcMethod<object | null>(this.Network, 'eth_getTransactionByHash', [
-        Tools.addHexHeader(this.signedHash),
-      ])
-      return !!(await asked.catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error))))
+      const asked = (method: string, ...params: unknown[]) =>
+        NorvikDAduriUtil.callRpcMethod<unknown>(this.Network, method, params)
+      try {
+        return !!(await asked('eth_getTransactionByHash', Tools.addHexHeader(this.signedHash)))
+      } catch (error) {
+        if (!(error instanceof RefusedError)) throw error
+        await asked('eth_gasPrice') // whoever refuses this as well is busy, and knows nothing for sure
+        return false
+      }
     }
     override get hasDeadline(): boolean {
       return true
