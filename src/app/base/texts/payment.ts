@@ -269,6 +269,12 @@ export const payment = {
   },
   paymentETHPage: {
     ...form,
+    ownContract: [
+      'This is the token’s own contract. What is sent there is lost.',
+      '这是该代币自身的合约地址，转入后将无法取回。',
+      '這是該代幣自身的合約地址，轉入後將無法取回。',
+      'これはトークン自身のコントラクトです。ここに送ると失われます。',
+    ],
     inputPasswordMsg: [
       'It signs what this page shows.',
       '用于签署本页显示的内容。',

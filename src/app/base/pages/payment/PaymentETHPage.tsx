@@ -2,7 +2,7 @@ import { SlidersHorizontal } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, BlockchainDef } from '@core/globals'
-import { PROMISE_TIMEOUT } from '@core/tools'
+import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
@@ -106,6 +106,12 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     return !moreOptionSwitchOn || /^(0x)?([\da-f]{2})*$/i.test(customContractData)
   }
 
+  /** Only stable tokens of version 2 let their owner give back what their contract holds. */
+  protected override whyNotTo(address: string): string | null {
+    const { Token } = this
+    const isLost = !isFreezing(Token) && Tools.isSameAddress(Token.toMachineAddress(address), Token.ContractAddress)
+    return isLost ? _t('paymentETHPage.ownContract') : super.whyNotTo(address)
+  }
   protected override onNewTarget(address: string): void {
     this.estimate(address)
   }

@@ -183,6 +183,10 @@ export abstract class PaymentPage<
   isValidateAddress(address: string): boolean {
     return this.Token.isValidatdAduriAddress(address, this.Token.RunInNetwork?.NetworkName)
   }
+  /** Why nothing can be sent there. */
+  protected whyNotTo(address: string): string | null {
+    return this.isValidateAddress(address) ? null : _t(`${this.texts}.invalidAddress`)
+  }
   /** No address has blanks, but texts of other apps break it into lines. */
   setInputAddress(text: string): void {
     const inputAddress = text.replace(/\s/g, '')
@@ -201,7 +205,7 @@ export abstract class PaymentPage<
 
   isInputsValid(): boolean {
     const { inputAddress, inputAmount } = this.state
-    return this.isValidateAddress(inputAddress) && isValidAmount(inputAmount, this.amountRule())
+    return this.whyNotTo(inputAddress) === null && isValidAmount(inputAmount, this.amountRule())
   }
 
   // The fee rate
@@ -528,8 +532,7 @@ export abstract class PaymentPage<
   protected addressProblem(): string | null {
     const { inputAddress, showAddressTips } = this.state
     const isTyping = showAddressTips && inputAddress.length < (this.Token.Address?.length ?? 0)
-    if (!inputAddress || isTyping || this.isValidateAddress(inputAddress)) return null
-    return _t(`${this.texts}.invalidAddress`)
+    return inputAddress && !isTyping ? this.whyNotTo(inputAddress) : null
   }
   _renderPasteButton(): ReactNode {
     const { inputAddress, clipboardContentAddress } = this.state
