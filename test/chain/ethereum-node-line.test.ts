@@ -114,6 +114,18 @@ describe.each([
     expect(await details(unknown)).toEqual({ error: true, msg, data: '', isUncertain: false })
   })
 
+  test('lists no rival of a payment: one that was replaced from another phone holds nothing of the balance all the same', async () => {
+    const node = await own.client()
+    const account = coin.Address as Address
+    const value = parseEther('1')
+    const { Nonce: nonce } = await signAndSend(coin.createNewTransaction(friend, String(value))!)
+    expect(String(await coin.amountLeaving())).toBe(String(value))
+    await node.impersonateAccount({ address: account })
+    await node.sendTransaction({ account, chain: null, to: friend, nonce, gasPrice: parseGwei('900') })
+    await own.mine()
+    expect(String(await coin.amountLeaving())).toBe('0')
+  })
+
   test('finds a token by its address, and pays with it', async () => {
     expect(await search('0x12')).toMatchObject({ error: true, data: [] })
     expect(await search(friend)).toMatchObject({ error: true, msg: 'get empty token information', data: '' })

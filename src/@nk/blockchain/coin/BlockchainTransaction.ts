@@ -376,8 +376,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
     const told = this.RunInNetwork!.eachServer.map(async ({ Network }) => {
       const unlisted = (error: unknown) => {
-        // Some servers list a payment only with its block. It can't wait for one for ever where it has a deadline
-        if (error instanceof RefusedError && this.hasDeadline) return { ReceiptStatus: null }
+        // Some servers list a payment only with its block
+        if (error instanceof RefusedError && this.isBeforeDeadline) return { ReceiptStatus: null }
         throw error
       }
       const details: Source = await this.askForDetails(Network!).catch(unlisted)
@@ -452,6 +452,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /** Its signature holds for a while only. */
   get hasDeadline(): boolean {
     return false
+  }
+  /** It has one, which may not have passed yet. */
+  protected get isBeforeDeadline(): boolean {
+    return this.hasDeadline
   }
   /** Whether it may help to hand it in again, as far as the last look-up can tell. */
   get isLost(): boolean {

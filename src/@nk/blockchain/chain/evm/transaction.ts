@@ -70,6 +70,8 @@ export abstract class NorvikDAduriTransaction<
   /** As the chain gives it: "0x1" is success. */
   declare ContractStatus: string | null
   declare ContractRunLogs: unknown
+  /** By this payment or by another one, as the last look-up has found it where nobody lists the payment. */
+  declare isNonceTaken: boolean
 
   get isNorvikDAduriTx(): boolean {
     return true
@@ -88,6 +90,7 @@ export abstract class NorvikDAduriTransaction<
       InnerIndex: 0,
       ContractStatus: null,
       ContractRunLogs: null,
+      isNonceTaken: false,
     })
   }
 
@@ -320,10 +323,15 @@ export abstract class NorvikDAduriTransaction<
     // Earlier versions kept only the hash of what carries a shared account's order out
     if (!this.FromAddress) return this.probeServer().then(() => 'lost')
     const { chainNonce, pendingNonce } = await this.checkNonceForSending()
+    this.isNonceTaken = chainNonce > this.Nonce
     if (pendingNonce <= this.Nonce) return 'lost'
-    if (chainNonce <= this.Nonce) return 'possible'
+    if (!this.isNonceTaken) return 'possible'
     const { isReplaced } = await import('./replaced')
     return (await isReplaced(this)) ? 'impossible' : 'unclear'
+  }
+  /** Whichever has used the nonce is off the balance. */
+  override get isLeaving(): boolean {
+    return super.isLeaving && !this.isNonceTaken
   }
   override get claims(): readonly string[] {
     return [`${Tools.removeHexHeader(this.FromAddress).toLowerCase()} ${this.Nonce}`]
