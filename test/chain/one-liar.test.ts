@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -105,6 +105,32 @@ test('a payment is replaced once every server counts its nonce as used', async (
   honest.lie = lie
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
+})
+
+test.each([
+  ['ETH', evm, onEvm, 0],
+  ['USDT (TRC20)', tron, onTron, 3_700_000],
+])('%s: a server that stands still keeps no payment waiting that has failed', async (symbol, ledger, shop, later) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await ledger.pay(coin.Address!)
+  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.GasToken?.updateNonce?.()])
+  const payment = await pay((await paymentOf(coin, shop, '30000000'))!)
+  const row = { hash: payment.Hash, from: coin.Address, to: shop, value: '1', status: '0x0', blockNumber: 9 }
+  const failed = { ...row, nonce: Reflect.get(payment, 'Nonce'), time: 1, confirmed: 30 }
+  liar.lie = ({ question, answer }) => {
+    if (question.endsWith('/nonce')) return found(99)
+    return question.endsWith('/transactioninfo') ? found(failed) : answer
+  }
+  honest.lie = ({ question, answer }) => {
+    if (question.endsWith('/nonce')) return found(0)
+    if (question.endsWith('eth_getBlockByNumber')) return found({ timestamp: '0x5' })
+    return question.endsWith('/transactioninfo') ? { code: 1000, message: 'unknown', data: null } : answer
+  }
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + later })
+  onTestFinished(() => void vi.useRealTimers())
+  await coin.updateLocalSendTransactionInfo()
+  expect(payment).toMatchObject({ isWaiting: false, isAccepted: false })
+  liar.lie = honest.lie = null
 })
 
 test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', async (symbol) => {

@@ -4,8 +4,9 @@ import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../model'
 import { hear } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
-import { contractAccount, type NonceReply } from './source'
+import { contractAccount, type EvmDataSource, type NonceReply } from './source'
 import { NorvikDAduriTransaction } from './transaction'
+import { NorvikDAduriUtil } from './util'
 
 type Payment = NorvikDAduriTransaction<object>
 
@@ -28,14 +29,24 @@ export function rivalsOf(payment: Payment, further: readonly BlockchainTransacti
   return known.flatMap((other) => (other instanceof NorvikDAduriTransaction && isRival(payment, other) ? other : []))
 }
 
+/** Milliseconds: no chain is so long without a block. */
+const STANDSTILL = 3_600_000
+
+async function standsStill(client: EvmDataSource): Promise<boolean> {
+  const asked = NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getBlockByNumber', ['latest', false])
+  const timestamp: unknown = Reflect.get(Object(await asked.catch(() => null)), 'timestamp')
+  return Number(timestamp) * 1000 < Date.now() - STANDSTILL
+}
+
 /** Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. */
 export async function isNonceUsed({ Nonce, FromAddress, RunInNetwork }: Payment): Promise<boolean> {
   const servers = RunInNetwork?.eachServer ?? []
   if (servers.length < 2) return true
-  const counts = servers.map(({ Network }) =>
-    ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer)),
-  )
-  return (await hear(counts)).every(({ nonce }) => nonce > Nonce)
+  const told = servers.map(async ({ Network }) => {
+    const { nonce } = await ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
+    return nonce > Nonce || (await standsStill(Network!)) // the payment's block would be news to it
+  })
+  return (await hear(told)).every(Boolean)
 }
 
 /**

@@ -196,6 +196,9 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     override get hasDeadline(): boolean {
       return true
     }
+    protected override get isBeforeDeadline(): boolean {
+      return !this.hasOutlived
+    }
     /** The chain counts no transactions of an address. */
     override get claims(): readonly string[] {
       return []
