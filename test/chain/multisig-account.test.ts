@@ -6,6 +6,7 @@ import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
+import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, http, parseAbi, type Address, type Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
@@ -248,6 +249,33 @@ test('a payment whose call has lost its nonce can be sent again after a restart'
   onTestFinished(() => void vi.useRealTimers())
   const [kept] = (await afterRestart(account)).TransactionOrders
   expect([await kept!.askIfExecLost(), kept!.isOnItsWay]).toEqual([true, false])
+})
+
+test('who pays anew with an account is told of a call that was refused and has paid all the same', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  await servers.Ethereum.pay(account.Address)
+  const [payer, , shop] = coinsOf('Ethereum')
+  const carryOut = async () => {
+    const payment = account.ShowToken!.createNewTransaction(shop!.Address!, '5', 0, 0, null, 0, true)!
+    payment.Nonce = await account.updateNonce()
+    const order = await account.placeOrder(payment)
+    for (const n of [0, 1])
+      order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+    return { order, exec: await order.createExecTransaction(payer!) }
+  }
+  const { order, exec } = await carryOut()
+  expect(await surpriseBefore(exec)).toBeNull()
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  network.meddle = async (path, real) =>
+    path === BROADCAST ? (await real(), { code: 500, message: 'underpriced', data: null }) : real()
+  await expect(order.sendExecTransaction(exec)).rejects.toThrow('underpriced')
+  delete network.meddle
+  account.popMultisigTxOrder(order)
+  await servers.Ethereum.mine()
+  await payer!.getTransactionList() // where it stands as a call of the account
+  const again = await carryOut()
+  expect(await surpriseBefore(again.exec)).toMatchObject({ hasArrived: true, payment: { Hash: exec.Hash } })
 })
 
 test('long lists of accounts are read in frames of 200, and no address comes twice', async () => {

@@ -81,6 +81,7 @@ test('what a server has refused and passed on all the same is told before the sa
   StoreMgr.RefusedPaymentMgr.delete(StoreMgr.RefusedPaymentMgr.list()) // of the test above
   expect(await print(true)).toBe('refused')
   await evm.mine()
+  await token.GasToken!.getTransactionList() // there it is only a call
   expect(await print()).toBe('cancelled')
   expect(alerts).toEqual(['Not sent', 'Please check'])
   expect(await print()).toBe('sent')

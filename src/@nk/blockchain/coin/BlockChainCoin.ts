@@ -12,7 +12,7 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
-import { coinsAt } from './refused'
+import { coinsAt, isCall } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -651,12 +651,12 @@ export class BlockChainCoin<
   }
   /**
    * What another coin of this phone has paid is one record with it. It knows more than a list tells, such as what was
-   * spent. So does one that the network had refused.
+   * spent. So does one that the network had refused. A call stays remembered: who repeats it has to hear of it.
    */
   private sentFromPhone({ DBKey, Hash }: T): T | null {
     const stored = DBKey && this.initTransactionWithKey(DBKey)
     const refused = this.refusedPayments.find((payment) => payment.Hash === Hash) ?? null
-    if (refused) this.forgetRefused(refused)
+    if (refused && !isCall(refused)) this.forgetRefused(refused)
     if (stored && stored.isLocalSendTx) return stored
     refused?.saveToDataBase()
     return refused

@@ -29,7 +29,19 @@ export function coinsAt(coin: BlockChainCoin): BlockChainCoin[] {
 
 /** In a block is another payment of the address that claims the same. */
 const isReplaced = (payment: BlockchainTransaction, sent: readonly BlockchainTransaction[]) =>
-  sent.some((other) => !other.isOpen && other.excludes(payment))
+  sent.some((other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment))
+
+type Call = BlockchainTransaction & { readonly ContractData?: string | null }
+/** Its history shows what it did only as a call: neither an admin's action nor the order of a shared account. */
+export const isCall = ({ ContractData, Amount }: Call): boolean => !!ContractData && Amount === '0'
+/** The function and its first argument. Others may differ each time, such as a limit or the partners' signatures. */
+const SAME_PART = 8 + 64
+const partOf = ({ ContractData }: Call) =>
+  Tools.removeHexHeader(ContractData ?? '')
+    .slice(0, SAME_PART)
+    .toLowerCase()
+const isSameCall = (one: Call, other: Call) =>
+  Tools.isSameAddress(one.ToAddress, other.ToAddress) && partOf(one) === partOf(other)
 
 interface Refused {
   readonly coin: BlockChainCoin
@@ -62,6 +74,7 @@ export async function surpriseBefore(next: BlockchainTransaction): Promise<Surpr
   const payer = payingCoin(next)
   for (const { coin, payment } of payer ? refusalsOf(payer).refused : []) {
     if (next.excludes(payment) || next.signedHash === payment.Hash) continue
+    if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
     const { isDropped } = payment
     const standing = await payment.standing()
     if (standing === 'mined' || standing === 'waiting') {

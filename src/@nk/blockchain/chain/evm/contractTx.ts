@@ -211,4 +211,11 @@ export class NorvikDAduriMultisigExecTransaction extends PassingCall {
   get Contract(): string {
     return 'NDAduriMultisigExecTxContract'
   }
+  /** No history has it. But whoever makes the same order anew must hear of a call that was refused and has paid all the same. */
+  protected override record(): TokenTransferRecord | null {
+    const common = this.commonRecord()
+    const { Hash: CompositeKey, ContractAddress, TokenName, TokenSymbol, TokenDecimal, InnerIndex } = this
+    const token = { CompositeKey, InnerIndex, ContractAddress: ContractAddress!, TokenName, TokenSymbol, TokenDecimal }
+    return common && { ...common, ...this.gasRecord(), ...token }
+  }
 }

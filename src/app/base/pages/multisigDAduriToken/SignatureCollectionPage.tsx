@@ -13,6 +13,7 @@ import type { TextKey } from '../../texts'
 import { IconButton } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { heedRefused } from '../payment/heedRefused'
 import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
@@ -204,7 +205,8 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const exec = await order.createExecTransaction(PayToken)
       const nonces = await exec.checkNonceForSending()
       this.hideActivityToast()
-      if (!this.didMount || !(await mayTakeNonce(nonces))) return
+      // An order like this one may have been carried out by a call that the network had refused
+      if (!this.didMount || !(await heedRefused(this, exec)) || !(await mayTakeNonce(nonces))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
         formatAmount(exec.highestCost!, PayToken.Symbol),
       )
