@@ -23,9 +23,10 @@ export async function startNode({ chainId = 1, blockTime = 0, options = [] as st
   // The program itself, not the package's launcher: ending the launcher could leave the node behind.
   const folder = `@foundry-rs/anvil-${process.platform}-${processors[process.arch] ?? process.arch}`
   const program = require.resolve(`${folder}/bin/anvil${process.platform === 'win32' ? '.exe' : ''}`)
-  // A chain that runs for days would fill the disk with the states of its old blocks
-  const mining = blockTime > 0 ? ['--block-time', String(blockTime / 1000), '--prune-history', '100'] : ['--no-mining']
-  const node = spawn(program, ['--port', '0', '--chain-id', String(chainId), ...mining, ...options], {
+  const mining = blockTime > 0 ? ['--block-time', String(blockTime / 1000)] : ['--no-mining']
+  // It would write the state of each old block to the disk, and leave it there
+  const inMemory = ['--prune-history', '100']
+  const node = spawn(program, ['--port', '0', '--chain-id', String(chainId), ...mining, ...inMemory, ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })
 
