@@ -406,10 +406,13 @@ export class ObjectDatabase {
     await Promise.resolve() // a write may still be running
     try {
       for (let canRepeat = true; this.unsaved.size;) {
-        const batch = this.unsaved
-        this.unsaved = new Map()
+        let batch: typeof this.unsaved = new Map()
         try {
-          await this.save(batch)
+          const disk = await this.connected()
+          // Records are saved as they are now. Of a write that came while it waits, some would go without the others
+          batch = this.unsaved
+          this.unsaved = new Map()
+          await this.save(disk, batch)
           canRepeat = true
         } catch (error) {
           // Together with what came meanwhile: records are saved as they are now, and newer writes must not be torn.
@@ -426,13 +429,13 @@ export class ObjectDatabase {
     }
   }
 
-  private async save(batch: Map<Rows, Set<string>>) {
+  private async save(disk: IDBPDatabase, batch: Map<Rows, Set<string>>) {
     const touched = [...this.memory].filter(([, rows]) => batch.has(rows))
     const names = touched.map(([name]) => name)
     const hasAddition = names.some((name) => this.tables[name]!.isAddition)
     const version = this.version + (hasAddition ? ADDITION : 0)
     const marks = [...names, version].filter((mark) => !this.used.has(mark))
-    const stored = (await this.connected()).transaction([...names, USED], 'readwrite', { durability: 'strict' })
+    const stored = disk.transaction([...names, USED], 'readwrite', { durability: 'strict' })
     stored.done.catch(() => {}) // it may settle before the reason is known, such as a full disk
     const transaction = unwrap(stored)
     await new Promise<void>((resolve, reject) => {
