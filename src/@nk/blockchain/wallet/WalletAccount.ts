@@ -167,8 +167,18 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
 
   private keysOfCoins(kept: string): readonly CoinKey[] {
     const texts = [kept.slice(kept.indexOf('['), -1)]
-    for (let part = partsOfList(kept); part > 0; part--) texts.push(this.store?.keysOfPart?.(this.WalletID, part) ?? '')
+    for (let part = partsOfList(kept); part > 0; part--) texts.push(this.keysOfPart(part))
     return texts.includes('') ? wholeKeysOf(texts.join()) : keysOf(`${texts.join()}]`)
+  }
+
+  /** Empty where it can't be read: a wallet without its tokens still has its words. */
+  private keysOfPart(part: number): string {
+    try {
+      return this.store?.keysOfPart?.(this.WalletID, part) ?? ''
+    } catch (error) {
+      console.error('a part of the coins can not be read: ', error)
+      return ''
+    }
   }
 
   /** What all kinds of wallets keep. */

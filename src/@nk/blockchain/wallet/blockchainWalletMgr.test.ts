@@ -253,6 +253,37 @@ test('the words stand in a short record, however many tokens the wallet lists', 
   disk.close()
 })
 
+/** As on a disk that has lost the parts of long lists. */
+const withoutParts = <Read extends IDBObjectStore['getAll'] | IDBObjectStore['getAllKeys']>(read: Read) =>
+  function (this: IDBObjectStore, ...range: Parameters<Read>) {
+    if (this.name === 'KeyPart') throw new DOMException('Damaged', 'UnknownError')
+    return read.apply(this, range)
+  } as Read
+
+test('while the parts of its long list can’t be read, a wallet shows its words, and isn’t told deleted', async () => {
+  const { WalletID } = await RedEvave.WalletMgr.createHDWallet(info)
+  const keys = Array.from({ length: 2000 }, (_, i) => ({ coin: 'ERC20 Token', key: `0x${i}`.padEnd(90, '0') }))
+  StoreMgr.HDWalletMgr.update(WalletID, { HoldingChainCoin: JSON.stringify(keys) })
+  await StoreMgr.flushed()
+  const { getAll, getAllKeys } = IDBObjectStore.prototype
+  const refusals = [
+    vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(withoutParts(getAll)),
+    vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementation(withoutParts(getAllKeys)),
+  ]
+  await restart()
+  for (const one of refusals) one.mockRestore()
+  const wallet = RedEvave.walletWithID(WalletID) as HDWallet
+  expect(HDWallet.DecryptMnemonicData(wallet.Mnemonic, info.Password)).toBe(words)
+  await expect(RedEvave.WalletMgr.deleteWalletAccount(wallet)).rejects.toThrow()
+  expect(RedEvave.WalletMgr.WalletAccounts).toContain(wallet)
+
+  await restart()
+  const again = RedEvave.walletWithID(WalletID) as HDWallet
+  expect(again._HoldingChainCoinKeys).toHaveLength(2000)
+  await RedEvave.WalletMgr.deleteWalletAccount(again)
+  expect(StoreMgr.HDWalletMgr.get(WalletID)).toBeNull()
+})
+
 test('a wallet keeps its own line to each chain', async () => {
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   const members = networkMembers.filter((member) => RedEvave.Blockchain.Network.descriptor(member))

@@ -328,7 +328,7 @@ export class blockchainWalletMgr {
     this.left.add(WalletID)
     try {
       await this.keepSetting()
-      wallet.removeFromDataBase()
+      if (!wallet.removeFromDataBase()) throw new Error(_t('common.saveFailed'))
       await StoreMgr.flushed()
     } catch (error) {
       this.left.delete(WalletID)
