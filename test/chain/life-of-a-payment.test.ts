@@ -187,6 +187,7 @@ class Life {
     this.shown = null
     this.coin.cleanAllInfo()
     this.coin.cleanAllInfo()
+    this.coin.recallWaiting()
   }
   async waitADay(): Promise<void> {
     setClock(DAY + 1)

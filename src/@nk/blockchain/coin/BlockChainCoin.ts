@@ -688,9 +688,23 @@ export class BlockChainCoin<
   /** What a payment that came to nothing would have spent can be spent again. */
   forgetSpent(_transaction: T): void {}
 
-  /** The coin leaves its network. Back there, its next payment must not pay again what still waits. */
+  /** The coin leaves its network or its wallet. Back there, its next payment must not pay again what still waits. */
   rememberWaiting(): void {
-    for (const payment of this.Transactions) if (payment.isWaiting) payment.keepAsRefused(this)
+    for (const payment of this.Transactions)
+      if (payment.isWaiting && !payment.isOfAnotherCoin) {
+        payment.keepAsRefused(this)
+        StoreMgr.RefusedPaymentMgr.update(payment.Hash, { hasLeft: true })
+      }
+  }
+  /** The coin is back. What waited then was sent, so no other payment may take its place. */
+  recallWaiting(): void {
+    const recall = () => {
+      if (!this.BelongToWallet?.HoldingChainCoin.includes(this)) return // another one has its place by now
+      for (const payment of this.refused({ hasLeft: true })) this.restoreRefused(payment)
+    }
+    StoreMgr.readHistories()
+      .then(recall)
+      .catch((error: unknown) => console.error('what waited is not in the history: ', error))
   }
   /** Deletes the history and forgets the balance, as after a change of network. */
   cleanAllInfo(): void {
@@ -800,7 +814,10 @@ export class BlockChainCoin<
     return [this.TxType, this.DBKey, line?.isMainNetwork === false ? line.NetworkName : []].flat().join(' ')
   }
   get refusedPayments(): T[] {
-    const refused = StoreMgr.RefusedPaymentMgr.list({ CoinKey: this.keyOfRefused })
+    return this.refused()
+  }
+  private refused(which: { readonly hasLeft?: true } = {}): T[] {
+    const refused = StoreMgr.RefusedPaymentMgr.list({ CoinKey: this.keyOfRefused, ...which })
     return refused.flatMap(({ Payment }) => this.newTransaction(Tools.JSONParse<Source>(Payment) ?? {}) ?? [])
   }
   forgetRefused({ Hash }: BlockchainTransaction): void {

@@ -56,10 +56,12 @@ function refusalsOf(payer: BlockChainCoin) {
   return { refused: refused.filter(({ payment }) => !isReplaced(payment, sent)), sent }
 }
 
-/** Whose place the next payment can take: no other one that waits has done so. */
+/** Whose place the next payment can take: no other one that waits has done so, and the user doesn't count on them. */
 export function refusedAt(coin: BlockChainCoin): BlockchainTransaction[] {
   const { refused, sent } = refusalsOf(coin)
-  return refused.map(({ payment }) => payment).filter((payment) => !sent.some((other) => other.excludes(payment)))
+  const isOpenTo = (payment: BlockchainTransaction) =>
+    !StoreMgr.RefusedPaymentMgr.get(payment.Hash)?.hasLeft && !sent.some((other) => other.excludes(payment))
+  return refused.map(({ payment }) => payment).filter(isOpenTo)
 }
 export const hasRefused = (coin: BlockChainCoin): boolean => refusalsOf(coin).refused.length > 0
 

@@ -52,12 +52,18 @@ test.each<[string, typeof isEther, (wallet: HDWallet) => Promise<void>, (wallet:
     payment.saveToDataBase()
     coin.unshiftIntoTransactions(payment)
   }
-  const known = () => coins.flatMap(({ refusedPayments }) => refusedPayments.map(({ Hash }) => Hash))
+  // Its main coin is back, and what that has sent still waits. The tokens can be added again
+  const known = () =>
+    coins.flatMap(({ DBKey, refusedPayments }) => {
+      const held = wallet.HoldingChainCoin.find((coin) => coin.DBKey === DBKey)
+      return [...(held?.Transactions ?? []), ...refusedPayments].map(({ Hash }) => Hash)
+    })
 
   await leave(wallet)
   expect(known()).toEqual([])
   await back(wallet)
-  expect(known()).toEqual(coins.map((_coin, n) => `0x${n}`))
+  await vi.waitFor(() => expect(known()).toEqual(coins.map((_coin, n) => `0x${n}`)))
+  expect(coins.find(({ Contract }) => !Contract)?.refusedPayments).toEqual([])
 })
 
 test('a kill leaves no address of another Bitcoin network, and no balance of another Ethereum', async () => {

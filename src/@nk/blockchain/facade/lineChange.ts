@@ -37,7 +37,9 @@ export function setAppLine(member: NetworkMember, line: Line): void {
 
 function arrive(wallet: WalletAccount, member: NetworkMember, line: Line): void {
   setWalletLine(wallet, member, line)
-  const coin = [wallet.mainTokenOfChain(chainOfNetwork(member))].flat()[0]
+  const coins = [wallet.mainTokenOfChain(chainOfNetwork(member))].flat()
+  for (const one of coins) one?.recallWaiting()
+  const [coin] = coins
   if (!coin) return
   const show = () => sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
   show()

@@ -432,6 +432,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (!coin.saveToDataBase()) return { error: true, message: 'The coin could not be saved' }
     if (byUser) RedEvave.Blockchain.TokenInfoMgr.chooseSupportToken(coin)
     this.pushHoldingChainCoin(coin)
+    coin.recallWaiting()
     sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
     return coin
   }

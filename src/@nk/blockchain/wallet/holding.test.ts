@@ -181,7 +181,7 @@ test('a token that comes back while all of its chain still leave starts anew, an
   expect(wallet.HoldingChainCoin).toEqual([back])
 })
 
-test('a coin that was removed while a payment waited heeds it when it comes back', async () => {
+test('a payment that waited when its coin was removed waits on when the coin is back', async () => {
   const { wallet, make } = await hold('btc')
   const sent = { Hash: 'ab', Time: 1, FromAddress: btc, ToAddress: btc, isLocalSendTx: true, RawTxData: '00' }
   const held = wallet.HoldingChainCoinBTC!
@@ -190,6 +190,9 @@ test('a coin that was removed while a payment waited heeds it when it comes back
   held.unshiftIntoTransactions(payment)
   wallet.removeCoinFromWallet(held)
   wallet.insertCoinToWallet(make('btc'))
-  const { Transactions, refusedPayments } = wallet.HoldingChainCoinBTC!
-  expect([Transactions, refusedPayments.map(({ Hash }) => Hash)]).toEqual([[], ['ab']])
+  const coin = wallet.HoldingChainCoinBTC!
+  await vi.waitFor(() =>
+    expect(coin.Transactions.map(({ Hash, isWaiting }) => [Hash, isWaiting])).toEqual([['ab', true]]),
+  )
+  expect(coin.refusedPayments).toEqual([])
 })
