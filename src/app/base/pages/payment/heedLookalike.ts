@@ -15,11 +15,16 @@ const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: Bloc
 /** As lists show an address. Checksums differ in capitals only. */
 const lookOf = (address: string) => shortAddress(address).toLowerCase()
 
-function paidFrom(coin: BlockChainCoin): string[] {
+/** Another address with the look of the target, which the user has paid. */
+function paidTwin(coin: BlockChainCoin, target: string): string | undefined {
+  const look = lookOf(target)
+  const isTwin = (address: string) => lookOf(address) === look && address.toLowerCase() !== target.toLowerCase()
   // Anybody can list payments in the name of others: at no amount, or of a token of their own
   const isOwn = (one: BlockchainTransaction) =>
     one.TxDirection(coin.Address) === 'SEND' && one.AmountString(coin.Address).minimumUnit !== '0'
-  return isWhatItSays(coin) ? coin.Transactions.filter(isOwn).flatMap(receiversOf) : []
+  // Few look alike, and to tell an amount takes long
+  const payment = coin.Transactions.find((one) => receiversOf(one).some(isTwin) && isOwn(one))
+  return payment && isWhatItSays(coin) ? receiversOf(payment).find(isTwin) : undefined
 }
 
 /**
@@ -27,14 +32,9 @@ function paidFrom(coin: BlockChainCoin): string[] {
  * copied from the history. Asks before a signature. False: don't sign.
  */
 export async function heedLookalike(payment: BlockchainTransaction, coin: BlockChainCoin): Promise<boolean> {
-  const known = new Map(
-    coinsAt(coin)
-      .flatMap(paidFrom)
-      .map((address) => [address.toLowerCase(), address]),
-  )
+  const coins = coinsAt(coin)
   for (const target of receiversOf(payment)) {
-    const isTwin = (other: string) => lookOf(other) === lookOf(target) && other.toLowerCase() !== target.toLowerCase()
-    const twin = [...known.values()].find(isTwin)
+    const [twin] = coins.flatMap((one) => paidTwin(one, target) ?? [])
     if (!twin) continue
     const question = _t('sendTxPage.lookalike')
       .replace('{}', () => twin)
