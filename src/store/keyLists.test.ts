@@ -54,6 +54,14 @@ test('a long list grows without being written anew, and stays whole whatever cha
   expect(put).not.toHaveBeenCalled()
 
   let keys = ['new', ...many]
+  // As the coins of a wallet: they leave from anywhere, and join at the end
+  for (const change of [(list: string[]) => list.toSpliced(1500, 1), (list: string[]) => [...list, 'joined']]) {
+    keys = change(keys)
+    put.mockClear()
+    await update(JSON.stringify(keys))
+    expect(JSON.stringify(put.mock.calls).length).toBeLessThan(80_000)
+    expect(listed(await openStores())).toEqual(keys)
+  }
   const changes: ((list: string[]) => string[])[] = [
     (list) => list.slice(1), // taken back
     (list) => [...keysFrom(19_999, 700), ...list],

@@ -31,21 +31,34 @@ export function keepKeys(
   WalletID: unknown,
 ): unknown {
   const known = partsOfList(before)
+  const keep = (part: number, keys: string) => {
+    const Keys: unknown = JSON.parse(JSON.stringify(keys)) // a mere slice holds the whole text in memory
+    file.put(KEY_PART, { Key: `${list} ${part}`, WalletID, Keys })
+  }
   const newer = typeof text === 'string' ? text.slice(text.indexOf('[')) : ''
   let parts = Math.min(partsOfList(text), known)
   let end = newer.length - 1
   while (parts < known) {
     const keys = keysOfPart(file, list, parts + 1)
-    if (!keys || !newer.endsWith(`,${keys}`, end)) break
-    end -= keys.length + 1
-    parts++
+    if (keys && newer.endsWith(`,${keys}`, end)) {
+      end -= keys.length + 1
+      parts++
+      continue
+    }
+    // Where only this part has changed, the next one goes on before it
+    const next = keysOfPart(file, list, parts + 2)
+    const last = newer.slice(Math.max(0, end - next.length - 2 * LENGTH), end)
+    const start = next ? last.lastIndexOf(`,${next},`) : -1
+    if (start < 0) break
+    const changed = last.slice(start + next.length + 2)
+    keep(++parts, changed)
+    end -= changed.length + 1
   }
   for (let part = known; part > parts; part--) file.remove(KEY_PART, `${list} ${part}`)
   while (end > 2 * LENGTH) {
     const start = newer.lastIndexOf('","', end - LENGTH) + 2
     if (start < 2) break
-    const Keys: unknown = JSON.parse(JSON.stringify(newer.slice(start, end))) // a mere slice holds the whole text in memory
-    file.put(KEY_PART, { Key: `${list} ${++parts}`, WalletID, Keys })
+    keep(++parts, newer.slice(start, end))
     end = start - 1
   }
   if (!newer.startsWith('[')) return text

@@ -2,7 +2,7 @@ import { Search } from 'lucide-react'
 import { createRef, Fragment, memo, type ReactNode, useRef } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { pause, reasonOf } from '@core/tools'
 import { isSameToken, mainCoinsOfChain } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
@@ -124,7 +124,9 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
       for (const one of coins) {
         const address = await wallet.addressOfWalletCoin(one, password)
         if (!address) throw new Error(_t('coinInformationPage.recoverFailMsg'))
+        await pause() // with many coins, saving them and the toast's end take long, too
         if (!this.insert(one, address)) return false
+        await pause()
       }
       return true
     } catch (error) {
@@ -140,10 +142,11 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
 
   /** Null when the user turned back or mistyped, who knows it by then. */
   private async _getPassword(wallet: HDWallet): Promise<string | null> {
-    if (this._inputPassword !== null) return this._inputPassword
     const title = _t('manageHDWalletCoinPage.inputPassword')
-    const password = await this.passwordPrompt(title, _t('manageHDWalletCoinPage.inputPasswordMsg')).catch(() => null)
+    const ask = () => this.passwordPrompt(title, _t('manageHDWalletCoinPage.inputPasswordMsg')).catch(() => null)
+    const password = this._inputPassword ?? (await ask())
     if (password === null) return null
+    // Also one that is known: deriving a key would else stretch it, and stop the screen for a second
     if (await this.checkPassword(wallet, password)) return (this._inputPassword = password)
     this.showAlert(_t('manageHDWalletCoinPage.incorrectPassword'), _t('manageHDWalletCoinPage.incorrectPasswordMsg'))
     return null
@@ -163,7 +166,10 @@ export class ManageWalletCoinPage extends NavBarPage<{ wallet: WalletAccount }> 
     const remove = async () => {
       if (isToken && asks === 'onceInAppRun') hadConfirmedTokenRemoval = true
       if (isNamed(held, 'YCoin') && isRegistered) unregister(wallet)
-      const removed = this.pause(50).then(() => wallet.removeCoinFromWallet(held))
+      const removed = this.pause(50).then(() => {
+        wallet.removeCoinFromWallet(held)
+        return pause() // with many coins the toast would leave at the end of a long task
+      })
       await this.waitFor(removed, { busy: _t('manageHDWalletCoinPage.removingCoin') })
     }
     this.showAlert(
