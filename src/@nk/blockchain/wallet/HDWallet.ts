@@ -1,6 +1,6 @@
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, Alert, BlockchainDef, passwordPrompt, RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import {
   addressOfHDNode,
@@ -218,8 +218,10 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const seed = this._getSeed(password)
     return seed && this._HDNodeForCoin(coin, seed)
   }
-  addressOfWalletCoin(coin: BlockChainCoin, password: string) {
-    return this.addressOf(coin, this.HDNodeForCoin(coin, password))
+  async addressOfWalletCoin(coin: BlockChainCoin, password: string) {
+    const seed = this._getSeed(password)
+    await pause() // seed and key together would stop the screen of a slow phone
+    return this.addressOf(coin, seed && this._HDNodeForCoin(coin, seed))
   }
   /** As the network writes it that the wallet is on. */
   private addressOf({ BelongToChain }: BlockChainCoin, node: KeyNode | null) {
