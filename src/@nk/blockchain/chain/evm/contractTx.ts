@@ -45,6 +45,12 @@ export abstract class NorvikDAduriContractTransaction<
     return this.ContractAddress ? { to: this.ContractAddress, value: 0, data: this.encodeContractData() } : null
   }
 
+  protected recordUnder(CompositeKey: string): TokenTransferRecord | null {
+    const common = this.commonRecord()
+    const { ContractAddress, TokenName, TokenSymbol, TokenDecimal, InnerIndex } = this
+    const token = { ContractAddress: ContractAddress!, TokenName, TokenSymbol, TokenDecimal }
+    return common && { ...common, ...this.gasRecord(), CompositeKey, InnerIndex, ...token }
+  }
   protected override changedBy(info: Source<R>): Source<R> {
     const { TokenSymbol, TokenDecimal } = info
     return {
@@ -88,11 +94,8 @@ export class TransactionNorvikDAduriRC20 extends NorvikDAduriContractTransaction
     return this.Hash ? `${this.Hash}-${this.InnerIndex}` : null
   }
   protected override record(): TokenTransferRecord | null {
-    const common = this.commonRecord()
-    const { DBKey: CompositeKey, ContractAddress, TokenName, TokenSymbol, TokenDecimal, InnerIndex } = this
-    if (!common || !CompositeKey || !ContractAddress || !TokenSymbol) return null
-    const token = { ContractAddress, TokenName, TokenSymbol, TokenDecimal }
-    return { ...common, ...this.gasRecord(), CompositeKey, InnerIndex, ...token }
+    const { DBKey, ContractAddress, TokenSymbol } = this
+    return DBKey && ContractAddress && TokenSymbol ? this.recordUnder(DBKey) : null
   }
 }
 
@@ -213,9 +216,6 @@ export class NorvikDAduriMultisigExecTransaction extends PassingCall {
   }
   /** No history has it. But whoever makes the same order anew must hear of a call that was refused and has paid all the same. */
   protected override record(): TokenTransferRecord | null {
-    const common = this.commonRecord()
-    const { Hash: CompositeKey, ContractAddress, TokenName, TokenSymbol, TokenDecimal, InnerIndex } = this
-    const token = { CompositeKey, InnerIndex, ContractAddress: ContractAddress!, TokenName, TokenSymbol, TokenDecimal }
-    return common && { ...common, ...this.gasRecord(), ...token }
+    return this.recordUnder(this.Hash)
   }
 }

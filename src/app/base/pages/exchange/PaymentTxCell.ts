@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import { blockchainCoinTools } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -32,7 +33,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
     if (paysFromOutputs(token)) return new PaymentTxCell_BTC(token)
     if (!(token instanceof NorvikDAduriToken)) return null
     if (exchanger instanceof BurnExchanger) return new PaymentTxCell_BurnERC20Token(token)
-    return token.isTronChainToken ? new PaymentTxCell_TRX(token) : new PaymentTxCell_ETH(token)
+    return token.isTronChainToken ? new PaymentTxCell_TRX(token as TRC20Token) : new PaymentTxCell_ETH(token)
   }
 
   /** Builds the payment, which isn't signed. The tab stays open while the wallet sends others. */
@@ -143,7 +144,7 @@ function made<Tx>(transaction: Tx | null): Tx {
   return transaction
 }
 
-class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
+class PaymentTxCell_ETH<T extends NorvikDAduriToken = NorvikDAduriToken> extends PaymentTxCell<T> {
   selectGasPrice = GAS_PRICE
   readonly selectGasLimit = 200_000
 
@@ -169,17 +170,11 @@ class PaymentTxCell_ETH extends PaymentTxCell<NorvikDAduriToken> {
   }
 }
 
-class PaymentTxCell_TRX extends PaymentTxCell_ETH {
-  /** By the estimate for one token. An address that has none yet, as services empty theirs, takes twice the energy. */
+class PaymentTxCell_TRX extends PaymentTxCell_ETH<TRC20Token> {
+  /** An address that has no token yet, as services empty theirs, takes twice the energy. */
   override async isEnoughFee(_amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<FeeCheck> {
-    const { token } = this
-    const trial = token.createNewTransaction(lock, this.smallestUnits('1'), 0, 0, null, null, true)
-    // What other payments take is missing for the energy, and a transfer without it fails and costs all the same
-    const leaving = (await token.GasToken?.amountLeaving()) ?? 0
-    return this.canPay(async () => {
-      const fee = await made(trial).estimateFee?.()
-      return fee ? made(token.GasToken).formatValue(BigNumber(fee.minimumUnit).plus(leaving)).defaultUnit : null
-    })
+    const problem = await this.token.whyNoFee(await this.token.getEstimatedFee(lock))
+    return { statu: problem === null, coinName: this.gasToken.Symbol }
   }
 }
 
