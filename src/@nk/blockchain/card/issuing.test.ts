@@ -91,7 +91,7 @@ test('a new password changes the server’s record alone, also when its answer i
   const card = issuedCard(phone.server, { isNew: true })
   const core = await readWallet(phone, card)
   phone.line.mockReturnValueOnce(undefined)
-  await expect(changeCardPassword(core, CARD_PASSWORD), 'the card is still new').rejects.toThrow()
+  await expect(changeCardPassword(core, CARD_PASSWORD), 'it may come late').rejects.toThrow(UnclearPassword)
   phone.line.mockImplementationOnce((...request) => void phone.server.handle(...request))
   const changed = await changeCardPassword(core, '777777')
 

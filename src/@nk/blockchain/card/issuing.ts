@@ -111,13 +111,13 @@ export async function changeCardPassword(card: WalletCardCore, Key1: string): Pr
   try {
     await askCardServer((server, callback) => server.updateCardWalletInfo(record, oldPsk, callback))
   } catch (error) {
-    // The answer may have been lost, now or at an earlier try: the user must not go on trusting the old password
+    // The answer may have been lost, now or at an earlier try, and the server may still be at work on it
     const isSet = await getMDataFromServer(Index, record.Key1Hash).then(
       ({ NeedResetPw }) => !NeedResetPw,
-      (reason: unknown) => (reason instanceof RefusedError ? false : null),
+      () => false,
     )
-    if (isSet === null || (!isSet && reasonOf(error) === NO_RECORD)) throw new UnclearPassword(error)
-    if (!isSet) throw error
+    const isRefused = error instanceof RefusedError && reasonOf(error) !== NO_RECORD
+    if (!isSet) throw isRefused ? error : new UnclearPassword(error)
   }
   return { ...card, Key1, NeedResetPw: false }
 }
