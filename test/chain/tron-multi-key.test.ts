@@ -297,6 +297,19 @@ test('a transfer whose broadcast got no answer leaves the waiting ones when the 
   expect(account()._checkoutTxByHash(transfer.realHash)).toMatchObject({ Amount: '9', isUnFinish: false })
 })
 
+/** Taps the button that completes it. Gives what the user is asked. */
+function confirm(Trans: MultiKeyTransfer): () => string | undefined {
+  const [ask, before] = [vi.fn<typeof Alert>(), Alert]
+  install({ Alert: ask })
+  onTestFinished(() => install({ Alert: before }))
+  const page = Object.assign(new requestMultiKeyTRXSignPage({ Trans }), {
+    didMount: true,
+    waitFor: <T>(asked: Promise<T>) => asked,
+  })
+  void page.confirmButtonClicked()
+  return () => ask.mock.calls[0]?.[1]
+}
+
 test('whoever pays the same anew after a lost answer is asked, until the network has the first transfer', async () => {
   const transfer = await order(account(), '13')
   transfer.addHashSignedPair(await signatureOf(1, transfer))
@@ -309,19 +322,23 @@ test('whoever pays the same anew after a lost answer is asked, until the network
   const first = { Hash: transfer.realHash, Amount: '13' }
   expect(await surpriseBefore(next)).toMatchObject({ payment: first, hasArrived: false })
   expect(await surpriseBefore(transfer), 'the same bytes').toBeNull()
-  const [ask, before] = [vi.fn<typeof Alert>(), Alert]
-  install({ Alert: ask })
-  onTestFinished(() => install({ Alert: before }))
-  const page = Object.assign(new requestMultiKeyTRXSignPage({ Trans: next }), {
-    didMount: true,
-    waitFor: <T>(asked: Promise<T>) => asked,
-  })
-  void page.confirmButtonClicked()
-  await vi.waitFor(() => expect(ask.mock.calls[0]?.[1]).toContain('may still take it'))
+  const questions = confirm(next)
+  await vi.waitFor(() => expect(questions()).toContain('may still take it'))
 
   await send(transfer)
   expect(await surpriseBefore(next)).toBeNull()
   account().removeCacheTx(next)
+})
+
+test('whoever completes a payment to an address that only looks like one that was paid is asked', async () => {
+  const transfer = await order(account(), '3')
+  const paid = `${friend.slice(0, 12)}Other${friend.slice(17)}`
+  const before = account().createNewTransaction(friend, '5')!
+  account().Transactions.unshift(Object.assign(before, { ToAddress: paid }))
+  const questions = confirm(transfer)
+  await vi.waitFor(() => expect(questions()).toMatch(new RegExp(`${paid}.*${friend}`)))
+  account().Transactions.shift()
+  account().removeCacheTx(transfer)
 })
 
 type RawData = ValueOf<typeof Raw>

@@ -16,6 +16,7 @@ import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
 import { heedFee } from '../payment/heedFee'
+import { heedLookalike } from '../payment/heedLookalike'
 import { heedRefused } from '../payment/heedRefused'
 import { showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
@@ -60,7 +61,8 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
 
   async confirmButtonClicked(): Promise<void> {
     const { Trans } = this.props
-    if (!(await heedRefused(this, Trans)) || !(await heedFee(Trans, Trans.Coin!))) return
+    if (!(await heedRefused(this, Trans)) || !(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!)))
+      return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))

@@ -333,7 +333,7 @@ export abstract class PaymentPage<
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
-    if (!answer || !(await heedLookalike(transaction, this.Token))) return
+    if (!answer || !(await heedLookalike(transaction))) return
     if (await heedFee(transaction, this.Token, this.bidsFarAbove)) this.handToSigner(transaction)
   }
   /** Whether the typed price is a slip. */

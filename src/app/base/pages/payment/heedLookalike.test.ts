@@ -31,7 +31,7 @@ beforeAll(async () => {
 })
 
 test('an address that only looks like one that was paid is not paid without a question', async () => {
-  const pay = (to: string) => heedLookalike(usdt.createNewTransaction(to, '5', 1, 21_000)!, usdt)
+  const pay = (to: string) => heedLookalike(usdt.createNewTransaction(to, '5', 1, 21_000)!)
   // What strangers can list: money from there, and nothing to there
   usdt.Transactions = [
     usdt.createNewTransaction(thief, '0')!,
@@ -51,7 +51,7 @@ test('nor is one that looks like what Bitcoin’s server lists without its outpu
   btc.Transactions = [new TransactionBTC({ FromAddress: home, ToAddress: shop, Amount: '7', Coin: btc })]
   const payTo = (OwnerAddress: string) => {
     const OutputCrystals = JSON.stringify([{ OwnerAddress, Satoshis: '5' }])
-    return heedLookalike(new TransactionBTC({ FromAddress: home, OutputCrystals }), btc)
+    return heedLookalike(new TransactionBTC({ FromAddress: home, OutputCrystals, Coin: btc }))
   }
   expect(await payTo(shop)).toBe(true)
   expect(await payTo(fake)).toBe(false)

@@ -4,6 +4,7 @@ import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { coinsAt } from '@nk/blockchain/coin/refused'
+import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import { shortAddress } from '../../ui/figures'
 
 /** Bitcoin's lists leave the outputs out. */
@@ -31,8 +32,9 @@ function paidTwin(coin: BlockChainCoin, target: string): string | undefined {
  * Thieves make addresses that begin and end as one that the user pays, and send a little from there: then they wait to be
  * copied from the history. Asks before a signature. False: don't sign.
  */
-export async function heedLookalike(payment: BlockchainTransaction, coin: BlockChainCoin): Promise<boolean> {
-  const coins = coinsAt(coin)
+export async function heedLookalike(payment: BlockchainTransaction): Promise<boolean> {
+  const coin = payingCoin(payment)
+  const coins = coin ? coinsAt(coin) : []
   for (const target of receiversOf(payment)) {
     const [twin] = coins.flatMap((one) => paidTwin(one, target) ?? [])
     if (!twin) continue
