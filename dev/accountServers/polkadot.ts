@@ -20,11 +20,15 @@ async function loadRuntime() {
   const registry = new TypeRegistry()
   const metadata = new Metadata(registry, metadataRpc)
   registry.setMetadata(metadata, undefined, undefined, true)
-  const system = metadata.asLatest.pallets.find(({ name }) => name.eq('System'))!
-  const { type, value } = system.constants.find(({ name }) => name.eq('Version'))!
-  const version = registry.createType(registry.createLookupType(type), value.toU8a(true)).toJSON()
+  function constant(pallet: string, constantName: string) {
+    const { constants } = metadata.asLatest.pallets.find(({ name }) => name.eq(pallet))!
+    const { type, value } = constants.find(({ name }) => name.eq(constantName))!
+    return registry.createType(registry.createLookupType(type), value.toU8a(true))
+  }
+  const version = constant('System', 'Version').toJSON()
   const { specVersion, transactionVersion } = version as { specVersion: number; transactionVersion: number }
-  return { registry, crypto, metadataRpc, versions: { specVersion, transactionVersion } }
+  const deposit = String(constant('Balances', 'ExistentialDeposit'))
+  return { registry, crypto, metadataRpc, deposit, versions: { specVersion, transactionVersion } }
 }
 
 const rowOf = ({ hash, from, to, amount, fee, sequence, block, time, hasFailed }: Entry<object>) => ({
@@ -90,5 +94,5 @@ export function polkadotServer(options: Options = {}) {
     },
     ledger.start,
   )
-  return { handle, ledger }
+  return { handle, ledger, runtime }
 }

@@ -52,7 +52,7 @@ test("APT reaches the receiver at the node's price, and both histories outlive a
   ledger.pay(apt.Address!, 500_000_000n)
   await apt.getBalance()
   const sent = await pay(payment('150000000'))
-  expect(sent.MaxFeeString!.defaultUnit).toBe('0.002')
+  expect([sent.MaxFeeString!.defaultUnit, await apt.getHighestFee()]).toEqual(['0.002', '0.002'])
   await apt.updateLocalSendTransactionInfo()
   expect(sent.isWaiting).toBe(true)
   ledger.mine()

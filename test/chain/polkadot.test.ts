@@ -12,7 +12,7 @@ import { onPolkadot } from '../peers/further/accounts'
 import type { FurtherRequest } from '../peers/further/request'
 import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 
-const { handle, ledger } = polkadotServer({ faucet: true })
+const { handle, ledger, runtime } = polkadotServer({ faucet: true })
 const line = vi.fn<Server>(handle)
 const wallet = await walletOn('Polkadot', { '/api/dot/v1': line })
 const dot = wallet.HoldingChainCoinDOT!
@@ -71,6 +71,17 @@ test('DOT reaches the receiver, and the history outlives a restart', async () =>
     ['RECEIPT', '100', 1],
     ['SEND', '1.5', 1],
   ])
+})
+
+test('an amount below the deposit of the runtime opens no account: it goes only where there is one', async () => {
+  const { deposit } = await runtime()
+  const less = String(BigInt(deposit) - 1n)
+  const { address: stranger } = await PolkadotUtil.dotKeysOfNode(keyOf(7))
+  await line.withImplementation(polkadotServer().handle, async () => {
+    expect(await dot.isTooLittleFor(stranger, less)).toBe(true)
+    expect(await dot.isTooLittleFor(stranger, deposit)).toBe(false)
+  })
+  expect(await dot.isTooLittleFor(to, less)).toBe(false)
 })
 
 test('the signature of another key, a used nonce and a past era are refused', async () => {

@@ -313,6 +313,12 @@ export const payment = {
       '帳戶須保留 1.0154 DOT 以上，否則將被網路註銷。',
       'アカウントには 1.0154 DOT を超える残高が必要です。下回るとネットワークに閉鎖されます。',
     ],
+    newDOTAccount: [
+      'This account is new. Its first payment must bring at least 1 DOT.',
+      '该账户尚未激活，首次付款至少须为 1 DOT。',
+      '該帳戶尚未啟用，首次付款至少須為 1 DOT。',
+      'このアカウントは未有効化です。最初の送金には 1 DOT 以上が必要です。',
+    ],
     remark: ['Note for yourself', '备注（仅自己可见）', '備註（僅自己可見）', '自分用のメモ'],
     contractData: ['Contract data', '合约数据', '合約資料', 'コントラクトのデータ'],
     invalidData: [

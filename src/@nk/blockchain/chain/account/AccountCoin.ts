@@ -166,6 +166,10 @@ export abstract class FixedFeeCoin<
     take(this as FixedFeeCoin, source, 'Nonce')
   }
 
+  /** Whether the amount, in the smallest unit, opens no account there: the transfer would fail, and cost its fee. */
+  async isTooLittleFor(_address: string, _amount: string): Promise<boolean> {
+    return false
+  }
   /** The amount is in the smallest unit. A chain without memos ignores the memo. */
   async createNewTransaction(ToAddress: string, Amount: string, _memo?: string | null): Promise<T> {
     return this.newPayment({ ToAddress, Amount, Nonce: this.Nonce })

@@ -10,8 +10,10 @@ import type { KeyNode } from '../keys'
 import { unitsOf, valueFormatter } from '../units'
 
 const unitMap = { plancks: '1', dot: '10000000000' }
-/** In plancks: the deposit below which the chain wipes an account, and a fee. */
-const RESERVE = 10_154_000_000
+/** In plancks: the chain keeps no account with less. */
+const DEPOSIT = 10_000_000_000
+/** That, and a fee. */
+const RESERVE = DEPOSIT + 154_000_000
 /** The key ring's PKCS #8 frame: before the secret, and between it and the public key. */
 const FRAME = ['3053020101300506032b657004220420', 'a123032100'] as const
 
@@ -57,6 +59,8 @@ export const PolkadotUtil = {
   /** Whether a transfer leaves more than the reserve. Both in plancks. */
   isBalanceEnough: (balance: BigNumber.Value, amount: BigNumber.Value): boolean =>
     BigNumber(balance).minus(RESERVE).gt(amount),
+  /** Whether that many plancks make an account. */
+  isDeposit: (balance: BigNumber.Value): boolean => BigNumber(balance).gte(DEPOSIT),
 
   ...oneAddressForm,
   toChecksumAddress: oneAddressForm.toHumanAddress,

@@ -206,6 +206,20 @@ test.each([
   await vi.waitFor(() => expect(made.mock.calls).toEqual([expected]))
 })
 
+test.each([
+  ['DOT', '0.5', 'isTooLittleFor', true, 'at least 1 DOT'],
+  ['APT', '1.999', 'getHighestFee', '0.002', '2.001 APT'],
+] as const)(
+  '%s: a payment of %s, which would fail and cost its fee, stays here',
+  async (key, amount, rule, told, why) => {
+    const { form, token, made } = accountForm(key, amount)
+    Object.assign(token, { [rule]: async () => told })
+    form.onNextButtonClicked()
+    await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain(why))
+    expect(made).not.toHaveBeenCalled()
+  },
+)
+
 test('an XRP form without rates asks for them, and builds nothing without a fee', async () => {
   const { form, token, made } = accountForm('XRP', '1.5', { selectFeeRate: 0 })
   Object.assign(form, { didMount: true, settled: async () => {} })

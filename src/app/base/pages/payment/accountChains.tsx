@@ -3,7 +3,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT } from '@core/tools'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
-import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import type { AptosChainAPT } from '@nk/blockchain/chain/aptosChain/coin/AptosChainAPT'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import type { TransactionXMR } from '@nk/blockchain/chain/monero/coin/TransactionXMR'
 import { toMixinUtxo } from '@nk/blockchain/chain/monero/MoneroUTXO'
@@ -20,13 +20,22 @@ import { PaymentETHPage } from './PaymentETHPage'
 import type { FormTexts } from './signing'
 import { whyFailed } from '../../ui/whyFailed'
 
+/** Milliseconds. Without an answer a payment goes on: what it may lose is a fee. */
+const QUESTION_LIMIT = 5000
+
 /** Aptos takes the values of the EVM form's opening, and shows none. */
-export class PaymentAPTPage extends PaymentETHPage<NorvikDAduriToken> {
+export class PaymentAPTPage extends PaymentETHPage<AptosChainAPT> {
   protected override isFeeValid(): boolean {
     return true
   }
-  protected override canPayFee(): boolean {
-    return true
+  /** The node takes what then finds too little for its gas. It fails, and costs that all the same. */
+  protected override async canPayFee(): Promise<boolean> {
+    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: QUESTION_LIMIT }
+    const fee = await this.waitFor(this.Token.getHighestFee(), wait).catch((error: unknown) => {
+      console.log('getHighestFee error: ', error)
+      return '0'
+    })
+    return this.isAffordable(BigNumber(fee).plus(this.state.inputAmount))
   }
   protected override renderFeeView(): ReactNode {
     return null
@@ -54,6 +63,12 @@ export class PaymentDOTPage extends PaymentPage<FixedFeeCoin, { bnbMemo: string 
     const amount = this.toSmallestUnit(inputAmount)
     if (isNamed(this.Token, 'DOT') && !PolkadotUtil.isBalanceEnough(this.Token.Balance.minimumUnit, amount))
       return this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.wipedDOTAccount'))
+    const asked = this.Token.isTooLittleFor(inputAddress, amount)
+    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: QUESTION_LIMIT }
+    const isTooLittle = await this.waitFor(asked, wait).catch((error: unknown) =>
+      console.log('what has the receiver? ', error),
+    )
+    if (isTooLittle) return this.showAlert(_t('paymentETHPage.createTxFail'), _t('paymentETHPage.newDOTAccount'))
     // Under the busy toast the form can't be changed, nor sent a second time
     const made = this.pause(500).then(() => this.Token.createNewTransaction(inputAddress, amount, bnbMemo))
     const transaction = await this.waitFor(made, { busy: _t('paymentETHPage.creatingTx') }).catch((error: unknown) =>

@@ -8,7 +8,7 @@ import { expiryOf, signTransfer } from '../encode'
 import type { APTNetwork } from '../network'
 
 /** Units of gas: enough for a transfer that opens the receiver's account. */
-const MAX_GAS = '2000'
+export const MAX_GAS = '2000'
 /** Seconds from the signature to the last block that may take it. */
 const LIFETIME = 600
 

@@ -1,8 +1,11 @@
+import { BigNumber } from '@core/bigNumber'
 import { AppConfig, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
+import { clientOf } from '../../account/AccountChain'
 import { FixedFeeCoin } from '../../account/AccountCoin'
 import type { DotBalance } from '../client'
 import type { PolkadotNetwork } from '../network'
+import { PolkadotUtil } from '../util'
 import type { Receiver, TransactionDOT } from './TransactionDOT'
 
 type CoinRecord = NewRecord<'CoinDOTMgr'>
@@ -25,6 +28,11 @@ export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBal
     this.updatePureProperty({ Nonce })
   }
 
+  override async isTooLittleFor(address: string, amount: string): Promise<boolean> {
+    if (PolkadotUtil.isDeposit(amount)) return false
+    const { balance } = await this.askForBalance(clientOf(this.RunInNetwork, this.chain.noClient), address)
+    return !PolkadotUtil.isDeposit(BigNumber(balance).plus(amount))
+  }
   override async createNewTransaction(toAddress: string, amount: string): Promise<TransactionDOT> {
     const receivers: Receiver[] = [{ toAddress, amount }]
     return this.newPayment({ ToAddress: JSON.stringify(receivers), Amount: amount, Nonce: this.Nonce })
