@@ -305,6 +305,10 @@ export class NorvikDAduriRC721Token extends NorvikDAduriNFTokenBase {
   async checkTokenUrl(): Promise<string> {
     return (this.TokenUrl = await this.askTokenUrl('tokenURI'))
   }
+  /** The call names no amount. */
+  protected override unitsMovedBy(): string {
+    return '1'
+  }
   checkIsRC721(): Promise<boolean> {
     return this.hasTokenUrl()
   }

@@ -126,9 +126,13 @@ export abstract class NorvikDAduriToken<
     await refreshInTurn([...this.pendingToRefresh, ...unsettled.slice(0, UNSETTLED_AT_ONCE)])
     return this.Transactions
   }
-  /** In the smallest unit: what payments that wait for a block will take. */
-  async amountLeaving(): Promise<BigNumber> {
-    return BigNumber.sum(0, ...(await this.paymentsLeaving()).map(({ Amount }) => Amount))
+  /** In the smallest unit: what payments that wait for a block will take. The one of that nonce is about to be replaced. */
+  async amountLeaving(nonce: number | null = null): Promise<BigNumber> {
+    const others = (await this.paymentsLeaving()).filter((one) => nonce === null || Reflect.get(one, 'Nonce') !== nonce)
+    return BigNumber.sum(0, ...others.map((one) => this.unitsMovedBy(one)))
+  }
+  protected unitsMovedBy({ Amount }: T): string {
+    return Amount
   }
   async paymentsLeaving(): Promise<T[]> {
     const isOwn = ({ isWaiting, FromAddress }: T) => isWaiting && Tools.isSameAddress(FromAddress, this.Address)

@@ -277,7 +277,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.setState({ selectNonce: this.filledNonce })
   }
   protected override async renew(): Promise<void> {
-    this.leaving = await this.Token.amountLeaving() // first: what gets its block meanwhile must not count twice
+    // First: what gets its block meanwhile must not count twice
+    this.leaving = await this.Token.amountLeaving(this.typedNonce())
     await super.renew()
     this.fillNonce()
   }

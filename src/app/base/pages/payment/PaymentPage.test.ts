@@ -3,12 +3,16 @@ import type { Receipt } from '@coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, BlockchainDef, install } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { ERC721Token } from '@nk/blockchain/chain/ethereum'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
+import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { everyChain, openWorld } from '../../../../../test/world'
 import type { Callback } from '@nk/blockchain/model'
+import { SendRC721Page } from '../nft/send'
 import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { PaymentETHPage } from './PaymentETHPage'
 import { PaymentTRXPage } from './PaymentTRXPage'
@@ -29,6 +33,8 @@ function coin(info: object, Balance: string) {
 }
 const eth = () => coin({ Name: BlockchainDef.COIN_NAME.ETH }, '2000000000000000000') as NorvikDAduriMainToken
 const usdt = () => coin(BlockchainDef.TOKEN_INFO.ERC20!.USDT!, '5000000')
+const moon = () =>
+  new ERC721Token({ WalletID: wallet.WalletID, Address: other, ContractAddress: `0x${'72'.repeat(20)}`, TokenID: '1' })
 
 /** A coin whose balance is one unspent output, of a server that counts more than can be spent. */
 function spending(Name: string | undefined, Satoshis: string) {
@@ -378,17 +384,25 @@ test('no tap gets through between the check of a TRON fee and the password', asy
   expect(await isBusy).toBe(true)
 })
 
-test('what a waiting payment takes is not paid once more: behind it this one would fail', async () => {
-  const token = usdt()
-  Object.assign(token, { amountLeaving: async () => BigNumber('3000000') })
-  const made = vi.spyOn(token as NorvikDAduriMainToken, 'createNewTransaction')
+test.each([
+  ['a token', usdt, { inputAmount: '2.000001' }, false],
+  ['an NFT', moon, { inputAmount: '1' }, false],
+  ['a token, but in the place of the first payment', usdt, { moreOptionSwitchOn: true, selectNonce: '7' }, true],
+])('what waits to leave is not sent once more, where that would fail: %s', async (_, make, typed, isSent) => {
+  const token = make() as NorvikDAduriToken
   install({ Alert: vi.fn() })
-  const typed = { inputAddress: other, inputAmount: '2.000001', selectFeeRate: 3 }
-  const form = filled(new PaymentETHPage({ token } as never), typed)
+  const Page = token.isNorvikDAduriNFToken ? SendRC721Page : PaymentETHPage
+  const state = { inputAddress: other, inputAmount: '5', selectFeeRate: 3, selectGasPrice: '9', ...typed }
+  const form = filled(new Page({ token } as never), state)
+  const first = Object.assign(form['newTransaction']()!, { Amount: isNft(token) ? '0' : '3000000', Nonce: 7 })
+  Object.assign(token, { Transactions: [first] })
+  const made = vi.spyOn(form, '_createAndSignTransaction').mockReturnValue()
   await form['renew']().catch(() => {}) // there is no network
+  form['canPayFee'] = () => true
   form.onNextButtonClicked()
-  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/))
-  expect(made).not.toHaveBeenCalled()
+  await pause()
+  expect(made).toHaveBeenCalledTimes(isSent ? 1 : 0)
+  if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
 })
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
