@@ -198,6 +198,8 @@ test('a confirmation whose place another transaction took can be made again', as
   const rival = token.GasToken!.createNewTransaction(token.Address!, '7', 500, 21_000, null, Nonce, true)!
   await walletOf(token).signTransaction(rival, Password)
   await (await evm.client()).sendRawTransaction({ serializedTransaction: rival.RawTxData as Hex })
+  await evm.mine(SETTLED)
+  expect(await action.send(action.ConfirmTx!, 'ActionTxType_Confirm'), 'once more').toMatchObject({ error: true })
   expect(await settle(action)).toBe('ApplicationTxConfirmed')
   expect(await run(action, 'Confirm')).toBe('ConfirmTxConfirmed')
   expect(BigInt(await supply()) - before).toBe(BigInt(units('3')))

@@ -345,6 +345,7 @@ export abstract class NorvikDAduriTransaction<
       await this.updateTransactionInfo()
       return false
     } catch (error) {
+      if (error instanceof RefusedError && this.isExpired) return false // as an attempt to send it again has found
       if (!(error instanceof RefusedError && this.isWaiting && this.RawTxData)) throw error
       await this.probeServer()
       return Date.now() - this.Time > LISTING_TIME
