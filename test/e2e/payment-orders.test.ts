@@ -123,11 +123,12 @@ test('an order whose answer is lost is no failed one: its record tells that it w
   }
   const camera = fakeCamera()
   const servers = { '/api/eth/v2': evm.handle, '/orders': losing }
-  const app = await openApp({ full: true, servers, browser: camera.browser })
+  const app = await openApp({ servers, browser: camera.browser })
   const { page } = app
   await evm.pay(HDNodeWallet.fromPhrase(WORDS, PASSWORD).address.toLowerCase())
   await recoverWallet(app)
-  await scanFromHome(page)
+  await button(page, 'More').click()
+  await button(page, 'Scan').click()
   await choosePicture(page, '/orders/', 'A new order')
   await answer(app, `The code leads to ${new URL(page.url()).host}`, 'Read it')
   await button(page, 'Confirm and sign').click()
@@ -137,7 +138,8 @@ test('an order whose answer is lost is no failed one: its record tells that it w
   await evm.mine()
   expect(await (await evm.client()).getBalance({ address: SHOP })).toBe(PRICE)
 
-  await page.evaluate(() => core.UIMgr.push('ManageHashSigOrderListPage'))
+  await page.getByRole('tab', { name: 'More' }).click()
+  await button(page, 'Signatures').click()
   await page.getByRole('button', { name: 'Green tea' }).click()
   await page.getByText('Payment completed').waitFor()
 })

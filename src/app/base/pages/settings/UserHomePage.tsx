@@ -1,9 +1,14 @@
-import { _t, AppConfig } from '@core/globals'
+import { APP_EVENT } from '@core/events'
+import { _t, AppConfig, RedEvave } from '@core/globals'
 import { BaseSettingHomePage } from './BaseSettingHomePage'
 import type { MenuTag } from './menuRows'
 
 /** The tab "more". */
 export class UserHomePage extends BaseSettingHomePage {
+  override componentDidMount() {
+    super.componentDidMount()
+    this.addEvent(APP_EVENT.onTablePageChanged, () => this.refreshPage())
+  }
   override renderNavigationTitle() {
     return _t('tab.me')
   }
@@ -22,6 +27,10 @@ export class UserHomePage extends BaseSettingHomePage {
     }
     // A menu whose rows all stand on the tab would lead to nothing new
     const isNew = (tag: MenuTag) => menus[tag]?.some((row) => !fixed.flat().includes(row)) ?? true
-    return this.renderMenu(...AppConfig.UserHomePageMenuConfig.map((tags) => tags.filter(isNew)), ...fixed)
+    const cards: MenuTag[][] = AppConfig.UserHomePageMenuConfig.map((tags) => tags.filter(isNew))
+    // A code leads to an order in every build, and only its record tells what has become of it
+    const hasOrders = RedEvave.WalletMgr.WalletAccounts.some(({ _HashSigOrderKeys: keys }) => keys !== '[]')
+    if (hasOrders && !cards.flat().includes('SigRecords')) cards.push(['SigRecords'])
+    return this.renderMenu(...cards, ...fixed)
   }
 }
