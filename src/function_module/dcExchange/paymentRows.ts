@@ -10,13 +10,11 @@ import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SignedPayment, SitePayment } from './codec'
 import { paymentTokenForTxInfo } from './KepDCExchangeMgr'
-
-/** How many times the network's highest price a site may ask for. More serves no payment. */
-const PRICE_LIMIT = 10
 
 /** One payment of a site's order. What it shows is what gets signed. */
 export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
@@ -51,7 +49,7 @@ export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
     if (isGasToken ? amount.gte(Balance.minimumUnit) : amount.gt(Balance.minimumUnit)) return 'notEnoughBalance'
     if (!BigNumber(GasToken?.Balance.minimumUnit ?? 0).gt(0)) return 'notEnoughGas'
     const { fastest = 0 } = this.coin.RecommendedGasPrices ?? {}
-    return BigNumber(this.price).gt((fastest || this.usualPrice) * PRICE_LIMIT) ? 'feeTooHigh' : null
+    return BigNumber(this.price).gt((fastest || this.usualPrice) * FAR_ABOVE) ? 'feeTooHigh' : null
   }
   isPaymentConditionMeets(): boolean {
     return this.obstacle === null

@@ -2,6 +2,9 @@ import { BigNumber } from '@core/bigNumber'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
 
+/** So many times the network's highest price serve no payment. */
+export const FAR_ABOVE = 10
+
 /** Hardly anybody means to pay more for the way than arrives: a rate is mistyped, or a server has told a wrong one. */
 export function costsMoreThanItPays(payment: BlockchainTransaction, coin: BlockChainCoin): boolean {
   const cost = payment.MaxFeeString?.defaultUnit

@@ -7,6 +7,7 @@ import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
@@ -42,8 +43,6 @@ export const emptyGasForm: FormState & GasState = {
 
 /** Below, whole gwei are too coarse. */
 const LOW_PRICE = 5
-/** So many times the network's highest price serve no payment. */
-const FAR_ABOVE = 10
 /** Of a gwei. */
 const WEI_DECIMALS = 9
 const ESTIMATE_LIMIT = 5000

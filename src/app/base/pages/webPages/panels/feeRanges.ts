@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
+import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 
 /** A slider. Only what is chosen goes into a payment, so only that is exact. */
@@ -14,6 +15,11 @@ type Proposal = string | number | undefined
 
 /** Zero proposes nothing: such a payment would never get its block. */
 const proposed = (value: Proposal) => (value && BigNumber(value).gt(0) ? BigNumber(value) : null)
+/** Nor does a price that serves nobody but whoever makes the block. */
+function proposedPrice(value: Proposal, decimals: number, prices: Prices): BigNumber | null {
+  const price = proposed(value)?.shiftedBy(-decimals) ?? null
+  return prices?.fastest && price?.gt(prices.fastest * FAR_ABOVE) ? null : price
+}
 
 const recommended = (prices: Prices): FeeRange => ({
   min: prices?.safeLow ?? 0,
@@ -29,7 +35,7 @@ const startingAt = (start: BigNumber, min: number, max: number): FeeRange => ({
 /** In satoshi for each byte. */
 export function feeRateRange(prices: Prices, FeeRate: Proposal): FeeRange {
   const range = recommended(prices)
-  const given = proposed(FeeRate)
+  const given = proposedPrice(FeeRate, 0, prices)
   return given ? startingAt(given, range.min, range.max) : range
 }
 
@@ -41,8 +47,8 @@ export function gasLimitRange(GasLimit: Proposal): FeeRange {
 /** In gwei; the page's price is in wei. */
 export function gasPriceRange(prices: Prices, chain: string, GasPrice: Proposal): FeeRange {
   const range = recommended(prices)
-  const given = proposed(GasPrice)
-  if (given) return startingAt(given.shiftedBy(-9), 0, range.max)
+  const given = proposedPrice(GasPrice, 9, prices)
+  if (given) return startingAt(given, 0, range.max)
   const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
   if (!prices || ![DARUViduv, YChain, VEZavov].some((own) => own === chain)) return range
   const half = Math.round(prices.standard / 2)
