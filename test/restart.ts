@@ -7,6 +7,7 @@ export async function restart(): Promise<void> {
   await StoreMgr.flushed()
   install({ StoreMgr: await openStores() })
   install({ RedEvave: new redEvave() })
+  await RedEvave.WalletMgr.prepare()
   await RedEvave.Blockchain.loadMultisigModules()
   await RedEvave.WalletMgr.initDelay()
 }

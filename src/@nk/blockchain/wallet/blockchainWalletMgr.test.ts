@@ -253,25 +253,39 @@ test('the words stand in a short record, however many tokens the wallet lists', 
   disk.close()
 })
 
-/** As on a disk that has lost the parts of long lists. */
-const withoutParts = <Read extends IDBObjectStore['getAll'] | IDBObjectStore['getAllKeys']>(read: Read) =>
-  function (this: IDBObjectStore, ...range: Parameters<Read>) {
-    if (this.name === 'KeyPart') throw new DOMException('Damaged', 'UnknownError')
-    return read.apply(this, range)
-  } as Read
+/** Starts the app anew, from a disk that can't read this table. */
+async function restartWithout(table: string) {
+  const refuse = <Read extends IDBObjectStore['getAll'] | IDBObjectStore['getAllKeys']>(read: Read) =>
+    function (this: IDBObjectStore, ...range: Parameters<Read>) {
+      if (this.name === table) throw new DOMException('Damaged', 'UnknownError')
+      return read.apply(this, range)
+    } as Read
+  const { getAll, getAllKeys } = IDBObjectStore.prototype
+  const refusals = [
+    vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(refuse(getAll)),
+    vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementation(refuse(getAllKeys)),
+  ]
+  await restart()
+  for (const one of refusals) one.mockRestore()
+}
+
+test('a kind of wallets that can’t be read takes no other with it', async () => {
+  const { WalletID } = await RedEvave.WalletMgr.createHDWallet(info)
+  const watched = await RedEvave.WalletMgr.createOBWallet({ name: 'Till', tokenList: [] })
+  await restartWithout('OBWallet')
+  const { CurrentWallet } = RedEvave
+  expect(CurrentWallet?.WalletID).toBe(WalletID)
+  expect(HDWallet.DecryptMnemonicData((CurrentWallet as HDWallet).Mnemonic, info.Password)).toBe(words)
+  await restart()
+  expect(RedEvave.walletWithID(watched.WalletID)).not.toBeNull()
+})
 
 test('while the parts of its long list can’t be read, a wallet shows its words, and isn’t told deleted', async () => {
   const { WalletID } = await RedEvave.WalletMgr.createHDWallet(info)
   const keys = Array.from({ length: 2000 }, (_, i) => ({ coin: 'ERC20 Token', key: `0x${i}`.padEnd(90, '0') }))
   StoreMgr.HDWalletMgr.update(WalletID, { HoldingChainCoin: JSON.stringify(keys) })
   await StoreMgr.flushed()
-  const { getAll, getAllKeys } = IDBObjectStore.prototype
-  const refusals = [
-    vi.spyOn(IDBObjectStore.prototype, 'getAll').mockImplementation(withoutParts(getAll)),
-    vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementation(withoutParts(getAllKeys)),
-  ]
-  await restart()
-  for (const one of refusals) one.mockRestore()
+  await restartWithout('KeyPart')
   const wallet = RedEvave.walletWithID(WalletID) as HDWallet
   expect(HDWallet.DecryptMnemonicData(wallet.Mnemonic, info.Password)).toBe(words)
   await expect(RedEvave.WalletMgr.deleteWalletAccount(wallet)).rejects.toThrow()

@@ -138,7 +138,7 @@ export class blockchainWalletMgr {
 
   /** Rejects when the code that opens sealed lines doesn't come: the wallets would turn to another network. */
   async prepare(): Promise<void> {
-    if (kinds.some(({ records }) => records().some(hasOwnLine))) await loadKeyCode()
+    if (kinds.some((kind) => recordsOf(kind).some(hasOwnLine))) await loadKeyCode()
   }
   async initDelay(): Promise<void> {
     try {
@@ -451,14 +451,22 @@ function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList
 const hasOwnLine = (wallet: object): boolean =>
   Object.entries(wallet).some(([key, line]) => key.endsWith('Network') && line)
 
-/** A record that can't be read is left out; the others must not vanish with it. */
-function loadAllWalletsFromStore({ type, records, load }: Kind): WalletAccount[] {
-  return records().flatMap((record) => {
+/** Kinds and records that can't be read are left out; the other wallets must not vanish with them. */
+function loadAllWalletsFromStore(kind: Kind): WalletAccount[] {
+  return recordsOf(kind).flatMap((record) => {
     try {
-      return load(record as Source)
+      return kind.load(record as Source)
     } catch (error) {
-      console.error(`load ${BlockchainDef.WALLET_TYPE[type]} wallet error: `, error)
+      console.error(`load ${BlockchainDef.WALLET_TYPE[kind.type]} wallet error: `, error)
       return []
     }
   })
+}
+function recordsOf({ type, records }: Kind): readonly object[] {
+  try {
+    return records()
+  } catch (error) {
+    console.error(`${BlockchainDef.WALLET_TYPE[type]} wallets can't be read: `, error)
+    return []
+  }
 }
