@@ -89,6 +89,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     })
     this.HoldingChainCoin = [...stays, ...kept, ...saved]
     this.saveHoldingKeys()
+    for (const coin of saved) coin.recallWaiting()
     if (this.Unverified.length > 0) this.trustAddresses()
     // Every wallet may hold them from now on. But an amount of other wallets must not hang on what a code says
     for (const info of infos) {

@@ -66,7 +66,7 @@ test('a device that is bound again takes no shared account away, nor what pays i
   expect(wallet.HoldingChainCoinBTC!.Address).toBe(moved.Address)
 })
 
-test('a coin that a device leaves out while a payment waits heeds it when it is told again', async () => {
+test('a payment that waited when a device left its coin out waits on when the coin is told again', async () => {
   const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
   const held = wallet.HoldingChainCoinBTC!
   const sent = {
@@ -81,8 +81,11 @@ test('a coin that a device leaves out while a payment waits heeds it when it is 
   payment.saveToDataBase()
   held.unshiftIntoTransactions(payment)
   for (const coins of [[eth], [eth, btc]]) await RedEvave.WalletMgr.importColdStorageWallet(device(coins))
-  const { Transactions, refusedPayments } = wallet.HoldingChainCoinBTC!
-  expect([Transactions, refusedPayments.map(({ Hash }) => Hash)]).toEqual([[], ['ab']])
+  const coin = wallet.HoldingChainCoinBTC!
+  await vi.waitFor(() =>
+    expect(coin.Transactions.map(({ Hash, isWaiting }) => [Hash, isWaiting])).toEqual([['ab', true]]),
+  )
+  expect(coin.refusedPayments).toEqual([])
 })
 
 test('bound and observed wallets are there after a restart, and neither has a password', async () => {
