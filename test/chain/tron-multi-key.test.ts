@@ -341,6 +341,24 @@ test('whoever completes a payment to an address that only looks like one that wa
   account().removeCacheTx(transfer)
 })
 
+test('a token order that the account can’t pay any more is not completed: it would fail, and cost its energy', async () => {
+  await tron.pay(account().Address!, { coin: '30', token: '10' })
+  token().expectNewBalance()
+  await token().getBalance()
+  const made = [await order(token(), token()._BalanceCache, '20'), await order(token(), '1', '20')]
+  for (const transfer of made) transfer.addHashSignedPair(await signatureOf(1, transfer))
+  const [first, second] = made as [MultiKeyTransfer, MultiKeyTransfer]
+  await partner(0).signMultiKeyTRXTxToSend(first, PASSWORD)
+  await send(first)
+  const complete = () => partner(0).signMultiKeyTRXTxToSend(second, PASSWORD)
+  await expect(complete(), 'behind one that waits').rejects.toThrow(_t('paymentETHPage.notEnoughBalance'))
+  await tron.mine()
+  await expect(complete()).rejects.toThrow(_t('paymentETHPage.notEnoughBalance'))
+  await tron.pay(account().Address!, { coin: '0', token: '10' })
+  await complete()
+  token().removeCacheTx(second)
+})
+
 type RawData = ValueOf<typeof Raw>
 const changed = (request: ReturnType<typeof requestOf>, change: (raw: RawData) => Partial<RawData>) => {
   const raw = Raw.decode(hexToBytes(request.hashUnSignPairs))

@@ -189,7 +189,7 @@ test('once the network has voted for a higher price of energy, a token’s trans
   chain.setEnergyPrice(420n)
   onTestFinished(() => chain.setEnergyPrice(100n))
   const { address } = person(13)
-  const limit = Math.max(10, 2 * Number(await token.getEstimatedFee(address))) // as the form takes it
+  const limit = Math.max(10, 2.5 * Number(await token.getEstimatedFee(address))) // as the form takes it
   const transfer = await token.createNewTransaction(address, '1', 0, limit)!.constructTransaction(owner.node)
   await sendPayment(transfer)
   await tron.mine()

@@ -354,6 +354,19 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe(_t('paymentTRXPage.onFee'))
 })
 
+test('the fee limit of a TRON token covers a receiver that has emptied its address since the estimate', async () => {
+  const token = coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '1000000000') as TRC20Token
+  Object.assign(token, {
+    getEstimatedFee: async () => '6.4285',
+    whyNoFee: async () => null,
+    getBalance: async () => '',
+  })
+  const form = filled(new PaymentTRXPage({ token } as never), { inputAmount: '8' })
+  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
+  expect(await form.checkGasFee()).toBe(true)
+  expect(Number(form.state.selectGasLimit)).toBeGreaterThan(13.0285) // 130,285 energy in place of 64,285
+})
+
 test('a payment that opens an account on TRON leaves what that costs', async () => {
   install({ Alert: vi.fn() })
   const trx = coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000')
@@ -517,7 +530,7 @@ test('the keys of a TRON account sign a limit that follows from the cost, not th
   form.setState = (change: unknown, then?: () => void) => (Object.assign(form.state, change), then?.())
   form.initFeeRateSliderConverter({ safeLow: 1000, standard: 1000, fast: 1000, fastest: 1000 })
   await form.onMultiKeyNextButtonClicked()
-  expect(createMultiKeyNewTransaction).toHaveBeenCalledExactlyOnceWith(other, '1000000', '31')
+  expect(createMultiKeyNewTransaction).toHaveBeenCalledExactlyOnceWith(other, '1000000', '38')
 })
 
 test.each(['HD', 'Cold'])(

@@ -18,6 +18,8 @@ import './payment.css'
 type TronToken = (TronTRX | TRC20Token) & Partial<Pick<TRC20Token, 'whyNoFee'>>
 
 const ESTIMATE_LIMIT = 5000 // ms
+/** A receiver whose last token is gone by then, as exchanges empty their addresses, takes over twice the energy. */
+const MARGIN = 2.5
 /** In TRX. Any other limit counts as none. */
 const [LEAST_LIMIT, MOST_LIMIT] = [10, 1000]
 
@@ -151,7 +153,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
   /** Without a slider nobody has chosen the limit that the server recommends. */
   private async limitByEstimate(fee: BigNumber): Promise<void> {
     if (AppConfig.showTrc20FeeSlider) return
-    const limit = BigNumber.min(BigNumber.max(fee.times(2), LEAST_LIMIT), MOST_LIMIT)
+    const limit = BigNumber.min(BigNumber.max(fee.times(MARGIN), LEAST_LIMIT), MOST_LIMIT)
     this.setState({ selectGasLimit: limit.toFixed(0, BigNumber.ROUND_UP) })
     return this.settled()
   }

@@ -1,6 +1,6 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
-import { _t } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
@@ -9,6 +9,7 @@ import { Transaction } from '../protobuf'
 import { signBytes, verifySignedData } from '../sign'
 import { TronUtil } from '../util'
 import { type coinTransfer, MULTISIG_FEE } from './fees'
+import { TRC20Token } from './coins'
 import type { MultiKeyCoin, MultiKeyTRX } from './multiKey'
 import { TransactionTRC20, TransactionTRX, type TronTransaction } from './transactions'
 
@@ -134,6 +135,19 @@ export class TransactionMultiKeyTRC20 extends signedByPartners(TransactionTRC20)
   }
   protected override get stores() {
     return this.chain.stores[names.COIN_NAME.MultiKeyTRC20TOKEN]
+  }
+  /** It may have waited for hours. What the account can't pay any more would fail, and cost its energy all the same. */
+  override async checkBeforeSigning(): Promise<void> {
+    await super.checkBeforeSigning()
+    const { Coin, ToAddress, Amount } = this
+    // Once it was handed in, it may have taken the money itself
+    if (!(Coin instanceof TRC20Token) || StoreMgr.RefusedPaymentMgr.get(this.signedHash)) return
+    const leaving = await Coin.amountLeaving()
+    Coin.expectNewBalance()
+    await Coin.getBalance()
+    if (leaving.plus(Amount).gt(Coin._BalanceCache)) throw new Error(_t('paymentETHPage.notEnoughBalance'))
+    const problem = await Coin.whyNoFee(await Coin.getEstimatedFee(ToAddress))
+    if (problem) throw new Error(problem)
   }
 }
 
