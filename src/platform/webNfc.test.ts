@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { connect } from './webNfc'
 
 const write = vi.fn()
@@ -23,6 +23,19 @@ test('a tag has a plain id, and is not written once another has taken its place'
   hold('04:A2:0c', '')
   await expect(tag.write('second')).rejects.toThrow('Another card')
   expect(write.mock.calls.map(([text]) => text)).toEqual(['first'])
+})
+
+test('a text that no tag has taken goes to none that comes later', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const waiting = connect(new AbortController().signal)
+  hold('04:A2:0b', 'HZ1234567')
+  write.mockImplementationOnce((_, { signal }: { signal: AbortSignal }) => {
+    return new Promise((_resolve, reject) => signal.addEventListener('abort', () => reject(signal.reason)))
+  })
+  const written = expect((await waiting).write('first')).rejects.toThrow('has left')
+  vi.advanceTimersByTime(5000)
+  await written
 })
 
 test.each([

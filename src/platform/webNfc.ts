@@ -13,6 +13,9 @@ interface Reader {
 }
 declare const NDEFReader: new () => Reader
 
+/** In milliseconds: a tag that is there takes less. */
+const WRITE_TIME = 5000
+
 const idOf = ({ serialNumber }: Reading) => serialNumber.replaceAll(':', '').toLowerCase()
 
 function textOf({ message }: Reading): string {
@@ -32,10 +35,14 @@ export function connect(signal: AbortSignal): Promise<Tag> {
     let lastSeen: string
     reader.addEventListener('reading', (reading) => {
       const id = (lastSeen = idOf(reading))
-      // The browser writes to whichever tag is there
+      // The browser writes to whichever tag is there, or comes next
       const write = async (text: string) => {
+        signal.throwIfAborted()
         if (lastSeen !== id) throw new Error('Another card is at the phone')
-        await reader.write(text, { signal })
+        const life = new AbortController()
+        signal.addEventListener('abort', () => life.abort(signal.reason))
+        setTimeout(() => life.abort(new Error('The card has left')), WRITE_TIME)
+        await reader.write(text, { signal: life.signal })
       }
       resolve({ id, text: textOf(reading), write })
     })
