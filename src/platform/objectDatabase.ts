@@ -89,7 +89,7 @@ export class ObjectDatabase {
   private longHistories: string[] = []
   /** What is needed of them before they have been read. */
   private readonly early = new Map<string, ReadonlyMap<string, Row>>()
-  private reading: Promise<void> | null = null
+  private readonly readings = new Map<string, Promise<void>>()
   private undo: Step[] | null = null
   private unsaved = new Map<Rows, Set<string>>()
   private flushing: Promise<void> | null = null
@@ -215,24 +215,26 @@ export class ObjectDatabase {
   }
 
   /** Long histories follow the first screen. Until this has settled, using one fails. */
-  readHistories(): Promise<void> {
-    this.reading ??= this.readLong().catch((error: unknown) => {
-      this.reading = null
-      throw error
-    })
-    return this.reading
+  async readHistories(): Promise<void> {
+    for (let table = this.longHistories[0]; table; table = this.longHistories[0]) await this.readHistory(table)
   }
 
-  private async readLong() {
-    for (let table = this.longHistories[0]; table; table = this.longHistories[0]) {
-      await this.readInParts(table).catch((error: unknown) => {
-        console.error(`${table} is read again:`, error)
-        this.disconnect()
-        return this.salvage(table)
-      })
-      this.longHistories.shift()
-      this.early.delete(table)
-    }
+  /** One of them, which needn't wait for the others. */
+  readHistory(table: string): Promise<void> {
+    if (!this.longHistories.includes(table)) return Promise.resolve()
+    const reading = this.readings.get(table) ?? this.readLong(table).finally(() => this.readings.delete(table))
+    this.readings.set(table, reading)
+    return reading
+  }
+
+  private async readLong(table: string): Promise<void> {
+    await this.readInParts(table).catch((error: unknown) => {
+      console.error(`${table} is read again:`, error)
+      this.disconnect()
+      return this.salvage(table)
+    })
+    this.longHistories = this.longHistories.filter((one) => one !== table)
+    this.early.delete(table)
   }
 
   /** Taking a long answer apart at once would stop the screen. */

@@ -110,6 +110,11 @@ export class RecordManager<F extends Fields = Fields, Key extends string = strin
     return this.file.fetch(this.SchemaName, keys)
   }
 
+  /** Settles when all of them are in memory. Of a long history only fetched ones can be used before. */
+  read(): Promise<void> {
+    return this.file.readHistory(this.SchemaName)
+  }
+
   /** Of a record's list of keys; see `keyLists.ts`. */
   keysOfPart(key: string, part: number): string {
     return keysOfPart(this.file, `${this.SchemaName} ${key}`, part)

@@ -4,6 +4,7 @@ import { Address, OutScript, p2pkh, Transaction } from '@scure/btc-signer'
 import { RawOldTx, Script } from '@scure/btc-signer/script.js'
 import { sha256x2 } from '@scure/btc-signer/utils.js'
 import { erc20Abi } from 'viem'
+import type { BrowserContext } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -14,6 +15,7 @@ import { okuServer } from '../../dev/utxoServer/oku.ts'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openApp } from '../app'
+import { fillStores } from '../bench/state'
 import { openForm, PASSWORD, type Payment, recoverWallet, signForm, signPayment } from '../wallet'
 
 const USDT = '0xdac17f958d2ee523a2206206994597c13d831ec7'
@@ -51,6 +53,40 @@ test('ETH and a token reach the receiver on a real node', async () => {
   await evm.mine(1)
   const [address, functionName, args] = [USDT, 'balanceOf', [to]] as const
   expect(await client.readContract({ address, abi: erc20Abi, functionName, args })).toBe(12_500_000n)
+  await evm.close()
+})
+
+/** What was paid with TRX stays on the disk until the page hears "release". */
+const holdHistory = (context: BrowserContext) =>
+  context.addInitScript(() => {
+    const released = new Promise((resolve) => addEventListener('release', resolve))
+    const { getAll } = IDBObjectStore.prototype
+    IDBObjectStore.prototype.getAll = function (...range) {
+      const request = getAll.apply(this, range)
+      const listen = request.addEventListener.bind(request)
+      if (this.name === 'TransactionTRX')
+        request.addEventListener = (type: string, listener: EventListener) =>
+          listen(type, (event) => void released.then(() => listener(event)))
+      return request
+    }
+  })
+
+test('right after a start a form opens before other coins’ long histories are read, and its payment leaves after them', async () => {
+  const [evm, bitcoin] = [evmServer({ faucet: true }), utxoServer({ faucet: true })]
+  const servers = { '/api/eth/v2': evm.handle, ...bitcoin.servers }
+  const app = await openApp({ full: true, servers, prepare: holdHistory })
+  await recoverWallet(app)
+  await fillStores(app.page, { ETH: 600, BTC: 600, TRX: 600, OKU: 0, tokens: 0 })
+  await app.restart()
+  const { page } = app
+  await openForm(app, { coin: 'BTC Bitcoin', to: friends.BTC, amount: '0.5' })
+  await goHome(app)
+  await goHome(app)
+  await openForm(app, { coin: 'ETH Ethereum ETH', to: friends.ETH, amount: '1.5' })
+  await page.getByRole('button', { name: 'Next', exact: true }).click()
+  await page.getByText('Preparing the payment').waitFor()
+  await page.evaluate(() => dispatchEvent(new Event('release')))
+  await page.getByRole('dialog').getByRole('textbox').waitFor()
   await evm.close()
 })
 

@@ -10,6 +10,8 @@ export interface Store<R extends object = object> {
   delete(model: object): boolean
   /** Has these records ready, also while long histories are still being read. */
   fetch?(keys: readonly string[]): Promise<void>
+  /** Settles when all of its records can be used. */
+  read?(): Promise<void>
   /** Of a coin's long history. */
   keysOfPart?(key: string, part: number): string
 }

@@ -484,6 +484,10 @@ export class BlockChainCoin<
     return this.Transactions
   }
 
+  /** Settles when everything in it can be used. */
+  async readStoredHistory(): Promise<void> {
+    await this.newTransaction()?.readStore()
+  }
   /** Has them ready before long histories have been read. */
   async fetchNewest(count: number): Promise<void> {
     await this.newTransaction()?.fetchStored(this.newestKeys(count))

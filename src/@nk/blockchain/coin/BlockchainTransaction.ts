@@ -505,6 +505,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   async fetchStored(keys: readonly string[]): Promise<void> {
     await this.store?.fetch?.(keys)
   }
+  async readStore(): Promise<void> {
+    await this.store?.read?.()
+  }
   /** Whose ever it was. */
   removeStored(key: string): void {
     this.store?.delete({ DBKey: key })

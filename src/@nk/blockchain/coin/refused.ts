@@ -27,6 +27,12 @@ export function coinsAt(coin: BlockChainCoin): BlockChainCoin[] {
   return [...new Set([coin, ...beside])]
 }
 
+/** Right after the start of the app, long histories are still being read. What a refresh rests on goes ahead of the others. */
+export async function readPaymentsAt(coin: BlockChainCoin): Promise<void> {
+  const kinds = new Map(coinsAt(coin).map((one) => [one.TxType, one]))
+  await Promise.all(Array.from(kinds.values(), (one) => one.readStoredHistory()))
+}
+
 /** In a block is another payment of the address that claims the same. */
 const isReplaced = (payment: BlockchainTransaction, sent: readonly BlockchainTransaction[]) =>
   sent.some((other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment))
@@ -48,8 +54,9 @@ interface Refused {
   readonly payment: BlockchainTransaction
 }
 const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
+const isAnyRefused = () => StoreMgr.RefusedPaymentMgr.list().length > 0
 function refusalsOf(payer: BlockChainCoin) {
-  if (StoreMgr.RefusedPaymentMgr.list().length === 0) return { refused: [], sent: [] } // each of many tokens would be asked
+  if (!isAnyRefused()) return { refused: [], sent: [] } // each of many tokens would be asked
   const coins = coinsAt(payer)
   const refused = coins.flatMap((coin) => coin.refusedPayments.map((payment): Refused => ({ coin, payment })))
   const sent = refused.length > 0 ? coins.flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn)) : []
@@ -62,6 +69,11 @@ export function refusedAt(coin: BlockChainCoin): BlockchainTransaction[] {
   const isOpenTo = (payment: BlockchainTransaction) =>
     !StoreMgr.RefusedPaymentMgr.get(payment.Hash)?.hasLeft && !sent.some((other) => other.excludes(payment))
   return refused.map(({ payment }) => payment).filter(isOpenTo)
+}
+/** Also before the history has been read. */
+export async function findRefusedAt(coin: BlockChainCoin): Promise<BlockchainTransaction[]> {
+  if (isAnyRefused()) await readPaymentsAt(coin)
+  return refusedAt(coin)
 }
 export const hasRefused = (coin: BlockChainCoin): boolean => refusalsOf(coin).refused.length > 0
 

@@ -96,9 +96,12 @@ const readHistories = () =>
 /** What may be needed anywhere but on the first screen. */
 const loadTheRest = () => Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), RedEvave.loadTools()])
 
-/** They change no history and show none, but for a coin's home, where it follows. All other pages wait for long ones. */
+/**
+ * They change no history and show none, but for a coin's home, where it follows. Forms of payments wait at "Next". All other
+ * pages wait for long ones.
+ */
 const withoutHistories =
-  /^(TokenHomePage.*|Manage\w+WalletCoinPage|DrawerMenuPage|tabUserHome|tabDiscovery|coinTradingReceipt|Backup.*)$/
+  /^(TokenHomePage.*|Payment(BTC|ETH|OKU|TRX)Page|Manage\w+WalletCoinPage|DrawerMenuPage|tabUserHome|tabDiscovery|coinTradingReceipt|Backup.*)$/
 
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))

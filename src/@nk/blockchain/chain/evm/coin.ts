@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../coin/nonces'
-import { refusedAt } from '../../coin/refused'
+import { findRefusedAt } from '../../coin/refused'
 import { soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
 import { wayOf } from '../../network/paging'
@@ -112,7 +112,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
   /** A server that refuses a payment may pass it on all the same. With its nonce the next one takes its place. */
   private async nonceOfRefused(next: number): Promise<number> {
-    const refused = refusedAt(this) as NorvikDAduriTransaction[]
+    const refused = (await findRefusedAt(this)) as NorvikDAduriTransaction[]
     if (!refused.some(({ Nonce }) => Nonce < next)) return next
     const { nonce: unused } = await this.ask<NonceReply>((callback) =>
       this.client!.getTransactionCount(this.Address!, callback),

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { listen, type Server } from '../../../../../dev/servers'
-import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { AppConfig, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
+import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '../bitcoin/coin/OmniToken'
@@ -73,6 +74,11 @@ describe('Unspent outputs', () => {
       payment.saveToDataBase()
       spender.Transactions = [payment as never]
       for (const one of [coin, token]) one.saveToDataBase()
+      StoreMgr.TransactionBTCMgr.write(() => {
+        for (let i = 0; i < 600; i++) StoreMgr.TransactionBTCMgr.push({ Hash: `${i}`, WalletID: 'other', Time: i })
+      })
+      await StoreMgr.flushed()
+      install({ StoreMgr: await openStores() }) // the long history follows
 
       const spent = payment.InputCrystals[0]!.Satoshis
       coin = new BitcoinBTC()
@@ -82,6 +88,7 @@ describe('Unspent outputs', () => {
       wallet.HoldingChainCoin = [coin, again]
       await refresh('30000', output('a', 10000), output('b', 20000))
       expect(coin.ValidBalance.sat).toBe(String(30000 - Number(spent)))
+      await StoreMgr.removeRecordsOf('other')
     },
   )
 

@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { Standing } from '../../coin/BlockchainTransaction'
-import { disputedOutputs } from '../../coin/refused'
+import { disputedOutputs, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, type Source, type Store } from '../../model'
 import { hear } from '../../network/hear'
@@ -105,6 +105,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override getBalance(): Promise<this> {
     const remembered = () => this
     return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
+      await readPaymentsAt(this) // what waits has spent outputs
       if ((await this.readBalance()) === '0') this.UnspentCrystal = []
       else await this.getUnspentList()
       return this

@@ -2,7 +2,7 @@ import { ClipboardPaste, ScanLine, TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
-import { _t, RedEvave } from '@core/globals'
+import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -106,12 +106,23 @@ export abstract class PaymentPage<
   protected async goOn(): Promise<void> {
     if (this.isRenewing) return
     this.isRenewing = true
-    await awaitRenewal(this, this.renew())
+    const isReady = await this.awaitHistories()
+    if (isReady) await awaitRenewal(this, this.renew())
     await this.settled()
     this.isRenewing = false
-    if (this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing
+    if (isReady && this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing
   }
   private isRenewing = false
+  /** Right after the start of the app. False when the user has read why the phone can't tell what was paid before. */
+  private async awaitHistories(): Promise<boolean> {
+    try {
+      await this.waitFor(StoreMgr.readHistories(), { busy: _t('paymentETHPage.creatingTx') })
+      return true
+    } catch (error) {
+      this.alertNotCreated(error)
+      return false
+    }
+  }
   /** Asks anew for all that the payment rests on. */
   protected async renew(): Promise<void> {
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))

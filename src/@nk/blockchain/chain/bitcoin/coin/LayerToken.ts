@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../../coin/BlockChainCoin'
+import { readPaymentsAt } from '../../../coin/refused'
 import { fresh, type Source, take } from '../../../model'
 import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescriptor'
 import type { Way } from '../../../network/paging'
@@ -97,6 +98,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
       () => this.Balance,
       async () => {
         if (!this.Address) throw new Error('wallet address is null!!')
+        await readPaymentsAt(this)
         // Before the balance: a transfer that has its block must not count twice, and no waiting one be missed
         for (const transfer of this.waitingTransfers)
           await transfer.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
