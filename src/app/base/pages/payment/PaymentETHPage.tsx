@@ -73,7 +73,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   protected readonly paysTarget: boolean = true
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
-  private leaving = BigNumber(0)
+  protected leaving = BigNumber(0)
   /** What the form itself has put into the nonce's field. */
   private filledNonce = ''
   /** The newest question for prices and gas, until it is answered. */

@@ -352,6 +352,17 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   filled(form, { inputAmount: '8' })
   expect(await form.checkGasFee()).toBe(false)
   expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe(_t('paymentTRXPage.onFee'))
+
+  // Behind one that waits, also where the server was too slow for the renewal
+  trx._BalanceCache = '99000000'
+  Object.assign(token, { amountLeaving: async () => BigNumber('150000000') })
+  Object.assign(form, { pause: async () => {}, isValidateAddress: () => true })
+  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
+  const made = vi.spyOn(token, 'createNewTransaction')
+  filled(form, { inputAddress: other, inputAmount: '60' })
+  await form.onTrxNextButtonClicked()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/))
+  expect(made).not.toHaveBeenCalled()
 })
 
 test('the fee limit of a TRON token covers a receiver that has emptied its address since the estimate', async () => {

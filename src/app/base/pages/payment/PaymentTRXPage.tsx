@@ -130,6 +130,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     try {
       const ask = async () => {
         const estimate = BigNumber(await Token.getEstimatedFee(this.state.inputAddress))
+        this.leaving = await Token.amountLeaving() // a slow server has not told it before
         await Token.getBalance() // a payment from a moment ago may have taken it
         return [estimate, await Token.whyNoFee!(estimate)] as const
       }
