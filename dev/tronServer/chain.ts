@@ -45,6 +45,9 @@ interface Row {
   hash: string
   from: string
   to: string
+  status: string
+  /** In sun. */
+  fee: number
   contractAddress?: string
 }
 /** What a broadcast says beyond the node's own transaction. */

@@ -115,9 +115,9 @@ export function altChainServer(key: AltChainKey, options: Options = {}) {
   return {
     path: `/api/${key.toLowerCase()}/v2`,
     handle: serve(answers, chain.tick),
+    ledger,
     pay,
     mine: chain.mine,
-    drop: (hash: string) => ledger.drop(hash),
     /** What an address holds, with what waits for a block. */
     balanceOf: (address: string) => sum(ledger.unspentOf(scriptOf(address))),
     close: chain.close,

@@ -146,5 +146,5 @@ export function utxoServer(options: ChainOptions = {}) {
     '/api/btc20/v1': indexer.handle,
     '/btc-explorer': publicExplorer,
   }
-  return { servers, pay, payInscribed, mine, drop: (hash: string) => ledger.drop(hash), close }
+  return { servers, ledger, pay, payInscribed, mine, drop: (hash: string) => ledger.drop(hash), close }
 }

@@ -104,6 +104,12 @@ export class Ledger {
     }
   }
 
+  /** Has a reorganisation take back the newest blocks: what they had waits again. */
+  takeBack(blocks: number): void {
+    this.height -= blocks
+    for (const entry of this.transactions.values()) if (entry.height > this.height) entry.height = 0
+  }
+
   /** Makes coins from nothing, as the first transaction of a block does. */
   mint(script: Uint8Array, amount: bigint): Entry {
     const number = Buffer.alloc(8)

@@ -138,5 +138,5 @@ export function okuServer({ faucet = false, blockTime, height = 300_000 }: Optio
     ledger.drop(hash)
     keys.delete(hash)
   }
-  return { handle, treasury: TREASURY, pay, reward, mine, drop, newest, close: () => clearInterval(clock) }
+  return { handle, ledger, treasury: TREASURY, pay, reward, mine, drop, newest, close: () => clearInterval(clock) }
 }

@@ -27,7 +27,7 @@ import { okuServer } from '../../dev/utxoServer/oku.ts'
 import { apartDecoys } from '../apartDecoys'
 import { WORDS } from '../wallet'
 import { everyChain, openWorld } from '../world'
-import { type Chain, furtherLedgers, inMemory, onEvm } from './furtherLedgers'
+import { type Chain, furtherLedgers, inMemory, onEvm, withOutputs } from './furtherLedgers'
 
 const COIN = 100_000_000n
 const TETHER = 31
@@ -79,30 +79,38 @@ export async function payShop(wallet: HDWallet, coin: BlockChainCoin, ledger: Ch
   expect(await ledger.balanceOf(shop)).toBe(AMOUNT)
 }
 
-/** With a coin of every chain, and always the same keys. */
-export const createWallet = (Password: string): Promise<HDWallet> =>
+/** With a coin of every chain, and the same keys for the same passphrase. */
+export const createWallet = (Password: string, Passphrase = ''): Promise<HDWallet> =>
   RedEvave.WalletMgr.createHDWallet({
     Name: 'Savings',
     Mnemonic: { str: WORDS, language: 'en' },
     Password,
+    Passphrase,
     PasswordType: HDWallet.tPasswordType.PIN,
     isImported: true,
   })
 
 /** Opens the app at these servers, with such a wallet. Each question goes to the network. */
-export async function walletOnAll(url: string, password: string): Promise<HDWallet> {
-  await openWorld({ url, config: everyChain() })
+export async function walletOnAll(url: string, password: string, config = everyChain()): Promise<HDWallet> {
+  await openWorld({ url, config })
   AppConfig.NetworkUpdateInterval = AppConfig.NorvikChainNetworkUpdateInterval = 0
   AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
   return createWallet(password)
 }
 
-/** The local servers of all chains, by the coin or token that is paid there. Each starts with its first request. */
-export function everyLedger() {
+/**
+ * The local servers of all chains, by the coin or token that is paid there. Each starts with its first request. Bitcoin can
+ * do without its real node, which is slow and takes nothing back.
+ */
+export function everyLedger({ hasNode = true } = {}) {
   const further = furtherLedgers()
   let starting: Promise<Node> | undefined
-  let opening: Promise<ReturnType<typeof utxoServer>> | undefined
+  const simulated = hasNode ? null : utxoServer()
+  let opening = simulated && Promise.resolve(simulated)
   const bitcoin = () => (opening ??= (starting = startNode()).then((node) => utxoServer({ node })))
+  async function mineBitcoin(blocks = 1) {
+    for (let n = 0; n < blocks; n++) await (await bitcoin()).mine()
+  }
   const onBitcoin =
     (path: string): Server =>
     async (...request) =>
@@ -127,18 +135,19 @@ export function everyLedger() {
     BTC: {
       async fund(address) {
         await (await bitcoin()).pay(address, COIN)
-        await (await bitcoin()).mine()
+        await mineBitcoin()
       },
-      mine: async () => (await bitcoin()).mine(),
+      mine: mineBitcoin,
+      ...(simulated && withOutputs(simulated.ledger)),
       balanceOf: (btcAddress) => balanceAt(servers['/api/btc/v2']!, { btcAddress }),
     },
     'USDT (OMNI)': {
       async fund(address) {
         await (await bitcoin()).pay(address, COIN)
         await (await bitcoin()).pay(address, COIN, TETHER)
-        await (await bitcoin()).mine()
+        await mineBitcoin()
       },
-      mine: async () => (await bitcoin()).mine(),
+      mine: mineBitcoin,
       balanceOf: (usdtAddress) => balanceAt(servers['/api/omni/v2']!, { usdtAddress, propertyid: String(TETHER) }),
     },
     OKU: {
@@ -147,6 +156,7 @@ export function everyLedger() {
         oku.mine()
       },
       mine: oku.mine,
+      ...withOutputs(oku.ledger),
       drop: oku.drop,
       balanceOf: (okuAddress) => balanceAt(oku.handle, { okuAddress }),
     },
@@ -167,6 +177,10 @@ export function everyLedger() {
       fund: (address) => tron.pay(address, { token: '0' }),
       mine: tron.mine,
       wait: async (seconds) => (await tron.chain()).node.call('evm_increaseTime', seconds),
+      async outcomeOf(hash) {
+        const row = (await (await tron.chain()).rows()).find((one) => one.hash === hash)
+        return row ? { succeeded: row.status === '1', fee: BigInt(row.fee) } : null
+      },
       balanceOf: async (address) => BigInt((await (await tron.chain()).account(address)).balance),
     },
     'USDT (TRC20)': {

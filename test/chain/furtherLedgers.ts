@@ -1,3 +1,4 @@
+import type { Hex } from 'viem'
 import { binanceServer } from '../../dev/accountServers/binance.ts'
 import type { Ledger } from '../../dev/accountServers/ledger.ts'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
@@ -7,6 +8,7 @@ import { furtherEvmServers } from '../../dev/evmServer/further.ts'
 import type { evmServer } from '../../dev/evmServer/index.ts'
 import type { Servers } from '../../dev/servers.ts'
 import { type AltChainKey, altChainServer } from '../../dev/utxoServer/altChains.ts'
+import { feeOf, type Ledger as OutputLedger } from '../../dev/utxoServer/ledger.ts'
 
 export interface Chain {
   /** With enough for a payment of 30,000,000 smallest units. */
@@ -16,7 +18,16 @@ export interface Chain {
   /** Where the chain's clock isn't the phone's: lets it go on by so many seconds. */
   wait?(seconds: number): unknown
   /** Throws unless the payment waits for a block. */
-  drop?(hash: string): void
+  drop?(hash: string): unknown
+  /** Takes back so many of the newest blocks. What they had waits again, or is lost. */
+  reorganise?(blocks: number): unknown
+  /** What a block says of a payment; null where none has it. */
+  outcomeOf?(hash: string): Outcome | null | Promise<Outcome | null>
+}
+interface Outcome {
+  readonly succeeded: boolean
+  /** In smallest units. */
+  readonly fee: bigint
 }
 
 export const inMemory = (ledger: Pick<Ledger, 'pay' | 'mine' | 'balance'>): Chain => ({
@@ -32,6 +43,23 @@ export const onEvm = (evm: Pick<ReturnType<typeof evmServer>, 'pay' | 'mine' | '
   fund: (address) => evm.pay(plain(address), { token: '0' }),
   mine: (blocks) => evm.mine(blocks),
   balanceOf: async (address) => (await evm.client()).getBalance({ address: plain(address) }),
+  drop: async (hash) => (await evm.client()).dropTransaction({ hash: hash as Hex }),
+  async reorganise(blocks) {
+    type Reorganise = { Method: 'anvil_reorg'; Parameters: [number, []]; ReturnType: null }
+    await (await evm.client()).request<Reorganise>({ method: 'anvil_reorg', params: [blocks, []] })
+  },
+  async outcomeOf(hash) {
+    const receipt = await (await evm.client()).getTransactionReceipt({ hash: hash as Hex }).catch(() => null)
+    return receipt && { succeeded: receipt.status === 'success', fee: receipt.gasUsed * receipt.effectiveGasPrice }
+  },
+})
+export const withOutputs = (ledger: OutputLedger) => ({
+  drop: (hash: string) => ledger.drop(hash),
+  reorganise: (blocks: number) => ledger.takeBack(blocks),
+  outcomeOf(hash: string): Outcome | null {
+    const entry = ledger.transactions.get(hash)
+    return entry?.height ? { succeeded: true, fee: feeOf(entry) } : null
+  },
 })
 
 /** The local servers of the further chains, each behind the same three operations. */
@@ -46,8 +74,8 @@ export function furtherLedgers() {
     '/sol': sol.handle,
   }
 
-  function withOutputs(key: AltChainKey): Chain {
-    const { path, handle, pay, mine, drop, balanceOf } = altChainServer(key)
+  function relative(key: AltChainKey): Chain {
+    const { path, handle, ledger, pay, mine, balanceOf } = altChainServer(key)
     servers[path] = handle
     async function fund(address: string) {
       for (const amount of [20_000_000n, 25_000_000n]) await pay(address, amount)
@@ -58,19 +86,19 @@ export function furtherLedgers() {
       async mine(blocks = 1) {
         for (let n = 0; n < blocks; n++) await mine()
       },
-      drop,
       balanceOf,
+      ...withOutputs(ledger),
     }
   }
 
   const ledgers = {
-    BCH: withOutputs('BCH'),
-    BCHA: withOutputs('BCHA'),
-    BSV: withOutputs('BSV'),
-    LTC: withOutputs('LTC'),
-    NMC: withOutputs('NMC'),
-    DOGE: withOutputs('DOGE'),
-    ZEC: withOutputs('ZEC'),
+    BCH: relative('BCH'),
+    BCHA: relative('BCHA'),
+    BSV: relative('BSV'),
+    LTC: relative('LTC'),
+    NMC: relative('NMC'),
+    DOGE: relative('DOGE'),
+    ZEC: relative('ZEC'),
     RUDA: onEvm(evm.chains['/api/kep/v2']),
     JXC: onEvm(evm.chains['/api/jxc/v1']),
     YCoin: onEvm(evm.chains['/api/ych/v1']),
