@@ -142,7 +142,17 @@ export class ObjectDatabase {
 
   private async connected(): Promise<IDBPDatabase> {
     await whileOurs()
-    return (this.disk ??= await this.connect())
+    if (this.disk) return this.disk
+    const disk = await this.connect()
+    if (this.used.size > 0 && (await disk.count(USED)) === 0) this.saveAnew()
+    return (this.disk = disk)
+  }
+  /** The browser has deleted the file: what the app still shows may be all that is left of a wallet's words. */
+  private saveAnew() {
+    for (const name of this.answers.keys()) this.rowsOf(name)
+    this.longHistories = []
+    this.used.clear()
+    for (const rows of this.memory.values()) this.unsaved.set(rows, new Set(rows.keys()))
   }
   /** iOS cuts the connection of a page in the background. */
   private disconnect() {
