@@ -275,6 +275,12 @@ export const payment = {
       '這是該代幣自身的合約地址，轉入後將無法取回。',
       'これはトークン自身のコントラクトです。ここに送ると失われます。',
     ],
+    wouldFail: [
+      'The network expects this payment to fail. It would cost its fee all the same.',
+      '网络预计这笔付款会失败，但手续费仍会扣除。',
+      '網路預計這筆付款會失敗，但手續費仍會扣除。',
+      'この送金は失敗する見込みです。その場合も手数料はかかります。',
+    ],
     inputPasswordMsg: [
       'It signs what this page shows.',
       '用于签署本页显示的内容。',

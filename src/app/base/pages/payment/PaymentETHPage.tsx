@@ -1,6 +1,7 @@
 import { SlidersHorizontal } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
+import { agrees } from '@core/agrees'
 import { _t, BlockchainDef } from '@core/globals'
 import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
@@ -8,6 +9,7 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import { RefusedError } from '@nk/blockchain/model'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
@@ -49,6 +51,9 @@ const ESTIMATE_LIMIT = 5000
 const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
 
+/** The node has tried a call out, and the contract has refused it. */
+const isRevert = (error: unknown): boolean => error instanceof RefusedError && /revert/i.test(error.message)
+
 /** In gwei, of the chains that take nothing cheaper whatever their servers recommend. */
 export function leastPriceOf(chain: string): number | undefined {
   const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
@@ -74,6 +79,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
   protected leaving = BigNumber(0)
+  /** The address of a contract that has refused a probe. */
+  private doubtful: string | null = null
   /** What the form itself has put into the nonce's field. */
   private filledNonce = ''
   /** The newest question for prices and gas, until it is answered. */
@@ -162,7 +169,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const data = this.contractData()
     const probe = this.probeTransaction(address)
     if (!probe) throw new Error('update tx info fail')
-    const gas = await probe.estimateGasLimit()
+    const gas = await probe.estimateGasLimit().catch((error: unknown) => {
+      if (isRevert(error)) this.doubtful = address
+      throw error
+    })
     // Meanwhile the target or the call may have changed
     const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
     if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })
@@ -212,10 +222,21 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     }
     if (this.isLeaving())
       return this.showAlert(_t('paymentETHPage.notEnoughBalance'), _t('paymentBTCPage.ValidBalanceInsufficient'))
-    if (!(await this.canPayFee())) return
+    if (!(await this.canPayFee()) || !(await this.heedRevert())) return
     const { Token } = this
     if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
+  }
+
+  /** What a contract doesn't take costs its fee all the same. The probe may have been refused for its amount alone. */
+  private async heedRevert(): Promise<boolean> {
+    if (this.doubtful !== this.state.inputAddress || !this.paysFee) return true
+    const asked = this.newTransaction()?.estimateGasLimit() ?? Promise.resolve()
+    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }
+    const error = await this.waitFor<unknown>(asked, wait).catch((reason: unknown) => reason)
+    if (!isRevert(error)) return true
+    const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
+    return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
   }
 
   /** Behind payments that take what it needs, this one would fail. */

@@ -11,7 +11,7 @@ import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { everyChain, openWorld } from '../../../../../test/world'
-import type { Callback } from '@nk/blockchain/model'
+import { type Callback, RefusedError } from '@nk/blockchain/model'
 import { SendRC721Page } from '../nft/send'
 import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { PaymentETHPage } from './PaymentETHPage'
@@ -427,6 +427,27 @@ test.each([
   await pause()
   expect(made).toHaveBeenCalledTimes(isSent ? 1 : 0)
   if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
+})
+
+test('what a contract would refuse, and its fee, goes out only after a question', async () => {
+  const token = eth()
+  const ask = vi.fn()
+  install({ Alert: ask })
+  const estimateGasLimit = vi.fn().mockRejectedValue(new RefusedError('execution reverted'))
+  vi.spyOn(token, 'createNewTransaction').mockReturnValue({ estimateGasLimit } as never)
+  const state = { inputAddress: other, inputAmount: '1', selectFeeRate: 3 }
+  const form = filled(new PaymentETHPage({ token } as never), state)
+  form['canPayFee'] = () => true
+  const signed = vi.spyOn(form, '_createAndSignTransaction').mockReturnValue()
+  const goOn = async () => {
+    form.onNextButtonClicked()
+    await pause()
+    return [ask.mock.calls.length, signed.mock.calls.length]
+  }
+  await form['estimateLimit'](other).catch(() => {})
+  expect(await goOn()).toEqual([1, 0])
+  estimateGasLimit.mockResolvedValue('50000') // it takes more than the probe's nothing
+  expect(await goOn()).toEqual([1, 1])
 })
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
