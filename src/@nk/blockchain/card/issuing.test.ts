@@ -57,7 +57,7 @@ test('the server may have the record already; any other refusal stops the write'
 test.each(['refused', 'lost'] as const)('a %s write is repeated on the same card alone', async (fault) => {
   const [wallet, card] = [new NewCardWallet(CARD_WORDS, false), emptyCard()]
   phone.reader.writeFaults.push(fault)
-  await expect(write(wallet, card)).rejects.toThrow()
+  await expect(write(wallet, card)).rejects.toThrow('Hold it still')
   expect(() => wallet.textToRepeat(tagOf(emptyCard()))).toThrow('another card')
   expect(() => wallet.textToRepeat({ nfcID: card.id, text: issuedCard(phone.server).text })).toThrow('holds a wallet')
   await NFCManager.writeNDEFText(wallet.textToRepeat(await NFCManager.readNDEFText()))

@@ -1,5 +1,5 @@
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import { platform } from '@platform'
 import type { Tag } from '../../../platform/nfc'
 
@@ -71,7 +71,10 @@ export class nfcManager {
       return held
     }
     const write = async () => {
-      await (await sameTag()).write(text)
+      const held = await sameTag()
+      await held.write(text).catch((error: unknown) => {
+        throw isGivenUp(error) ? error : new Error(`${_t('nfcManager.notWritten')}: ${reasonOf(error)}`)
+      })
       return sameTag()
     }
     const written = await Tools.timeoutForPromise(write(), WRITE_LIMIT)
