@@ -135,20 +135,32 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
 test('a site’s payment that a server has refused and passed on is told before the site gets another', async () => {
   const words = 'legal winner thank year wave sausage worth useful legal winner thank yellow'
   const { wallet, eth } = await createWallet(words, { coin: '1', token: '5' })
-  const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
+  const answers = ['Do not send']
+  const ask = vi.fn((_title: string, _question?: string, buttons: AlertButton[] = []) => {
+    const answer = answers.shift()
+    buttons.find(({ text }) => text === answer)?.onPress?.()
+  })
   install({ Alert: ask })
-  const payForSite = async (isDenied = false) => {
-    const payment = await eth.createNewTransaction(recipient, '1000', 1, 21000)!.updatePreSendInfos()
+  const payForSite = async (isDenied = false, amount = '1000') => {
+    const payment = await eth.createNewTransaction(recipient, amount, 1, 21000)!.updatePreSendInfos()
     await wallet.signTransaction(payment, Password)
     const broadcast = payment.sendTransaction.bind(payment)
     payment.sendTransaction = (params, answer) =>
       broadcast(params, (reply) => answer(isDenied ? { error: true, message: 'underpriced', data: null } : reply))
-    return sendForSite({ waitFor: (asked) => asked }, payment, new AbortController().signal)
+    const page = { waitFor: <T>(asked: Promise<T>) => asked, didMount: true, sendEvent() {} }
+    return sendForSite(page, payment, new AbortController().signal)
   }
   await expect(payForSite(true)).rejects.toThrow('underpriced')
   await evm.mine()
   await expect(payForSite()).rejects.toThrow(USER_CANCEL)
   expect(ask.mock.lastCall?.[1]).toContain('took it all the same')
+
+  // Whoever wants it beside another one has not heard that this one is paid, too
+  await expect(payForSite(true, '2000')).rejects.toThrow('underpriced')
+  await evm.mine()
+  answers.push('Send', 'Do not send')
+  await expect(payForSite()).rejects.toThrow(USER_CANCEL)
+  expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

@@ -111,8 +111,8 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
   }
 
-  /** @param knowsEarlier the user has just agreed to pay once more */
-  protected async prepare(knowsEarlier = false): Promise<Signing<SignedPayment> | null> {
+  /** @param agreed hashes of earlier payments that the user has just heard of, and wants these beside them */
+  protected async prepare(agreed = new Set<string>()): Promise<Signing<SignedPayment> | null> {
     await awaitRenewal(this, Promise.all(paymentCoins(this.wallet, this.order.Txs).map(renewForPayment)))
     const { rows = [] } = this.state
     const payments = await createTransactions(rows).catch(whyFailed)
@@ -125,9 +125,9 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
     const transactions = payments.map(({ transaction }) => transaction)
     for (const [i, transaction] of transactions.entries()) {
-      const answer = await heedRefused(this, transaction)
-      if (answer === 'anew') return this.prepare(true)
-      if (!answer || !(knowsEarlier || (await heedTwin(transaction)))) return null
+      const answer = await heedRefused(this, transaction, agreed)
+      if (answer === 'anew') return this.prepare(agreed)
+      if (!answer || !(await heedTwin(transaction, agreed))) return null
       if (!(await heedFee(transaction, rows[i]!.coin))) return null
     }
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)

@@ -208,9 +208,12 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     }
     try {
       let Transaction = await create()
-      const answer = await heedRefused(this, Transaction)
+      let answer = await heedRefused(this, Transaction)
+      while (answer === 'anew') {
+        Transaction = await create()
+        answer = await heedRefused(this, Transaction)
+      }
       if (!answer) return
-      if (answer === 'anew') Transaction = await create()
       await this.waitFor(sign(Transaction), { busy })
       // A refusal may mean that the rate has moved
       const onRefused = () => void this._refreshCurrentInfo('quiet')

@@ -9,9 +9,14 @@ import { formatAmount, shortAddress } from '../../ui/figures'
 
 /**
  * Asks before a signature where a payment that the user believes unsent has arrived, or still may. Null: don't sign. "Anew":
- * what has arrived has used up some of what this payment was made from.
+ * what has arrived has used up some of what this payment was made from, and there may be more to ask about.
+ * @param agreed gets the hash of the payment beside which the user wants this one
  */
-export async function heedRefused(page: Page, next: BlockchainTransaction): Promise<'sign' | 'anew' | null> {
+export async function heedRefused(
+  page: Pick<Page, 'waitFor' | 'didMount' | 'sendEvent'>,
+  next: BlockchainTransaction,
+  agreed?: Set<string>,
+): Promise<'sign' | 'anew' | null> {
   const coin = payingCoin(next)
   if (!coin || !hasRefused(coin)) return 'sign'
   const surprise = await page.waitFor(surpriseBefore(next), { busy: _t('paymentBTCPage.creatingTx') })
@@ -21,10 +26,11 @@ export async function heedRefused(page: Page, next: BlockchainTransaction): Prom
   if (hasArrived) page.sendEvent(APP_EVENT.hadSendTransaction, payment) // the history below lists it from now on
   const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
   if (!(await agrees(_t('sendTxPage.warning'), questionAbout(surprise), yes, no))) return null
+  agreed?.add(payment.Hash)
   return hasArrived ? 'anew' : 'sign'
 }
 
-export function questionAbout({ payment, hasArrived }: Surprise): string {
+function questionAbout({ payment, hasArrived }: Surprise): string {
   const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
   const question = _t(hasArrived ? 'sendTxPage.refusedArrived' : 'sendTxPage.refusedMayArrive')
   return question.replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`)

@@ -15,11 +15,12 @@ const callOf = ({ Coin, ContractData }: Payment) =>
  * The same payment or call, made from here within a day. Also one that has its block by now: a site that never heard of
  * it, after a lost answer or a kill, asks again, and the user sees no history on the way.
  */
-function earlierTwin(payment: Payment): Payment | undefined {
+function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): Payment | undefined {
   const amount = payment.AmountString().minimumUnit
   return payment.Coin?.transactionsSince(Date.now() - DAY).find(
     (one) =>
       one.isLocalSendTx &&
+      !agreed.has(one.Hash) &&
       Date.now() - one.Time < DAY &&
       one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
       Tools.isSameAddress(one.FromAddress, payment.FromAddress) &&
@@ -29,10 +30,14 @@ function earlierTwin(payment: Payment): Payment | undefined {
   )
 }
 
-/** Asks before a site gets what it may have had already. False: don't send. */
-export async function heedTwin(payment: Payment): Promise<boolean> {
-  const twin = earlierTwin(payment)
+/**
+ * Asks before a site gets what it may have had already. False: don't send.
+ * @param agreed hashes of earlier payments beside which the user wants this one; gets that of this question
+ */
+export async function heedTwin(payment: Payment, agreed: Set<string>): Promise<boolean> {
+  const twin = earlierTwin(payment, agreed)
   if (!twin) return true
+  agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
   const question = _t('DEFIPage.paidBefore').replace('{}', Tools.formatTimeStamp(twin.Time))
   return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
 }

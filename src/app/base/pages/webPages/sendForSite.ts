@@ -2,10 +2,9 @@ import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
-import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { mayBeOut, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
-import { questionAbout } from '../payment/heedRefused'
+import { heedRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
 import { USER_CANCEL } from './requests'
 
@@ -14,15 +13,18 @@ async function insist(question: string, yes = _t('sendTxPage.sendContinue')): Pr
     throw new Error(USER_CANCEL)
 }
 
+type Host = Pick<Page, 'waitFor' | 'didMount' | 'sendEvent'>
+
 /** Rejects unless the payment is a new one that displaces no other, or the user wants it all the same. */
-async function check(page: Pick<Page, 'waitFor'>, transaction: BlockchainTransaction): Promise<void> {
+async function check(page: Host, transaction: BlockchainTransaction): Promise<void> {
   const known = transaction.Coin?.transactionInSaveList(transaction)
   if (known?.ConfirmBlock) throw new Error(_t('sendTxPage.duplicateSendTx'))
   if (known) return insist(_t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'))
 
-  const surprise = await page.waitFor(surpriseBefore(transaction), { busy: _t('sendTxPage.sendingTx') })
-  if (surprise) await insist(questionAbout(surprise))
-  else if (!(await heedTwin(transaction))) throw new Error(USER_CANCEL)
+  const agreed = new Set<string>()
+  let answer = await heedRefused(page, transaction, agreed)
+  while (answer === 'anew') answer = await heedRefused(page, transaction, agreed)
+  if (!answer || !(await heedTwin(transaction, agreed))) throw new Error(USER_CANCEL)
 
   if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
   const asked = transaction.checkNonceForSending()
@@ -37,11 +39,7 @@ async function check(page: Pick<Page, 'waitFor'>, transaction: BlockchainTransac
  * Sends what a panel has signed, unless the page that asked is gone by then. Rejects with what the page is to hear. After
  * an unclear answer the user may hand the same transaction in again, which can't pay twice.
  */
-export async function sendForSite(
-  page: Pick<Page, 'waitFor'>,
-  transaction: BlockchainTransaction,
-  visit: AbortSignal,
-): Promise<void> {
+export async function sendForSite(page: Host, transaction: BlockchainTransaction, visit: AbortSignal): Promise<void> {
   visit.throwIfAborted()
   await check(page, transaction)
   const isWanted = () => !visit.aborted || mayBeOut(transaction)
