@@ -79,6 +79,7 @@ test('right after a start a form opens before other coins’ long histories are 
   await fillStores(app.page, { ETH: 600, BTC: 600, TRX: 600, OKU: 0, tokens: 0 })
   await app.restart()
   const { page } = app
+  await page.getByRole('button', { name: /^ETH Ethereum ETH.* 10/ }).waitFor() // the stores had next to nothing
   await openForm(app, { coin: 'BTC Bitcoin', to: friends.BTC, amount: '0.5' })
   await goHome(app)
   await goHome(app)

@@ -476,7 +476,6 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
    */
   async updateHoldingChainCoinBalance(onEach = () => {}): Promise<boolean> {
     const refresh = (this.refresh = {})
-    await StoreMgr.readHistories() // what was just paid counts
     const reasons: string[] = []
     const ask = (coin: BlockChainCoin) =>
       coin

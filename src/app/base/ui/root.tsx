@@ -69,6 +69,7 @@ function finishLastRun() {
 
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
+  void readHistories()
   await Promise.all([loadPrompts(), loadKeyCode()]).catch(() => {})
   tellLosses()
   finishLastRun()

@@ -105,7 +105,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override getBalance(): Promise<this> {
     const remembered = () => this
     return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
-      await readPaymentsAt(this) // what waits has spent outputs
       if ((await this.readBalance()) === '0') this.UnspentCrystal = []
       else await this.getUnspentList()
       return this
@@ -113,6 +112,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   protected async readBalance(): Promise<AddressBalance['balance']> {
     if (!this.Address) throw new Error('wallet address is null!!')
+    await readPaymentsAt(this) // what waits has spent outputs
     const address = this.Address
     const client = this.clientOf(this.walletNetwork, 'getBalance')
     const { balance } = this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback)))
