@@ -17,7 +17,7 @@ import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
 import { heedFee } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
-import { heedRefused } from '../payment/heedRefused'
+import { heedAllRefused } from '../payment/heedRefused'
 import { showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import { TransferFacts } from './TransferFacts'
@@ -61,7 +61,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
 
   async confirmButtonClicked(): Promise<void> {
     const { Trans } = this.props
-    if (!(await heedRefused(this, Trans)) || !(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!)))
+    if (!(await heedAllRefused(this, Trans)) || !(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!)))
       return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()

@@ -30,6 +30,13 @@ export async function heedRefused(
   return hasArrived ? 'anew' : 'sign'
 }
 
+/** The same for what can't be built anew. True once there is nothing more to ask about. */
+export async function heedAllRefused(...asked: Parameters<typeof heedRefused>): Promise<boolean> {
+  let answer = await heedRefused(...asked)
+  while (answer === 'anew') answer = await heedRefused(...asked)
+  return answer !== null
+}
+
 function questionAbout({ payment, hasArrived }: Surprise): string {
   const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
   const question = _t(hasArrived ? 'sendTxPage.refusedArrived' : 'sendTxPage.refusedMayArrive')

@@ -4,7 +4,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { RouteName } from '../../routes'
 import { UIMgr } from '../../ui/navigation'
 import { CostCard } from '../payment/CostCard'
-import { heedRefused } from '../payment/heedRefused'
+import { heedAllRefused } from '../payment/heedRefused'
 import { SendTransactionPage } from '../payment/SendTransactionPage'
 import { ActionCard, type ActionView, text } from './parts'
 
@@ -28,7 +28,7 @@ export abstract class BaseSendActionPage<P> extends SendTransactionPage<P & { is
     const { WillSendTransaction: transaction } = this.state
     if (!transaction || this.wasHandedIn) return super._onSendTransactionButtonClicked()
     if (!this.isBusy)
-      void heedRefused(this, transaction).then((answer) => answer && super._onSendTransactionButtonClicked())
+      void heedAllRefused(this, transaction).then((answer) => answer && super._onSendTransactionButtonClicked())
   }
   private popToHome(): void {
     UIMgr.popTo(this.home, { forceUpdateNumber: Date.now() })

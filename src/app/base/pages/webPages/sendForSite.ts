@@ -4,7 +4,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { mayBeOut, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
-import { heedRefused } from '../payment/heedRefused'
+import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
 import { USER_CANCEL } from './requests'
 
@@ -22,9 +22,8 @@ async function check(page: Host, transaction: BlockchainTransaction): Promise<vo
   if (known) return insist(_t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'))
 
   const agreed = new Set<string>()
-  let answer = await heedRefused(page, transaction, agreed)
-  while (answer === 'anew') answer = await heedRefused(page, transaction, agreed)
-  if (!answer || !(await heedTwin(transaction, agreed))) throw new Error(USER_CANCEL)
+  if (!(await heedAllRefused(page, transaction, agreed)) || !(await heedTwin(transaction, agreed)))
+    throw new Error(USER_CANCEL)
 
   if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
   const asked = transaction.checkNonceForSending()

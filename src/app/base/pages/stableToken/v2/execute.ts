@@ -5,7 +5,7 @@ import { mayBeOut } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
-import { heedRefused } from '../../payment/heedRefused'
+import { heedAllRefused } from '../../payment/heedRefused'
 import { mayTakeNonce } from '../../payment/mayTakeNonce'
 import { signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
@@ -48,7 +48,7 @@ export async function signAndSendAction(
   limit: number,
 ): Promise<Outcome> {
   const transaction = action.ActionTx!
-  if (!(await heedRefused(page, transaction))) return 'cancelled'
+  if (!(await heedAllRefused(page, transaction))) return 'cancelled'
   const nonces = await askChain(page, transaction.checkNonceForSending())
   if (!nonces) return 'unsigned'
   const goesOn = await mayTakeNonce(nonces)
