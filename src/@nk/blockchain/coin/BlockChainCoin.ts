@@ -603,7 +603,9 @@ export class BlockChainCoin<
 
   /** What has waited for a block for more than a day may have been dropped by the network. True when something has gone. */
   async deleteExpiredTransaction(now = Date.now()): Promise<boolean> {
-    const isStale = ({ isPoolTx, isLocalSendTx, Time }: T) => isPoolTx && !isLocalSendTx && now - Time > POOL_TIME
+    // What spends outputs is asked for below: a server that is behind may have called it unconfirmed
+    const isStale = ({ isPoolTx, isLocalSendTx, InputCrystals, Time }: T) =>
+      isPoolTx && !isLocalSendTx && !InputCrystals && now - Time > POOL_TIME
     const stale = this.Transactions.filter(isStale)
     for (const transaction of stale) this.takeBackTransaction(transaction)
     return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0

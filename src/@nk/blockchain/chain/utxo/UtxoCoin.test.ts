@@ -116,7 +116,21 @@ describe('Unspent outputs', () => {
     await coin.updateLocalSendTransactionInfo()
     expect(coin.ValidBalance.sat).toBe('10000')
 
+    delete answers['/transactioninfo']
     await coin.getTransactionList() // the network has dropped it
+    expect(coin.ValidBalance.sat).toBe('30000')
+  })
+
+  it('are offered again some time after a server has called a payment settled that no block has', async () => {
+    await refresh('30000', output('a', 10000), output('b', 20000))
+    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
+    payment.Hash = 'c'
+    coin.unshiftIntoTransactions(payment)
+    coin.hadSendTransaction(payment)
+    answers['/transactionlist2'] = [{ ...paid('c', 9, 9), from: home, time: Date.now() / 1000 - 90_000 }]
+    await coin.getTransactionList()
+    delete answers['/transactionlist2']
+    await refresh('30000', output('a', 10000), output('b', 20000))
     expect(coin.ValidBalance.sat).toBe('30000')
   })
 
@@ -273,23 +287,44 @@ const paid = (hash: string, height: number, confirmed: number) => {
   return { hash, height, confirmed, from: friend, to: home, amountTransacted: 1 }
 }
 
-it('follows a chain whose newest blocks are replaced: nothing new is missed, and what has gone leaves the history', async () => {
-  let history = [paid('moved', 9, 1), paid('gone', 9, 1), paid('old', 2, 8)]
-  server.mockImplementation((_path, { blockDir, lastTxId }) => {
-    const last = history.findIndex(({ hash }) => hash === lastTxId)
-    return { code: 200, data: blockDir === 'asc' ? history.slice(0, last).toReversed() : history.slice(last + 1) }
-  })
+it('keeps what has few confirmations when a server that is behind lists nothing', async () => {
+  let data = [paid('a', 9, 1), paid('old', 2, 8)]
+  server.mockImplementation(() => ({ code: 200, data }))
   await coin.getTransactionList()
-  history = [paid('moved', 10, 1), paid('new', 9, 2), paid('old', 2, 9)]
-  for (let n = 0; n < 2; n++) {
+  data = []
+  for (let n = 0; n < 2; n++) await coin.getTransactionList()
+  expect(coin.Transactions.map(({ BlockNumber }) => BlockNumber)).toEqual([9, 2])
+})
+
+it('follows a chain whose newest blocks are replaced, and leaves out only what no server has', async () => {
+  let history = [paid('moved', 9, 1), paid('gone', 9, 1), paid('old', 2, 8)]
+  /** Of a server that is behind. */
+  let stale: typeof history | null = null
+  server.mockImplementation((path, { blockDir, lastTxId, transactionHash }) => {
+    if (path === '/latestblocknum') return { code: 200, data: 10 }
+    if (path === '/transactioninfo') {
+      const row = (stale ?? history).find(({ hash }) => hash === transactionHash)
+      return row ? { code: 200, data: { ...row, outputs: [{ address: home, value: 1, no: 0 }] } } : { code: 500 }
+    }
+    const last = history.findIndex(({ hash }) => hash === lastTxId)
+    const rows = blockDir === 'asc' ? history.slice(0, last).toReversed() : history.slice(last + 1)
+    return { code: 200, data: stale ?? rows }
+  })
+  const refresh = async () => {
     coin.TransListUpdateTime = null
     await coin.getTransactionList()
+    await coin.updateLocalSendTransactionInfo()
+    return coin.Transactions.map(({ Hash, BlockNumber }) => `${Hash} ${BlockNumber}`).toSorted()
   }
-  expect(coin.Transactions.map(({ Hash, BlockNumber }) => [Hash, BlockNumber]).toSorted()).toEqual([
-    ['moved', 10],
-    ['new', 9],
-    ['old', 2],
-  ])
+  await refresh()
+  history = [paid('moved', 10, 8), paid('new', 9, 9), paid('old', 2, 16)]
+  for (let n = 0; n < 3; n++) await refresh()
+  expect(await refresh()).toEqual(['moved 10', 'new 9', 'old 2'])
+
+  stale = [paid('new', 0, -1), paid('old', 2, 8)]
+  await refresh()
+  stale = null
+  expect(await refresh()).toEqual(['moved 10', 'new 9', 'old 2'])
 })
 
 it('frees what a payment holds that lost one of its outputs with a replaced block', async () => {

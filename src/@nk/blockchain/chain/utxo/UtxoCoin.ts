@@ -3,23 +3,17 @@ import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import type { Standing } from '../../coin/BlockchainTransaction'
+import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
 import { disputedOutputs, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, type Source, type Store } from '../../model'
+import { fresh, RefusedError, type Source, type Store } from '../../model'
 import { hear } from '../../network/hear'
 import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
 import type { CrystalBTC, CrystalUTXO } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
-import {
-  type AddressOperation,
-  NorvikUtxoClient,
-  settledAnchor,
-  type UtxoNetwork,
-  type UtxoSource,
-} from './NorvikUtxoClient'
+import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
 import { selectCoins, type Target } from './selectCoins'
 import type { TransactionBTC } from './TransactionBTC'
 import type { UtxoChain } from './UtxoChain'
@@ -28,6 +22,8 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 
 /** So many outputs are asked for one by one. */
 const FEW = 3
+/** In milliseconds. By then any server knows what a settled payment has spent. */
+const LONGEST_LAG = 86_400_000
 /** So many older pages one question may ask for: the user waits. */
 const PAGES_BACK = 20
 
@@ -286,8 +282,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override hadSendTransaction(transaction: TransactionBTC): void {
     this.markSpent(transaction)
   }
-  protected markSpent({ Hash, InputCrystals, isExpired }: TransactionBTC): void {
-    if (isExpired) return
+  protected markSpent(payment: TransactionBTC): void {
+    if (!this.isHolding(payment)) return
+    const { Hash, InputCrystals } = payment
     for (const crystal of InputCrystals.filter(({ OwnerAddress }) => this.isSameAddress(OwnerAddress, this.Address))) {
       const mark = { txHash: Hash, time: Date.now() }
       crystal.hadSpent = mark
@@ -295,6 +292,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       // The next payment may come before the next refresh
       for (const unspent of this.UnspentCrystal) if (unspent.isSameUtxo(crystal)) unspent.hadSpent = mark
     }
+  }
+  /** Not for ever once it is settled: a server may have said so though no block has it, and its outputs are still there. */
+  private isHolding({ isExpired, isAccepted, Time }: BlockchainTransaction): boolean {
+    return !isExpired && (!isAccepted || Math.abs(Date.now() - Time) < LONGEST_LAG)
   }
   override forgetSpent({ Hash }: TransactionBTC): void {
     this.forgetMark(Hash)
@@ -305,8 +306,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** What another phone with the same words has sent leaves the history once the network has dropped it. */
   private forgetDropped(): void {
-    const isListed = (Hash?: string) => this.spenders.some((coin) => coin.transactionInSaveList({ Hash }))
-    const dropped = this.hadSpentUTXO.filter(({ hadSpent }) => !isListed(hadSpent?.txHash))
+    const holds = (coin: BlockChainCoin, Hash?: string) => {
+      const payment = coin.transactionInSaveList({ Hash })
+      return !!payment && this.isHolding(payment)
+    }
+    const dropped = this.hadSpentUTXO.filter(
+      ({ hadSpent }) => !this.spenders.some((one) => holds(one, hadSpent?.txHash)),
+    )
     for (const { hadSpent } of dropped) this.forgetMark(hadSpent?.txHash)
   }
   /** A mark lasts for as long as the server lists its output. */
@@ -351,26 +357,30 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
       const client = this.clientOf(network, operation)
       const isPaged = this.couldGetMoreTransactionList
-      const held = [...this.Transactions]
-      const settled = settledAnchor(held)?.BlockNumber
-      const told = new Set<TransactionBTC>()
+      const dropped = new Set<TransactionBTC>()
       const readPage = async (from?: object) => {
         const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
         const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
         if (reply.address !== Address) throw new Error('found transaction list, but different address!')
-        if (operation === 'getTransactionList') this._cleanPoolTx()
+        if (operation === 'getTransactionList') {
+          for (const one of this.Transactions) if (one.isPoolTx && !one.isLocalSendTx) dropped.add(one)
+          this._cleanPoolTx()
+        }
         this.mergeTransactionList(reply.transactionList)
-        for (const row of reply.transactionList) told.add(this.transactionInSaveList(row)!)
       }
       await (isPaged ? this.readPages(wayOf(operation, reload), readPage) : readPage())
-      if (isPaged && operation === 'getTransactionList') {
-        // All behind this block has just been told anew. What isn't there any more has lost its own block
-        const from = settled ?? Math.min(...Array.from(told, ({ BlockNumber }) => BlockNumber || Infinity))
-        for (const one of held) if (one.isShallow && one.BlockNumber > from && !told.has(one)) one.leaveBlock()
-      }
+      for (const one of dropped) if (!this.transactionInSaveList(one)) await this.keepIfKnown(one)
       this.forgetDropped()
       return this.Transactions
     })
+  }
+  /** A server that is behind may have called it unconfirmed, and lists that go on from newer blocks won't name it again. */
+  private async keepIfKnown(transaction: TransactionBTC): Promise<void> {
+    const isGone = await transaction.readDetails().then(
+      () => false,
+      (error: unknown) => error instanceof RefusedError,
+    )
+    if (!isGone) this.restoreRefused(transaction)
   }
   protected override mergeTransactionList(rows: readonly Source[]): TransactionBTC[] {
     const list = super.mergeTransactionList(rows)
@@ -384,7 +394,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override async updateLocalSendTransactionInfo(): Promise<TransactionBTC[]> {
     const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === 0)
     for (const transaction of pending.slice(0, this.pendingRefreshes)) {
-      await transaction.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
+      await transaction.updateTransactionInfo().catch(async (error: Error) => {
+        console.log(`${this.Name}: ${error.message}`)
+        if (error instanceof RefusedError && (await this.hasLostBlock(transaction))) transaction.leaveBlock()
+      })
       // Another phone with the same words may have made it: only now its inputs are known
       if (transaction.ConfirmBlock < 1) this.markSpent(transaction)
     }
@@ -392,6 +405,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   protected get pendingRefreshes(): number {
     return 2
+  }
+  /** No server of the line lists it. One that is behind proves nothing, nor does the list of a single one. */
+  private async hasLostBlock({ isShallow, BlockNumber }: TransactionBTC): Promise<boolean> {
+    if (!isShallow || !this.couldGetMoreTransactionList) return false
+    const client = this.clientOf(this.RunInNetwork)
+    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => 0)
+    return height >= BlockNumber
   }
 
   // Payments
