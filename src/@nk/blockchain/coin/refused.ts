@@ -116,13 +116,27 @@ interface Output {
 }
 const totalOf = (outputs: readonly Output[]) => outputs.reduce((sum, { amount }) => sum + amount, 0n)
 
-/** Those of the outputs that refused payments would have spent. Spending any one of them replaces the same payments. */
-export function disputedOutputs<T extends Output>(coin: BlockChainCoin, outputs: readonly T[]): T[] {
+/**
+ * Those of the outputs that refused payments would have spent. Spending any one of them replaces the same payments: if there
+ * is one to this receiver, that one.
+ */
+export function disputedOutputs<T extends Output>(
+  coin: BlockChainCoin,
+  outputs: readonly T[],
+  receiver: string | null | undefined,
+): T[] {
   const refused = refusedAt(coin)
-  const rivals = ({ claim }: T) => refused.flatMap(({ Hash, claims }) => (claims.includes(claim) ? Hash : []))
-  const [most] = outputs.toSorted((a, b) => rivals(b).length - rivals(a).length)
-  const replaced = most ? rivals(most).join() : ''
-  return replaced ? outputs.filter((output) => rivals(output).join() === replaced) : []
+  if (refused.length === 0) return []
+  const rivals = ({ claim }: T) => refused.filter(({ claims }) => claims.includes(claim))
+  const isRepeat = (output: T) => rivals(output).some(({ ToAddress }) => Tools.isSameAddress(ToAddress, receiver))
+  const weight = (output: T) => rivals(output).length + (isRepeat(output) ? refused.length : 0)
+  const names = (output: T) =>
+    rivals(output)
+      .map(({ Hash }) => Hash)
+      .join()
+  const [most] = outputs.toSorted((a, b) => weight(b) - weight(a))
+  const replaced = most ? names(most) : ''
+  return replaced ? outputs.filter((output) => names(output) === replaced) : []
 }
 
 /**
@@ -132,9 +146,9 @@ export function disputedOutputs<T extends Output>(coin: BlockChainCoin, outputs:
 export function offerDisputed<T extends Output>(
   coin: BlockChainCoin,
   outputs: readonly T[],
-  { amount, fee }: { readonly amount: bigint; readonly fee: bigint },
+  { receiver, amount, fee }: { readonly receiver: string; readonly amount: bigint; readonly fee: bigint },
 ): { readonly offered: T[]; readonly claimsOffered: readonly string[] } {
-  const disputed = disputedOutputs(coin, outputs)
+  const disputed = disputedOutputs(coin, outputs, receiver)
   const offered = [...disputed]
   let others = 0n
   for (const output of outputs)

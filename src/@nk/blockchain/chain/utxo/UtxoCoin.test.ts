@@ -296,6 +296,14 @@ it('keeps what has few confirmations when a server that is behind lists nothing'
   expect(coin.Transactions.map(({ BlockNumber }) => BlockNumber)).toEqual([9, 2])
 })
 
+/** As a coin's page does it. */
+const look = async () => {
+  coin.TransListUpdateTime = null
+  await coin.getTransactionList()
+  await coin.updateLocalSendTransactionInfo()
+  return coin.Transactions.map(({ Hash, BlockNumber }) => `${Hash} ${BlockNumber}`).toSorted()
+}
+
 it('follows a chain whose newest blocks are replaced, and leaves out only what no server has', async () => {
   let history = [paid('moved', 9, 1), paid('gone', 9, 1), paid('old', 2, 8)]
   /** Of a server that is behind. */
@@ -303,28 +311,22 @@ it('follows a chain whose newest blocks are replaced, and leaves out only what n
   server.mockImplementation((path, { blockDir, lastTxId, transactionHash }) => {
     if (path === '/latestblocknum') return { code: 200, data: 10 }
     if (path === '/transactioninfo') {
-      const row = (stale ?? history).find(({ hash }) => hash === transactionHash)
-      return row ? { code: 200, data: { ...row, outputs: [{ address: home, value: 1, no: 0 }] } } : { code: 500 }
+      const known = (stale ?? history).find(({ hash }) => hash === transactionHash)
+      return known ? { code: 200, data: { ...known, outputs: [{ address: home, value: 1, no: 0 }] } } : { code: 500 }
     }
     const last = history.findIndex(({ hash }) => hash === lastTxId)
     const rows = blockDir === 'asc' ? history.slice(0, last).toReversed() : history.slice(last + 1)
     return { code: 200, data: stale ?? rows }
   })
-  const refresh = async () => {
-    coin.TransListUpdateTime = null
-    await coin.getTransactionList()
-    await coin.updateLocalSendTransactionInfo()
-    return coin.Transactions.map(({ Hash, BlockNumber }) => `${Hash} ${BlockNumber}`).toSorted()
-  }
-  await refresh()
+  await look()
   history = [paid('moved', 10, 8), paid('new', 9, 9), paid('old', 2, 16)]
-  for (let n = 0; n < 3; n++) await refresh()
-  expect(await refresh()).toEqual(['moved 10', 'new 9', 'old 2'])
+  for (let n = 0; n < 3; n++) await look()
+  expect(await look()).toEqual(['moved 10', 'new 9', 'old 2'])
 
   stale = [paid('new', 0, -1), paid('old', 2, 8)]
-  await refresh()
+  await look()
   stale = null
-  expect(await refresh()).toEqual(['moved 10', 'new 9', 'old 2'])
+  expect(await look()).toEqual(['moved 10', 'new 9', 'old 2'])
 })
 
 it('frees what a payment holds that lost one of its outputs with a replaced block', async () => {
@@ -343,6 +345,25 @@ it('frees what a payment holds that lost one of its outputs with a replaced bloc
   await coin.getBalance()
   expect(coin.ValidBalance.sat).toBe('20000')
   expect((await coin.createNewTransaction([{ address: friend, value: 1000 }], 1)).excludes(payment)).toBe(true)
+})
+
+const pay = (address: string) => coin.createNewTransaction([{ address, value: 5000 }], 1)
+it('takes the place of the dropped payment that went to the same receiver', async () => {
+  server.mockImplementation((path) => ({ code: 200, data: answers[path] ?? null }))
+  await refresh('30000', output('a', 10000), output('b', 20000))
+  const receivers = [friend, '1A1zP1eP5QGefi2DMPTfTL5SLmv7DivfNa']
+  const dropped = []
+  for (const [n, address] of receivers.entries()) {
+    const payment = await pay(address)
+    payment.Hash = `${n}`
+    coin.hadSendTransaction(payment)
+    dropped.push(payment)
+  }
+  for (const payment of dropped) {
+    coin.forgetSpent(payment)
+    payment.keepAsRefused(coin, true)
+  }
+  for (const [n, address] of receivers.entries()) expect((await pay(address)).excludes(dropped[n]!)).toBe(true)
 })
 
 it('finds what has replaced a payment also behind the newest page, which is all that an update leaves', async () => {

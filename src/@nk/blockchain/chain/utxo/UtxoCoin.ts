@@ -451,7 +451,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
     })
     // What the network has refused may still arrive, unless this one takes its place
-    const [disputed] = disputedOutputs(this, this.spendable)
+    const [disputed] = disputedOutputs(this, this.spendable, targets[0]?.address)
     const must = candidates.find(({ crystal }) => crystal === disputed)
     const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
     const { inputs, outputs, fee, most } = selectCoins(candidates, targets, feeRate, options)

@@ -136,7 +136,7 @@ export class TransactionBTC20 extends LayerTransaction {
   }
   /** Those of the pool of which it must spend one, to take the place of what the network has refused. */
   private get disputed(): CrystalBTC[] {
-    return this.Coin ? disputedOutputs(this.Coin, this.pool ?? this.InputCrystals) : []
+    return this.Coin ? disputedOutputs(this.Coin, this.pool ?? this.InputCrystals, this.ToAddress) : []
   }
   override get claims(): readonly string[] {
     return this.Hash ? super.claims : this.disputed.map(({ claim }) => claim)

@@ -172,7 +172,7 @@ export class DOVUruvOKU extends UtxoCoin {
     })
     const amount = targets.reduce((sum, target) => sum + BigInt(target.value), 0n)
     const fee = BigInt(Math.ceil(Number(feeRate) * HIGHEST_SIZE))
-    const { offered, claimsOffered } = offerDisputed(this, this.spendable, { amount, fee })
+    const { offered, claimsOffered } = offerDisputed(this, this.spendable, { receiver: ToAddress, amount, fee })
     transaction.InputCrystals = offered
     transaction.claimsOffered = claimsOffered
     transaction.OutputCrystals = targets.map(

@@ -263,7 +263,8 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     if (BigNumber(Amount).gt(this._BalanceCache)) return refuse('Balance insufficient')
     // A form that has no prices yet gives 0
     const FeeRate = Number(info.FeeRate) > 0 ? info.FeeRate : this.FeeRate
-    const needed = { amount: BigInt(Amount), fee: BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE)) }
+    const fee = BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE))
+    const needed = { receiver: ToAddress, amount: BigInt(Amount), fee }
     const { offered: UTXO, claimsOffered } = offerDisputed(this, this.spendable, needed)
     const payment = this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
     return Object.assign(payment, { claimsOffered })
