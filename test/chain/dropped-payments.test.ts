@@ -350,6 +350,19 @@ test('OKU: what was paid from the change of a dropped payment is given up with i
   expect(await surpriseBefore(await paying(payer(), receiver, '3000'))).toBeNull() // neither can arrive now
 })
 
+test('OKU: so is what was paid from the change of another phone with the same words', async () => {
+  const { server, payer, receiver, spendable } = await openOku()
+  await spendable()
+  const elsewhere = await paying(payer(), receiver, '2000')
+  await new Promise((done) => elsewhere.sendTransaction({}, done))
+  await spendable()
+  const payment = await send(await paying(payer(), receiver, '3000'))
+  expect(payment.claims[0]).toContain(elsewhere.Hash)
+  server.drop(elsewhere.Hash)
+  await payer().getTransactionList()
+  expect(await payment.standing()).toBe('lost')
+})
+
 test('TRON: a payment that never arrived fails once it has expired; one that did is never given up', async () => {
   const tron = tronServer()
   onTestFinished(tron.close)

@@ -166,7 +166,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     for (const input of used) {
       const isParent = ({ Hash }: TransactionBTC) => Tools.isSameAddress(Hash, input.TransactionHash)
       const parent = this.Transactions.find(isParent) ?? this.refusedPayments.find(isParent)
-      const standing = parent?.isWaiting || parent?.isExpired ? await parent.standing() : 'mined'
+      const isOpen = parent?.isWaiting || parent?.isExpired
+      const standing = isOpen ? await parent.standing() : parent || (await this.isThere(input)) ? 'mined' : 'lost'
       if (standing === 'mined') {
         if (await this.hasSpentElsewhere(payment)) return 'impossible'
         // A block would have spent all of them. One may have gone with a block that was replaced
@@ -175,6 +176,17 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (standing === 'impossible' || standing === 'unclear') return standing
     }
     return 'lost'
+  }
+  /** Another phone with the same words may have made the output, by a payment that the network has dropped. */
+  private async isThere({ TransactionHash }: CrystalBTC): Promise<boolean> {
+    const client = this.clientOf(this.walletNetwork)
+    try {
+      await this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
+      return true
+    } catch (error) {
+      if (error instanceof RefusedError) return false
+      throw error
+    }
   }
   /** Whether a block has another transaction that spends one of the same outputs. */
   private async hasSpentElsewhere(payment: TransactionBTC): Promise<boolean> {
