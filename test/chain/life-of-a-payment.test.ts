@@ -65,10 +65,8 @@ test('every chain’s answer takes part', () => {
   for (const chain of registered.keys()) expect([...answers.keys()], chain).toContain(answerOf(chain))
 })
 
-let plays = 0
-async function open(names: readonly string[]): Promise<Stage> {
+async function open(names: readonly string[], key: string): Promise<Stage> {
   const isShipped = Object.values(shipped).includes(names)
-  const key = `play ${plays++}`
   RedEvave.WalletMgr.WalletAccounts.length = 0
   return {
     wallets: [await createWallet(PASSWORD, key), await createWallet(PASSWORD, key)],
@@ -85,5 +83,5 @@ const further = [...answers.values()].filter((name) => !(name in shipped))
 const played = [...Object.values(shipped), ...further.map((name) => [name])]
 test.each(played.flatMap((names) => seeds.map((seed) => [names.join(' and '), seed, names] as const)))(
   '%s: whatever happens, each bill is paid once at most, and the history knows (%i)',
-  (_, seed, names) => live(seed, () => open(names)),
+  (_, seed, names) => live(seed, (key) => open(names, key)),
 )

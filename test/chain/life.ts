@@ -144,11 +144,14 @@ class Life {
       const nonces = await payment.checkNonceForSending!().catch(() => null)
       if (!nonces || standingOf(nonces) !== 'free') return 'warned of its nonce'
     }
-    const signed = { Hash: payment.Hash, RawTxData: payment.RawTxData!, fee }
-    this.signed.push(signed)
-    for (const line of this.stage.lines) line.watch(signed)
+    this.note(payment, fee)
     this.shown = payment
     return this.send(payment)
+  }
+  private note({ Hash, RawTxData }: BlockchainTransaction, fee: bigint | null): void {
+    const signed = { Hash, RawTxData: RawTxData!, fee }
+    this.signed.push(signed)
+    for (const line of this.stage.lines) line.watch(signed)
   }
   private async send(payment: BlockchainTransaction): Promise<string> {
     const reply = await sendPayment(payment)
@@ -183,6 +186,7 @@ class Life {
       await other.getBalance()
       const payment = (await paymentOf(other, to, String(AMOUNT)))!
       await this.wallet.signTransaction(payment, this.stage.password)
+      this.note(payment, null)
       return outcomeOf(await new Promise((answer) => payment.sendTransaction({}, answer)))
     } catch (error) {
       return String(error)
@@ -236,8 +240,9 @@ async function highestFeeOf(payment: BlockchainTransaction): Promise<bigint | nu
 }
 
 /** Draws steps by lot. Rejects with what a user would complain about, and the shortest story that leads there. */
-export async function live(seed: number, open: () => Promise<Stage>): Promise<void> {
-  const play = (kept: readonly number[]) => open().then((stage) => playOnce(stage, seed, kept))
+export async function live(seed: number, open: (key: string) => Promise<Stage>): Promise<void> {
+  let plays = 0
+  const play = async (kept: readonly number[]) => playOnce(await open(`${seed} ${plays++}`), seed, kept)
   let kept = Array.from({ length: STEPS }, (_, n) => n)
   let failure = await play(kept)
   if (!failure) return
@@ -353,7 +358,7 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
       line.broadcast = 'taken'
       line.goOn()
     }
-    for (const payment of signed) await deliver(payment)
+    for (const payment of [...signed, ...signed]) await deliver(payment) // one may have to wait for a later one
     await chain.mine(10)
     for (let n = 0; n < 3; n++) {
       await wait(1)
@@ -390,6 +395,9 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     expect(await receivedBy(bills)).toEqual(bills.map(() => AMOUNT))
     return null
   } catch (error) {
-    return [...story, String(error)]
+    const rows = lives.flatMap((one) => one.coins.flatMap((coin) => coin.Transactions.map(rowOf)))
+    return [...story, ...rows, String(error)]
   }
 }
+const rowOf = ({ Coin, Hash, ShowToAddress, ReceiptStatus, BlockNumber, isLocalSendTx }: BlockchainTransaction) =>
+  `  ${Coin?.Symbol} ${Hash} to ${ShowToAddress}: status ${ReceiptStatus}, block ${BlockNumber}${isLocalSendTx ? ', sent here' : ''}`
