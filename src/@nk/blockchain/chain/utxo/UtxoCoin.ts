@@ -388,11 +388,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** A server that is behind may have called it unconfirmed, and lists that go on from newer blocks won't name it again. */
   private async keepIfKnown(transaction: TransactionBTC): Promise<void> {
+    const isHere = this.notePlace()
     const isGone = await transaction.readDetails().then(
       () => false,
       (error: unknown) => error instanceof RefusedError,
     )
-    if (!isGone) this.restoreRefused(transaction)
+    if (!isGone && isHere()) this.restoreRefused(transaction)
   }
   protected override mergeTransactionList(rows: readonly Source[]): TransactionBTC[] {
     const list = super.mergeTransactionList(rows)
