@@ -166,12 +166,11 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     for (const input of used) {
       const isParent = ({ Hash }: TransactionBTC) => Tools.isSameAddress(Hash, input.TransactionHash)
       const parent = this.Transactions.find(isParent) ?? this.refusedPayments.find(isParent)
-      const isOpen = parent?.isWaiting || parent?.isExpired
-      const standing = isOpen ? await parent.standing() : parent || (await this.isThere(input)) ? 'mined' : 'lost'
+      const standing = parent?.isWaiting || parent?.isExpired ? await parent.standing() : 'mined'
       if (standing === 'mined') {
         if (await this.hasSpentElsewhere(payment)) return 'impossible'
         // A block would have spent all of them. One may have gone with a block that was replaced
-        if (used.length === own.length) return 'unclear'
+        if (used.length === own.length && (parent || (await this.isThere(input)))) return 'unclear'
       }
       if (standing === 'impossible' || standing === 'unclear') return standing
     }
