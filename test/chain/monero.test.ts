@@ -105,6 +105,13 @@ test('a payment and its change arrive; what it spends is not offered again, and 
   expect(asked('/txList').at(-1)![1]).toMatchObject({ blockDir: 'desc' })
 })
 
+test('a trifle that somebody pays to the key of an earlier output takes the place of none', () => {
+  const coin = restarted(xmr)
+  const outputs = ['5', '9000', '1'].map((Piconero) => ({ PublicKey: 'one', Piconero })) // only one of them can be spent
+  for (let refreshes = 0; refreshes < 2; refreshes++) coin.addUtxoListFromDataList(outputs)
+  expect(coin.UnspentCrystal).toMatchObject([{ Piconero: '9000' }])
+})
+
 test('with the view key alone a sync stops at the outputs, and ends once a device has given their key images', async () => {
   const cold = restarted(friend)
   await cold.syncXMRWitViewKey(cold.PrivateViewKey!)

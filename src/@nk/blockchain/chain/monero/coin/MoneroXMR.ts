@@ -233,10 +233,14 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     this.addUtxoListFromDataList(reply.unspentList)
     return reply
   }
-  /** Each output once. One that is held stays the same object: a refresh must not lose the key image that it has or gets. */
+  /**
+   * Each output once. One that is held stays the same object: a refresh must not lose the key image that it has or gets.
+   * Whoever has paid the account can pay a trifle to the same one-time key. Only one of the two can be spent: the larger.
+   */
   addUtxoListFromDataList(rows: readonly Partial<MoneroUTXO>[]): void {
     const held = new Map(this.UnspentCrystal.map((output) => [output.PublicKey, output]))
-    const outputs = new Map(rows.map((row) => new MoneroUTXO(row)).map((output) => [output.PublicKey, output]))
+    const rising = rows.map((row) => new MoneroUTXO(row)).toSorted((a, b) => Number(a.amount - b.amount))
+    const outputs = new Map(rising.map((output) => [output.PublicKey, output]))
     this.UnspentCrystal = Array.from(outputs, ([key, output]) => {
       const known = held.get(key)
       return known
