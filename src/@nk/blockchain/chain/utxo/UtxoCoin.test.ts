@@ -43,6 +43,11 @@ describe('Unspent outputs', () => {
     expect(coin.ValidBalance.sat).toBe('900')
   })
 
+  it('are not spent where anybody has paid to a bare key: the network would refuse each payment with one of them', async () => {
+    await refresh('50000', output('a', 20000), { ...output('b', 30000), script: `21${'02'.repeat(33)}ac` })
+    expect(coin.ValidBalance.sat).toBe('20000')
+  })
+
   it('leave out tiny ones where the user wants it, in the balance too', async () => {
     AppSetting.setting.FilterDustUtxoBTC = true
     expect(await refresh('2401', output('a', 800), output('b', 801), output('c', 800))).toEqual(['b'])

@@ -27,6 +27,12 @@ const LONGEST_LAG = 86_400_000
 /** So many older pages one question may ask for: the user waits. */
 const PAGES_BACK = 20
 
+/**
+ * It begins with a key or a number, not with the address's own check: coins for a bare key or for several, or a name on
+ * Namecoin. Some servers list them too, so anybody could put one into a payment, which the network would refuse.
+ */
+const OTHER_SCRIPT = /^(21|41|5[1-3])/
+
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
 
@@ -87,9 +93,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override get ValidBalance(): ReturnType<this['formatValue']> {
     return this.formatValue(sumOf(this.spendable)) as ReturnType<this['formatValue']>
   }
-  /** Without what is spent already. */
+  /** Without what is spent already, and what the address's signature doesn't open. */
   get spendable(): CrystalUTXO[] {
-    return this.UnspentCrystal.filter(({ isSpendable }) => isSpendable)
+    return this.UnspentCrystal.filter(({ isSpendable, Script }) => isSpendable && !OTHER_SCRIPT.test(Script ?? ''))
   }
   override isEnoughGasFee(): boolean {
     return BigNumber(this._BalanceCache).gt(this.chain.gasFloor)
