@@ -47,6 +47,8 @@ export const emptyGasForm: FormState & GasState = {
 const LOW_PRICE = 5
 /** Of a gwei. */
 const WEI_DECIMALS = 9
+/** Of gas, for a transfer of a token or an NFT. */
+const USUAL_LIMIT = 200_000
 const ESTIMATE_LIMIT = 5000
 const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
@@ -138,7 +140,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   }
   protected override get bidsFarAbove(): boolean {
     const highest = this.scale.nodes.at(-1) ?? 0
-    return this.paysFee && highest > 0 && Number(this.gasPrice()) > highest * FAR_ABOVE
+    const isPriceFar = highest > 0 && Number(this.gasPrice()) > highest * FAR_ABOVE
+    // Anybody can send a token or an NFT whose transfer does something else besides, at the cost of who sends it on
+    const isGasFar = Number(this.state.selectGasLimit) > USUAL_LIMIT * FAR_ABOVE
+    return this.paysFee && (isPriceFar || isGasFar)
   }
   /** In the coin that pays it: the most that the payment may cost. */
   feeOfTx(): BigNumber {

@@ -301,10 +301,11 @@ test('call data and a nonce count only while the user sees them', async () => {
 })
 
 test.each([
-  ['40', 'signs'],
-  ['401', /^The fee of up to 0.0401 ETH is many times/],
-])('a gas price of %s gwei, where the network asks for 40 at most', async (selectGasPrice, outcome) => {
-  const typed = { inputAddress: other, inputAmount: '1', moreOptionSwitchOn: true, selectGasPrice }
+  ['40', '200000', 'signs'],
+  ['401', '100000', /^The fee of up to 0.0401 ETH is many times/],
+  ['40', '9000000', /^The fee of up to 0.36 ETH is many times/], // the token's maker has it do more than move
+])('%s gwei for %s gas, where the network asks for 40 at most', async (selectGasPrice, selectGasLimit, outcome) => {
+  const typed = { inputAddress: other, inputAmount: '1', moreOptionSwitchOn: true, selectGasPrice, selectGasLimit }
   const form = filled(new PaymentETHPage({ token: usdt() } as never), typed)
   form.setState = (change: unknown) => void Object.assign(form.state, change)
   form.initFeeRateSliderConverter({ safeLow: 10, standard: 12, fast: 20, fastest: 40 })
