@@ -7,6 +7,7 @@ import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { RecordManager } from '@store/recordManager'
 import { openWorld } from '@test/world'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import type { Source } from '../model'
 import { chainNetworkSet } from '../network/chainNetworkSet'
 import { type ChainKey, chains } from './chains'
@@ -54,6 +55,8 @@ function rowFor({ Address, PropertyID, InscriptionId, ContractAddress }: BlockCh
 }
 /** Where every engine hands over what a server's list says. */
 const list = (coin: BlockChainCoin, rows: readonly Source[]) => coin['mergeTransactionList'](rows)
+
+const signedPart = (one: BlockchainTransaction) => [one.claims, one.ToAddress, one.AmountString(), one.Time]
 
 const rubbish: readonly Source[] = [
   { Amount: 'much' },
@@ -133,6 +136,19 @@ describe.each(holdings)('$name, $title', ({ name, info }) => {
       expect(transaction!.updateTransactionByInfo(details)).toBeInstanceOf(Error)
     }
     expect([transaction!.ReceiptStatus, restarted(coin).Transactions[0]!.ReceiptStatus]).toEqual([1, 1])
+  })
+
+  test('a payment that waits stays as it was signed, whatever a server says of it', () => {
+    const Hash = 'f'.repeat(64)
+    const signed = { Hash, ToAddress: 'the shop', Nonce: 7, Sequence: 7, Time: Date.now(), RawTxData: '00' }
+    const payment = coin['newTransaction'](rowFor(coin, { ...signed, ReceiptStatus: 0, isLocalSendTx: true }))!
+    expect(payment.saveToDataBase()).toBe(true)
+    const before = signedPart(payment)
+    const less = { Amount: '1', OmniTokenAmount: '1', BTC20TokenAmount: '1' }
+    const lie = { FromAddress: 'another', ToAddress: 'another', ...less, Nonce: 0, Sequence: 0, Time: 1000 }
+    expect(payment.updateTransactionByInfo(rowFor(coin, { ...lie, Hash, ReceiptStatus: 0 }))).toBe(0)
+    expect([payment, coin.initTransactionWithKey(payment.DBKey!)!].map(signedPart)).toEqual([before, before])
+    payment.removeFromDataBase()
   })
 
   test('rubbish that an earlier version has stored stays out of the history', () => {

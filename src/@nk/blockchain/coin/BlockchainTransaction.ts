@@ -18,6 +18,18 @@ import { isSoundRow } from './soundRows'
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
 const MOST_RIVALS = 30
+/** What signatures cover, by the names of all chains. */
+const SIGNED = new Set([
+  'FromAddress',
+  'ToAddress',
+  'Amount',
+  'Nonce',
+  'Sequence',
+  'SourceTag',
+  'DestinationTag',
+  'Memo',
+  'ContractData',
+])
 /** In milliseconds. Some servers list a transaction only with its block. */
 export const LISTING_TIME = 60_000
 
@@ -523,7 +535,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   updateTransactionByInfo(info: Source<R>): 0 | Error {
     if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')
     if (!isSoundRow(info)) return new Error(_t('common.unclearAnswer'))
-    const changed = this.changedBy(info)
+    const changed = this.withoutSigned(this.changedBy(info))
     this.initWithSourceData(changed)
     this.updatePureProperty(this.isOfAnotherCoin ? { ...changed, isUpdateFromListApi: undefined } : changed)
     return 0
@@ -533,6 +545,18 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const { Coin, WalletID, FromAddress } = this
     const isPayer = Coin?.WalletID === WalletID && Tools.isSameAddress(Coin?.Address, FromAddress)
     return this.isLocalSendTx && !!Coin && !isPayer
+  }
+
+  /** Its bytes say what it pays and claims: no server knows better. */
+  get isSignedHere(): boolean {
+    return this.isLocalSendTx && !!this.RawTxData
+  }
+  /** One that could rewrite a waiting payment would have the user pay again. Until a block has it, its time is the phone's. */
+  private withoutSigned(changed: Source<R>): Source<R> {
+    if (!this.isSignedHere) return changed
+    const isOpen = changed.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING && !changed.ConfirmBlock
+    const isTold = ([field]: [string, unknown]) => !SIGNED.has(field) && !(isOpen && field === 'Time')
+    return Object.fromEntries(Object.entries(changed).filter(isTold)) as Source<R>
   }
 
   /** Picks the fields of a row that an update takes. Engines add their own: fees, crystals … */

@@ -254,10 +254,6 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     return { Hash: hash, RawTxData: rawTx, OutputCrystals: outputs.toSorted((a, b) => a.OutIndex - b.OutIndex) }
   }
 
-  /** Its bytes say what it spends and pays: no server knows better. */
-  get isSignedHere(): boolean {
-    return this.isLocalSendTx && !!this.RawTxData
-  }
   protected override changedBy(info: Source<TransactionRecord>): Source<TransactionRecord> {
     return {
       // Rows of a list have no count: their transactions are unconfirmed until the details say more
