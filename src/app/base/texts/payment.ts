@@ -253,6 +253,12 @@ export const payment = {
       '您以前付款的地址是 {}。這筆付款的地址只是看起來相似，其實是另一個：{}。騙子會製作這樣的地址，等人誤抄。',
       '以前の送金先は {} です。今回の送金先は見た目が似ているだけの別のアドレスです：{}。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
     ],
+    lookalikes: [
+      'You have received money from two addresses that look alike: {} and {}. Thieves make such addresses and wait until somebody copies them. This payment goes to the second one.',
+      '您收到过来自两个相似地址的转账：{} 和 {}。骗子会制作这样的地址，等人误抄。这笔付款将转到后一个地址。',
+      '您收到過來自兩個相似地址的轉帳：{} 和 {}。騙子會製作這樣的地址，等人誤抄。這筆付款將轉到後一個地址。',
+      '見た目の似た二つのアドレスから入金があります：{} と {}。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。今回の送金先は後のアドレスです。',
+    ],
     feeAbovePayment: [
       'The network fee of up to {} is higher than the payment itself.',
       '网络手续费最高 {}，高于付款本身。',

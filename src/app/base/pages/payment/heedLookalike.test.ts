@@ -45,6 +45,21 @@ test('an address that only looks like one that was paid is not paid without a qu
   expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${thief}`))
 })
 
+test('nor is one of two alike that have both sent money, and may wait for a refund', async () => {
+  ask.mockClear()
+  const pay = (to: string) => heedLookalike(usdt.createNewTransaction(to, '5', 1, 21_000)!)
+  const from = (FromAddress: string) => Object.assign(usdt.createNewTransaction(own, '1')!, { FromAddress })
+  usdt.Transactions = [from(thief), from(friend)]
+  eth.Transactions = []
+  expect([await pay(thief), await pay(friend)]).toEqual([false, false])
+  expect(ask.mock.calls.map(([, question]) => question)).toEqual([
+    expect.stringMatching(`${friend}.*${thief}`),
+    expect.stringMatching(`${thief}.*${friend}`),
+  ])
+  eth.Transactions = [eth.createNewTransaction(friend, '7')!]
+  expect(await pay(friend)).toBe(true)
+})
+
 test('nor is one that looks like what Bitcoin’s server lists without its outputs', async () => {
   const [home, shop, fake] = ['1Home', '1Coffee111Paid', '1Coffee999Paid']
   const btc = new BitcoinBTC({ Address: home })

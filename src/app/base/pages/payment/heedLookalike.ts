@@ -1,5 +1,6 @@
 import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
+import type { TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -16,29 +17,43 @@ const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: Bloc
 /** As lists show an address. Checksums differ in capitals only. */
 const lookOf = (address: string) => shortAddress(address).toLowerCase()
 
-/** Another address with the look of the target, which the user has paid. */
-function paidTwin(coin: BlockChainCoin, target: string): string | undefined {
-  const look = lookOf(target)
-  const isTwin = (address: string) => lookOf(address) === look && address.toLowerCase() !== target.toLowerCase()
-  // Anybody can list payments in the name of others: at no amount, or of a token of their own
-  const isOwn = (one: BlockchainTransaction) =>
-    one.TxDirection(coin.Address) === 'SEND' && one.AmountString(coin.Address).minimumUnit !== '0'
-  // Few look alike, and to tell an amount takes long
-  const payment = coin.Transactions.find((one) => receiversOf(one).some(isTwin) && isOwn(one))
-  return payment && isWhatItSays(coin) ? receiversOf(payment).find(isTwin) : undefined
+type Fits = (address: string) => boolean
+
+/** Anybody can list payments in the name of others: at no amount, or of a token of their own. */
+const isReal = (coin: BlockChainCoin, one: BlockchainTransaction, direction: TxDirection) =>
+  one.TxDirection(coin.Address) === direction &&
+  one.AmountString(coin.Address).minimumUnit !== '0' &&
+  isWhatItSays(coin)
+
+// Few look alike, and to tell an amount takes long
+
+/** A fitting address that the user has paid. */
+function paidBy(coin: BlockChainCoin, fits: Fits): string | undefined {
+  const payment = coin.Transactions.find((one) => receiversOf(one).some(fits) && isReal(coin, one, 'SEND'))
+  return payment && receiversOf(payment).find(fits)
 }
+/** One that has sent the user money. */
+const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
+  coin.Transactions.find((one) => fits(one.ShowFromAddress) && isReal(coin, one, 'RECEIPT'))?.ShowFromAddress
 
 /**
- * Thieves make addresses that begin and end as one that the user pays, and send a little from there: then they wait to be
- * copied from the history. Asks before a signature. False: don't sign.
+ * Thieves make addresses that begin and end as one that the user pays or gets money from, and send a little from there: then
+ * they wait to be copied from the history. Asks before a signature. False: don't sign.
  */
 export async function heedLookalike(payment: BlockchainTransaction): Promise<boolean> {
   const coin = payingCoin(payment)
   const coins = coin ? coinsAt(coin) : []
+  const find = (among: typeof paidBy, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   for (const target of receiversOf(payment)) {
-    const [twin] = coins.flatMap((one) => paidTwin(one, target) ?? [])
+    const look = lookOf(target)
+    const isTarget = (address: string) => address.toLowerCase() === target.toLowerCase()
+    const isTwin = (address: string) => lookOf(address) === look && !isTarget(address)
+    const paid = find(paidBy, isTwin)
+    // Of two that have only sent money, nobody can say which one is the thief's
+    const payer = paid ? undefined : find(payerOf, isTwin)
+    const twin = paid ?? (payer && find(payerOf, isTarget) && !find(paidBy, isTarget) ? payer : undefined)
     if (!twin) continue
-    const question = _t('sendTxPage.lookalike')
+    const question = _t(paid ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
       .replace('{}', () => target)
     return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
