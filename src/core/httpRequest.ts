@@ -30,6 +30,8 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly data?: Fields
   /** A reply that isn't good counts only where no other address has a better one. */
   readonly isGood?: (reply: T) => boolean
+  /** Of those tried in turn: once one has taken it, the others get it too. It may be done twice. */
+  readonly isForAll?: boolean
 }
 
 const FORM = 'application/x-www-form-urlencoded'
@@ -286,7 +288,7 @@ export class MultilineHttpRequest extends HttpClient {
     return reply
   }
 
-  private async tryInTurn({ model, urls, headers, data = {}, isGood }: MultilineRequest): Promise<HttpReply> {
+  private async tryInTurn({ model, urls, headers, data = {}, isGood, isForAll }: MultilineRequest): Promise<HttpReply> {
     const limit = Number(data.timeout) || this.longestInTurn
     let last: HttpReply = failure('invalid url')
     let poor: HttpReply | undefined
@@ -301,7 +303,10 @@ export class MultilineHttpRequest extends HttpClient {
         continue
       }
       const answered = success('success', last.data)
-      if (urls.length === 1 || !isGood || isGood(last.data)) return { ...answered, isUncertain }
+      if (urls.length === 1 || !isGood || isGood(last.data)) {
+        if (isForAll) for (const other of urls.slice(index + 1)) void this.fetchUrl(model, other, headers, data)
+        return { ...answered, isUncertain }
+      }
       // One may only say that it has it from another one
       if (poor && JSON.stringify(poor.data) !== JSON.stringify(last.data)) isUncertain = true
       poor ??= answered

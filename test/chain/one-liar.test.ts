@@ -1,13 +1,15 @@
+import type { Hex } from 'viem'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { found } from '../../dev/replies.ts'
-import { listen } from '../../dev/servers.ts'
+import { listen, type Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { type Lie, Liar } from '../liar'
+import { send } from '../send'
 import { openWorld } from '../world'
-import { newWallet, pay } from './accountCoins'
+import { newWallet, pay, signed } from './accountCoins'
 import { paymentOf } from './everyLedger'
 
 // Of the two servers of a line one lies, and answers first: after a false "failed" the user would pay again
@@ -141,4 +143,21 @@ test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', as
   honest.lie = slowly
   expect(await coin.getTransactionList()).not.toEqual([])
   liar.lie = honest.lie = null
+})
+
+test('a payment reaches the network though the server that takes it keeps it to itself', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await eth.getBalance()
+  const payment = await signed(eth.createNewTransaction(onEvm, '1000', 5, 21_000, null, await eth.updateNonce()))
+  const handle: Server = (path, ...request) =>
+    path === '/sendRawTransactione' ? found(payment.Hash) : evm.handle(path, ...request)
+  const { url, close } = await listen({ '/api/eth/v2': handle })
+  onTestFinished(close)
+  const { Network, ApiUrl } = eth.RunInNetwork!
+  Object.assign(Network!, { ApiUrl: [`${url}/api/eth/v2`, ApiUrl![1]] })
+  onTestFinished(() => void Object.assign(Network!, { ApiUrl }))
+  await send(payment)
+  const { getTransaction } = await evm.client()
+  await vi.waitFor(() => getTransaction({ hash: payment.Hash as Hex }))
 })

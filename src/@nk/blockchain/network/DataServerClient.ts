@@ -156,9 +156,12 @@ export class DataServerClient extends MultilineHttpRequest {
     }
     this.post(path, data, goOn, readPage, { ...options, needsRows: known.size === 0 })
   }
-  /** Tries one base after the other: for what must not be done twice. */
+  /**
+   * Tries one base after the other until one takes it. That one may keep a payment to itself, so the others get it too: no
+   * chain carries it out twice.
+   */
   protected send<D, T>(path: string, data: Fields, callback: Callback<T>, read: (data: D) => T, options?: Options<T>) {
-    this.pushRequestSerial(this.request('POST', path, data, callback, read, options))
+    this.pushRequestSerial({ ...this.request('POST', path, data, callback, read, options), isForAll: true })
   }
 
   private request<D, T>(

@@ -151,9 +151,14 @@ export class PolygonScanNetwork extends DataServerClient {
 
   sendRawTx(rawTx: string, callback: Callback<string>): void {
     const answer: Callback<string> = (reply) => callback(reply.error ? reply : { ...reply, msg: 'sendRawTx return ' })
-    this.pushRequestSerial(
-      this.question('proxy', 'eth_sendRawTransaction', { hex: Tools.addHexHeader(rawTx) }, answer, sentId),
+    const question = this.question(
+      'proxy',
+      'eth_sendRawTransaction',
+      { hex: Tools.addHexHeader(rawTx) },
+      answer,
+      sentId,
     )
+    this.pushRequestSerial({ ...question, isForAll: true })
   }
 
   /** For methods that take a call and a block, whose members become the fields of the query. */
