@@ -75,7 +75,7 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
     const wait = { busy: _t('MultisigEToken.SyncingData'), limit: LIMIT }
     const coins = await this.waitFor(offer.coins(wallet.WalletID), wait).catch(whyFailed)
     if (typeof coins === 'string') return this.showAlert(_t('MultisigEToken.createFail'), coins)
-    if (!addCoins(wallet, coins)) return this.showAlert(_t('MultiSigBTC.addAddressErr'))
+    if (!(await addCoins(this, wallet, coins, _t('MultiSigBTC.addAddressErr')))) return
     this.showAlert(_t('MultiSigBTC.addAddressSuc'))
     this.popPage(AssetPageCreateReturn())
   }

@@ -105,14 +105,15 @@ interface ConfirmParams {
 export class ConfirmMultiSigPage extends NavBarPage<{ pageParams: ConfirmParams }, { tag: string }> {
   override state = { tag: '' }
 
-  confirmAddressButtonClicked(): void {
+  async confirmAddressButtonClicked(): Promise<void> {
     const { address: Address, partners, redeemScript, wallet, signTotal } = this.props.pageParams
     const Tag = this.state.tag.trim()
     if (!Tag) return this.showAlert(_t('MultiSigBTC.tagInputPrompt'))
+    if (this.isBusy) return
     const script = { PublicKeys: partners, SignTotal: signTotal, RedeemScript: redeemScript }
     const coin = MultiSigBTCHelper.createCoinWithInfo({ Address, Tag, WalletID: wallet.WalletID, ...script })
-    if (addCoins(wallet, coin ? [coin] : [])) this.popToPage('tabAssessmentHome', AssetPageCreateReturn())
-    else this.showAlert(_t('MultiSigBTC.createAddressErr'))
+    if (await addCoins(this, wallet, coin ? [coin] : [], _t('MultiSigBTC.createAddressErr')))
+      this.popToPage('tabAssessmentHome', AssetPageCreateReturn())
   }
 
   override renderNavigationTitle(): ReactNode {
@@ -132,7 +133,7 @@ export class ConfirmMultiSigPage extends NavBarPage<{ pageParams: ConfirmParams 
   }
   override renderFoot(): ReactNode {
     return (
-      <Button block color="primary" onClick={() => this.confirmAddressButtonClicked()}>
+      <Button block color="primary" onClick={() => void this.confirmAddressButtonClicked()}>
         {_t('MultiSigBTC.confirmCreateButton')}
       </Button>
     )

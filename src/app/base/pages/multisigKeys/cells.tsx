@@ -1,18 +1,36 @@
 import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import type { SharedBitcoin, SharedTron } from '@coldwallet/qr/sharedAddress'
-import { _t } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import type { Page } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
+import { whyFailed } from '../../ui/whyFailed'
 import { Fact, HolderCard, Section } from '../multisigDAduriToken/parts'
 import './multisigKeys.css'
 
-/** False when there are none, or one could not be stored. */
-export const addCoins = (wallet: WalletAccount, coins: readonly BlockChainCoin[]): boolean =>
-  coins.length > 0 && coins.every((coin) => !('error' in wallet.insertCoinToWallet(coin, true)))
+/**
+ * False when the user has read why the wallet doesn't have them. Backup words don't bring an account of several keys back: it
+ * is on disk before anybody hears that it was added, and pays to it.
+ */
+export async function addCoins(
+  page: Page,
+  wallet: WalletAccount,
+  coins: readonly BlockChainCoin[],
+  refusal: string,
+): Promise<boolean> {
+  const held = coins.map((coin) => wallet.insertCoinToWallet(coin, true))
+  const isTaken = held.length > 0 && !held.some((one) => 'error' in one)
+  const saved = isTaken ? StoreMgr.flushed().then(() => null, whyFailed) : Promise.resolve(refusal)
+  const problem = await page.waitFor(saved, { busy: _t('MultisigEToken.CreatingLocalAccount') })
+  if (problem === null) return true
+  for (const coin of coins) if (held.includes(coin)) wallet.removeCoinFromWallet(coin)
+  page.showAlert(problem)
+  return false
+}
 
 interface AccountProps {
   address: string

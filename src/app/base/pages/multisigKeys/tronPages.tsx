@@ -111,12 +111,12 @@ export class ConfirmMultiKeyTRXPage extends NavBarPage<{ pageParams: ConfirmPara
   confirmAddressButtonClicked(): void {
     signByWalletKind(RedEvave.CurrentWallet, { HD: (wallet) => this.addTo(wallet) })
   }
-  private addTo(wallet: WalletAccount): void {
+  private async addTo(wallet: WalletAccount): Promise<void> {
     const { ownerAddress, keys: Keys, threshold: Threshold, addressIndex: AddressIndex } = this.props.pageParams
     const info = { Address: ownerAddress, Keys, WalletID: wallet.WalletID, Threshold, AddressIndex }
-    if (addCoins(wallet, MultiKeyTRXHelper.createCoinWithInfo(info)))
+    if (this.isBusy) return
+    if (await addCoins(this, wallet, MultiKeyTRXHelper.createCoinWithInfo(info), _t('MultiSigBTC.createAddressErr')))
       this.popToPage('tabAssessmentHome', AssetPageCreateReturn())
-    else this.showAlert(_t('MultiSigBTC.createAddressErr'))
   }
 
   override renderNavigationTitle(): ReactNode {
