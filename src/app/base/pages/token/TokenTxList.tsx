@@ -39,7 +39,7 @@ interface Props {
 const newest = (token: BlockChainCoin) => token.newestTransactions(FIRST_ROWS)
 
 /** A long history comes after the first screen, and one that the disk doesn't give only from the network. */
-function asFarAsRead(rows: () => readonly BlockchainTransaction[]): readonly BlockchainTransaction[] {
+export function asFarAsRead(rows: () => readonly BlockchainTransaction[]): readonly BlockchainTransaction[] {
   try {
     return rows()
   } catch (error) {

@@ -1,7 +1,9 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { Alert, install } from '@core/globals'
+import { Alert, install, StoreMgr } from '@core/globals'
+import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
+import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
-import { TokenHomePage_XRP } from './homes'
+import { TokenHomePage_BTC, TokenHomePage_XRP } from './homes'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
@@ -24,4 +26,25 @@ test('the XRP home asks again what it has stored as not activated, and takes a l
   expect(_paymentAction).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1000)
   expect(_paymentAction).toHaveBeenCalledOnce()
+})
+
+test('a shared account opens right after the start of the app, and then lists what waits for signatures', async () => {
+  const { WalletID, Address } = { WalletID: '0test', Address: '3J98t1WpEZ73CNmQviecrnyiWrnqRhWNLy' }
+  StoreMgr.TransactionMultiSigBTCMgr.write(() => {
+    for (let i = 0; i < 600; i++)
+      StoreMgr.TransactionMultiSigBTCMgr.push({
+        Hash: `${i}`,
+        WalletID,
+        Time: 1,
+        FromAddress: Address,
+        ToAddress: Address,
+      })
+  })
+  await StoreMgr.flushed()
+  install({ StoreMgr: await openStores() }) // the long history follows
+  const token = new MultiSigBTC({ Address, WalletID, UnTransaction: '["7"]' })
+  const home = new TokenHomePage_BTC({ token, wallet: { WalletType: 'HD' } } as never)
+  expect(home.isShowUnTxListView()).toBe(false)
+  await StoreMgr.readHistories()
+  expect(home.isShowUnTxListView()).toBe(true)
 })

@@ -15,7 +15,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { UIMgr } from '../../ui/navigation'
 import { alertFailedRefresh } from '../home/refreshCoin'
 import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
-import { UnfinishedTxList } from './TokenTxList'
+import { asFarAsRead, UnfinishedTxList } from './TokenTxList'
 import './token.css'
 
 /** Accounts of several keys list what still waits for signatures beside their history. */
@@ -27,7 +27,8 @@ abstract class SharedAccountHome extends TokenHomePagePro {
     this.addEvent(this.unfinishedChange, () => this.refreshPage())
   }
   isShowUnTxListView(): boolean {
-    return ['HD', 'Cold', 'OB'].includes(this.props.wallet.WalletType) && this.Token.UnTransactions.length > 0
+    if (!['HD', 'Cold', 'OB'].includes(this.props.wallet.WalletType)) return false
+    return asFarAsRead(() => this.Token.UnTransactions).length > 0
   }
   protected override lists() {
     const unfinished = {
