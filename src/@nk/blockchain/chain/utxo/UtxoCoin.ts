@@ -93,9 +93,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override get ValidBalance(): ReturnType<this['formatValue']> {
     return this.formatValue(sumOf(this.spendable)) as ReturnType<this['formatValue']>
   }
-  /** Without what is spent already, and what the address's signature doesn't open. */
+  /** Without what is spent already. */
   get spendable(): CrystalUTXO[] {
-    return this.UnspentCrystal.filter(({ isSpendable, Script }) => isSpendable && !OTHER_SCRIPT.test(Script ?? ''))
+    return this.UnspentCrystal.filter(({ isSpendable }) => isSpendable)
   }
   override isEnoughGasFee(): boolean {
     return BigNumber(this._BalanceCache).gt(this.chain.gasFloor)
@@ -143,7 +143,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   addUtxoListFromDataList(list: readonly Source[]): CrystalUTXO[] {
     this.recallPayments()
-    this.UnspentCrystal = list.map((row) => new this.chain.classes.CrystalUTXO(row))
+    const own = list.filter(({ Script }) => !OTHER_SCRIPT.test(String(Script)))
+    this.UnspentCrystal = own.map((row) => new this.chain.classes.CrystalUTXO(row))
     this.renewHadSpentUtxoList()
     return this.UnspentCrystal
   }
