@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { Alert, install, RedEvave } from '@core/globals'
+import { _t, Alert, install, RedEvave } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
@@ -10,16 +10,26 @@ import { openExchange } from '@test/exchange'
 import { send } from '@test/send'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
-import { listen } from '../../../../../dev/servers.ts'
+import { listen, type Server } from '../../../../../dev/servers.ts'
 import { BasePage } from '../../ui/BasePage'
 import { claimOrder } from './claimOrder'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
 
-test('a claim does not take the place of a payment that may still arrive, unless the user agrees', async () => {
+/** A wallet whose order only waits for its claim, which the service answers no sooner than it may. */
+async function openClaim(mayAnswer: Promise<unknown> = Promise.resolve()) {
   const exchange = openExchange()
-  const { url, close } = await listen(exchange.servers)
+  const late =
+    (server: Server): Server =>
+    async (path, fields, ...rest) => {
+      const answer = server(path, fields, ...rest)
+      if (fields.method === 'send_single_sign_token_raw') await mayAnswer
+      return answer
+    }
+  const { url, close } = await listen(
+    Object.fromEntries(Object.entries(exchange.servers).map(([path, server]) => [path, late(server)])),
+  )
   onTestFinished(close)
   await openWorld({ url })
   await RedEvave._wakeupT2TDExchangeMgr()
@@ -39,6 +49,13 @@ test('a claim does not take the place of a payment that may still arrive, unless
   await send(transaction)
   exchange.oku.mine()
 
+  const [claimable] = await manager.getAllUnfinishedClaimOrderList(wallet)
+  const page = Object.assign(new BasePage({}), { didMount: true, passwordPrompt: async () => PASSWORD })
+  return { wallet, claimable: claimable!, page }
+}
+
+test('a claim does not take the place of a payment that may still arrive, unless the user agrees', async () => {
+  const { wallet, claimable, page } = await openClaim()
   const eth = wallet.HoldingChainCoinETH as NorvikDAduriToken
   await eth.getBalance()
   const lost = eth.createNewTransaction(eth.Address!, '1', 5, 21_000, null, await eth.updateNonce())!
@@ -48,9 +65,7 @@ test('a claim does not take the place of a payment that may still arrive, unless
   )
   await sendPayment(lost)
 
-  const [claimable] = await manager.getAllUnfinishedClaimOrderList(wallet)
   const asked: string[] = []
-  const page = Object.assign(new BasePage({}), { didMount: true, passwordPrompt: async () => PASSWORD })
   for (const choice of [0, 1]) {
     install({
       Alert: vi.fn<typeof Alert>((title, text, buttons) => {
@@ -58,8 +73,22 @@ test('a claim does not take the place of a payment that may still arrive, unless
         buttons?.[choice]?.onPress?.()
       }),
     })
-    await claimOrder(page, claimable!, wallet, () => {})
-    expect([choice, claimable!.isClaimed]).toEqual([choice, choice === 1])
+    await claimOrder(page, claimable, wallet, () => {})
+    expect([choice, claimable.isClaimed]).toEqual([choice, choice === 1])
   }
   expect(asked.slice(0, 2)).toEqual(Array(2).fill(expect.stringContaining('may take its place')))
+})
+
+test('a claim that the service takes after the time limit is not told as a failure', async () => {
+  const service: { answer?(): void } = {}
+  const { wallet, claimable, page } = await openClaim(new Promise<void>((answer) => Object.assign(service, { answer })))
+  const waitFor = page.waitFor.bind(page)
+  vi.spyOn(page, 'waitFor').mockImplementation((asked, { busy } = {}) =>
+    waitFor(asked, { busy, limit: busy === _t('T2TExchange.registerClaimOrder') ? 100 : undefined }),
+  )
+  install({ Alert: vi.fn() })
+  await claimOrder(page, claimable, wallet, () => {})
+  expect(vi.mocked(Alert).mock.lastCall).toEqual(['No clear answer', expect.stringContaining('on their way'), []])
+  service.answer?.()
+  await vi.waitFor(() => expect(claimable.isClaimed).toBe(true), 10_000)
 })

@@ -1,7 +1,7 @@
 import { agrees } from '@core/agrees'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -58,5 +58,9 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
     page.sendEvent(APP_EVENT.T2TDExchangeOrderStatusUpdate, order)
     onHandedOver()
   })
-  await page.waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
+  await page
+    .waitFor(handedOver, { busy: _t('T2TExchange.registerClaimOrder'), limit: LIMIT })
+    .catch((error: unknown) => {
+      throw error === PROMISE_TIMEOUT ? new UncertainError(_t('common.timeout')) : error
+    })
 }
