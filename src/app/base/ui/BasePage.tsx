@@ -53,6 +53,7 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
 
   readonly PageIndex = ++lastPageIndex
   didMount = false
+  private hasClosed = false
   protected overlay = new OverlayState()
   private timers = new Set<number>()
   private subscriptions = new Set<Subscription>()
@@ -73,12 +74,14 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
 
   override componentDidMount(): void {
     this.didMount = true
+    this.hasClosed = false
     AppLanguage.addRefreshFunc({ page: this.PageIndex, refreshFunc: () => this.setLanguageSetting() })
     document.addEventListener('visibilitychange', this.onVisibilityChange)
   }
 
   override componentWillUnmount(): void {
     this.didMount = false
+    this.hasClosed = true
     this.clearAllTimer()
     this.clearAllEvent()
     AppLanguage.removeRefreshFunc(this.PageIndex)
@@ -302,8 +305,9 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
 
   // Navigation, only while the user sees this page
 
+  /** After a late answer another page may have the name of the one that has asked. */
   runInCurrentScene(run: () => void): void {
-    if (UIMgr.currentScene === this._pageSceneKey) run()
+    if (UIMgr.currentScene === this._pageSceneKey && !this.hasClosed) run()
   }
   pushPage<Name extends RouteName>(name: Name, ...params: ParamsArgument<Name>): void {
     this.runInCurrentScene(() => UIMgr.push(name, ...params))

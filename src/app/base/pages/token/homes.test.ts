@@ -3,6 +3,7 @@ import { Alert, install, StoreMgr } from '@core/globals'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
+import { UIMgr } from '../../ui/navigation'
 import { TokenHomePage_BTC, TokenHomePage_XRP } from './homes'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -47,4 +48,25 @@ test('a shared account opens right after the start of the app, and then lists wh
   expect(home.isShowUnTxListView()).toBe(false)
   await StoreMgr.readHistories()
   expect(home.isShowUnTxListView()).toBe(true)
+})
+
+test('a late answer opens no payment of a wallet that the user has left for another one', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('document', new EventTarget())
+  install({ Alert: vi.fn() })
+  const opened = vi.fn()
+  vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue('TokenHomePage_XRP')
+  const homes = [1, 2].map((id) => {
+    const home = new TokenHomePage_XRP({ token: { checkAddressActivity } } as never)
+    return Object.assign(home, {
+      context: { id, name: 'TokenHomePage_XRP' },
+      _paymentAction: () => opened(id),
+      refreshPage() {},
+    })
+  })
+  for (const home of homes) home.onPaymentButtonClicked()
+  await vi.advanceTimersByTimeAsync(6000)
+  homes[0]!.componentWillUnmount()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(opened.mock.calls).toEqual([[2]])
 })
