@@ -64,11 +64,21 @@ export async function renewToPay(coin: NorvikDAduriToken, units: BigNumber.Value
 }
 
 const RENEWAL_LIMIT = 5000
+/** Where a payment without it may fail, and cost its fee. */
+const LONG_RENEWAL_LIMIT = 30_000
 
-/** Waits for what a payment is built on. Without an answer it goes on with what is known: the last look asks again. */
-export async function awaitRenewal(page: Pick<Page, 'waitFor'>, renewed: Promise<unknown>): Promise<void> {
+/**
+ * Waits for what a payment is built on. Without an answer it goes on with what is known: the last look asks again, but not
+ * what a token's payment that still waits will take.
+ */
+export async function awaitRenewal(
+  page: Pick<Page, 'waitFor'>,
+  renewed: Promise<unknown>,
+  coin?: BlockChainCoin,
+): Promise<void> {
+  const mayFail = !!coin?.Contract && coin.recentTransactions.some(({ isWaiting }) => isWaiting)
   await page
-    .waitFor(renewed, { busy: _t('paymentETHPage.creatingTx'), limit: RENEWAL_LIMIT })
+    .waitFor(renewed, { busy: _t('paymentETHPage.creatingTx'), limit: mayFail ? LONG_RENEWAL_LIMIT : RENEWAL_LIMIT })
     .catch((error: unknown) => console.log('renewal error: ', error))
 }
 

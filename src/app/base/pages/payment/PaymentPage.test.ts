@@ -1,4 +1,4 @@
-import { beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, BlockchainDef, install } from '@core/globals'
@@ -592,3 +592,27 @@ test.each(['HD', 'Cold'])(
     expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('paymentTRXPage.onFeeContent'))
   },
 )
+
+test('however slow the server is, a token doesn’t go behind a payment that takes what it needs', async () => {
+  const token = coin(BlockchainDef.TOKEN_INFO.ERC20!.USDT!, '100000000') as NorvikDAduriToken
+  token.Transactions = [token.createNewTransaction(other, '60000000')!]
+  vi.spyOn(token, 'GasToken', 'get').mockReturnValue(eth())
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  Object.assign(token, {
+    amountLeaving: () => new Promise((tell) => setTimeout(tell, 9000, BigNumber('60000000'))),
+    getBalance: async () => '',
+  })
+  const made = vi.spyOn(token, 'createNewTransaction')
+  install({ Alert: vi.fn() })
+  const form = filled(new PaymentETHPage({ token } as never), {
+    inputAddress: other,
+    inputAmount: '50',
+    selectFeeRate: 3,
+  })
+  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
+  void form['goOn']()
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
+  expect(made).not.toHaveBeenCalled()
+})

@@ -107,7 +107,7 @@ export abstract class PaymentPage<
     if (this.isRenewing) return
     this.isRenewing = true
     const isReady = await this.awaitHistories()
-    if (isReady) await awaitRenewal(this, this.renew())
+    if (isReady) await awaitRenewal(this, this.renew(), this.Token)
     await this.settled()
     this.isRenewing = false
     if (isReady && this.isNextEnabled()) this.onNextButtonClicked() // else the form says by now what is missing

@@ -77,7 +77,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
       Token.Contract && Token instanceof NorvikDAduriToken
         ? renewToPay(Token, txInfo.Amount).then((covers) => (isCovered = covers))
         : renewForPayment(Token)
-    await awaitRenewal(page, renewed)
+    await awaitRenewal(page, renewed, Token)
     if (!isCovered) return page.showAlert('', _t('paymentBTCPage.ValidBalanceInsufficient'))
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
