@@ -615,8 +615,9 @@ export class BlockChainCoin<
    * takes its place. Of what others have sent, nothing is kept.
    */
   async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
+    // A server may also have made one up, at a time to come
     const isOverdue = (one: BlockchainTransaction) =>
-      now - one.Time > POOL_TIME && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
+      Math.abs(now - one.Time) > POOL_TIME && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
     let hasDropped = false
     for (const overdue of transactions.filter(isOverdue)) {
       const transaction = this.transactionInSaveList(overdue)

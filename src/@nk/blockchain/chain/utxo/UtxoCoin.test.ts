@@ -334,6 +334,28 @@ it('follows a chain whose newest blocks are replaced, and leaves out only what n
   expect(await look()).toEqual(['moved 10', 'new 9', 'old 2'])
 })
 
+const spendable = async () => {
+  await look()
+  await coin.getBalance()
+  return coin.ValidBalance.sat
+}
+it.each([
+  ['at a time to come', { height: 0, time: 9e9 }],
+  ['in a block to come', { height: 1e9, time: 1 }],
+])('holds nothing for a payment that a server has made up %s', async (_, place) => {
+  const ghost = { hash: 'e', ...place, confirmed: 0, from: home, to: friend, amountTransacted: 9000 }
+  const inputs = [{ address: home, value: 10000, no: 0, inHash: 'a' }]
+  const details = { ...ghost, inputs, outputs: [{ address: friend, value: 9000, no: 0 }] }
+  const honest = { '/latestblocknum': 9, '/transactionlist2': [], '/balance': '10000', '/utxo': [output('a', 10000)] }
+  const told: Record<string, unknown> = { ...honest, '/transactionlist2': [ghost], '/transactioninfo': details }
+  server.mockImplementation((path) => (path in told ? { code: 200, data: told[path] } : { code: 500 }))
+  expect(await spendable()).toBe('0')
+  delete told['/transactioninfo']
+  told['/transactionlist2'] = []
+  await spendable()
+  expect(await spendable()).toBe('10000')
+})
+
 it('frees what a payment holds that lost one of its outputs with a replaced block', async () => {
   const unspent = { '/balance': '30000', '/utxo': [output('a', 10000), output('b', 20000)] }
   server.mockImplementation((path) => {

@@ -425,12 +425,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   protected get pendingRefreshes(): number {
     return 2
   }
-  /** No server of the line lists it. One that is behind proves nothing, nor does the list of a single one. */
-  private async hasLostBlock({ isShallow, BlockNumber }: TransactionBTC): Promise<boolean> {
+  /**
+   * No server of the line lists it. One that is behind proves nothing, nor does the list of a single one. But the block may
+   * have been made up: the chain is not there after a day either.
+   */
+  private async hasLostBlock({ isShallow, BlockNumber, Time }: TransactionBTC): Promise<boolean> {
     if (!isShallow || !this.couldGetMoreTransactionList) return false
     const client = this.clientOf(this.RunInNetwork)
     const height = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => 0)
-    return height >= BlockNumber
+    return height >= BlockNumber || (height > 0 && Math.abs(Date.now() - Time) > LONGEST_LAG)
   }
 
   // Payments
