@@ -101,6 +101,7 @@ export async function sendPayment(
     return failure(transaction, problem ?? _t('sendTxPage.notSent'))
   }
 
+  const isHere = coin?.notePlace()
   running.set(transaction, runningOf(transaction) + 1)
   onStep?.(SEND_STEP.broadcasting)
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
@@ -111,6 +112,8 @@ export async function sendPayment(
     reply = await weighRefusal(earlier ?? transaction, reply, lastAttempt, runningOf(transaction) === 1)
   }
   running.set(transaction, runningOf(transaction) - 1)
+  // Whoever left the network or took the coin away has noted there that it waits. It is no part of another history
+  if (isHere && !isHere()) return reply
 
   if (reply.error && !reply.isUncertain) {
     notRefused.delete(transaction)

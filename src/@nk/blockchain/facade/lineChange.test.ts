@@ -7,6 +7,8 @@ import { openWorld } from '@test/world'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { ETHNetwork } from '../chain/ethereum/index'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import type { SendReply } from '../coin/BlockchainTransaction'
+import { sendPayment } from '../coin/sendPayment'
 import { NorvikDAduriMultisigAccount } from '../multisig/account'
 import { NorvikDAduriMultisigNetwork } from '../multisig/network'
 import type { HDWallet } from '../wallet/HDWallet'
@@ -64,6 +66,35 @@ test.each<[string, typeof isEther, (wallet: HDWallet) => Promise<void>, (wallet:
   await back(wallet)
   await vi.waitFor(() => expect(known()).toEqual(coins.map((_coin, n) => `0x${n}`)))
   expect(coins.find(({ Contract }) => !Contract)?.refusedPayments).toEqual([])
+})
+
+test.each<SendReply>([
+  { error: false, message: '', data: '0x1' },
+  { error: true, message: 'refused', data: null },
+])('a payment whose answer finds the wallet on another network waits on when that is back: %o', async (reply) => {
+  await openWorld()
+  const wallet = await createWallet()
+  const coin = wallet.HoldingChainCoinETH!
+  const { Address } = coin
+  const sent = { Hash: '0x1', Time: Date.now(), FromAddress: Address, ToAddress: Address, RawTxData: '00' }
+  const payment = coin['newTransaction'](sent)!
+  const broadcast = vi.spyOn(payment, 'sendTransaction').mockReturnValue()
+  const sending = sendPayment(payment)
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalled())
+  await moveWallet(wallet, 'EthNetwork', ropsten())
+  broadcast.mock.lastCall![1](reply)
+  expect([await sending, coin.Transactions]).toEqual([reply, []])
+  await moveWallet(wallet, 'EthNetwork', RedEvave.Blockchain.EthNetwork!)
+  await vi.waitFor(() => expect(coin.Transactions).toMatchObject([{ Hash: '0x1', isWaiting: true }]))
+})
+
+test('the payments of a trial on a test network count there alone', async () => {
+  await openWorld()
+  const wallet = await createWallet()
+  await moveWallet(wallet, 'EthNetwork', ropsten())
+  wallet.HoldingChainCoinETH!.sentNonces.add(0)
+  await moveWallet(wallet, 'EthNetwork', RedEvave.Blockchain.EthNetwork!)
+  expect(wallet.HoldingChainCoinETH!.sentNonces.behind(0)).toBe(0) // else it would wait for one that nobody sends
 })
 
 test('a kill leaves no address of another Bitcoin network, and no balance of another Ethereum', async () => {

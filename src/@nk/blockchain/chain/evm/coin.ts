@@ -320,7 +320,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return record as R
   }
   override cleanAllInfo(): void {
-    this.Nonce = 0
+    Object.assign(this, { Nonce: 0, sentNonces: new SentNonces() }) // another network counts anew
     super.cleanAllInfo()
   }
   protected override removeTransactions(): void {
