@@ -161,6 +161,17 @@ test('a site’s payment that a server has refused and passed on is told before 
   answers.push('Send', 'Do not send')
   await expect(payForSite()).rejects.toThrow(USER_CANCEL)
   expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
+
+  // Nor has the site heard of what another phone with the same words has sent
+  ask.mockClear()
+  answers.push('Do not send')
+  const elsewhere = await eth.createNewTransaction(recipient, '3000', 1, 21000)!.updatePreSendInfos()
+  await wallet.signTransaction(elsewhere, Password)
+  await new Promise((answer) => elsewhere.sendTransaction({}, answer))
+  await evm.mine()
+  eth.TransListUpdateTime = null // some time has passed
+  await expect(payForSite(false, '3000')).rejects.toThrow(USER_CANCEL)
+  expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

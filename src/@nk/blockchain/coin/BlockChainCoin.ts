@@ -581,13 +581,13 @@ export class BlockChainCoin<
     return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
   }
   /**
-   * Another payment of that amount to that receiver, sent from here, which still waits for a block. Another wallet with the
-   * address may have made it.
+   * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
+   * made it, also on another phone.
    */
   waitingTwin(payment: BlockchainTransaction): BlockchainTransaction | null {
     const amount = payment.AmountString().minimumUnit
     const isTwin = (one: BlockchainTransaction) =>
-      one.isWaiting &&
+      one.isOpen &&
       Date.now() - one.Time < LONGEST_WAIT &&
       one.Hash !== payment.Hash &&
       one.AmountString().minimumUnit === amount &&

@@ -109,6 +109,17 @@ test('a payment that waits, or was refused, is heeded by each wallet with its ad
   expect((await again()).excludes(waiting)).toBe(true)
 })
 
+test('who pays what another phone with the same words has just paid is asked', async () => {
+  const coin = hold('0here', home)
+  await fund(coin, 50_000n, 60_000n)
+  const build = () => coin.createNewTransaction([{ address: friend, value: '20000' }], 1)
+  const elsewhere = await (await build()).constructTransaction(HDNodeForToken(seed, coin)!)
+  await new Promise((answer) => elsewhere.sendTransaction({}, answer))
+  await coin.getTransactionList()
+  await coin.getBalance()
+  expect(coin.waitingTwin(await build())).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false })
+})
+
 test('a history misses nothing after another coin of the phone has listed its payment', async () => {
   const payer = hold('0payer', home)
   const receiver = hold('0other', friend)

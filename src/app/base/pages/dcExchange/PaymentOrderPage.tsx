@@ -127,7 +127,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     for (const [i, transaction] of transactions.entries()) {
       const answer = await heedRefused(this, transaction, agreed)
       if (answer === 'anew') return this.prepare(agreed)
-      if (!answer || !(await heedTwin(transaction, agreed))) return null
+      if (!answer || !(await heedTwin(this, transaction, agreed))) return null
       if (!(await heedFee(transaction, rows[i]!.coin))) return null
     }
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)

@@ -2,6 +2,8 @@ import { agrees } from '@core/agrees'
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { Page } from '../../ui/BasePage'
+import { awaitRenewal } from '../home/refreshCoin'
 
 type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
 
@@ -12,14 +14,13 @@ const callOf = ({ Coin, ContractData }: Payment) =>
   Coin?.isGasToken ? Tools.removeHexHeader(ContractData ?? '').toLowerCase() : ''
 
 /**
- * The same payment or call, made from here within a day. Also one that has its block by now: a site that never heard of
- * it, after a lost answer or a kill, asks again, and the user sees no history on the way.
+ * The same payment or call, made within a day, also on another phone. Also one that has its block by now: a site that never
+ * heard of it, after a lost answer or a kill, asks again, and the user sees no history on the way.
  */
 function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): Payment | undefined {
   const amount = payment.AmountString().minimumUnit
   return payment.Coin?.transactionsSince(Date.now() - DAY).find(
     (one) =>
-      one.isLocalSendTx &&
       !agreed.has(one.Hash) &&
       Date.now() - one.Time < DAY &&
       one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
@@ -34,7 +35,8 @@ function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): Payment | u
  * Asks before a site gets what it may have had already. False: don't send.
  * @param agreed hashes of earlier payments beside which the user wants this one; gets that of this question
  */
-export async function heedTwin(payment: Payment, agreed: Set<string>): Promise<boolean> {
+export async function heedTwin(page: Pick<Page, 'waitFor'>, payment: Payment, agreed: Set<string>): Promise<boolean> {
+  if (payment.Coin) await awaitRenewal(page, payment.Coin.getTransactionList())
   const twin = earlierTwin(payment, agreed)
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed

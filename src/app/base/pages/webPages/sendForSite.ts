@@ -22,7 +22,7 @@ async function check(page: Host, transaction: BlockchainTransaction): Promise<vo
   if (known) return insist(_t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'))
 
   const agreed = new Set<string>()
-  if (!(await heedAllRefused(page, transaction, agreed)) || !(await heedTwin(transaction, agreed)))
+  if (!(await heedAllRefused(page, transaction, agreed)) || !(await heedTwin(page, transaction, agreed)))
     throw new Error(USER_CANCEL)
 
   if (!transaction.SendParams.checkNonce || !transaction.checkNonceForSending) return
