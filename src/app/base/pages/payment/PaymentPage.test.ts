@@ -475,6 +475,25 @@ test('Next waits for what the newest target costs, whatever was asked for before
   await vi.waitFor(() => expect(made).toHaveBeenCalled())
 })
 
+test.each([
+  [9, true],
+  [1500, false],
+])('a rate of 2000, where another server has %i as its highest, takes a question: %s', async (fastest, isAsked) => {
+  const token = eth()
+  const named = [2000, fastest].map((price) => ({
+    Network: { getRecommendedGasPrices: async () => ({ fastest: price }) },
+  }))
+  const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
+  onTestFinished(() => eachServer.mockRestore())
+  const form = filled(new PaymentETHPage({ token } as never), { selectFeeRate: 2000 })
+  const handToSigner = vi.fn()
+  Object.assign(form, { handToSigner, waitFor: <T>(promise: Promise<T>) => promise })
+  install({ Alert: vi.fn() })
+  form['dispatchByWallet'](token.createNewTransaction(other, '1000000000000000000', 2000, 21_000)!)
+  await pause()
+  expect([vi.mocked(Alert).mock.calls.length, handToSigner.mock.calls.length]).toEqual(isAsked ? [1, 0] : [0, 1])
+})
+
 test('Bitcoin without a fee rate stays here', async () => {
   const token = spending(BlockchainDef.COIN_NAME.BTC, '150000000')
   const made = vi.spyOn(token, 'createNewTransaction')

@@ -7,6 +7,7 @@ import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
+import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
@@ -345,7 +346,16 @@ export abstract class PaymentPage<
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
     if (!answer || !(await heedLookalike(transaction))) return
-    if (await heedFee(transaction, this.Token, this.bidsFarAbove)) this.handToSigner(transaction)
+    const isFarAbove = this.bidsFarAbove || (await this.isFarAboveAnyServer())
+    if (await heedFee(transaction, this.Token, isFarAbove)) this.handToSigner(transaction)
+  }
+  /** Reads race the servers of a line: at the price of one that lies each payment would be dear. */
+  private async isFarAboveAnyServer(): Promise<boolean> {
+    const { RunInNetwork } = this.Token
+    if (!this.state.selectFeeRate || !RunInNetwork || RunInNetwork.eachServer.length < 2) return false
+    const asked = this.Token.leastOfRecommendedPrices()
+    const least = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx') })
+    return this.state.selectFeeRate > least * FAR_ABOVE
   }
   /** Whether the typed price is a slip. */
   protected get bidsFarAbove(): boolean {
