@@ -290,3 +290,43 @@ test('long lists of accounts are read in frames of 200, and no address comes twi
   expect(await manager.getMoreCreatedAccountAddressList()).toEqual([{ config: multisigEntries.TRX, list: all }])
   expect(frames.mock.calls.map(([, start]) => start)).toEqual([1, 201, 201])
 })
+
+const loseBroadcasts = () =>
+  (network.meddle = (path, real) => (path === BROADCAST ? new Response(null, { status: 502 }) : real()))
+
+test('what never reached TRON can be sent again once its time has run out, also after restarts', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  async function waitTwoHours() {
+    delete network.meddle
+    await (await servers.Tron.chain()).node.call('evm_increaseTime', 7200)
+    await servers.Tron.mine(3)
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 7_200_000, shouldAdvanceTime: true })
+  }
+  const [payer, , shop] = coinsOf('Tron')
+  loseBroadcasts()
+  const { account: lost } = await create('Tron')
+  await waitTwoHours()
+  const account = await afterRestart(lost)
+  expect(await account.isCreationLost()).toBe(true)
+  await moduleOf('Tron')
+    .accountCreator(payer!)!
+    .createAgain(account, PASSWORD, () => {})
+  await servers.Tron.mine()
+  expect(await account.updateConfirmedState()).toBe(true)
+
+  await servers.Tron.pay(account.Address)
+  const payment = account.ShowToken!.createNewTransaction(shop!.Address!, '1', 0, 0, null, 0, true)!
+  const order = await account.placeOrder(payment)
+  for (const n of [0, 1])
+    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Tron')[n]!, PASSWORD))
+  const exec = await order.createExecTransaction(payer!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  loseBroadcasts()
+  await expect(order.sendExecTransaction(exec)).rejects.toThrow()
+  await waitTwoHours()
+  for (const _ of ['first', 'second']) {
+    const [kept] = (await afterRestart(account)).TransactionOrders
+    expect([await kept!.askIfExecLost(), kept!.isOnItsWay]).toEqual([true, false])
+    kept!.saveToDataBase()
+  }
+})

@@ -31,6 +31,8 @@ export interface AccountCreation {
   readonly ContractData: string
   readonly Hash: string
   readonly Time: number
+  /** On TRON only its bytes tell when its time has run out. Earlier versions didn't keep it. */
+  readonly RawTxData?: string | null
 }
 
 /** A wallet that is a contract on an EVM chain or on TRON. It holds no key: its partners sign for it. */
@@ -158,8 +160,8 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   private get creationText(): string | null {
     return this.Creation && JSON.stringify(this.Creation)
   }
-  keepCreation({ ContractAddress, ContractData, Hash, Time }: PassingCall): void {
-    this.Creation = { ContractAddress: ContractAddress!, ContractData: ContractData!, Hash, Time }
+  keepCreation({ ContractAddress, ContractData, Hash, Time, RawTxData }: PassingCall): void {
+    this.Creation = { ContractAddress: ContractAddress!, ContractData: ContractData!, Hash, Time, RawTxData }
     this.updatePureProperty({ Creation: this.creationText })
   }
   /** The chain doesn't have the account, and what should have made it has failed or is gone. */

@@ -24,8 +24,8 @@ type OrderRecord = NewRecord<'EthereumMultisigTxOrderMgr'>
 
 /** For so long a server may not know a transaction that its node has taken. */
 const SERVER_LAG = 120_000
-/** What finds an execution again, and tells whether another transaction has its nonce. */
-const EXEC_FIELDS = ['WalletID', 'Hash', 'BlockNumber', 'Time', 'FromAddress', 'Nonce']
+/** What finds an execution again, and tells whether another transaction has its nonce, or its time has run out. */
+const EXEC_FIELDS = ['WalletID', 'Hash', 'BlockNumber', 'Time', 'FromAddress', 'Nonce', 'RawTxData', 'ReceiptStatus']
 /** Reads a call from the chain anew. True when it went out long ago, and the server doesn't know it. */
 export const isLost = async (call: BlockchainTransaction): Promise<boolean> =>
   (await call.askIfKnown()) === 'unknown' && Date.now() - call.Time > SERVER_LAG
