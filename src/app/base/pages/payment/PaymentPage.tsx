@@ -354,8 +354,8 @@ export abstract class PaymentPage<
     const { RunInNetwork } = this.Token
     if (!this.state.selectFeeRate || !RunInNetwork || RunInNetwork.eachServer.length < 2) return false
     const asked = this.Token.leastOfRecommendedPrices()
-    const least = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx') })
-    return this.state.selectFeeRate > least * FAR_ABOVE
+    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: RATES_LIMIT }
+    return this.state.selectFeeRate > (await this.waitFor(asked, wait).catch(() => Infinity)) * FAR_ABOVE
   }
   /** Whether the typed price is a slip. */
   protected get bidsFarAbove(): boolean {
