@@ -47,9 +47,9 @@ test('a card is written, bound, pays, gets lost, and a new one pays from the sam
 
   // The password that shows at the attempt which reaches the server is the card's
   const password = () => page.getByRole('textbox', { name: 'Card password' })
-  reader.tap(foreign)
   await password().fill('111111')
-  await button(page, 'Write the card').click()
+  await button(page, 'Write the card').dblclick() // the second tap falls on the toast
+  reader.tap(foreign)
   await answer(app, 'It holds a wallet already', 'Leave it as it is')
   reader.tap(card)
   reader.writeFaults.push('lost')

@@ -221,7 +221,7 @@ async function openDetails() {
   const app = await openApp()
   await recoverWallet(app)
   const { page } = app
-  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByRole('button', { name: 'More', exact: true }).dblclick() // the second tap falls beside the menu
   await page.getByText('Wallet details').click()
   const dialog = (name: string) => page.getByRole('dialog', { name })
   const answer = async (question: string, text: string, action = 'OK') => {
@@ -244,8 +244,8 @@ test('a wallet is renamed by anybody, backed up and deleted by whoever has its p
   await close('Wrong password')
   await backup!.click()
   await answer('Wallet password', PASSWORD)
-  await page.getByRole('button', { name: 'Show the words' }).click()
-  expect((await page.locator('.words li').allTextContents()).join(' ')).toBe(WORDS)
+  await page.getByRole('button', { name: 'Show the words' }).dblclick() // copies none
+  await expect.poll(async () => (await page.locator('.words li').allTextContents()).join(' ')).toBe(WORDS)
   await page.getByRole('button', { name: 'Back', exact: true }).click()
 
   await remove!.click()

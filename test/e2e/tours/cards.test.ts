@@ -55,7 +55,7 @@ tour('key cards and external wallets', phone, async function* (guide) {
   await open('RecoverBlankCardPage')
   await top.locator('.toast.busy').waitFor()
   yield 'waiting for a card'
-  await top.locator('.toast-layer').click()
+  await top.locator('.toast-layer').click({ delay: 500 }) // at once it could be a second tap
   await top.locator('.toast.busy').waitFor({ state: 'hidden' })
   yield 'restore a number'
   await back()

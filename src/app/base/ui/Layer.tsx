@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, type ComponentProps } from 'react'
+import { useEffect, useLayoutEffect, useRef, type ComponentProps } from 'react'
 import { createPortal } from 'react-dom'
 import { openLayer } from './layers'
 import { outOfSight, useIsOnTop } from './navigation'
@@ -23,4 +23,16 @@ export function Layer({ isOpen = true, ...rest }: Props) {
     </div>,
     document.body,
   )
+}
+
+/** The second of two quick taps comes within so many milliseconds, and is meant for what the first one has touched. */
+export const SECOND_TAP = 400
+
+/** Handles the taps beside what lies over a page. A second one would close at once what the first has opened. */
+export function useTapBeside(isOpen: boolean, run: () => void): () => void {
+  const openedAt = useRef(0)
+  useEffect(() => {
+    if (isOpen) openedAt.current = performance.now()
+  }, [isOpen])
+  return () => performance.now() - openedAt.current > SECOND_TAP && run()
 }

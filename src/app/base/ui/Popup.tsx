@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
-import { Layer } from './Layer'
+import { Layer, useTapBeside } from './Layer'
 import { useBack } from './navigation'
 
 interface Props {
@@ -33,11 +33,12 @@ export function Popup({ visible, position = 'bottom', height, inPlace, onCancel,
     return () => clearTimeout(timer)
   }, [visible, present])
   useBack(visible, onCancel)
+  const onTapBeside = useTapBeside(visible, onCancel)
   if (!present) return null
   const className = visible ? `popup ${position}` : `popup ${position} leaving`
   const content = (
     <>
-      <div className="mask" onClick={onCancel} />
+      <div className="mask" onClick={onTapBeside} />
       <div className="popup-body" style={{ height }}>
         {children}
       </div>

@@ -1,6 +1,6 @@
 import { useSyncExternalStore, type ReactNode } from 'react'
 import { createPortal } from 'react-dom'
-import { Layer } from './Layer'
+import { Layer, useTapBeside } from './Layer'
 import { useBack, useIsOnTop } from './navigation'
 import { Popup } from './Popup'
 import { Spinner } from './Spinner'
@@ -41,10 +41,11 @@ export function PageOverlay({ of, onTouch }: { of: OverlayState; onTouch(): void
   const { message, messageVisible, busy, progress, sheet, sheetOpen } = useSyncExternalStore(of.subscribe, of.snapshot)
   const isOnTop = useIsOnTop()
   useBack(busy !== null, onTouch) // the bar's button is out of reach, too: whoever left would think he had cancelled
+  const onTapToast = useTapBeside(busy !== null, onTouch)
   return (
     <>
       {busy && (
-        <Layer className="toast-layer" role="status" aria-label={busy.text} onClick={onTouch}>
+        <Layer className="toast-layer" role="status" aria-label={busy.text} onClick={onTapToast}>
           <div className="toast busy">
             <Spinner />
             {busy.text}

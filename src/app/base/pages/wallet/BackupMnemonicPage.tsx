@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { _t, AppConfig } from '@core/globals'
 import { NavBarPage } from '../../ui/BasePage'
 import { copySecret } from '../../ui/copySecret'
+import { SECOND_TAP } from '../../ui/Layer'
 import { QRCode } from '../../ui/qr'
 import { WORDS } from './mnemonicParts'
 import './wallet.css'
@@ -72,8 +73,10 @@ export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string; isOnCard
           {_t('backupMnemonicPage.copyMnemonic')}
         </Button>
       )
+    // Then another button takes the place of this one: a second tap would copy the words
+    const show = () => void this.runDelay(() => this.setState({ isShown: true }), SECOND_TAP)
     return (
-      <Button block color="primary" onClick={() => this.setState({ isShown: true })}>
+      <Button block color="primary" onClick={show}>
         {_t('backupMnemonicPage.showMnemonicPlease')}
       </Button>
     )
