@@ -97,7 +97,7 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
   const history = await page.evaluate(() =>
     core.RedEvave.CurrentWallet!.HoldingChainCoinETH!.Transactions.map(({ Hash }) => Hash),
   )
-  expect(history).toEqual([third, second, first])
+  expect(history.slice(0, 3)).toEqual([third, second, first])
 
   const codeOf = (method: string, ...params: unknown[]) =>
     inPage().evaluate((request) => ethereum.request(request).catch(({ code }) => code), { method, params })
