@@ -69,7 +69,6 @@ function finishLastRun() {
 
 /** So that everyday pages open at once, and the app without a connection. */
 async function loadPages() {
-  void readHistories()
   await Promise.all([loadPrompts(), loadKeyCode()]).catch(() => {})
   tellLosses()
   finishLastRun()
@@ -122,5 +121,6 @@ export function drawRoot(element: HTMLElement): void {
   answerSystemBack()
   addEventListener('pointerdown', blurField, { passive: true })
   createRoot(element).render(<Root />)
+  void idle(2000).then(readHistories) // after the first questions for the amounts
   setTimeout(loadPages, 2000)
 }
