@@ -251,7 +251,7 @@ export class BasePage<P = object, S = object> extends Component<P, S> {
   // Questions
 
   passwordPrompt(title = _t('common.inputPassword'), message = ''): Promise<string> {
-    return passwordPrompt(title, message)
+    return UIMgr.lock && UIMgr.lock !== this ? Promise.reject('cancel') : passwordPrompt(title, message)
   }
 
   /** Takes a second, in which nothing else can be tapped. */

@@ -66,6 +66,8 @@ export class UserInterfaceMgr {
   LastPopToPage: RouteName | null = null
   /** Brings a route's page; set by whoever draws the stack. */
   loadPage?: (name: Exclude<RouteName, 'DrawerHomePage'>) => Promise<PageComponent>
+  /** What asks for the PIN. Until it has it, no other page asks for a password. */
+  lock: object | null = null
   /** The pages whose code has come. */
   readonly pages = new Map<RouteName, PageComponent>()
   private state: State
@@ -195,7 +197,9 @@ export class UserInterfaceMgr {
     return handler !== undefined
   }
 
-  cancelPrompts(): void {
+  /** Cancels what asks for a text: it would lie over the lock, with the amount that it signs and a password that may be typed. */
+  lockWith(lock: object): void {
+    this.lock = lock
     for (const { isPrompt, close } of this.backHandlers) if (isPrompt) close()
   }
 

@@ -26,15 +26,12 @@ export function lockedInFront(): WalletAccount | undefined {
  */
 export class PageLock extends BasePage {
   private readonly pad = createRef<PinCodePad>()
-  private isLocked = false
 
   override _handleAppStateChange(state: AppState): void {
-    const wallet = state === 'background' && !this.isLocked && lockedInFront()
+    const wallet = state === 'background' && !UIMgr.lock && lockedInFront()
     if (!wallet) return
-    // It would lie over the pad, with the amount that it signs and a password that may be typed already
-    UIMgr.cancelPrompts()
-    this.isLocked = true
-    void this.lock(wallet).finally(() => void (this.isLocked = false))
+    UIMgr.lockWith(this)
+    void this.lock(wallet).finally(() => void (UIMgr.lock = null))
   }
   private async lock(wallet: WalletAccount): Promise<void> {
     if (!this.pad.current) return
