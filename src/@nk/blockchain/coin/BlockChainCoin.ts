@@ -156,6 +156,8 @@ export class BlockChainCoin<
   /** The keys are those of an earlier version of the app. */
   declare private isHistoryOutdated: boolean
   declare private isBalanceTold: boolean
+  /** How often the history was deleted, as when the coin left the network or the wallet. */
+  declare private deletions: number
   /** When the network was last asked successfully. */
   declare BalanceUpdateTime: number | null
   declare TransListUpdateTime: number | null
@@ -181,6 +183,7 @@ export class BlockChainCoin<
       _TransactionKeys: '[]',
       isHistoryOutdated: false,
       isBalanceTold: false,
+      deletions: 0,
       olderKeys: '',
       olderParts: 0,
       BalanceUpdateTime: null,
@@ -361,11 +364,13 @@ export class BlockChainCoin<
   notePlace(): () => boolean {
     // Tokens of a layer are asked for on the wallet's line, and checked on the app's
     const lines = () => [this.RunInNetwork, this.BelongToWallet?.networks.getNetworkOfChain(this.BelongToChain)]
-    const { Address, isKept } = this
+    const { Address, isKept, deletions } = this
     const before = lines()
     const isSame = (line: ChainNetworkDescriptor | null | undefined, index: number) =>
       line === before[index] || !!line?.servesSameChain(before[index])
-    return () => this.Address === Address && (this.isKept || !isKept) && lines().every(isSame)
+    // What was asked before the coin left says nothing of what was paid since it is back
+    const isPresent = () => this.deletions === deletions && (this.isKept || !isKept)
+    return () => this.Address === Address && isPresent() && lines().every(isSame)
   }
   private get isKept(): boolean {
     const { BelongToWallet, DBKey, store } = this
@@ -732,6 +737,7 @@ export class BlockChainCoin<
     return super.removeFromDataBase()
   }
   protected removeTransactions(): void {
+    this.deletions++
     const parts = this.listedKeys()
     const first = parts.next()
     if (first.done) return // as most of many tokens
