@@ -30,6 +30,15 @@ const refresh = async (balance: string | number, ...outputs: object[]) => {
   return coin.UnspentCrystal.map(({ TransactionHash }) => TransactionHash)
 }
 
+/** As the coin has a payment that was sent. */
+async function send(Hash: string) {
+  const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
+  payment.Hash = Hash
+  coin.unshiftIntoTransactions(payment)
+  coin.hadSendTransaction(payment)
+  return payment
+}
+
 describe('Unspent outputs', () => {
   it('leave out what is in no block, and are gone at a balance of "0"', async () => {
     expect(await refresh('900', output('a', 500), output('b', 400, 0))).toEqual(['a'])
@@ -101,10 +110,8 @@ describe('Unspent outputs', () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
     const wallet = coin.BelongToWallet!
     wallet.insertCoinToWallet(coin)
-    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
-    payment.Hash = 'g'
+    const payment = await send('g')
     payment.saveToDataBase()
-    coin.unshiftIntoTransactions(payment)
     const again = new BitcoinBTC({ Address: home, WalletID: wallet.WalletID })
     server.mockImplementationOnce(async () => {
       wallet.removeCoinFromWallet(coin)
@@ -120,10 +127,7 @@ describe('Unspent outputs', () => {
 
   it('are not offered when a server that lags behind lists them once more', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
-    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
-    payment.Hash = 'e'
-    coin.unshiftIntoTransactions(payment)
-    coin.hadSendTransaction(payment)
+    await send('e')
     await refresh('10000', output('a', 10000))
     await refresh('30000', output('a', 10000), output('b', 20000))
     expect(coin.ValidBalance.sat).toBe('10000')
@@ -149,10 +153,7 @@ describe('Unspent outputs', () => {
 
   it('are offered again some time after a server has called a payment settled that no block has', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
-    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
-    payment.Hash = 'c'
-    coin.unshiftIntoTransactions(payment)
-    coin.hadSendTransaction(payment)
+    await send('c')
     answers['/transactionlist2'] = [{ ...paid('c', 9, 9), from: home, time: Date.now() / 1000 - 90_000 }]
     await coin.getTransactionList()
     delete answers['/transactionlist2']
@@ -162,10 +163,7 @@ describe('Unspent outputs', () => {
 
   it('are offered again after the network has refused their payment', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
-    const payment = await coin.createNewTransaction([{ address: friend, value: 15000 }], 1)
-    payment.Hash = 'c'
-    coin.unshiftIntoTransactions(payment)
-    coin.hadSendTransaction(payment)
+    const payment = await send('c')
     coin.takeBackTransaction(payment)
     expect([coin.ValidBalance.sat, coin.Transactions]).toEqual(['30000', []])
   })
