@@ -27,7 +27,7 @@ async function pay(app: App, payment: Payment): Promise<void> {
   await app.page.getByRole('button', { name: 'Send now' }).click()
   await app.page.locator('.tx').first().getByText(`−${payment.amount}`).waitFor()
 }
-const goHome = ({ page }: App) => page.getByRole('button', { name: 'Back' }).click()
+const goHome = ({ page }: App) => page.getByRole('button', { name: 'Back', exact: true }).click()
 
 /** What a data server knows. */
 async function ask<T>(server: Server, path: string, fields: Record<string, string>): Promise<T> {
@@ -80,6 +80,10 @@ test('right after a start a form opens before other coins’ long histories are 
   await app.restart()
   const { page } = app
   await page.getByRole('button', { name: /^ETH Ethereum ETH.* 10/ }).waitFor() // the stores had next to nothing
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await page.getByText('Wallet details').click()
+  await page.getByRole('button', { name: 'Delete the wallet' }).waitFor()
+  await goHome(app)
   await openForm(app, { coin: 'BTC Bitcoin', to: friends.BTC, amount: '0.5' })
   await goHome(app)
   await goHome(app)

@@ -100,8 +100,14 @@ const loadTheRest = () => Promise.all([import('./kitSetup'), AppLanguage.loadWho
  * They change no history and show none, but for a coin's home, where it follows. Forms of payments wait at "Next". All other
  * pages wait for long ones.
  */
-const withoutHistories =
-  /^(TokenHomePage.*|Payment(BTC|ETH|OKU|TRX)Page|Manage\w+WalletCoinPage|DrawerMenuPage|tabUserHome|tabDiscovery|coinTradingReceipt|Backup.*)$/
+const withoutHistories = new RegExp(
+  `^(${[
+    'TokenHomePage.*|Payment(BTC|ETH|OKU|TRX)Page|coinTradingReceipt|Manage\\w+WalletCoinPage|tabDiscovery',
+    'qrCodeScanner|QRCodeCommonScannerPage|CommonPermission|AddressBookPage',
+    'DrawerMenuPage|tabUserHome|WalletDetailInfoPage|Backup.*|(Common|Wallet)SettingPage',
+    'Setting(Language|ShowCoinValue|QRSize)Page|ToolsPage|AboutUsPage|HelpPage|User(Protocol|Private)Page',
+  ].join('|')})$`,
+)
 
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
   const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
