@@ -107,6 +107,9 @@ const READ_AT_ONCE = 200
 /** Of one refresh. */
 const MOST_PAGES = 20
 
+/** And nothing more is known of it: it wasn't sent from here. */
+const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
+
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }
 
@@ -604,16 +607,17 @@ export class BlockChainCoin<
     const coins = coinsAt(this).filter((coin) => this.isSameKind(coin))
     return coins.flatMap((coin) => coin.transactionsSince(Date.now() - LONGEST_WAIT)).find(isTwin) ?? null
   }
-  /** Forgets what was last seen in the pool, unless it was sent from here. */
-  _cleanPoolTx(): void {
-    this.Transactions = this.Transactions.filter(({ isPoolTx, isLocalSendTx }) => !isPoolTx || isLocalSendTx)
+  /** Forgets what was last seen in the pool, unless it was sent from here. Returns what that was. */
+  _cleanPoolTx(): T[] {
+    const seen = this.Transactions.filter(isSeenInPool)
+    this.Transactions = this.Transactions.filter((one) => !isSeenInPool(one))
+    return seen
   }
 
   /** What has waited for a block for more than a day may have been dropped by the network. True when something has gone. */
   async deleteExpiredTransaction(now = Date.now()): Promise<boolean> {
     // What spends outputs is asked for below: a server that is behind may have called it unconfirmed
-    const isStale = ({ isPoolTx, isLocalSendTx, InputCrystals, Time }: T) =>
-      isPoolTx && !isLocalSendTx && !InputCrystals && now - Time > POOL_TIME
+    const isStale = (one: T) => isSeenInPool(one) && !one.InputCrystals && now - one.Time > POOL_TIME
     const stale = this.Transactions.filter(isStale)
     for (const transaction of stale) this.takeBackTransaction(transaction)
     return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0

@@ -380,10 +380,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
         const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
         const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
         if (reply.address !== Address) throw new Error('found transaction list, but different address!')
-        if (operation === 'getTransactionList') {
-          for (const one of this.Transactions) if (one.isPoolTx && !one.isLocalSendTx) dropped.add(one)
-          this._cleanPoolTx()
-        }
+        if (operation === 'getTransactionList') for (const one of this._cleanPoolTx()) dropped.add(one)
         this.mergeTransactionList(reply.transactionList)
       }
       await (isPaged ? this.readPages(wayOf(operation, reload), readPage) : readPage())

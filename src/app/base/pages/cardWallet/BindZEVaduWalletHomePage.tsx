@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
-import { changeCardPassword, UnclearPassword } from '@nk/blockchain/card/issuing'
+import { changeCardPassword } from '@nk/blockchain/card/issuing'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { isKey1PasswordValid } from '@nk/blockchain/card/record'
 import { tokenListFromCardCoreData, type ZEVaduToken } from '@nk/blockchain/card/tokens'
@@ -62,9 +62,7 @@ export class BindZEVaduWalletHomePage extends CardScanPage<State> {
       await this.waitFor(this.pause(100).then(reset), { busy: _t('bindZEVaduWalletPage.resettingPassword') })
     } catch (error) {
       const back = { text: 'OK', onPress: () => this.onCancelResetPwButtonClicked() }
-      const isUnclear = error instanceof UnclearPassword
-      const title = _t(isUnclear ? 'sendTxPage.unclear' : 'bindZEVaduWalletPage.resetPasswordError')
-      this.showAlert(title, whyFailed(error), back)
+      this.alertNotChanged(error, _t('bindZEVaduWalletPage.resetPasswordError'), back)
     }
   }
   onCancelResetPwButtonClicked(): void {

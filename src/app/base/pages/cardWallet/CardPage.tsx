@@ -1,12 +1,14 @@
 import { Button } from 'antd-mobile'
 import { Nfc } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { _t } from '@core/globals'
+import { _t, type AlertButton } from '@core/globals'
+import { UnclearPassword } from '@nk/blockchain/card/issuing'
 import { NFCManager } from '@nk/blockchain/card/nfcManager'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { EmptyView, IconButton } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
 import { readCard } from '../../ui/readCard'
+import { whyFailed } from '../../ui/whyFailed'
 import { NfcSignedBasePage } from '../payment/signing'
 
 const SUCCESS_TIME = 2000
@@ -34,6 +36,10 @@ export abstract class CardPage<P = object, S = object> extends NfcSignedBasePage
     this.endNFCAction()
     this.toastMessage(text, SUCCESS_TIME, ToastPosition.CENTER)
     return this.pause(SUCCESS_TIME)
+  }
+  /** Without a clear answer the card's new password may be set all the same. */
+  protected alertNotChanged(error: unknown, title: string, ...buttons: AlertButton[]): void {
+    this.showAlert(error instanceof UnclearPassword ? _t('sendTxPage.unclear') : title, whyFailed(error), ...buttons)
   }
   /** Waits for a card, until the user touches the screen. It stays connected for a write. */
   protected readTag(): Promise<{ nfcID: string; text: string }> {

@@ -1,12 +1,11 @@
 import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { changeCardPassword, UnclearPassword } from '@nk/blockchain/card/issuing'
+import { changeCardPassword } from '@nk/blockchain/card/issuing'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { isKey1PasswordValid } from '@nk/blockchain/card/record'
 import { CardPage } from './CardPage'
 import { CardPasswordField } from './parts'
 import { MainButton } from '../../ui/MainButton'
-import { whyFailed } from '../../ui/whyFailed'
 
 /** Whoever opens the page has read the card with its present password. */
 export class ChangeDUDWalletPwPage extends CardPage<{ cardCore: WalletCardCore }, { inputPassword: string }> {
@@ -22,9 +21,7 @@ export class ChangeDUDWalletPwPage extends CardPage<{ cardCore: WalletCardCore }
       await changeCardPassword(cardCore, inputPassword)
     } catch (error) {
       this.hideActivityToast()
-      const isUnclear = error instanceof UnclearPassword
-      const title = _t(isUnclear ? 'sendTxPage.unclear' : 'changeCardWalletPage.resetPasswordError')
-      return this.showAlert(title, whyFailed(error))
+      return this.alertNotChanged(error, _t('changeCardWalletPage.resetPasswordError'))
     }
     await this.showSuccess(_t('changeCardWalletPage.resetPwSuccess'))
     this.popPage()
