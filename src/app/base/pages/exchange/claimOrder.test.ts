@@ -3,6 +3,7 @@ import { _t, Alert, install, RedEvave } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { T2TDexExchangeTag } from '@function_module/exchange'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
@@ -13,6 +14,8 @@ import { openWorld } from '@test/world'
 import { listen, type Server } from '../../../../../dev/servers.ts'
 import { BasePage } from '../../ui/BasePage'
 import { claimOrder } from './claimOrder'
+import { ExchangeForm } from './exchangeForm'
+import { T2TDExchangePage } from './T2TDExchangePage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
@@ -91,4 +94,27 @@ test('a claim that the service takes after the time limit is not told as a failu
   expect(vi.mocked(Alert).mock.lastCall).toEqual(['No clear answer', expect.stringContaining('on their way'), []])
   service.answer?.()
   await vi.waitFor(() => expect(claimable.isClaimed).toBe(true), 10_000)
+})
+
+test('neither an exchange nor a claim is signed unasked at many times the price that another server names', async () => {
+  const { wallet, claimable, page } = await openClaim()
+  const form = Object.assign(new ExchangeForm(), { CurrentWallet: wallet })
+  form.setCurrentExchange(
+    RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU),
+  )
+  await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
+  form.type('payment', '10')
+  const other = { Network: { getRecommendedGasPrices: async () => ({ fastest: 0.001 }) } }
+  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
+  onTestFinished(() => line.mockRestore())
+  const sign = vi.spyOn(wallet, 'signTransaction')
+  const ask = vi.fn<typeof Alert>((_title, _text, [no] = []) => no?.onPress?.())
+  install({ Alert: ask })
+
+  await claimOrder(page, claimable, wallet, () => {})
+  const tab = Object.assign(new T2TDExchangePage({}), { form, didMount: true, passwordPrompt: async () => PASSWORD })
+  await tab.onExchangeButtonClicked()
+  const question = expect.stringMatching(/^The fee of up to .* ETH is many times what is usual now/)
+  expect(ask.mock.calls.map(([, text]) => text)).toEqual([question, question])
+  expect(sign).not.toHaveBeenCalled()
 })

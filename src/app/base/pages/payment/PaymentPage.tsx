@@ -7,7 +7,6 @@ import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendFeedback } from '@nk/blockchain/coin/BlockchainTransaction'
-import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt, ReceiptCode } from '@coldwallet/qr/payment'
@@ -22,7 +21,7 @@ import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './am
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
-import { heedFee } from './heedFee'
+import { heedFee, isFarAboveAnyServer, RATES_LIMIT } from './heedFee'
 import { heedLookalike } from './heedLookalike'
 import { heedRefused } from './heedRefused'
 import { takeScannedText } from './scannedText'
@@ -70,8 +69,6 @@ export const emptyForm: FormState = {
   selectFeeRate: 0,
   feeRateSliderSelected: 0,
 }
-
-const RATES_LIMIT = 15_000
 
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({
@@ -346,16 +343,8 @@ export abstract class PaymentPage<
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
     if (!answer || !(await heedLookalike(transaction))) return
-    const isFarAbove = this.bidsFarAbove || (await this.isFarAboveAnyServer())
+    const isFarAbove = this.bidsFarAbove || (await isFarAboveAnyServer(this, this.Token, this.state.selectFeeRate))
     if (await heedFee(transaction, this.Token, isFarAbove)) this.handToSigner(transaction)
-  }
-  /** Reads race the servers of a line: at the price of one that lies each payment would be dear. */
-  private async isFarAboveAnyServer(): Promise<boolean> {
-    const { RunInNetwork } = this.Token
-    if (!this.state.selectFeeRate || !RunInNetwork || RunInNetwork.eachServer.length < 2) return false
-    const asked = this.Token.leastOfRecommendedPrices()
-    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: RATES_LIMIT }
-    return this.state.selectFeeRate > (await this.waitFor(asked, wait).catch(() => Infinity)) * FAR_ABOVE
   }
   /** Whether the typed price is a slip. */
   protected get bidsFarAbove(): boolean {

@@ -1,9 +1,16 @@
 import { agrees } from '@core/agrees'
+import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
+import { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
+import { costsMoreThanItPays, FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
+
+type Host = Pick<Page, 'waitFor'>
+
+export const RATES_LIMIT = 15_000
 
 /** Asks before a signature where the fee is more than what arrives, or far above what is usual. False: don't sign. */
 export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCoin, isFarAbove = false) {
@@ -13,4 +20,21 @@ export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCo
   const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove')
   const question = reason.replace('{}', () => formatAmount(fee, payment.feeSymbol))
   return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+}
+
+/**
+ * Reads race the servers of a line: at the price of one that lies each payment would be dear.
+ * @param rate in the unit of the chain's recommended prices
+ */
+export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate: number): Promise<boolean> {
+  if (!rate || !coin.RunInNetwork || coin.RunInNetwork.eachServer.length < 2) return false
+  const wait = { busy: _t('paymentETHPage.creatingTx'), limit: RATES_LIMIT }
+  return rate > (await page.waitFor(coin.leastOfRecommendedPrices(), wait).catch(() => Infinity)) * FAR_ABOVE
+}
+
+/** Asks so before a signature outside the payment forms, too. False: don't sign. */
+export async function heedGasPrice(page: Host, payment: BlockchainTransaction): Promise<boolean> {
+  if (!(payment instanceof NorvikDAduriTransaction) || !payment.Coin) return true
+  const gwei = BigNumber(payment.GasPrice).shiftedBy(-9).toNumber()
+  return !(await isFarAboveAnyServer(page, payment.Coin, gwei)) || heedFee(payment, payment.Coin, true)
 }
