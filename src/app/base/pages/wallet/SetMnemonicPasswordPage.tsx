@@ -6,7 +6,7 @@ import { TextInputA } from '../../ui/controls'
 import { unsavedPassword } from '../../ui/unsaved'
 import { makeWallet } from './makeWallet'
 import { type Mnemonic, noMnemonic } from './mnemonicParts'
-import { isPasswordValid, LONGEST } from './passwordRule'
+import { isPasswordValid, LONGEST, wasPasswordValid } from './passwordRule'
 import { WalletNameField } from './WalletNameField'
 
 const creation = {
@@ -49,7 +49,8 @@ export class SetMnemonicPasswordPage extends NavBarPage<{ Mnemonic?: Mnemonic },
   }
 
   isPasswordValid(password: string): boolean {
-    return isPasswordValid(password, this.variant.symbols)
+    const { isImported, symbols } = this.variant
+    return (isImported ? wasPasswordValid : isPasswordValid)(password, symbols)
   }
   /** A field that cut a pasted password would make a wallet that its owner can't open. */
   private whyWrong(password: string): string | false {

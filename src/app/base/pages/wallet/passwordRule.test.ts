@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isPasswordValid } from './passwordRule'
+import { isPasswordValid, wasPasswordValid } from './passwordRule'
 
 test.each([
   ['aaaaaaaaaa', false],
@@ -19,3 +19,11 @@ test.each([
 test('whoever set a password with a character that is a symbol elsewhere can recover with it', () => {
   expect(isPasswordValid('aaaaaaaaa?', '!@#$%^&*')).toBe(true)
 })
+
+test.each(['Mâ\u0323t khâ\u0309u', 'Đường về nhà của tôi thật đẹp'])(
+  'whoever set "%s" can recover on another keyboard',
+  (password) => {
+    expect(isPasswordValid(password, '!@#$%^&*?')).toBe(true)
+    for (const form of ['NFC', 'NFD']) expect(wasPasswordValid(password.normalize(form), '!@#$%^&*')).toBe(true)
+  },
+)

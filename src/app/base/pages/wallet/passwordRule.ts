@@ -7,3 +7,10 @@ export function isPasswordValid(password: string, symbols: string): boolean {
   const found = new Set(Array.from(password, (char) => classes(symbols).findIndex((known) => known.test(char))))
   return password.length >= LEAST && password.length <= LONGEST && (found.has(-1) || found.size > 2)
 }
+
+/**
+ * Also as another keyboard wrote it. Of an accented letter one makes one character and another two, and both open the same
+ * wallet.
+ */
+export const wasPasswordValid = (password: string, symbols: string): boolean =>
+  [password, password.normalize('NFKC'), password.normalize('NFKD')].some((one) => isPasswordValid(one, symbols))
