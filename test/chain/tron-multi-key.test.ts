@@ -337,8 +337,20 @@ test('whoever completes a payment to an address that only looks like one that wa
   account().Transactions.unshift(Object.assign(before, { ToAddress: paid }))
   const questions = confirm(transfer)
   await vi.waitFor(() => expect(questions()).toMatch(new RegExp(`${paid}.*${friend}`)))
-  account().Transactions.shift()
+  account().Transactions = account().Transactions.filter((one) => one !== before)
   account().removeCacheTx(transfer)
+})
+
+test('whoever completes a payment that another partner has made meanwhile is asked', async () => {
+  const [bill, twin] = [await order(account(), '21'), await order(account(1), '21')]
+  twin.addHashSignedPair(await signatureOf(2, twin))
+  await partner(1).signMultiKeyTRXTxToSend(twin, PASSWORD)
+  await send(twin)
+  await tron.mine()
+  account().TransListUpdateTime = null // some time has passed
+  const questions = confirm(bill)
+  await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'))
+  account().removeCacheTx(bill)
 })
 
 test('a token order that the account can’t pay any more is not completed: it would fail, and cost its energy', async () => {

@@ -18,6 +18,7 @@ import { Codes } from '../multisigDAduriToken/signing'
 import { heedFee } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
+import { heedTwin } from '../payment/heedTwin'
 import { showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import { TransferFacts } from './TransferFacts'
@@ -61,8 +62,10 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
 
   async confirmButtonClicked(): Promise<void> {
     const { Trans } = this.props
-    if (!(await heedAllRefused(this, Trans)) || !(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!)))
-      return
+    const agreed = new Set([Trans.signedHash]) // after a lost answer it may be in the history itself
+    if (!(await heedAllRefused(this, Trans, agreed))) return
+    if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
+    if (!(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!))) return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))

@@ -2,6 +2,7 @@ import { agrees } from '@core/agrees'
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { awaitRenewal } from '../home/refreshCoin'
 
@@ -32,14 +33,19 @@ function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): Payment | u
 }
 
 /**
- * Asks before a site gets what it may have had already. False: don't send.
+ * Asks before somebody gets what they may have had already. False: don't send.
  * @param agreed hashes of earlier payments beside which the user wants this one; gets that of this question
  */
-export async function heedTwin(page: Pick<Page, 'waitFor'>, payment: Payment, agreed: Set<string>): Promise<boolean> {
+export async function heedTwin(
+  page: Pick<Page, 'waitFor'>,
+  payment: Payment,
+  agreed: Set<string>,
+  text: TextKey = 'DEFIPage.paidBefore',
+): Promise<boolean> {
   if (payment.Coin) await awaitRenewal(page, payment.Coin.getTransactionList())
   const twin = earlierTwin(payment, agreed)
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
-  const question = _t('DEFIPage.paidBefore').replace('{}', Tools.formatTimeStamp(twin.Time))
+  const question = _t(text).replace('{}', Tools.formatTimeStamp(twin.Time))
   return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
 }
