@@ -47,6 +47,8 @@ export const emptyGasForm: FormState & GasState = {
 const LOW_PRICE = 5
 /** Of a gwei. */
 const WEI_DECIMALS = 9
+/** Of gas, as estimated for a payment to no contract. */
+const PLAIN_LIMIT = 42_000
 /** Of gas, for a transfer of a token or an NFT. */
 const USUAL_LIMIT = 200_000
 const ESTIMATE_LIMIT = 5000
@@ -81,8 +83,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
   protected leaving = BigNumber(0)
-  /** The address of a contract that has refused a probe. */
-  private doubtful: string | null = null
+  /** The address of a contract that did more with a probe than to take it, or has refused it. */
+  private contract: string | null = null
   /** What the form itself has put into the nonce's field. */
   private filledNonce = ''
   /** The newest question for prices and gas, until it is answered. */
@@ -175,9 +177,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const probe = this.probeTransaction(address)
     if (!probe) throw new Error('update tx info fail')
     const gas = await probe.estimateGasLimit().catch((error: unknown) => {
-      if (isRevert(error)) this.doubtful = address
+      if (isRevert(error)) this.contract = address
       throw error
     })
+    if (Token.isGasToken && Number(gas) > PLAIN_LIMIT) this.contract = address
     // Meanwhile the target or the call may have changed
     const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
     if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })
@@ -227,21 +230,29 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     }
     if (this.isLeaving())
       return this.showAlert(_t('paymentETHPage.notEnoughBalance'), _t('paymentBTCPage.ValidBalanceInsufficient'))
-    if (!(await this.canPayFee()) || !(await this.heedRevert())) return
+    if (!(await this.heedContract()) || !(await this.canPayFee())) return
     const { Token } = this
     if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
   }
 
-  /** What a contract doesn't take costs its fee all the same. The probe may have been refused for its amount alone. */
-  private async heedRevert(): Promise<boolean> {
-    if (this.doubtful !== this.state.inputAddress || !this.paysFee) return true
-    const asked = this.newTransaction()?.estimateGasLimit() ?? Promise.resolve()
-    const wait = { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }
-    const error = await this.waitFor<unknown>(asked, wait).catch((reason: unknown) => reason)
-    if (!isRevert(error)) return true
-    const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
-    return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+  /**
+   * What a contract does, or refuses, may depend on the amount, and the probe had none. With too little gas the payment
+   * would fail, and cost its fee.
+   */
+  private async heedContract(): Promise<boolean> {
+    if (this.contract !== this.state.inputAddress || !this.paysFee) return true
+    const asked = this.newTransaction()?.estimateGasLimit() ?? Promise.resolve(this.state.selectGasLimit)
+    try {
+      const gas = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT })
+      if (!this.hasChosenLimit) this.setState({ selectGasLimit: gas })
+      await this.settled()
+      return true
+    } catch (error) {
+      if (!isRevert(error)) return true
+      const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
+      return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+    }
   }
 
   /** Behind payments that take what it needs, this one would fail. */

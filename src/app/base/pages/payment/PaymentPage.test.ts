@@ -430,7 +430,7 @@ test.each([
   if (!isSent) expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
 })
 
-test('what a contract would refuse, and its fee, goes out only after a question', async () => {
+test('a contract gets the gas that it needs for the amount, and what it would refuse goes out only after a question', async () => {
   const token = eth()
   const ask = vi.fn()
   install({ Alert: ask })
@@ -438,17 +438,21 @@ test('what a contract would refuse, and its fee, goes out only after a question'
   vi.spyOn(token, 'createNewTransaction').mockReturnValue({ estimateGasLimit } as never)
   const state = { inputAddress: other, inputAmount: '1', selectFeeRate: 3 }
   const form = filled(new PaymentETHPage({ token } as never), state)
+  form.setState = (change: unknown, done?: () => void) => (Object.assign(form.state, change), done?.())
   form['canPayFee'] = () => true
   const signed = vi.spyOn(form, '_createAndSignTransaction').mockReturnValue()
   const goOn = async () => {
     form.onNextButtonClicked()
     await pause()
-    return [ask.mock.calls.length, signed.mock.calls.length]
+    return [ask.mock.calls.length, signed.mock.calls.length, form.state.selectGasLimit]
   }
   await form['estimateLimit'](other).catch(() => {})
-  expect(await goOn()).toEqual([1, 0])
-  estimateGasLimit.mockResolvedValue('50000') // it takes more than the probe's nothing
-  expect(await goOn()).toEqual([1, 1])
+  expect(await goOn()).toEqual([1, 0, '100000'])
+  estimateGasLimit.mockResolvedValue('250000') // it takes more than the probe's nothing
+  expect(await goOn()).toEqual([1, 1, '250000'])
+  estimateGasLimit.mockResolvedValueOnce('42030') // for nothing it does nothing
+  await form['estimateLimit'](other)
+  expect(await goOn()).toEqual([1, 2, '250000'])
 })
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
