@@ -150,6 +150,22 @@ describe('Polygon', () => {
     expect([await read('getTransactionList'), await read('getMoreTransactionList')]).toEqual([30, 31])
   })
 
+  test('a deposit is confirmed until a reorganisation takes it back, whatever a busy explorer refuses', async () => {
+    await polygon.pay(coin.Address!, { coin: '3' })
+    const look = async () => {
+      await coin.getTransactionList()
+      await coin.updateLocalSendTransactionInfo()
+      return coin.Transactions.find(({ Amount }) => Amount === parseEther('3').toString())!.isAccepted
+    }
+    const busy = vi.spyOn(RedEvave.Blockchain.MaticNetwork!.Network!, 'getTransaction')
+    busy.mockImplementation((_, callback) => callback({ error: true, msg: 'Max rate limit reached' }))
+    expect(await look()).toBe(true)
+    busy.mockRestore()
+    const reorganise = { method: 'anvil_reorg', params: [1, []] } as never
+    await (await polygon.client()).request(reorganise)
+    expect(await look()).toBe(false)
+  })
+
   test('prices are rounded half to even, and none may be zero', async () => {
     expect(await prices('1.0025')).toMatchObject({ safeLow: 1.002, standard: 1.004, fastest: 48, baseFee: 29.123 })
     await expect(prices('0.0004')).rejects.toThrow('pricesOfWei zero')

@@ -161,11 +161,12 @@ export class PolygonScanNetwork extends DataServerClient {
     this.pushRequestSerial({ ...question, isForAll: true })
   }
 
-  /** For methods that take a call and a block, whose members become the fields of the query. */
+  /** For methods that take a hash, or a call, whose members become the fields of the query, and a block. */
   callRpc(request: RpcRequest, callback: Callback<unknown>): void {
     if (!request) return callback(failure('callRpc with empty name.'))
-    const [call, tag] = request.params
-    this.proxy(request.method, { ...(call as Fields), tag }, callback, (result) => result)
+    const [subject, tag] = request.params
+    const fields = typeof subject === 'string' ? { txhash: subject } : { ...(subject as Fields), tag }
+    this.proxy(request.method, fields, callback, (result) => result)
   }
 
   getEstimatedGas(_transaction: unknown, callback: Callback<string | number>): void {

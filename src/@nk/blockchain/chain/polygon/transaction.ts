@@ -77,10 +77,6 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
     const { Hash, FromAddress: address, BlockNumber: blockNumber } = this
     return ask((callback) => this.explorer.getTransaction(Hash, callback as never, { address, blockNumber }))
   }
-  /** The explorer also refuses whoever asks too often: that tells of no reorganisation. */
-  override get isUnsettled(): boolean {
-    return false
-  }
   /** Details are found only once a list has told the block: their absence would pass for "never sent". */
   protected override async standingOfUnlisted(): Promise<Standing> {
     try {
