@@ -83,7 +83,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
   protected leaving = BigNumber(0)
-  /** The address of a contract that did more with a probe than to take it, or has refused it. */
+  /** The address of a contract that did more with a probe than to take it, or of which a probe has told nothing. */
   private contract: string | null = null
   /** What the form itself has put into the nonce's field. */
   private filledNonce = ''
@@ -176,11 +176,10 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const data = this.contractData()
     const probe = this.probeTransaction(address)
     if (!probe) throw new Error('update tx info fail')
-    const gas = await probe.estimateGasLimit().catch((error: unknown) => {
-      if (isRevert(error)) this.contract = address
-      throw error
-    })
-    if (Token.isGasToken && Number(gas) > PLAIN_LIMIT) this.contract = address
+    this.contract = address
+    const gas = await probe.estimateGasLimit()
+    const isPlain = !Token.isGasToken || Number(gas) <= PLAIN_LIMIT
+    if (isPlain && this.contract === address) this.contract = null
     // Meanwhile the target or the call may have changed
     const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
     if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })

@@ -11,7 +11,7 @@ import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { everyChain, openWorld } from '../../../../../test/world'
-import { type Callback, RefusedError } from '@nk/blockchain/model'
+import { type Callback, RefusedError, UncertainError } from '@nk/blockchain/model'
 import { SendRC721Page } from '../nft/send'
 import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
 import { PaymentETHPage } from './PaymentETHPage'
@@ -435,6 +435,7 @@ test('a contract gets the gas that it needs for the amount, and what it would re
   const ask = vi.fn()
   install({ Alert: ask })
   const estimateGasLimit = vi.fn().mockRejectedValue(new RefusedError('execution reverted'))
+  estimateGasLimit.mockRejectedValueOnce(new UncertainError('no answer to the probe'))
   vi.spyOn(token, 'createNewTransaction').mockReturnValue({ estimateGasLimit } as never)
   const state = { inputAddress: other, inputAmount: '1', selectFeeRate: 3 }
   const form = filled(new PaymentETHPage({ token } as never), state)
