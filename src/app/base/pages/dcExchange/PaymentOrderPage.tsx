@@ -11,7 +11,7 @@ import { EmptyView } from '../../ui/controls'
 import { Address, Amount, Call, CoinIcon, formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
-import { heedFee } from '../payment/heedFee'
+import { heedFee, heedRate } from '../payment/heedFee'
 import { heedRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
@@ -128,7 +128,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
       const answer = await heedRefused(this, transaction, agreed)
       if (answer === 'anew') return this.prepare(agreed)
       if (!answer || !(await heedTwin(this, transaction, agreed))) return null
-      if (!(await heedFee(transaction, rows[i]!.coin))) return null
+      if (!(await heedFee(transaction, rows[i]!.coin)) || !(await heedRate(this, transaction))) return null
     }
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
     return {

@@ -14,7 +14,7 @@ import { IconButton } from '../../ui/controls'
 import { MainButton } from '../../ui/MainButton'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { HIDDEN } from '../home/amounts'
-import { heedGasPrice } from '../payment/heedFee'
+import { heedRate } from '../payment/heedFee'
 import { heedRefused } from '../payment/heedRefused'
 import { BasePinCodeMgrPage } from '../walletManagement/BasePinCodeMgrPage'
 import { ExchangeForm, exchangeWallets, type Side } from './exchangeForm'
@@ -214,7 +214,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
         Transaction = await create()
         answer = await heedRefused(this, Transaction)
       }
-      if (!answer || !(await heedGasPrice(this, Transaction))) return
+      if (!answer || !(await heedRate(this, Transaction))) return
       await this.waitFor(sign(Transaction), { busy })
       // A refusal may mean that the rate has moved
       const onRefused = () => void this._refreshCurrentInfo('quiet')

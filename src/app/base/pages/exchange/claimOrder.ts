@@ -9,7 +9,7 @@ import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
-import { heedGasPrice } from '../payment/heedFee'
+import { heedRate } from '../payment/heedFee'
 import { LIMIT } from './T2TDExchangePage'
 
 /** Signs the claim of an order's payout and hands it to the service. The user reads how it ended. */
@@ -44,7 +44,7 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
     const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
     if (!(await agrees(_t('sendTxPage.warning'), question, yes, no))) return Promise.reject('cancel')
   }
-  if (!(await heedGasPrice(page, claim))) return Promise.reject('cancel')
+  if (!(await heedRate(page, claim))) return Promise.reject('cancel')
 
   const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)
   const password = await page.passwordPrompt(undefined, `${_t('sendTxPage.maxFee')}: ${fee}`)

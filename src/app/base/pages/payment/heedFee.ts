@@ -1,7 +1,6 @@
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { costsMoreThanItPays, FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
@@ -32,9 +31,11 @@ export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate
   return rate > (await page.waitFor(coin.leastOfRecommendedPrices(), wait).catch(() => Infinity)) * FAR_ABOVE
 }
 
+type Priced = BlockchainTransaction & { readonly GasPrice?: string; readonly FeeRate?: string }
+
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */
-export async function heedGasPrice(page: Host, payment: BlockchainTransaction): Promise<boolean> {
-  if (!(payment instanceof NorvikDAduriTransaction) || !payment.Coin) return true
-  const gwei = BigNumber(payment.GasPrice).shiftedBy(-9).toNumber()
-  return !(await isFarAboveAnyServer(page, payment.Coin, gwei)) || heedFee(payment, payment.Coin, true)
+export async function heedRate(page: Host, payment: Priced): Promise<boolean> {
+  const { Coin, GasPrice, FeeRate } = payment
+  const rate = GasPrice ? BigNumber(GasPrice).shiftedBy(-9).toNumber() : Number(FeeRate)
+  return !Coin || !(await isFarAboveAnyServer(page, Coin, rate)) || heedFee(payment, Coin, true)
 }

@@ -11,7 +11,7 @@ import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, Amount, callLines, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment, renewToPay } from '../../home/refreshCoin'
-import { heedGasPrice } from '../../payment/heedFee'
+import { heedRate } from '../../payment/heedFee'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
@@ -82,7 +82,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     if (!isCovered) return page.showAlert('', _t('paymentBTCPage.ValidBalanceInsufficient'))
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
-    if (!(await heedGasPrice(page, transaction))) return
+    if (!(await heedRate(page, transaction))) return
     // Read from the transaction: only now are its inputs chosen
     const cost = transaction.highestCost
     const whatIsSigned = [
