@@ -177,13 +177,17 @@ test('three of three pay over QR codes: a phone answers, and a signing device', 
   await tron.pay(Address, { coin: '300', token: '80' })
   const activate = async (coin = created) =>
     coin.sendActivation((await partner(0).signMultiKeyTRXUpdatePermissions(created, PASSWORD)).hex)
-  // The answer gets lost, and no further try pays again: neither while the server lags behind, nor afterwards,
-  // nor from a coin that remembers nothing, as after a kill
+  // The server refuses it and passes it on, then its answer gets lost. No further try pays again: neither while the server
+  // lags behind, nor afterwards, nor from a coin that remembers nothing, as after a kill
   let permissions: Promise<unknown> | undefined
+  let answer: unknown = { code: 1001, message: 'SERVER_BUSY', data: null }
   network.meddle = (path, real) => {
     if (path.startsWith('/account/permission')) return (permissions ??= real())
-    return real().then((reply) => (path.startsWith('/send') ? undefined : reply))
+    return real().then((reply) => (path.startsWith('/send') ? answer : reply))
   }
+  await expect(activate()).rejects.toThrow('SERVER_BUSY')
+  await tron.mine()
+  answer = undefined
   await expect(activate()).rejects.toThrow(_t('common.noAnswer'))
   const afterKill = new MultiKeyTRX({ Address, WalletID: partner(0).WalletID })
   await expect(activate(afterKill)).rejects.toThrow(_t('common.noAnswer'))

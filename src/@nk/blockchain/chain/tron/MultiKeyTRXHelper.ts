@@ -5,7 +5,14 @@ import type { Source } from '../../model'
 import type { WalletAccount } from '../../wallet/WalletAccount'
 import { BlockchainTools } from '../abiTools'
 import { AbiLib, ERC20 } from '../evm/abi'
-import { isPartner, type MultiKeyCoin, MultiKeyTRC20Token, MultiKeyTRX, type PartnerKey } from './coin/multiKey'
+import {
+  isPartner,
+  type MultiKeyCoin,
+  MultiKeyTRC20Token,
+  MultiKeyTRX,
+  type PartnerKey,
+  UPDATE_LIFETIME,
+} from './coin/multiKey'
 import { callOf, paymentOf } from './coin/transactions'
 import type { TronClient } from './network'
 import { Raw, Transaction } from './protobuf'
@@ -151,7 +158,7 @@ export const MultiKeyTRXHelper = {
       type: 'AccountPermissionUpdateContract',
       parameter: { value: { owner_address: own.address, owner, actives: [active] } },
     })
-    return signTransaction(privateKey, await TronUtil.addBlockData(client, update)).hex
+    return signTransaction(privateKey, await TronUtil.addBlockData(client, update, UPDATE_LIFETIME)).hex
   },
 
   createMultiKeyTransaction: (from: string, to: string, amount: string, client: TronClient) =>

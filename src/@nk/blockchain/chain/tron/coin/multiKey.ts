@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
-import { ask, type Source, take, UncertainError } from '../../../model'
+import { ask, type Source, take } from '../../../model'
 import type { Permissions } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
@@ -12,8 +12,8 @@ import type { MultiKeyTransfer } from './multiKeyTransfers'
 
 /** What the chain takes for a permission update, in TRX. */
 export const ACTIVATION_FEE = 100
-/** For so many milliseconds a data server may still tell the permissions from before an update. */
-const SERVER_LAG = 600_000
+/** Milliseconds in which a block can take a permission update. So long a data server may tell those from before, too. */
+export const UPDATE_LIFETIME = 3_600_000
 
 /** A partner: the address of a wallet's own TRX coin. */
 export interface PartnerKey {
@@ -219,7 +219,10 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
       keys.every(({ address, weight }) => Number(weight) === 1 && this.hasPartner(address))
     return areHeld && threshold === Threshold && !another ? 'same' : 'others'
   }
-  /** Each update costs the whole fee: none goes to an active account, and one that got no answer is sent again as it was. */
+  /**
+   * Each update costs the whole fee: none goes to an active account, and as long as one can arrive it is sent again as it
+   * was. Also after a refusal, since the server may have passed it on.
+   */
   async sendActivation(hex: string): Promise<void> {
     const { client } = this
     if (!client) throw new Error('network is null')
@@ -227,14 +230,9 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     // On disk before it goes out: the app may end before the answer
     const [store, key] = [StoreMgr.AppAsyncStore, `MultiKeyActivation-${this.Address}`]
     const kept = Tools.JSONParse<{ hex: string; time: number }>(await store.load({ key }).catch(() => null))
-    const update = kept && Date.now() - kept.time < SERVER_LAG ? kept : { hex, time: Date.now() }
+    const update = kept && Date.now() - kept.time < UPDATE_LIFETIME ? kept : { hex, time: Date.now() }
     await store.save({ key, data: JSON.stringify(update) })
-    try {
-      await ask<string>((callback) => client.sendRawTx(update.hex, callback))
-    } catch (error) {
-      if (update !== kept && !(error instanceof UncertainError)) await store.remove({ key })
-      throw error
-    }
+    await ask<string>((callback) => client.sendRawTx(update.hex, callback))
     this.markActivated()
     this.expectNewBalance()
     await store.remove({ key })
