@@ -87,16 +87,21 @@ test('a payment and its change arrive; what it spends is not offered again, and 
     OutputCrystals: [{ OwnerAddress: friend.Address }, { Piconero: xmr.Balance.minimumUnit }],
   })
 
-  // The change can be spent, and the server's rows alone tell the same story
+  // The change can be spent, and the server's rows tell the same story. But whom it has paid only the phone knows
   await pay(payment('0.5'))
   server.mine(8)
-  xmr.cleanAllInfo()
-  await xmr.getTransactionList()
-  expect(historyOf(xmr).toSorted()).toEqual([
-    ['RECEIPT', '5', 1],
-    ['SEND', '0.5', 1],
-    ['SEND', '4', 1],
-  ])
+  for (const isOnPhone of [true, false]) {
+    xmr.cleanAllInfo()
+    if (!isOnPhone) StoreMgr.TransactionXMRMgr.delete(StoreMgr.TransactionXMRMgr.list())
+    await xmr.getTransactionList()
+    expect(historyOf(xmr).toSorted()).toEqual([
+      ['RECEIPT', '5', 1],
+      ['SEND', '0.5', 1],
+      ['SEND', '4', 1],
+    ])
+    const paid = xmr.Transactions.filter(({ ShowToAddress }) => ShowToAddress === friend.Address)
+    expect(paid).toHaveLength(isOnPhone ? 2 : 0)
+  }
 
   // The server doesn't know a payment that came to nothing: from there the history would begin with its oldest rows
   const failed = { Hash: 'fa11ed', BlockNumber: 0, isUpdateFromListApi: false }

@@ -766,7 +766,7 @@ export class BlockChainCoin<
       for (const key of keys) {
         const heir = heirs.get(key)
         if (heir?.isKept) heir.takeOver(key)
-        else any?.removeStored(key)
+        else any?.removeWithCoin(key)
       }
     }
     remove(first)

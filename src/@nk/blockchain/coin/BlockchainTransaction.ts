@@ -524,6 +524,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   removeStored(key: string): void {
     this.store?.delete({ DBKey: key })
   }
+  /** The coin leaves the wallet or its network. */
+  removeWithCoin(key: string): void {
+    this.removeStored(key)
+  }
   /** Its coin leaves the phone: the record goes to another coin whose history has it. */
   handOver({ WalletID, Address }: BlockChainCoin): void {
     const isSender = Tools.isSameAddress(this.FromAddress, Address)

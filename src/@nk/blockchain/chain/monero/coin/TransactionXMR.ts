@@ -190,6 +190,10 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
 
   // The record
 
+  /** Whom it has paid only the phone knows. That stays until the wallet goes, since the coin may come back. */
+  override removeWithCoin(key: string): void {
+    if (!this.storedWith(key)?.isLocalSendTx) super.removeWithCoin(key)
+  }
   protected override get hidesParties(): boolean {
     return true
   }
