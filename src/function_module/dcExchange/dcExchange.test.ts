@@ -31,7 +31,9 @@ beforeAll(async () => {
     { ...OMNI!.USDT, Contract: 'Omni', Address: BTC, Balance: '900' },
     { Name: 'Ethereum ETH', Address: ETH, Balance: '1000' },
     { ...ERC20!.USDT, Contract: 'ERC20', Address: ETH, Balance: '500' },
-  ].map((info) => createCoinWithInfo({ ...info, WalletID: wallet.WalletID })!)
+  ].map((info) =>
+    Object.assign(createCoinWithInfo({ ...info, WalletID: wallet.WalletID })!, { getBalance: async () => '' }),
+  )
   Object.assign(wallet.HoldingChainCoinETH!, { Nonce: 7 })
   const outputs = ['aa', 'bb', 'cc'].map((byte) => ({
     OwnerAddress: BTC,

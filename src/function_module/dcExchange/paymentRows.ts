@@ -174,8 +174,8 @@ async function checkSums(rows: readonly (PaymentRow | null)[]): Promise<void> {
   const tokens = new Set(rows.flatMap((row) => (row?.coin.Contract ? row.coin : [])))
   for (const token of tokens) {
     const due = BigNumber.sum(...rows.flatMap((row) => (row?.coin === token ? row.amount : [])))
-    const leaving = token instanceof NorvikDAduriToken ? await token.amountLeaving() : 0 // else it is taken off already
-    if (due.plus(leaving).gt(token.ValidBalance.minimumUnit)) throw new Error(_t('PaymentOrder.notEnoughBalance'))
+    const left = token instanceof NorvikDAduriToken ? await token.balanceLeft() : token.ValidBalance.minimumUnit
+    if (due.gt(left)) throw new Error(_t('PaymentOrder.notEnoughBalance'))
   }
 }
 

@@ -131,6 +131,13 @@ export abstract class NorvikDAduriToken<
     const others = (await this.paymentsLeaving()).filter((one) => nonce === null || Reflect.get(one, 'Nonce') !== nonce)
     return BigNumber.sum(0, ...others.map((one) => this.unitsMovedBy(one)))
   }
+  /** Of a new balance, in the smallest unit: what payments leave that wait for a block. Below 0 they take more. */
+  async balanceLeft(): Promise<BigNumber> {
+    const leaving = await this.amountLeaving() // first: what gets its block meanwhile must not be missed
+    this.expectNewBalance()
+    await this.getBalance()
+    return BigNumber(this._BalanceCache).minus(leaving)
+  }
   protected unitsMovedBy({ Amount }: T): string {
     return Amount
   }

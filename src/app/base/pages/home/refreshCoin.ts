@@ -58,9 +58,10 @@ export function renewForPayment(coin: BlockChainCoin): Promise<void> {
 
 /** The same for so many units. False behind payments that take what it needs: a token's would fail, and cost its fee. */
 export async function renewToPay(coin: NorvikDAduriToken, units: BigNumber.Value): Promise<boolean> {
-  const leaving = await coin.amountLeaving() // first: what gets its block meanwhile must not be missed
-  await renewForPayment(coin)
-  return leaving.plus(units).lte(coin.Balance.minimumUnit)
+  coin.GasToken?.expectNewBalance()
+  const left = await coin.balanceLeft()
+  await refreshForPayment(coin)
+  return left.gte(units)
 }
 
 const RENEWAL_LIMIT = 5000

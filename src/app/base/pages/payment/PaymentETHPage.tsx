@@ -82,7 +82,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   protected readonly paysTarget: boolean = true
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
-  protected leaving = BigNumber(0)
+  private leaving = BigNumber(0)
   /** The address of a contract that did more with a probe than to take it, or of which a probe has told nothing. */
   private contract: string | null = null
   /** What the form itself has put into the nonce's field. */
@@ -312,7 +312,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.setState({ selectNonce: this.filledNonce })
   }
   protected override async renew(): Promise<void> {
-    // First: what gets its block meanwhile must not count twice
+    // First: what gets its block meanwhile must not be missed
     this.leaving = await this.Token.amountLeaving(this.typedNonce())
     await super.renew()
     this.fillNonce()

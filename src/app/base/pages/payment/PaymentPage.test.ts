@@ -366,6 +366,30 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   expect(made).not.toHaveBeenCalled()
 })
 
+test('one that waited may get its block while the fee is asked: a TRON token is then compared with the balance of now', async () => {
+  const token = coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '10000000') as TRC20Token
+  let isMined = false
+  const getContractTokenBalance = (address: string, contractAddress: string, callback: Callback<object>) =>
+    callback({ error: false, data: { address, contractAddress, balance: isMined ? '4000000' : '10000000' } })
+  vi.spyOn(token, 'RunInNetwork', 'get').mockReturnValue({ Network: { getContractTokenBalance } } as never)
+  const trx = coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000') as TronTRX
+  vi.spyOn(trx, 'getBalance').mockResolvedValue('')
+  vi.spyOn(wallet, 'HoldingChainCoinTRX', 'get').mockReturnValue(trx)
+  const made = vi.spyOn(token, 'createNewTransaction')
+  Object.assign(token, {
+    amountLeaving: async () => BigNumber(isMined ? 0 : '6000000'),
+    getEstimatedFee: async () => ((isMined = true), '10'),
+    whyNoFee: async () => null,
+  })
+  install({ Alert: vi.fn() })
+  const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '5' })
+  Object.assign(form, { pause: async () => {}, isValidateAddress: () => true })
+  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
+  await form['goOn']()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have'))
+  expect(made).not.toHaveBeenCalled()
+})
+
 test('the fee limit of a TRON token covers a receiver that has emptied its address since the estimate', async () => {
   const token = coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '1000000000') as TRC20Token
   Object.assign(token, {

@@ -130,8 +130,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     try {
       const ask = async () => {
         const estimate = BigNumber(await Token.getEstimatedFee(this.state.inputAddress))
-        this.leaving = await Token.amountLeaving() // a slow server has not told it before
-        await Token.getBalance() // a payment from a moment ago may have taken it
+        await this.renew() // the server may have been too slow before, and other payments go on meanwhile
         return [estimate, await Token.whyNoFee!(estimate)] as const
       }
       const [fee, problem] = await this.waitFor(ask(), { busy: _t('paymentBTCPage.creatingTx') })

@@ -155,13 +155,12 @@ export class TRC20Token extends onTron(NorvikStableToken) {
    */
   async whyNoFee(energyFee: BigNumber.Value): Promise<string | null> {
     const { payer } = this
-    const leaving = (await payer?.amountLeaving()) ?? 0 // first: what gets its block meanwhile must not count twice
-    payer?.expectNewBalance()
-    await payer?.getBalance()
+    const left = (await payer?.balanceLeft()) ?? BigNumber(0)
     const bytesFee = priceOf({ ...this.getTxFeeParams(), energyByTRX: 0 })
-    const left = BigNumber(payer?._BalanceCache ?? 0).minus(TronUtil.toSun(BigNumber(bytesFee).plus(energyFee)))
-    if (left.gte(leaving)) return null
-    return _t(left.gte(0) ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentTRXPage.onFeeContent')
+    const fee = TronUtil.toSun(BigNumber(bytesFee).plus(energyFee))
+    if (left.gte(fee)) return null
+    const isThere = BigNumber(payer?._BalanceCache ?? 0).gte(fee)
+    return _t(isThere ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentTRXPage.onFeeContent')
   }
   /** What the energy of a transfer to that address will cost, in TRX. */
   async getEstimatedFee(to: string): Promise<string> {

@@ -142,10 +142,7 @@ export class TransactionMultiKeyTRC20 extends signedByPartners(TransactionTRC20)
     const { Coin, ToAddress, Amount } = this
     // Once it was handed in, it may have taken the money itself
     if (!(Coin instanceof TRC20Token) || StoreMgr.RefusedPaymentMgr.get(this.signedHash)) return
-    const leaving = await Coin.amountLeaving()
-    Coin.expectNewBalance()
-    await Coin.getBalance()
-    if (leaving.plus(Amount).gt(Coin._BalanceCache)) throw new Error(_t('paymentETHPage.notEnoughBalance'))
+    if ((await Coin.balanceLeft()).lt(Amount)) throw new Error(_t('paymentETHPage.notEnoughBalance'))
     const problem = await Coin.whyNoFee(await Coin.getEstimatedFee(ToAddress))
     if (problem) throw new Error(problem)
   }
