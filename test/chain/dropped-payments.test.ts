@@ -259,6 +259,36 @@ describe.each([
   })
 })
 
+test.each([
+  ['BTC', () => openBitcoin()],
+  ['Omni', openOmni],
+  ['BRC-20', openOrdi],
+  ['OKU', openOku],
+])('%s: an output that the network never takes holds up the others for a while only', async (name, open) => {
+  const { server, address, payer, receiver, restart, spendable } = await open()
+  for (const amount of [50_000n, 40_000n]) await server.pay(address, amount)
+  if (name === 'BRC-20' && 'payInscribed' in server) await server.payInscribed(address, 'ordi', '30')
+  await server.mine()
+  let never: string | undefined
+  const pay = async (amount: number) => {
+    await spendable()
+    const payment = await paying(payer(), receiver, String(name === 'BRC-20' ? amount / 1000 : amount))
+    never ??= payment.claims[0]!
+    if (payment.claims.includes(never)) faults.set(BROADCAST, refusing('invalid script'))
+    const { error } = await sendPayment(payment)
+    faults.clear()
+    return error ? 'refused' : 'sent'
+  }
+  expect([await pay(2000), await pay(1000)]).toEqual(['refused', 'refused'])
+  later(HOUR)
+  expect(await pay(2000)).toBe('refused')
+  restart()
+  expect(await pay(2000)).toBe('sent')
+  await server.mine()
+  restart()
+  expect(await pay(1000)).toBe('sent')
+})
+
 test('Omni: what waits for its block is not spendable, over a restart too; what has its block counts once', async () => {
   const { server, address, payer, restart, spendable } = await openOmni()
   await spendable()

@@ -116,6 +116,28 @@ interface Output {
 }
 const totalOf = (outputs: readonly Output[]) => outputs.reduce((sum, { amount }) => sum + amount, 0n)
 
+/** A server may refuse whatever it gets, but not for longer than this, in milliseconds. */
+const LONGEST_FAULT = 600_000
+
+/**
+ * Some outputs the network never takes, such as one that a server has made up. So where a payment with an output was refused,
+ * and again some time later, others go first: else nothing could be paid any more. Tells in how many payments it was refused.
+ */
+export function doubtsAt(coin: BlockChainCoin): (output: Pick<Output, 'claim'>) => number {
+  const refusedAgain = (isAnyRefused() ? coinsAt(coin) : []).flatMap(({ refusedPayments }) =>
+    refusedPayments.flatMap(({ Hash, Time, claims }) => {
+      const record = StoreMgr.RefusedPaymentMgr.get(Hash)
+      const wasTaken = !record || record.isShown || record.hasLeft
+      return wasTaken ? [] : { claims, first: record.Time, last: Time }
+    }),
+  )
+  return ({ claim }) => {
+    const own = refusedAgain.filter(({ claims }) => claims.includes(claim))
+    const since = Math.min(...own.map(({ first }) => first))
+    return own.some(({ last }) => last - since > LONGEST_FAULT) ? own.length : 0
+  }
+}
+
 /**
  * Those of the outputs that refused payments would have spent. Spending any one of them replaces the same payments: if there
  * is one to this receiver, that one.
@@ -127,6 +149,8 @@ export function disputedOutputs<T extends Output>(
 ): T[] {
   const refused = refusedAt(coin)
   if (refused.length === 0) return []
+  const doubt = doubtsAt(coin)
+  const sound = outputs.filter((output) => !doubt(output))
   const rivals = ({ claim }: T) => refused.filter(({ claims }) => claims.includes(claim))
   const isRepeat = (output: T) => rivals(output).some(({ ToAddress }) => Tools.isSameAddress(ToAddress, receiver))
   const weight = (output: T) => rivals(output).length + (isRepeat(output) ? refused.length : 0)
@@ -134,9 +158,9 @@ export function disputedOutputs<T extends Output>(
     rivals(output)
       .map(({ Hash }) => Hash)
       .join()
-  const [most] = outputs.toSorted((a, b) => weight(b) - weight(a))
+  const [most] = sound.toSorted((a, b) => weight(b) - weight(a))
   const replaced = most ? names(most) : ''
-  return replaced ? outputs.filter((output) => names(output) === replaced) : []
+  return replaced ? sound.filter((output) => names(output) === replaced) : []
 }
 
 /**
@@ -145,9 +169,13 @@ export function disputedOutputs<T extends Output>(
  */
 export function offerDisputed<T extends Output>(
   coin: BlockChainCoin,
-  outputs: readonly T[],
+  all: readonly T[],
   { receiver, amount, fee }: { readonly receiver: string; readonly amount: bigint; readonly fee: bigint },
 ): { readonly offered: T[]; readonly claimsOffered: readonly string[] } {
+  const doubt = doubtsAt(coin)
+  const outputs = all.filter((output) => !doubt(output))
+  for (const output of all.filter(doubt).toSorted((a, b) => doubt(a) - doubt(b)))
+    if (totalOf(outputs) < amount + fee) outputs.push(output)
   const disputed = disputedOutputs(coin, outputs, receiver)
   const offered = [...disputed]
   let others = 0n

@@ -76,6 +76,7 @@ export async function sendPayment(
   const lastAttempt = mayBeThere ? (earlier ?? transaction).Time : 0
   // Whoever lied when it refused the payment has it, and now refuses a repeat
   const wasRefused = !!keeper?.refusedPayments.some(({ Hash }) => Hash === transaction.Hash)
+  const refusedSince = StoreMgr.RefusedPaymentMgr.get(transaction.signedHash)?.Time
   const wasShown = !!earlier || transaction.isDropped
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
@@ -89,14 +90,14 @@ export async function sendPayment(
   if (isOrder) {
     markTried(transaction, true)
     // Until the network has taken it, the next payment heeds it as it heeds what was refused
-    transaction.keepAsRefused(coin)
+    transaction.keepAsRefused(coin, false, refusedSince)
   }
   if (isNew && wasRefused) keeper?.forgetRefused(transaction)
   const problem = await StoreMgr.flushed().then(() => null, notNoted)
   if (problem || !isWanted()) {
     if (isNew && !mayBeOut(transaction)) {
       book.takeBack(transaction)
-      if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown)
+      if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown, refusedSince)
     }
     return failure(transaction, problem ?? _t('sendTxPage.notSent'))
   }
@@ -121,7 +122,7 @@ export async function sendPayment(
     if (isOrder) markTried(transaction, false)
     else if (!earlier?.isExpired) {
       book.takeBack(earlier ?? transaction)
-      if (keeper) transaction.keepAsRefused(keeper, wasShown)
+      if (keeper) transaction.keepAsRefused(keeper, wasShown, refusedSince)
     }
   } else {
     notRefused.add(transaction)

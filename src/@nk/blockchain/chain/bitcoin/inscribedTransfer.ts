@@ -12,6 +12,8 @@ export interface Transfer {
   readonly pool: readonly CrystalBTC[]
   /** The commit spends it in any case. */
   readonly must?: CrystalBTC
+  /** As `selectCoins` heeds it. */
+  readonly doubt?: (output: CrystalBTC) => number
   readonly from: string
   readonly to: string
   readonly ticker: string
@@ -28,7 +30,7 @@ const POSTAGE = 546
 const dust = POSTAGE
 
 /** Builds and signs the commit, the reveal and the transfer of a BRC-20 amount. Tells what of the sender's they spend, and their fees. */
-export function signTransfer({ pool, must, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
+export function signTransfer({ pool, must, doubt, from, to, ticker, amount, feeRate }: Transfer, node: KeyPair) {
   const home = { script: addressToScript(from, mainNet), amount: BigInt(POSTAGE) }
   const sign = ({ inputs, outputs, fee }: Selection<Coin>) => {
     if (!inputs || !outputs) throw new Error('utxo selection fail')
@@ -52,7 +54,8 @@ export function signTransfer({ pool, must, from, to, ticker, amount, feeRate }: 
   const committed = POSTAGE + Math.ceil(txSize * Number(feeRate))
 
   const coins: Coin[] = pool.map((crystal) => {
-    return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
+    const { TransactionHash, OutIndex: vout, Satoshis: value } = crystal
+    return { txId: TransactionHash!, vout, value, crystal, doubt: doubt?.(crystal) }
   })
   const targets = [{ address: commitment.revealAddress, value: committed }]
   const commit = sign(

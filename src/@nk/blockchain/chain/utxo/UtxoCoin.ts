@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
-import { disputedOutputs, readPaymentsAt } from '../../coin/refused'
+import { disputedOutputs, doubtsAt, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store } from '../../model'
 import { hear } from '../../network/hear'
@@ -466,8 +466,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** What a transaction that pays the targets spends and makes. Tokens on the chain pay with it too. */
   choose(targets: readonly Target[], feeRate: string | number, { extraBytes = 0 } = {}) {
+    const doubt = doubtsAt(this)
     const candidates = this.spendable.map((crystal) => {
-      return { txId: crystal.TransactionHash!, vout: crystal.OutIndex, value: crystal.Satoshis, crystal }
+      const { TransactionHash, OutIndex: vout, Satoshis: value } = crystal
+      return { txId: TransactionHash!, vout, value, crystal, doubt: doubt(crystal) }
     })
     // What the network has refused may still arrive, unless this one takes its place
     const [disputed] = disputedOutputs(this, this.spendable, targets[0]?.address)

@@ -2,6 +2,8 @@ export interface Candidate {
   txId: string
   vout: number
   value: string | number | bigint
+  /** Is spent only where those with less don't do: the network may not take it. */
+  doubt?: number
 }
 
 /** What shall be paid. Payment screens hand amounts over as text. */
@@ -54,12 +56,13 @@ export function selectCoins<T extends Candidate>(
   const falling = candidates
     .filter((coin) => coin !== must)
     .toSorted((a, b) => (BigInt(a.value) < BigInt(b.value) ? 1 : BigInt(a.value) > BigInt(b.value) ? -1 : 0))
+    .toSorted((a, b) => (a.doubt ?? 0) - (b.doubt ?? 0))
   const inputs = must ? [must] : []
   let available = BigInt(must?.value ?? 0)
   const needed = (more = 0) => total + feeFor(fixedBytes + (inputs.length + more) * inputBytes)
 
   if (inputs.length === 0 || available < needed()) {
-    const enough = falling.findLast(({ value }) => available + BigInt(value) >= needed(1))
+    const enough = falling.findLast(({ value, doubt }) => !doubt && available + BigInt(value) >= needed(1))
     for (const coin of enough ? [enough] : falling) {
       inputs.push(coin)
       available += BigInt(coin.value)

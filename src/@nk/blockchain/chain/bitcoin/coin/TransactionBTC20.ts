@@ -1,7 +1,7 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { pick, type SendReply, type Standing } from '../../../coin/BlockchainTransaction'
-import { disputedOutputs } from '../../../coin/refused'
+import { disputedOutputs, doubtsAt } from '../../../coin/refused'
 import { ask, RefusedError, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
@@ -55,6 +55,7 @@ export class TransactionBTC20 extends LayerTransaction {
     return {
       pool,
       must: this.disputed[0],
+      ...(this.Coin && { doubt: doubtsAt(this.Coin) }),
       from: this.FromAddress,
       to: this.ToAddress,
       ticker: this.TokenSymbol,
