@@ -118,7 +118,8 @@ export class CrystalBTC extends CrystalUTXO {
   }
 }
 
-const MATURE = 100
+/** In confirmations. */
+export const MATURE = 100
 
 /** On chains that tell which outputs are newly mined: these can't be spent at once. */
 export class MaturingCrystal extends CrystalBTC {

@@ -57,6 +57,18 @@ describe('Unspent outputs', () => {
     expect(coin.ValidBalance.sat).toBe('20000')
   })
 
+  it('are not spent while they are newly mined', async () => {
+    const mined = { hash: 'b', height: 7, isConBase: true, to: home, amountTransacted: 30000 }
+    const spendableAt = async (height: number) => {
+      Object.assign(answers, { '/latestblocknum': height, '/transactionlist2': [mined] })
+      await coin.getTransactionList()
+      await refresh('50000', output('a', 20000), output('b', 30000))
+      return coin.ValidBalance.sat
+    }
+    expect([await spendableAt(105), await spendableAt(106)]).toEqual(['20000', '50000'])
+    delete answers['/transactionlist2']
+  })
+
   it('leave out tiny ones where the user wants it, in the balance too', async () => {
     AppSetting.setting.FilterDustUtxoBTC = true
     expect(await refresh('2401', output('a', 800), output('b', 801), output('c', 800))).toEqual(['b'])

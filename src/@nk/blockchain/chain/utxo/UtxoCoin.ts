@@ -11,7 +11,7 @@ import { hear } from '../../network/hear'
 import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
-import type { CrystalBTC, CrystalUTXO } from './Crystal'
+import { type CrystalBTC, type CrystalUTXO, MATURE } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
 import { selectCoins, type Target } from './selectCoins'
@@ -123,7 +123,16 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return balance
   }
   async getUnspentList(): Promise<void> {
-    this.addUtxoListFromDataList(await this.askForUnspent())
+    this.addUtxoListFromDataList(await this.withoutImmature(await this.askForUnspent()))
+  }
+  /** Newly mined coins can't be spent at once. Most lists of outputs don't say which these are. */
+  private async withoutImmature(rows: readonly Source[]): Promise<readonly Source[]> {
+    const mined = new Set(this.recentTransactions.filter(({ isCoinBase }) => isCoinBase).map(({ Hash }) => Hash))
+    const fromMiner = rows.filter(({ TransactionHash }) => mined.has(String(TransactionHash)))
+    if (fromMiner.length === 0) return rows
+    const client = this.clientOf(this.walletNetwork)
+    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => Infinity)
+    return rows.filter((row) => !fromMiner.includes(row) || height - Number(row.BlockNumber) + 1 >= MATURE)
   }
   /** Each output once: a payment that spends one twice is invalid. */
   protected async askForUnspent(network = this.walletNetwork): Promise<Source[]> {
