@@ -2,6 +2,7 @@ import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { Trx } from 'tronweb'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { QRSignMultiSigTransactionPage } from '@app/base/pages/multisigKeys/QRSignMultiSigTransactionPage'
 import { requestMultiKeyTRXSignPage } from '@app/base/pages/multisigKeys/requestPages'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { fieldsOf } from '@core/fields'
@@ -355,6 +356,35 @@ test('whoever completes a payment that another partner has made meanwhile is ask
   const questions = confirm(bill)
   await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'))
   account().removeCacheTx(bill)
+})
+
+/** What the second partner is asked, and answers with a no, or that its phone has signed. */
+async function signAsPartner(transfer: MultiKeyTransfer): Promise<string> {
+  let outcome = ''
+  install({ Alert: (_, question, buttons) => ((outcome = question!), buttons![0]!.onPress!()) })
+  RedEvave.WalletMgr.CurrentWallet = partner(1)
+  const { data: signData } = scan(csWalletQRCoder.encodeMultiSigUnSignRequest(3, transfer))!
+  const page = Object.assign(new QRSignMultiSigTransactionPage({ signData }), {
+    passwordPrompt: async () => PASSWORD,
+    pause: async () => {},
+    pushPage: () => void (outcome = 'signed'),
+  })
+  await page['sign'](page['asked'] as never)
+  return outcome
+}
+
+test('whoever is asked to sign one payment for two requests hears of the first: both could be sent', async () => {
+  const [first, again, other] = [
+    await order(account(), '22'),
+    await order(account(), '22'),
+    await order(account(), '23'),
+  ]
+  const before = Alert
+  onTestFinished(() => install({ Alert: before }))
+  for (const fresh of [first, other, first]) expect(await signAsPartner(fresh)).toBe('signed')
+  await restart()
+  expect(await signAsPartner(again)).toContain('it is paid twice')
+  for (const transfer of account().UnTransactions) account().removeCacheTx(transfer)
 })
 
 test('a token order that the account can’t pay any more is not completed: it would fail, and cost its energy', async () => {

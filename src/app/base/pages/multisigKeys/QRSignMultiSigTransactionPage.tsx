@@ -1,13 +1,16 @@
 import { Button } from 'antd-mobile'
 import { ShieldCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { agrees } from '@core/agrees'
 import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'
+import { Tools } from '@core/tools'
 import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { noteSigned, signedBefore, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { Verdict } from '../multisigDAduriToken/parts'
 import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
 import { NfcSignedBasePage } from '../payment/signing'
@@ -16,6 +19,7 @@ import { whyFailed } from '../../ui/whyFailed'
 
 /** A request, read with the coin that the wallet holds at its sender. */
 interface Asked extends Transfer {
+  readonly bytes: string
   /** Whether the signature is for this transfer and nothing else. */
   check(): Promise<boolean>
   sign(password: string): Promise<string | readonly object[]>
@@ -29,6 +33,7 @@ function bitcoinRequest(wallet: HDWallet, data: unknown): Asked {
   return {
     ...request,
     coin,
+    bytes: request.hashSignPairs.map(({ hash }) => hash).join(),
     check: () => checkRequest(coin, request),
     sign: (password) => wallet.signMultiSigBTCInputHash(request, password),
   }
@@ -39,9 +44,17 @@ function tronRequest(wallet: HDWallet, data: unknown): Asked {
   const request = fieldsOf(data)
   return {
     ...MultiKeyTRXHelper.readRequest(wallet, request),
+    bytes: String(request.hashUnSignPairs),
     check: async () => true,
     sign: (password) => wallet.signMultiKeyTRXTxRaw(request, password),
   }
+}
+
+async function agreesToBoth(request: SignedRequest): Promise<boolean> {
+  const time = await signedBefore(request)
+  if (time === null) return true
+  const question = _t('MultiSigBTC.signedBefore').replace('{}', Tools.formatTimeStamp(time))
+  return agrees(_t('common.warning'), question, _t('MultisigEToken.signOrder'), _t('common.cancel'))
 }
 
 interface State {
@@ -85,10 +98,14 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
   }
 
   private async sign(asked: Asked): Promise<void> {
+    const { coin, to, amount, bytes } = asked
+    const request = { payment: [coin.DBKey, to, amount].join(' '), bytes }
+    if (!(await agreesToBoth(request))) return
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {
       const data = signedAnswer(this.props.signData, await asked.sign(password))
+      await noteSigned(request)
       this.pushPage('ShareMultiSigInfoPage', { qrShowData: { function: MULTISIG_FUNCTION.SIGNED, data } })
     } catch (error) {
       this.showAlert(_t('paymentBTCPage.singFail'), whyFailed(error))
