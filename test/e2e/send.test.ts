@@ -84,14 +84,32 @@ test('right after a start a form opens before other coins’ long histories are 
   await page.getByText('Wallet details').click()
   await page.getByRole('button', { name: 'Delete the wallet' }).waitFor()
   await goHome(app)
+  for (const name of ['CreateHDWalletHomePage', 'InputMnemonicPage', 'ManageWalletAccountPage'] as const) {
+    await page.evaluate((route) => core.UIMgr.push(route), name)
+    await page.getByRole('button', { name: 'Back' }).click()
+  }
   await openForm(app, { coin: 'BTC Bitcoin', to: friends.BTC, amount: '0.5' })
   await goHome(app)
   await goHome(app)
   await openForm(app, { coin: 'ETH Ethereum ETH', to: friends.ETH, amount: '1.5' })
   await page.getByRole('button', { name: 'Next', exact: true }).click()
   await page.getByText('Preparing the payment').waitFor()
-  await page.evaluate(() => dispatchEvent(new Event('release')))
+  const release = () => app.page.evaluate(() => dispatchEvent(new Event('release')))
+  await release()
   await page.getByRole('dialog').getByRole('textbox').waitFor()
+
+  // What a page draws may be in a history, as the rest of a token that payments leave
+  await app.restart()
+  await app.page.evaluate(() => {
+    class Reader extends core.BasePage {
+      override renderPage = () => `${core.StoreMgr.TransactionTRXMgr.list().length} payments`
+    }
+    core.UIMgr.pages.set('HelpPage', Reader)
+    core.UIMgr.push('HelpPage')
+  })
+  await app.page.waitForFunction(() => document.querySelector('.page .opening'))
+  await release()
+  await app.page.getByText('600 payments').waitFor()
   await evm.close()
 })
 

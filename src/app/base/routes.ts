@@ -371,3 +371,11 @@ export const pages = {
 
 /** A page's code is loaded when it is first opened. */
 export const pageOfRoute = (name: keyof typeof pages): Promise<PageComponent> => pages[name]()
+
+const ofPayments =
+  /[sS]end|[tT]ransaction[DL]|Tx|Order|Sign(?!Message)|Admin|Action|NKST|DAduri|DApp|DeFiWeb|NFT[HT]|Activity|Ape|URETH/
+/**
+ * It shows stored payments or orders, or pays without a form that waits for them at "Next": it opens once long histories are
+ * read. A coin's home opens before, and its history follows.
+ */
+export const isOfPayments = (name: RouteName): boolean => ofPayments.test(name)

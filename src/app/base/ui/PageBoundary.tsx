@@ -1,7 +1,9 @@
 import { ChevronLeft, TriangleAlert } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
-import { _t } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
+import { NotReadYet } from '@store/recordManager'
 import { EmptyView, IconButton } from './plainControls'
+import { Opening } from './Spinner'
 
 interface Props {
   children: ReactNode
@@ -11,18 +13,32 @@ interface Props {
 /** A page's code did not arrive: no connection, or a newer build has replaced it. */
 export class NotLoaded extends Error {}
 
-/** Keeps the fault of one page from taking the whole app down. */
-export class PageBoundary extends Component<Props, { error: unknown }> {
-  override state: { error: unknown } = { error: undefined }
+interface State {
+  error: unknown
+  hasHistories: boolean
+}
+
+/**
+ * Keeps the fault of one page from taking the whole app down. Right after the start, long histories are still being read: a
+ * page that needs one is drawn once they are there.
+ */
+export class PageBoundary extends Component<Props, State> {
+  override state: State = { error: undefined, hasHistories: false }
 
   static getDerivedStateFromError(error: unknown) {
     return { error }
   }
+  override componentDidCatch(error: unknown) {
+    if (!(error instanceof NotReadYet) || this.state.hasHistories) return
+    const drawAgain = () => this.setState({ error: undefined, hasHistories: true })
+    void StoreMgr.readHistories().then(drawAgain, drawAgain)
+  }
 
   override render() {
-    const { error } = this.state
+    const { error, hasHistories } = this.state
     const { children, onBack } = this.props
     if (error === undefined) return children
+    if (error instanceof NotReadYet && !hasHistories) return <Opening />
     return (
       <>
         <header className="header bar" data-failed>

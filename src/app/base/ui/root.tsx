@@ -96,22 +96,11 @@ const readHistories = () =>
 /** What may be needed anywhere but on the first screen. */
 const loadTheRest = () => Promise.all([import('./kitSetup'), AppLanguage.loadWhole(), RedEvave.loadTools()])
 
-/**
- * They change no history and show none, but for a coin's home, where it follows. Forms of payments wait at "Next". All other
- * pages wait for long ones.
- */
-const withoutHistories = new RegExp(
-  `^(${[
-    'TokenHomePage.*|Payment(BTC|ETH|OKU|TRX)Page|coinTradingReceipt|Manage\\w+WalletCoinPage|tabDiscovery',
-    'qrCodeScanner|QRCodeCommonScannerPage|CommonPermission|AddressBookPage',
-    'DrawerMenuPage|tabUserHome|WalletDetailInfoPage|Backup.*|(Common|Wallet)SettingPage',
-    'Setting(Language|ShowCoinValue|QRSize)Page|ToolsPage|AboutUsPage|HelpPage|User(Protocol|Private)Page',
-  ].join('|')})$`,
-)
-
 async function loadPage(name: Exclude<RouteName, 'DrawerHomePage'>): Promise<PageComponent> {
-  const code = loadRoutes().then(({ pageOfRoute }) => pageOfRoute(name))
-  return (await Promise.all([code, loadTheRest(), withoutHistories.test(name) ? null : readHistories()]))[0]
+  const page = loadRoutes().then(({ pageOfRoute, isOfPayments }) =>
+    Promise.all([pageOfRoute(name), isOfPayments(name) && readHistories()]),
+  )
+  return (await Promise.all([page, loadTheRest()]))[0][0]
 }
 
 /** Draws the app. The services must be there. */
