@@ -113,7 +113,9 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
   }
   const before = await client.getBalance({ address: recipient })
   const lost = await send(await sign(eth.createNewTransaction(recipient, '1000', 1, 21000)!))
-  const second = await send(await sign(token.createNewTransaction(recipient, '1', 1, 21000)!))
+  const hasty = token.createNewTransaction(recipient, '1', 1, 21000)! // no server has told the next nonce in time
+  expect(standingOf(await hasty.checkNonceForSending())).toBe('free')
+  const second = await send(await sign(hasty))
   const third = await sign(eth.createNewTransaction(recipient, '20', 1, 21000)!)
   expect([lost, second, third].map(({ Nonce }) => Nonce)).toEqual([0, 1, 2])
   expect(String(await token.amountLeaving())).toBe('1')

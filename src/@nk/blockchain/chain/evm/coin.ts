@@ -119,6 +119,11 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     )
     return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= unused))
   }
+  /** The network has a payment with that nonce. The next one goes behind it, also where servers are too slow to tell. */
+  noteTaken(nonce: number): void {
+    this.sentNonces.add(nonce)
+    if (nonce === this.Nonce) this.countTo(nonce + 1)
+  }
   private countTo(nonce: number): number {
     this.Nonce = nonce
     this.updateOwn({ Nonce: nonce })
