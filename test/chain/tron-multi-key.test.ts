@@ -384,7 +384,9 @@ test('whoever is asked to sign one payment for two requests hears of the first: 
   for (const fresh of [first, other, first]) expect(await signAsPartner(fresh)).toBe('signed')
   await restart()
   expect(await signAsPartner(again)).toContain('it is paid twice')
-  for (const transfer of account().UnTransactions) account().removeCacheTx(transfer)
+  const questions = confirm(await order(account(1), '22'))
+  await vi.waitFor(() => expect(questions(), 'its own of the same bill').toContain('it is paid twice'))
+  for (const coin of [account(), account(1)]) for (const transfer of coin.UnTransactions) coin.removeCacheTx(transfer)
 })
 
 test('a token order that the account can’t pay any more is not completed: it would fail, and cost its energy', async () => {

@@ -1,25 +1,23 @@
 import { Button } from 'antd-mobile'
 import { ShieldCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { agrees } from '@core/agrees'
 import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
 import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { noteSigned, signedBefore, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
+import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { Verdict } from '../multisigDAduriToken/parts'
 import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
 import { NfcSignedBasePage } from '../payment/signing'
+import { heedSigned } from './heedSigned'
 import { type Transfer, TransferFacts } from './TransferFacts'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** A request, read with the coin that the wallet holds at its sender. */
-interface Asked extends Transfer {
-  readonly bytes: string
+interface Asked extends Transfer, SignedRequest {
   /** Whether the signature is for this transfer and nothing else. */
   check(): Promise<boolean>
   sign(password: string): Promise<string | readonly object[]>
@@ -48,13 +46,6 @@ function tronRequest(wallet: HDWallet, data: unknown): Asked {
     check: async () => true,
     sign: (password) => wallet.signMultiKeyTRXTxRaw(request, password),
   }
-}
-
-async function agreesToBoth(request: SignedRequest): Promise<boolean> {
-  const time = await signedBefore(request)
-  if (time === null) return true
-  const question = _t('MultiSigBTC.signedBefore').replace('{}', Tools.formatTimeStamp(time))
-  return agrees(_t('common.warning'), question, _t('MultisigEToken.signOrder'), _t('common.cancel'))
 }
 
 interface State {
@@ -98,14 +89,12 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
   }
 
   private async sign(asked: Asked): Promise<void> {
-    const { coin, to, amount, bytes } = asked
-    const request = { payment: [coin.DBKey, to, amount].join(' '), bytes }
-    if (!(await agreesToBoth(request))) return
+    if (!(await heedSigned(asked))) return
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {
       const data = signedAnswer(this.props.signData, await asked.sign(password))
-      await noteSigned(request)
+      await noteSigned(asked)
       this.pushPage('ShareMultiSigInfoPage', { qrShowData: { function: MULTISIG_FUNCTION.SIGNED, data } })
     } catch (error) {
       this.showAlert(_t('paymentBTCPage.singFail'), whyFailed(error))

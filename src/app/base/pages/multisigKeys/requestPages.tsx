@@ -10,6 +10,7 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { IconButton } from '../../ui/controls'
 import { shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
@@ -21,8 +22,14 @@ import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
 import { showSigning, signAndSend } from '../payment/signing'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
+import { heedSigned } from './heedSigned'
 import { TransferFacts } from './TransferFacts'
 import './multisigKeys.css'
+
+function requestOf({ Coin, ToAddress: to, Amount: amount, hashUnSignPairs: toSign }: PendingPayment): SignedRequest {
+  const bytes = typeof toSign === 'string' ? toSign : toSign.map(({ hash }) => hash).join()
+  return { coin: Coin!, to, amount, bytes }
+}
 
 /** Shows a payment's request to the partners, collects their signatures, and hands the payment on once it has enough. */
 abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ Trans: T }> {
@@ -65,6 +72,8 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     const agreed = new Set([Trans.signedHash]) // after a lost answer it may be in the history itself
     if (!(await heedAllRefused(this, Trans, agreed))) return
     if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
+    // What a partner has begun is in no history yet
+    if (agreed.size === 1 && !(await heedSigned(requestOf(Trans)))) return
     if (!(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!))) return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
