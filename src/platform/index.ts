@@ -1,4 +1,4 @@
-import { biometrics, type Biometrics } from './biometrics'
+import type { Biometrics } from './biometrics'
 import { ble, type Ble } from './ble'
 import { btClassic, type Bluetooth20NativeModule } from './btClassic'
 import type { Camera } from './camera'
@@ -41,7 +41,16 @@ declare global {
   var nativePlatform: Partial<Platform> | undefined
 }
 
-/** Its code comes when it is first used. */
+// Their code comes when it is first used
+const loadBiometrics = async () => (await import('./biometrics')).biometrics
+const biometrics: Biometrics = {
+  keychainKind: async () => (await loadBiometrics()).keychainKind(),
+  sensor: async () => (await loadBiometrics()).sensor(),
+  confirm: async (message) => (await loadBiometrics()).confirm(message),
+  setPassword: async (...entry) => (await loadBiometrics()).setPassword(...entry),
+  getPassword: async (...entry) => (await loadBiometrics()).getPassword(...entry),
+  resetPassword: async (service) => (await loadBiometrics()).resetPassword(service),
+}
 const camera: Camera = {
   open: async (...view) => (await import('./camera')).camera.open(...view),
   pickPicture: async () => (await import('./camera')).camera.pickPicture(),
