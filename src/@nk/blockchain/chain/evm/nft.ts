@@ -226,7 +226,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   protected override newTransaction(source: Source = {}): NftTransfer | null {
     return super.newTransaction({ ...source, ContractAddress: this.ContractAddress, TokenID: this.TokenID })
   }
-  /** The transfer of either standard. The price is in gwei; a nonce of 0 stands for the gas coin's. */
+  /** The transfer of either standard. The price is in gwei. */
   createTransfer(
     to: string,
     amount: BigNumber.Value,
@@ -234,7 +234,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
     gasLimit: BigNumber.Value,
     nonce?: number | null,
   ): NftTransfer | null {
-    const fields = this.newTransactionFields(to, amount, gasPrice, gasLimit, nonce || null)
+    const fields = this.newTransactionFields(to, amount, gasPrice, gasLimit, nonce ?? null)
     return fields && this.newTransaction(fields)
   }
   /** Take nonce and fee by `updatePreSendInfos` before signing. */
@@ -328,13 +328,14 @@ export class NorvikDAduriRC721Token extends NorvikDAduriNFTokenBase {
     return String(await this.askContract('balanceOf', [this.Address]))
   }
 
+  /** A nonce of 0 stands for the gas coin's. */
   override createNewTransaction(
     to: string,
     gasPrice: BigNumber.Value,
     gasLimit: BigNumber.Value = 0,
     nonce?: BigNumber.Value,
   ) {
-    return this.createTransfer(to, 0, gasPrice, gasLimit, Number(nonce))
+    return this.createTransfer(to, 0, gasPrice, gasLimit, Number(nonce) || null)
   }
 }
 
@@ -363,6 +364,7 @@ export class NorvikDAduriRC1155Token extends NorvikDAduriNFTokenBase {
     return (await this.ownedNumber()) !== '0'
   }
 
+  /** A nonce of 0 stands for the gas coin's. */
   override createNewTransaction(
     to: string,
     amount: BigNumber.Value,
@@ -370,7 +372,7 @@ export class NorvikDAduriRC1155Token extends NorvikDAduriNFTokenBase {
     gasLimit: BigNumber.Value = 0,
     nonce?: string | number | null,
   ) {
-    return this.createTransfer(to, amount, gasPrice, gasLimit, Number(nonce))
+    return this.createTransfer(to, amount, gasPrice, gasLimit, Number(nonce) || null)
   }
   override migrationInfo(): object {
     return { ...super.migrationInfo(), Balance: this._BalanceCache }

@@ -300,6 +300,13 @@ test('call data and a nonce count only while the user sees them', async () => {
   ])
 })
 
+test('an NFT takes the place of the first transaction of its address, too', () => {
+  const token = moon()
+  vi.spyOn(token, 'GasToken', 'get').mockReturnValue(Object.assign(eth(), { Nonce: 1 }))
+  const typed = { inputAddress: other, moreOptionSwitchOn: true, selectGasPrice: '9', selectNonce: '0' }
+  expect(filled(new SendRC721Page({ token } as never), typed)['newTransaction']()).toMatchObject({ Nonce: 0 })
+})
+
 test.each([
   ['40', '200000', 'signs'],
   ['401', '100000', /^The fee of up to 0.0401 ETH is many times/],
