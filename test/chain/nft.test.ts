@@ -90,8 +90,12 @@ test('both kinds are sent, stay in their histories over a restart, and a new lis
     null,
     null,
   ])
-  await pay(single().createNewTransaction(friend, 1, 21000))
-  await pay(counted().createNewTransaction(friend, '3', 1, 21000))
+  // The list is read while their pages are opened
+  const shown = held()
+  await wallet.NftUtil.getNftTokenList('Ethereum')
+  await pay(shown.find((nft) => nft instanceof ERC721Token)!.createNewTransaction(friend, 1, 21000))
+  await pay(shown.find((nft) => nft instanceof ERC1155Token)!.createNewTransaction(friend, '3', 1, 21000))
+  expect(held().map(({ recentTransactions }) => recentTransactions.length)).toEqual([1, 1])
 
   const node = await evm.client()
   const ownerOf = { abi: erc721Abi, address: nftContracts.single, functionName: 'ownerOf', args: [1n] } as const

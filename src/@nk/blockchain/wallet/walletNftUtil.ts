@@ -18,8 +18,9 @@ export class walletNftUtil {
       coin.ask<NftPage>((callback) => client.getNftTokenList!({ address }, callback)),
       Promise.allSettled(added.map((nft) => nft.refreshIsOwned())), // the server doesn't tell of these
     ])
+    const known = this.Wallet.NFTsOfChain(chain)
     this.Wallet.cleanNftTokenListOfChain(chain)
-    return this.insert(chain, address, nftInfoList)
+    return this.insert(chain, address, nftInfoList, known)
   }
 
   async getMoreNftTokenList(chain: string, { lastNft }: { lastNft: NFT | null }): Promise<NFT[]> {
@@ -40,11 +41,13 @@ export class walletNftUtil {
     return { coin, client: coin.RunInNetwork?.Network, address: coin.Address }
   }
 
-  private insert(BelongToChain: string, Address: string, infos: readonly object[]): NFT[] {
+  /** Of the known ones, a page may be open from which they are sent: the list must hear of that. */
+  private insert(BelongToChain: string, Address: string, infos: readonly object[], known: readonly NFT[] = []): NFT[] {
     const { WalletID } = this.Wallet
     const nfts = infos
       .map((info) => createCoinWithInfo({ ...(info as Source), WalletID, Address, BelongToChain }))
       .filter(isNft)
+      .map((told) => known.find((nft) => nft.isSameToken(told))?.takeListed(told) ?? told)
     for (const nft of nfts) this.Wallet.insertNFTokenToWallet(nft)
     return nfts
   }

@@ -274,6 +274,10 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
     if (_BalanceCache !== '0') this._BalanceCache = _BalanceCache
     return isFound
   }
+  /** What a new list tells of it. */
+  takeListed({ CollectTime, _BalanceCache, hasLeft }: NorvikDAduriNFTokenBase): this {
+    return Object.assign(this, { CollectTime, _BalanceCache, hasLeft })
+  }
   override migrationInfo(): object {
     const { WalletID, Address, ContractAddress, TokenID } = this
     return { WalletID, Address, ContractAddress, TokenID }
