@@ -86,6 +86,7 @@ export interface Surprise {
 /** A refused payment that has arrived all the same, or may do so beside the next one. What has arrived is in its history now. */
 export async function surpriseBefore(next: BlockchainTransaction): Promise<Surprise | null> {
   const payer = payingCoin(next)
+  let doubtful: Surprise | null = null // what has arrived is told first
   for (const { coin, payment } of payer ? refusalsOf(payer).refused : []) {
     if (next.excludes(payment) || next.signedHash === payment.Hash) continue
     if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
@@ -101,9 +102,9 @@ export async function surpriseBefore(next: BlockchainTransaction): Promise<Surpr
       coin.forgetRefused(payment)
       payment.removeFromDataBase()
     } else if (!mayReplace(next, standing) && Tools.isSameAddress(next.ToAddress, payment.ToAddress))
-      return { payment, hasArrived: false }
+      doubtful ??= { payment, hasArrived: false }
   }
-  return null
+  return doubtful
 }
 /** A nonce is settled by the signature at the latest, and then it is the one that the lost payment had. */
 const mayReplace = ({ InputCrystals }: BlockchainTransaction, standing: Standing) =>
