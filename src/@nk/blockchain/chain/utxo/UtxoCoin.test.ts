@@ -406,6 +406,18 @@ it('frees what a payment holds that lost one of its outputs with a replaced bloc
 })
 
 const pay = (address: string) => coin.createNewTransaction([{ address, value: 5000 }], 1)
+it('pays with other outputs after one whose value the server can’t confirm', async () => {
+  const known = { ...paid('told', 7, 9), outputs: [{ address: home, value: 40000, no: 0 }] }
+  server.mockImplementation((path, { transactionHash }) => {
+    if (path !== '/transactioninfo') return { code: 200, data: answers[path] ?? null }
+    return transactionHash === 'told' ? { code: 200, data: known } : { code: 500, message: 'no such transaction' }
+  })
+  await refresh('70000', output('told', 40000), output('untold', 30000))
+  await expect((await pay(friend)).checkBeforeSigning()).rejects.toThrow()
+  await refresh('70000', output('told', 40000), output('untold', 30000))
+  await (await pay(friend)).checkBeforeSigning()
+})
+
 it('takes the place of the dropped payment that went to the same receiver', async () => {
   server.mockImplementation((path) => ({ code: 200, data: answers[path] ?? null }))
   await refresh('30000', output('a', 10000), output('b', 20000))

@@ -6,7 +6,7 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
 import { disputedOutputs, doubtsAt, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, RefusedError, type Source, type Store } from '../../model'
+import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
 import { hear } from '../../network/hear'
 import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
@@ -45,12 +45,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare hadSpentUTXO: CrystalUTXO[]
   /** By output and value. */
   declare private valueChecks: Record<string, Promise<void>>
+  /** Outputs whose value no transaction confirms. Others go first, or the next payment would fail like the last. */
+  declare private unconfirmed: Set<string>
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.UnspentCrystal = []
     this.hadSpentUTXO = []
     this.valueChecks = {}
+    this.unconfirmed = new Set()
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
@@ -284,6 +287,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (!this.isMadeBy(origin, input)) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${input.claim} ${input.Satoshis}`]
+      if (!(error instanceof UncertainError)) this.unconfirmed.add(input.claim)
       throw error
     }
   }
@@ -475,13 +479,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** What a transaction that pays the targets spends and makes. Tokens on the chain pay with it too. */
   choose(targets: readonly Target[], feeRate: string | number, { extraBytes = 0 } = {}) {
-    const doubt = doubtsAt(this)
+    const refusals = doubtsAt(this)
+    const doubt = (crystal: CrystalUTXO) => refusals(crystal) + Number(this.unconfirmed.has(crystal.claim))
     const candidates = this.spendable.map((crystal) => {
       const { TransactionHash, OutIndex: vout, Satoshis: value } = crystal
       return { txId: TransactionHash!, vout, value, crystal, doubt: doubt(crystal) }
     })
     // What the network has refused may still arrive, unless this one takes its place
-    const [disputed] = disputedOutputs(this, this.spendable, targets[0]?.address)
+    const sound = this.spendable.filter(({ claim }) => !this.unconfirmed.has(claim))
+    const [disputed] = disputedOutputs(this, sound, targets[0]?.address)
     const must = candidates.find(({ crystal }) => crystal === disputed)
     const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
     const { inputs, outputs, fee, most } = selectCoins(candidates, targets, feeRate, options)
