@@ -264,15 +264,15 @@ test('of two refused payments the one that has arrived is told first', async () 
   await server.pay(address, 50_000n)
   await server.mine()
   await spendable()
-  const [lost, arrived] = [await paying(payer(), receiver, '80000'), await paying(payer(), receiver, '2000')]
+  const [gone, arrived] = [await paying(payer(), receiver, '80000'), await paying(payer(), receiver, '2000')]
   faults.set(BROADCAST, refusing('rejected'))
-  await sendPayment(lost)
+  await sendPayment(gone)
   faults.set(BROADCAST, async (real) => (await real(), refusing('rejected')(real)))
   await sendPayment(arrived)
   await server.mine()
   const next = Object.assign(payer()['newTransaction']()!, { FromAddress: payer().Address, ToAddress: receiver })
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: arrived.Hash }, hasArrived: true })
-  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: lost.Hash }, hasArrived: false })
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: gone.Hash }, hasArrived: false })
 })
 
 test.each([

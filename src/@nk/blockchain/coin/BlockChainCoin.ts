@@ -68,6 +68,8 @@ export interface BlockChainCoin extends Kinds {
   isSharedWith?(publicKey: string): boolean
   /** Only on accounts of several keys: the order becomes a payment of that id. */
   sendTxSucces?(transaction: BlockchainTransaction, id: string): BlockchainTransaction
+  /** Only in Bitcoin's family: by their claims, those whose value no transaction confirms. */
+  readonly unprovenOutputs?: ReadonlySet<string>
   // Only on coins of EVM chains
   readonly Nonce?: number
   updateNonce?(): Promise<number>

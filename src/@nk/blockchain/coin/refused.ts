@@ -121,11 +121,13 @@ const totalOf = (outputs: readonly Output[]) => outputs.reduce((sum, { amount })
 const LONGEST_FAULT = 600_000
 
 /**
- * Some outputs the network never takes, such as one that a server has made up. So where a payment with an output was refused,
- * and again some time later, others go first: else nothing could be paid any more. Tells in how many payments it was refused.
+ * Some outputs the network never takes, such as one that a server has made up. So others go before one with which payments were
+ * refused, and again some time later, and before one whose value nothing confirms: else nothing could be paid any more. The
+ * more refusals, the later; 0 without doubt.
  */
 export function doubtsAt(coin: BlockChainCoin): (output: Pick<Output, 'claim'>) => number {
-  const refusedAgain = (isAnyRefused() ? coinsAt(coin) : []).flatMap(({ refusedPayments }) =>
+  const coins = coinsAt(coin)
+  const refusedAgain = coins.flatMap(({ refusedPayments }) =>
     refusedPayments.flatMap(({ Hash, Time, claims }) => {
       const record = StoreMgr.RefusedPaymentMgr.get(Hash)
       const wasTaken = !record || record.isShown || record.hasLeft
@@ -135,7 +137,8 @@ export function doubtsAt(coin: BlockChainCoin): (output: Pick<Output, 'claim'>) 
   return ({ claim }) => {
     const own = refusedAgain.filter(({ claims }) => claims.includes(claim))
     const since = Math.min(...own.map(({ first }) => first))
-    return own.some(({ last }) => last - since > LONGEST_FAULT) ? own.length : 0
+    const isUnproven = coins.some(({ unprovenOutputs }) => unprovenOutputs?.has(claim))
+    return isUnproven || own.some(({ last }) => last - since > LONGEST_FAULT) ? own.length + 1 : 0
   }
 }
 

@@ -45,15 +45,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   declare hadSpentUTXO: CrystalUTXO[]
   /** By output and value. */
   declare private valueChecks: Record<string, Promise<void>>
-  /** Outputs whose value no transaction confirms. Others go first, or the next payment would fail like the last. */
-  declare private unconfirmed: Set<string>
+  declare unprovenOutputs: Set<string>
 
   protected override setDefaults(): void {
     super.setDefaults()
     this.UnspentCrystal = []
     this.hadSpentUTXO = []
     this.valueChecks = {}
-    this.unconfirmed = new Set()
+    this.unprovenOutputs = new Set()
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
@@ -287,7 +286,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (!this.isMadeBy(origin, input)) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${input.claim} ${input.Satoshis}`]
-      if (!(error instanceof UncertainError)) this.unconfirmed.add(input.claim)
+      if (!(error instanceof UncertainError)) this.unprovenOutputs.add(input.claim)
       throw error
     }
   }
@@ -479,15 +478,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** What a transaction that pays the targets spends and makes. Tokens on the chain pay with it too. */
   choose(targets: readonly Target[], feeRate: string | number, { extraBytes = 0 } = {}) {
-    const refusals = doubtsAt(this)
-    const doubt = (crystal: CrystalUTXO) => refusals(crystal) + Number(this.unconfirmed.has(crystal.claim))
+    const doubt = doubtsAt(this)
     const candidates = this.spendable.map((crystal) => {
       const { TransactionHash, OutIndex: vout, Satoshis: value } = crystal
       return { txId: TransactionHash!, vout, value, crystal, doubt: doubt(crystal) }
     })
     // What the network has refused may still arrive, unless this one takes its place
-    const sound = this.spendable.filter(({ claim }) => !this.unconfirmed.has(claim))
-    const [disputed] = disputedOutputs(this, sound, targets[0]?.address)
+    const [disputed] = disputedOutputs(this, this.spendable, targets[0]?.address)
     const must = candidates.find(({ crystal }) => crystal === disputed)
     const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
     const { inputs, outputs, fee, most } = selectCoins(candidates, targets, feeRate, options)
