@@ -1,9 +1,11 @@
+import { CollectDAduriMultisigTxSignPage } from '@app/base/pages/multisigDAduriToken/paymentSignPages'
 import { multisigWalletQRCoder, type SharedAccount } from '@coldwallet/qr/multisig'
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
-import { AppConfig, AppSetting, RedEvave } from '@core/globals'
+import { Alert, AppConfig, AppSetting, install, RedEvave } from '@core/globals'
 import type { CreateMultisigAccountState } from '@nk/blockchain/multisig/creator'
 import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
+import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { surpriseBefore } from '@nk/blockchain/coin/refused'
@@ -12,6 +14,9 @@ import { createPublicClient, http, parseAbi, type Address, type Hex } from 'viem
 import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
 
 const { servers, wallets, network, coinsOf, configOf, create } = openPartners()
 afterEach(() => {
@@ -129,6 +134,39 @@ test('nothing is signed for an account that the chain hasn’t confirmed, and a 
   await servers.Ethereum.mine()
   expect([await again.updateConfirmedState(), again.Creation]).toEqual([true, null])
   expect(await moduleOf('Ethereum').accountAt(account.Address)).toMatchObject({ Threshold: 2 })
+})
+
+test('whoever sends a second order for one payment is asked', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  await servers.Ethereum.pay(account.Address)
+  const [payer, , shop] = coinsOf('Ethereum')
+  const signed = async () => {
+    const payment = account.ShowToken!.createNewTransaction(shop!.Address!, '1700', 0, 0, null, 0, true)!
+    const order = await account.placeOrder(payment)
+    for (const n of [0, 1])
+      order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+    return order
+  }
+  const ask = vi.fn<typeof Alert>((_title, _question, buttons) => buttons![0]!.onPress!())
+  const before = Alert
+  install({ Alert: ask })
+  onTestFinished(() => install({ Alert: before }))
+  const tapSend = async (txOrder: Order) => {
+    const page = Object.assign(new CollectDAduriMultisigTxSignPage({ txOrder }), {
+      didMount: true,
+      passwordPrompt: async () => PASSWORD,
+      pause: async () => {},
+      setState() {},
+      lookSoon() {},
+    })
+    await page._sendOrderWithWallet({ PayWallet: wallets[0]!, PayToken: payer! })
+    return [txOrder.isOnItsWay, ask.mock.calls.splice(0).map(([, question]) => question)]
+  }
+  expect(await tapSend(await signed())).toEqual([true, []])
+  const second = await signed()
+  await servers.Ethereum.mine()
+  expect(await tapSend(second)).toEqual([false, [expect.stringContaining('The same payment was already made')]])
 })
 
 const listed = () => RedEvave.WalletMgr.MultisigAccounts.length

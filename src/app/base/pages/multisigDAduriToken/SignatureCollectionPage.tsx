@@ -15,6 +15,7 @@ import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
+import { heedTwin } from '../payment/heedTwin'
 import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
@@ -207,7 +208,10 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const nonces = await exec.checkNonceForSending()
       this.hideActivityToast()
       // An order like this one may have been carried out by a call that the network had refused
-      if (!this.didMount || !(await heedAllRefused(this, exec)) || !(await heedLookalike(order.Transaction!))) return
+      if (!this.didMount || !(await heedAllRefused(this, exec))) return
+      const [payment, agreed] = [order.Transaction!, new Set([order.Transaction!.Hash])]
+      if (!(await heedTwin(this, payment, agreed, 'requestSignPage.paidBefore'))) return
+      if (!(await heedLookalike(payment))) return
       if (!(await mayTakeNonce(nonces))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
         formatAmount(exec.highestCost!, PayToken.Symbol),
