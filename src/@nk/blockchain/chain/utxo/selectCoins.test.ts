@@ -55,6 +55,14 @@ describe('Coin selection', () => {
     expect(selectCoins([large, small], [to(546)], 2, { dust: 546, must: large }).inputs).toEqual([large])
   })
 
+  it('takes a doubtful coin only where the others are not enough, and then none that costs more than it brings', () => {
+    const [large, fair, ...dust] = coins(9_000_000, 60_000, ...Array<number>(50).fill(1000))
+    const all = [{ ...large!, doubt: 2 }, fair!, ...dust]
+    const valuesFor = (amount: number) =>
+      selectCoins(all, [to(amount)], 20, { dust: 546 }).inputs!.map(({ value }) => value)
+    expect([valuesFor(50_000), valuesFor(5_000_000)]).toEqual([[60_000], [9_000_000]])
+  })
+
   it('answers without inputs when the fee cannot be paid', () => {
     expect(selectCoins(coins(10000), [to(10000)], 1, { dust: 546 }).inputs).toBeUndefined()
     expect(selectCoins([], [to(0)], 0, { dust: 546 }).inputs).toBeUndefined()

@@ -45,8 +45,14 @@ export function selectCoins<T extends Candidate>(
   candidates: readonly T[],
   targets: readonly Target[],
   feeRate: string | number,
-  { dust, inputBytes = 148, extraBytes = 0, must }: Options<T>,
+  options: Options<T>,
 ): Selection<T> {
+  const mostDoubt = candidates.reduce((most, { doubt = 0 }) => Math.max(most, doubt), 0)
+  const others = candidates.filter(({ doubt = 0 }) => doubt < mostDoubt)
+  const without = mostDoubt > 0 ? selectCoins(others, targets, feeRate, options) : null
+  if (without?.inputs) return without
+
+  const { dust, inputBytes = 148, extraBytes = 0, must } = options
   const milliRate = BigInt(Math.ceil(Number(feeRate) * 1000))
   const feeFor = (bytes: number) => (BigInt(bytes) * milliRate + 999n) / 1000n
   const outputs: Selection<T>['outputs'] = targets.map(({ address, value }) => ({ address, value: BigInt(value) }))
@@ -56,13 +62,12 @@ export function selectCoins<T extends Candidate>(
   const falling = candidates
     .filter((coin) => coin !== must)
     .toSorted((a, b) => (BigInt(a.value) < BigInt(b.value) ? 1 : BigInt(a.value) > BigInt(b.value) ? -1 : 0))
-    .toSorted((a, b) => (a.doubt ?? 0) - (b.doubt ?? 0))
   const inputs = must ? [must] : []
   let available = BigInt(must?.value ?? 0)
   const needed = (more = 0) => total + feeFor(fixedBytes + (inputs.length + more) * inputBytes)
 
   if (inputs.length === 0 || available < needed()) {
-    const enough = falling.findLast(({ value, doubt }) => !doubt && available + BigInt(value) >= needed(1))
+    const enough = falling.findLast(({ value }) => available + BigInt(value) >= needed(1))
     for (const coin of enough ? [enough] : falling) {
       inputs.push(coin)
       available += BigInt(coin.value)
