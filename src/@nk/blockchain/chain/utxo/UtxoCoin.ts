@@ -127,14 +127,16 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   async getUnspentList(): Promise<void> {
     this.addUtxoListFromDataList(await this.withoutImmature(await this.askForUnspent()))
   }
-  /** Newly mined coins can't be spent at once. Most lists of outputs don't say which these are. */
+  /** Newly mined coins can't be spent at once. Lists of outputs don't say which these are, and some no heights. */
   private async withoutImmature(rows: readonly Source[]): Promise<readonly Source[]> {
-    const mined = new Set(this.recentTransactions.filter(({ isCoinBase }) => isCoinBase).map(({ Hash }) => Hash))
-    const fromMiner = rows.filter(({ TransactionHash }) => mined.has(String(TransactionHash)))
-    if (fromMiner.length === 0) return rows
+    const made = new Set(rows.map(({ TransactionHash }) => TransactionHash))
+    const mined = this.recentTransactions.filter(({ isCoinBase, Hash }) => isCoinBase && made.has(Hash))
+    if (mined.length === 0) return rows
     const client = this.clientOf(this.walletNetwork)
-    const height = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => Infinity)
-    return rows.filter((row) => !fromMiner.includes(row) || height - Number(row.BlockNumber) + 1 >= MATURE)
+    const tip = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => 0)
+    if (!tip) return rows // some explorers answer 0 when they know nothing
+    const young = mined.filter(({ BlockNumber }) => tip - BlockNumber + 1 < MATURE)
+    return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */
   protected async askForUnspent(network = this.walletNetwork): Promise<Source[]> {

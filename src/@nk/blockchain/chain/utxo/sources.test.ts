@@ -229,6 +229,21 @@ describe.each<Case>([
   })
 })
 
+test.each([
+  [188, []],
+  [189, ['30000000']],
+])(
+  'an explorer tells no heights of outputs: at block %i, what block 90 has mined gives %j',
+  async (height, spendable) => {
+    const mined = { data: { list: [bsvRow({ is_coinbase: true })] } }
+    replies = { ...btccom.answers, [`/address/${cashHome}/tx`]: mined, '/block/latest': { data: { height } } }
+    const { coin } = coinOn('BSV', 'BsvNetwork', { network: 'livenet', type: btccom.type, apiUrl: url }, cashHome)
+    await coin.getTransactionList()
+    await coin.getBalance()
+    expect(coin.spendable.map(({ Satoshis }) => Satoshis)).toEqual(spendable)
+  },
+)
+
 test('a payment to a script is one, also where an explorer lists only its change', async () => {
   const [input] = insightRow(ltcHome).vin
   replies = { '/txs/': { txs: [insightRow(ltcHome, { vin: [{ ...input, addr: ltcHome }] })] } }
