@@ -91,6 +91,10 @@ function outcomeOf(row: TransactionRow, further?: (side: Side) => Source) {
   }
 }
 
+/** Whom a payment went to. Other wallets and devices may put their change first. */
+export const payeeOf = (from: unknown, outputs: readonly { readonly OwnerAddress?: unknown }[]): unknown =>
+  (outputs.find(({ OwnerAddress }) => OwnerAddress && OwnerAddress !== from) ?? outputs[0])?.OwnerAddress
+
 /** The same with its inputs; null without a sender or a receiver. */
 export function detailsOf(row: TransactionRow, further?: (side: Side) => Source): Source | null {
   const { hash, height, isConBase, fee = 0, inputs = [] } = row
@@ -110,6 +114,7 @@ export function detailsOf(row: TransactionRow, further?: (side: Side) => Source)
   return {
     ...outcome,
     FromAddress,
+    ToAddress: payeeOf(FromAddress, outcome.OutputCrystals),
     ...(isConBase ? { isCoinBase: true, TxFee: '0' } : { TxFee: String(fee), InputCrystals }),
   }
 }

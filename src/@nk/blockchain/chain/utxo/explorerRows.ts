@@ -1,6 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import type { Source } from '../../model'
 import { tokenUnits } from '../units'
+import { payeeOf } from './NorvikUtxoClient'
 
 // Transactions as public explorers tell them, in the names of the models
 
@@ -117,7 +118,8 @@ export function transactionOf(row: unknown, fields: RowFields): Source | null {
     SpentBlockNumber: BlockNumber,
   }))
   const FromAddress = InputCrystals[0]?.OwnerAddress
-  return { ...common, FromAddress, ValueIn: smallest(valueIn), TxFee: smallest(fee), InputCrystals }
+  const parties = { FromAddress, ToAddress: payeeOf(FromAddress, OutputCrystals) }
+  return { ...common, ...parties, ValueIn: smallest(valueIn), TxFee: smallest(fee), InputCrystals }
 }
 
 /** One row that can't be read doesn't take the others along. */

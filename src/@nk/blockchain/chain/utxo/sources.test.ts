@@ -9,9 +9,10 @@ import { descriptorClass } from '../../network/chainNetworkSet'
 import { HDWallet } from '../../wallet/HDWallet'
 import type { NetworkMember } from '../chains'
 import { createCoinWithInfo } from '../supportedCoins'
+import { insightRows, transactionOf } from './explorerRows'
 import type { BitcoinComExplorer } from './explorers'
 import type { NodeSource } from './nodeSources'
-import type { UtxoSource } from './NorvikUtxoClient'
+import { detailsOf, type UtxoSource } from './NorvikUtxoClient'
 import type { UtxoCoin } from './UtxoCoin'
 
 /** Replies by path, and those of the node by method. */
@@ -346,6 +347,18 @@ test.each<[NetworkMember, string, string, isSound: boolean, extra?: Partial<Netw
   const again = descriptorClass(member)!.networkFromDataSource(descriptor.toString())
   expect([!!descriptor.Network, descriptor.isSameNetwork(again)]).toEqual([isSound, isSound])
   expect(again?.config).toEqual(isSound ? line : undefined)
+})
+
+test('a payment that another wallet has made names its receiver, also where its change comes first', () => {
+  const paid = [cashHome, other].map((address, no) => ({ address, no, value: 5 }))
+  const inputs = [{ address: cashHome, no: 0, value: 11, inHash: hash('b') }]
+  expect(detailsOf({ hash: hash('a'), inputs, outputs: paid })).toMatchObject({
+    FromAddress: cashHome,
+    ToAddress: other,
+  })
+  const vout = [cashHome, other].map((address, n) => paysTo(address, 'OP_DUP OP_HASH160', '0.1', n))
+  const row = insightRow(cashHome, { vin: [{ addr: cashHome, valueSat: 40_000_010, txid: hash('b'), vout: 1 }], vout })
+  expect(transactionOf(row, insightRows)).toMatchObject({ FromAddress: cashHome, ToAddress: other })
 })
 
 test('every source of Litecoin has the fee rates of the build', async () => {
