@@ -49,6 +49,14 @@ const partOf = ({ ContractData }: Call) =>
 const isSameCall = (one: Call, other: Call) =>
   Tools.isSameAddress(one.ToAddress, other.ToAddress) && partOf(one) === partOf(other)
 
+/** OKU and others pay several at once. */
+const receiversOf = ({ ToAddress, FromAddress, OutputCrystals = [] }: BlockchainTransaction) => {
+  const isChange = (address: string | null) => Tools.isSameAddress(address, FromAddress)
+  return [ToAddress, ...OutputCrystals.flatMap(({ OwnerAddress }) => (isChange(OwnerAddress) ? [] : OwnerAddress))]
+}
+const pays = (payment: BlockchainTransaction, receivers: readonly (string | null | undefined)[]) =>
+  receiversOf(payment).some((to) => receivers.some((receiver) => Tools.isSameAddress(to, receiver)))
+
 interface Refused {
   readonly coin: BlockChainCoin
   readonly payment: BlockchainTransaction
@@ -101,7 +109,7 @@ export async function surpriseBefore(next: BlockchainTransaction): Promise<Surpr
     else if (standing === 'impossible') {
       coin.forgetRefused(payment)
       payment.removeFromDataBase()
-    } else if (!mayReplace(next, standing) && Tools.isSameAddress(next.ToAddress, payment.ToAddress))
+    } else if (!mayReplace(next, standing) && pays(payment, receiversOf(next)))
       doubtful ??= { payment, hasArrived: false }
   }
   return doubtful
@@ -156,7 +164,7 @@ export function disputedOutputs<T extends Output>(
   const doubt = doubtsAt(coin)
   const sound = outputs.filter((output) => !doubt(output))
   const rivals = ({ claim }: T) => refused.filter(({ claims }) => claims.includes(claim))
-  const isRepeat = (output: T) => rivals(output).some(({ ToAddress }) => Tools.isSameAddress(ToAddress, receiver))
+  const isRepeat = (output: T) => rivals(output).some((payment) => pays(payment, [receiver]))
   const weight = (output: T) => rivals(output).length + (isRepeat(output) ? refused.length : 0)
   const names = (output: T) =>
     rivals(output)

@@ -405,7 +405,11 @@ it('frees what a payment holds that lost one of its outputs with a replaced bloc
   expect((await coin.createNewTransaction([{ address: friend, value: 1000 }], 1)).excludes(payment)).toBe(true)
 })
 
-const pay = (address: string) => coin.createNewTransaction([{ address, value: 5000 }], 1)
+const pay = (...to: string[]) =>
+  coin.createNewTransaction(
+    to.map((address) => ({ address, value: 5000 })),
+    1,
+  )
 it('pays with other outputs after one whose value the server can’t confirm', async () => {
   const known = { ...paid('told', 7, 9), outputs: [{ address: home, value: 40000, no: 0 }] }
   server.mockImplementation((path, { transactionHash }) => {
@@ -418,13 +422,13 @@ it('pays with other outputs after one whose value the server can’t confirm', a
   await (await pay(friend)).checkBeforeSigning()
 })
 
-it('takes the place of the dropped payment that went to the same receiver', async () => {
+it('takes the place of the dropped payment that went to the same receiver, also to one of several', async () => {
   server.mockImplementation((path) => ({ code: 200, data: answers[path] ?? null }))
   await refresh('30000', output('a', 10000), output('b', 20000))
-  const receivers = [friend, '1A1zP1eP5QGefi2DMPTfTL5SLmv7DivfNa']
+  const receivers = [[friend], ['1A1zP1eP5QGefi2DMPTfTL5SLmv7DivfNa', '1BitcoinEaterAddressDontSendf59kuE']]
   const dropped = []
-  for (const [n, address] of receivers.entries()) {
-    const payment = await pay(address)
+  for (const [n, to] of receivers.entries()) {
+    const payment = await pay(...to)
     payment.Hash = `${n}`
     coin.hadSendTransaction(payment)
     dropped.push(payment)
@@ -433,7 +437,8 @@ it('takes the place of the dropped payment that went to the same receiver', asyn
     coin.forgetSpent(payment)
     payment.keepAsRefused(coin, true)
   }
-  for (const [n, address] of receivers.entries()) expect((await pay(address)).excludes(dropped[n]!)).toBe(true)
+  for (const [n, to] of receivers.entries())
+    for (const address of to) expect((await pay(address)).excludes(dropped[n]!)).toBe(true)
 })
 
 it('finds what has replaced a payment also behind the newest page, which is all that an update leaves', async () => {
