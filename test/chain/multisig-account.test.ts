@@ -166,6 +166,8 @@ test('whoever sends a second order for one payment is asked', async () => {
   expect(await tapSend(await signed())).toEqual([true, []])
   const second = await signed()
   await servers.Ethereum.mine()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
+  onTestFinished(() => void vi.useRealTimers())
   expect(await tapSend(second)).toEqual([false, [expect.stringContaining('The same payment was already made')]])
 })
 

@@ -15,15 +15,17 @@ const callOf = ({ Coin, ContractData }: Payment) =>
   Coin?.isGasToken ? Tools.removeHexHeader(ContractData ?? '').toLowerCase() : ''
 
 /**
- * The same payment or call, made within a day, also on another phone. Also one that has its block by now: a site that never
- * heard of it, after a lost answer or a kill, asks again, and the user sees no history on the way.
+ * The same payment or call, since a day before this one was made, also on another phone. Also one that has its block by now:
+ * a site that never heard of it, after a lost answer or a kill, asks again, and the user sees no history on the way. Orders of
+ * shared accounts may wait for long.
  */
 function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): Payment | undefined {
   const amount = payment.AmountString().minimumUnit
-  return payment.Coin?.transactionsSince(Date.now() - DAY).find(
+  const since = (payment.Time || Date.now()) - DAY
+  return payment.Coin?.transactionsSince(since).find(
     (one) =>
       !agreed.has(one.Hash) &&
-      Date.now() - one.Time < DAY &&
+      one.Time > since &&
       one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
       Tools.isSameAddress(one.FromAddress, payment.FromAddress) &&
       Tools.isSameAddress(one.ToAddress, payment.ToAddress) &&
