@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { heedRefused } from '@app/base/pages/payment/heedRefused'
+import { type AlertButton, install } from '@core/globals'
 import { ERC20 } from '@nk/blockchain/chain/evm/abi'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
@@ -208,6 +210,26 @@ test('a payment that was refused, passed on and then failed has paid nobody: not
   await tron.mine()
   expect(await surpriseBefore(next!)).toBeNull()
   expect(token.transactionInSaveList(tooMuch!)).toMatchObject({ ReceiptStatus: 2 })
+})
+
+test('whoever wants a payment beside one that was refused is asked about the others, too: one of them may be the same', async () => {
+  const { address } = person(13)
+  const made = ['1000000', '2000000', '2000000'].map((amount) => trx.createNewTransaction(address, amount)!)
+  for (const [i, payment] of made.entries()) {
+    await payment.constructTransaction(owner.node)
+    payment.Hash ||= String(i)
+    if (i < 2) payment.keepAsRefused(trx)
+  }
+  const asked: string[] = []
+  install({
+    Alert(_title: string, question = '', buttons: AlertButton[] = []) {
+      asked.push(question)
+      buttons.at(-1)?.onPress?.()
+    },
+  })
+  const page = { waitFor: <T>(promise: Promise<T>) => promise, didMount: true, sendEvent() {} }
+  expect(await heedRefused(page, made[2]!)).toBe('sign')
+  expect(asked).toEqual([expect.stringContaining(' 1 TRX'), expect.stringContaining(' 2 TRX')])
 })
 
 test('the first payment to an address also opens it there, and the wallet tells what that costs', async () => {

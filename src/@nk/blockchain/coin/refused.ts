@@ -91,12 +91,18 @@ export interface Surprise {
   readonly hasArrived: boolean
 }
 
-/** A refused payment that has arrived all the same, or may do so beside the next one. What has arrived is in its history now. */
-export async function surpriseBefore(next: BlockchainTransaction): Promise<Surprise | null> {
+/**
+ * A refused payment that has arrived all the same, or may do so beside the next one. What has arrived is in its history now.
+ * @param heard hashes of those that the user has heard of, and wants the next one beside them
+ */
+export async function surpriseBefore(
+  next: BlockchainTransaction,
+  heard: ReadonlySet<string> = new Set(),
+): Promise<Surprise | null> {
   const payer = payingCoin(next)
   let doubtful: Surprise | null = null // what has arrived is told first
   for (const { coin, payment } of payer ? refusalsOf(payer).refused : []) {
-    if (next.excludes(payment) || next.signedHash === payment.Hash) continue
+    if (next.excludes(payment) || next.signedHash === payment.Hash || heard.has(payment.Hash)) continue
     if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
     const { isDropped } = payment
     const standing = await payment.standing()

@@ -19,15 +19,19 @@ export async function heedRefused(
 ): Promise<'sign' | 'anew' | null> {
   const coin = payingCoin(next)
   if (!coin || !hasRefused(coin)) return 'sign'
-  const surprise = await page.waitFor(surpriseBefore(next), { busy: _t('paymentBTCPage.creatingTx') })
-  if (!page.didMount) return null
-  if (!surprise) return 'sign'
-  const { payment, hasArrived } = surprise
-  if (hasArrived) page.sendEvent(APP_EVENT.hadSendTransaction, payment) // the history below lists it from now on
-  const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
-  if (!(await agrees(_t('sendTxPage.warning'), questionAbout(surprise), yes, no))) return null
-  agreed?.add(payment.Hash)
-  return hasArrived ? 'anew' : 'sign'
+  const heard = new Set<string>() // a yes to one of them says nothing of the next
+  for (;;) {
+    const surprise = await page.waitFor(surpriseBefore(next, heard), { busy: _t('paymentBTCPage.creatingTx') })
+    if (!page.didMount) return null
+    if (!surprise) return 'sign'
+    const { payment, hasArrived } = surprise
+    if (hasArrived) page.sendEvent(APP_EVENT.hadSendTransaction, payment) // the history below lists it from now on
+    const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
+    if (!(await agrees(_t('sendTxPage.warning'), questionAbout(surprise), yes, no))) return null
+    agreed?.add(payment.Hash)
+    if (hasArrived) return 'anew'
+    heard.add(payment.Hash)
+  }
 }
 
 /** The same for what can't be built anew. True once there is nothing more to ask about. */
