@@ -219,17 +219,14 @@ test('what a reorganisation takes back is no longer confirmed, and is again with
   const payment = eth.createNewTransaction(recipient, '1000', 1, 21000)!
   await pay(payment, wallet)
   await evm.pay(eth.Address!, { coin: '2', token: '0' })
-  const [received] = await eth.getTransactionList()
+  const received = (await eth.getTransactionList()).find(({ Amount }) => Amount === String(2n * 10n ** 18n))!
   await eth.updateLocalSendTransactionInfo()
-  expect([payment, received]).toMatchObject([
-    { isAccepted: true },
-    { isAccepted: true, Amount: String(2n * 10n ** 18n) },
-  ])
+  expect([payment, received]).toMatchObject([{ isAccepted: true }, { isAccepted: true }])
 
   const look = async () => {
     await eth.getTransactionList()
     await eth.updateLocalSendTransactionInfo()
-    return [payment, received!].map((one) => txRow(eth, one).state)
+    return [payment, received].map((one) => txRow(eth, one).state)
   }
   const server = eth.RunInNetwork!.Network!
   const ill = vi
