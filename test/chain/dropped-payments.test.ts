@@ -305,6 +305,29 @@ test.each([
   expect(await pay(1000)).toBe('sent')
 })
 
+test.each([
+  ['BTC', () => openBitcoin()],
+  ['OKU', openOku],
+])('%s: the next payment takes the place of those that a server refused for half an hour, unasked', async (_, open) => {
+  const { server, address, payer, receiver, spendable } = await open()
+  await server.pay(address, 50_000n)
+  await server.mine()
+  await spendable()
+  const refused = []
+  faults.set(BROADCAST, refusing('database is down'))
+  for (const time of [0, HOUR / 2]) {
+    later(time)
+    const payment = await paying(payer(), receiver, '2000')
+    await sendPayment(payment)
+    refused.push(payment)
+  }
+  faults.clear()
+  later(24 * HOUR)
+  const next = await paying(payer(), receiver, '2000')
+  expect(refused.map((payment) => next.excludes(payment))).toEqual([true, true])
+  expect(await surpriseBefore(next)).toBeNull()
+})
+
 test('Omni: what waits for its block is not spendable, over a restart too; what has its block counts once', async () => {
   const { server, address, payer, restart, spendable } = await openOmni()
   await spendable()

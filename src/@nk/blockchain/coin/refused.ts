@@ -133,6 +133,8 @@ const totalOf = (outputs: readonly Output[]) => outputs.reduce((sum, { amount })
 
 /** A server may refuse whatever it gets, but not for longer than this, in milliseconds. */
 const LONGEST_FAULT = 600_000
+/** After that an output rests so many times as long as it was refused. Then it has its turn again: it may have been the server. */
+const REST = 10
 
 /**
  * Some outputs the network never takes, such as one that a server has made up. So others go before one with which payments were
@@ -151,8 +153,10 @@ export function doubtsAt(coin: BlockChainCoin): (output: Pick<Output, 'claim'>) 
   return ({ claim }) => {
     const own = refusedAgain.filter(({ claims }) => claims.includes(claim))
     const since = Math.min(...own.map(({ first }) => first))
+    const lasted = Math.max(...own.map(({ last }) => last)) - since
+    const isRefused = lasted > LONGEST_FAULT && Date.now() - since < (1 + REST) * lasted
     const isUnproven = coins.some(({ unprovenOutputs }) => unprovenOutputs?.has(claim))
-    return isUnproven || own.some(({ last }) => last - since > LONGEST_FAULT) ? own.length + 1 : 0
+    return isUnproven || isRefused ? own.length + 1 : 0
   }
 }
 
