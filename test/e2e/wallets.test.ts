@@ -282,9 +282,7 @@ test('a PIN is set only when it was typed twice, and asked for before anything e
   await dialog('Wallet password').getByRole('textbox').fill(PASSWORD)
   await leaveApp(page)
   await dialog('Wallet password').waitFor({ state: 'detached' })
-  await page.getByText('Backup words').dispatchEvent('click') // as when an answer comes late
   await type('Enter your PIN', '123456')
-  expect(await dialog('Wallet password').count()).toBe(0)
   await page.getByRole('button', { name: 'Backup words' }).click()
   await answer('Wallet password', PASSWORD)
   await page.getByRole('button', { name: 'Show the words' }).waitFor()

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { install } from '@core/globals'
 import { BasePage } from './BasePage'
+import { UIMgr } from './navigation'
 
 vi.mock('antd-mobile', () => ({})) // needs a browser
 
@@ -64,4 +66,14 @@ test('a wait that takes too long says so, and still hands over the late answer',
   answer!('at last')
   await vi.advanceTimersByTimeAsync(0)
   expect(late).toHaveBeenCalledWith('at last')
+})
+
+test('after a late answer no page asks for a password beside the PIN, but for the one that asks for that', async () => {
+  const lock = new TestPage({})
+  install({ passwordPrompt: async () => 'typed' })
+  UIMgr.lockWith(lock)
+  await expect(page.passwordPrompt('Password')).rejects.toBe('cancel')
+  expect(await lock.passwordPrompt('Password')).toBe('typed')
+  UIMgr.lock = null
+  expect(await page.passwordPrompt('Password')).toBe('typed')
 })
