@@ -2,6 +2,8 @@ import { getAddress } from 'viem'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { type AlertButton, BlockchainDef, install } from '@core/globals'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
+import { TransactionOmni } from '@nk/blockchain/chain/bitcoin/coin/TransactionOmni'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
@@ -70,4 +72,13 @@ test('nor is one that looks like what Bitcoin’s server lists without its outpu
   }
   expect(await payTo(shop)).toBe(true)
   expect(await payTo(fake)).toBe(false)
+})
+
+test('nor one of two that have sent tokens on Bitcoin, whose amounts are told in another way', async () => {
+  const [home, payer, fake] = ['1Home', '1Coffee111Paid', '1Coffee999Paid']
+  const omni = new OmniToken({ ...BlockchainDef.TOKEN_INFO.OMNI!.USDT!, Address: home })
+  const payment = (FromAddress: string, ToAddress: string) =>
+    new TransactionOmni({ FromAddress, ToAddress, OmniTokenAmount: '7', Coin: omni })
+  omni.Transactions = [payment(fake, home), payment(payer, home)]
+  expect(await heedLookalike(payment(home, payer))).toBe(false)
 })

@@ -22,7 +22,7 @@ type Fits = (address: string) => boolean
 /** Anybody can list payments in the name of others: at no amount, or of a token of their own. */
 const isReal = (coin: BlockChainCoin, one: BlockchainTransaction, direction: TxDirection) =>
   one.TxDirection(coin.Address) === direction &&
-  one.AmountString(coin.Address).minimumUnit !== '0' &&
+  one.AmountString(one.spendsOutputs ? coin.Address : undefined).minimumUnit !== '0' &&
   isWhatItSays(coin)
 
 // Few look alike, and to tell an amount takes long
