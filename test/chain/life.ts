@@ -358,8 +358,11 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
       line.broadcast = 'taken'
       line.goOn()
     }
-    for (const payment of [...signed, ...signed]) await deliver(payment) // one may have to wait for a later one
-    await chain.mine(10)
+    // One may have to wait for a later one. The local EVM node loses those whose earlier one was taken back
+    for (let n = 0; n < 2; n++) {
+      for (const payment of signed) await deliver(payment)
+      await chain.mine(10)
+    }
     for (let n = 0; n < 3; n++) {
       await wait(1)
       for (const one of lives) await one.look()
