@@ -388,6 +388,17 @@ test('BRC-20: once its first transaction is out, a transfer keeps the rest, and 
   expect((await spendable())[1]).toBe('20')
 })
 
+test('OKU: after a refusal the next payment is covered also where it takes many outputs', async () => {
+  const { server, address, payer, receiver, spendable } = await openOku()
+  for (let n = 0; n < 35; n++) server.pay(address, 1_000_000n)
+  server.mine()
+  await spendable()
+  faults.set(BROADCAST, refusing('rejected'))
+  await sendPayment(await paying(payer(), receiver, '50000'))
+  faults.clear()
+  await send(await paying(payer(), receiver, '30080000'))
+})
+
 test('OKU: a received payment that was first seen in the pool stays in the history', async () => {
   const { server, address, main } = await openOku()
   const hash = server.pay(address, 777n)

@@ -129,7 +129,9 @@ interface Output {
   readonly claim: string
   readonly amount: bigint
 }
-const totalOf = (outputs: readonly Output[]) => outputs.reduce((sum, { amount }) => sum + amount, 0n)
+/** What they can pay, after the fee that each of them adds. */
+const worthOf = (outputs: readonly Output[], fee: bigint) =>
+  outputs.reduce((sum, { amount }) => (amount > fee ? sum + amount - fee : sum), 0n)
 
 /** A server may refuse whatever it gets, but not for longer than this, in milliseconds. */
 const LONGEST_FAULT = 600_000
@@ -197,7 +199,7 @@ export function offerDisputed<T extends Output>(
   const doubt = doubtsAt(coin)
   const outputs = all.filter((output) => !doubt(output))
   for (const output of all.filter(doubt).toSorted((a, b) => doubt(a) - doubt(b)))
-    if (totalOf(outputs) < amount + fee) outputs.push(output)
+    if (worthOf(outputs, fee) < amount) outputs.push(output)
   const disputed = disputedOutputs(coin, outputs, receiver)
   const offered = [...disputed]
   let others = 0n
@@ -206,7 +208,7 @@ export function offerDisputed<T extends Output>(
       others += output.amount
       offered.push(output)
     }
-  const isEnough = disputed.length > 0 && totalOf(offered) >= amount + fee
+  const isEnough = disputed.length > 0 && worthOf(offered, fee) >= amount
   return isEnough
     ? { offered, claimsOffered: disputed.map(({ claim }) => claim) }
     : { offered: [...outputs], claimsOffered: [] }

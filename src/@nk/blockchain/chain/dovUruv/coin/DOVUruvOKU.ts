@@ -19,7 +19,7 @@ import { utxoHelper } from './utxoHelper'
 
 type CoinRecord = NewRecord<'CoinOKUMgr'>
 
-/** In bytes, of a payment of few outputs. */
+/** In bytes, that a payment has for each input. */
 const HIGHEST_SIZE = 1000
 
 /** The coin of one key type. */

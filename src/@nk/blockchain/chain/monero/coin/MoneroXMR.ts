@@ -35,7 +35,7 @@ export interface AccountServerState {
   readonly lastTime?: number | null
 }
 
-/** In bytes, of a payment of few inputs. */
+/** In bytes, that a payment has for each input. */
 const HIGHEST_SIZE = 4000
 const NO_SERVER = 'Monero network null!'
 
