@@ -168,8 +168,12 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.estimating = estimating
   }
   override async autoInitTxParams(address = this.Token.Address ?? ''): Promise<void> {
-    await super.autoInitTxParams()
-    if (this.didMount) await this.estimateLimit(address)
+    try {
+      await super.autoInitTxParams()
+    } finally {
+      // Also without new prices: a contract needs its gas all the same
+      if (this.didMount) await this.estimateLimit(address)
+    }
   }
   protected async estimateLimit(address: string): Promise<void> {
     const { Token } = this

@@ -478,7 +478,8 @@ test('a contract gets the gas that it needs for the amount, and what it would re
     await pause()
     return [ask.mock.calls.length, signed.mock.calls.length, form.state.selectGasLimit]
   }
-  await form['estimateLimit'](other).catch(() => {})
+  form.didMount = true
+  await form.autoInitTxParams(other).catch(() => {}) // nor are there prices
   expect(await goOn()).toEqual([1, 0, '100000'])
   estimateGasLimit.mockResolvedValue('250000') // it takes more than the probe's nothing
   expect(await goOn()).toEqual([1, 1, '250000'])
