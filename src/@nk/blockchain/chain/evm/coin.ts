@@ -20,8 +20,7 @@ type Internal = TransactionNorvikDAduriInternalMainToken
 
 /** The coin of an EVM chain: it pays the fees of every token there and counts the address's transactions. */
 export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends NorvikDAduriToken<R> {
-  /** That of the next transaction, as last asked. */
-  declare Nonce: number
+  declare private told: number
   declare readonly sentNonces: SentNonces
   declare _InternalTransactions: Internal[] | null
   declare _InternalTransactionKeys: string
@@ -45,6 +44,14 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     take(this as NorvikDAduriMainToken, source, 'Nonce')
     if (typeof source.InternalTransactions === 'string') this._InternalTransactionKeys = source.InternalTransactions
     this.rememberSourceAddress(source)
+  }
+
+  /** That of the next transaction: as last told, but behind what was just sent, since servers may be too slow to tell. */
+  override get Nonce(): number {
+    return this.sentNonces.behind(this.told)
+  }
+  override set Nonce(nonce: number) {
+    this.told = nonce
   }
 
   override get isGasToken() {
@@ -118,11 +125,6 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       this.client!.getTransactionCount(this.Address!, callback),
     )
     return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= unused))
-  }
-  /** The network has a payment with that nonce. The next one goes behind it, also where servers are too slow to tell. */
-  noteTaken(nonce: number): void {
-    this.sentNonces.add(nonce)
-    if (nonce === this.Nonce) this.countTo(nonce + 1)
   }
   private countTo(nonce: number): number {
     this.Nonce = nonce
@@ -318,7 +320,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
   protected override record(): R | null {
     const common = this.commonRecord()
-    const { DBKey: CompositeKey, Nonce, PrimarySourceAddress } = this
+    const { DBKey: CompositeKey, told: Nonce, PrimarySourceAddress } = this
     if (!common || !CompositeKey) return null
     const InternalTransactions = this.internalKeys()
     const record: EvmCoinRecord = { ...common, CompositeKey, Nonce, PrimarySourceAddress, InternalTransactions }

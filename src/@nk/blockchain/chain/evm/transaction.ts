@@ -313,7 +313,7 @@ export abstract class NorvikDAduriTransaction<
     else super.sendTransaction(params, callback)
   }
   override onTaken(): void {
-    if (this.SendParams.checkNonce) this.Coin?.GasToken?.noteTaken(this.Nonce)
+    if (this.SendParams.checkNonce) this.Coin?.GasToken?.sentNonces.add(this.Nonce)
   }
 
   // After sending
