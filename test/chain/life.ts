@@ -199,7 +199,9 @@ class Life {
     const read = (coin: BlockChainCoin) =>
       coins.includes(coin) ? coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)! : coin
     wallet.HoldingChainCoin = wallet.HoldingChainCoin.map(read)
-    for (const coin of this.coins) void coin.Transactions
+    // Some histories come from the network again after an update
+    for (const [n, coin] of this.coins.entries())
+      if (coin.Transactions.length < coins[n]!.Transactions.length) this.unread.add(this.names[n]!)
     this.shown = null
     AppSetting.setting.LastRunAppVersion = AppConfig.AppVersion
   }
