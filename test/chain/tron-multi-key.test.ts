@@ -386,6 +386,14 @@ test('whoever is asked to sign one payment for two requests hears of the first: 
   expect(await signAsPartner(again)).toContain('it is paid twice')
   const questions = confirm(await order(account(1), '22'))
   await vi.waitFor(() => expect(questions(), 'its own of the same bill').toContain('it is paid twice'))
+
+  const own = await order(account(1), '24')
+  own.addHashSignedPair(await signatureOf(0, own))
+  const page = Object.assign(new requestMultiKeyTRXSignPage({ Trans: own }), { pause: async () => {}, pushPage() {} })
+  await page.trySignTransaction(partner(1), own, PASSWORD)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 }) // the phone's clock was ahead
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await signAsPartner(await order(account(), '24')), 'after its own').toContain('it is paid twice')
   for (const coin of [account(), account(1)]) for (const transfer of coin.UnTransactions) coin.removeCacheTx(transfer)
 })
 

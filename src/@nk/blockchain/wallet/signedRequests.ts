@@ -1,5 +1,5 @@
 import { StoreMgr } from '@core/globals'
-import { isRecent, Tools } from '@core/tools'
+import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 
 // A partner can ask twice for one payment, and then send both: on TRON nothing lets only one of them pass
@@ -14,26 +14,30 @@ export interface SignedRequest {
   readonly amount: string
   /** What the signature holds for. */
   readonly bytes: string
+  /** The phone's own payment, and not a partner's. */
+  readonly isOwn?: boolean
 }
-interface Entry {
+interface Entry extends Pick<SignedRequest, 'bytes' | 'isOwn'> {
   readonly payment: string
-  readonly bytes: string
   readonly time: number
 }
 const paymentOf = ({ coin, to, amount }: SignedRequest) => [coin.DBKey, to, amount].join(' ')
 
 async function recentEntries(): Promise<Entry[]> {
   const text = await StoreMgr.AppAsyncStore.load({ key: KEY }).catch(() => null) // nothing stored
-  return (Tools.JSONParse<Entry[]>(text) ?? []).filter(({ time }) => isRecent(time, DAY))
+  // The phone's clock may have been ahead
+  return (Tools.JSONParse<Entry[]>(text) ?? []).filter(({ time }) => Math.abs(Date.now() - time) < DAY)
 }
-/** When the same payment was signed here within a day, for another request. */
+/** When the same payment was signed here within a day, for another request. Of two own ones the phone knows more. */
 export async function signedBefore(request: SignedRequest): Promise<number | null> {
-  const [entries, payment] = [await recentEntries(), paymentOf(request)]
-  return entries.findLast((one) => one.payment === payment && one.bytes !== request.bytes)?.time ?? null
+  const payment = paymentOf(request)
+  const isTwin = (one: Entry) => one.payment === payment && one.bytes !== request.bytes && !(one.isOwn && request.isOwn)
+  return (await recentEntries()).findLast(isTwin)?.time ?? null
 }
 /** Before anybody sees the signature. Where the disk is full, it is given all the same. */
 export async function noteSigned(request: SignedRequest): Promise<void> {
-  const entry: Entry = { payment: paymentOf(request), bytes: request.bytes, time: Date.now() }
+  const { bytes, isOwn } = request
+  const entry: Entry = { payment: paymentOf(request), bytes, isOwn, time: Date.now() }
   const data = JSON.stringify([...(await recentEntries()), entry])
   await StoreMgr.AppAsyncStore.save({ key: KEY, data }).catch((error: unknown) =>
     console.log('a signed request is not noted: ', error),

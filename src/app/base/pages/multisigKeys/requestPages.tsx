@@ -10,7 +10,7 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import type { SignedRequest } from '@nk/blockchain/wallet/signedRequests'
+import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { IconButton } from '../../ui/controls'
 import { shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
@@ -28,7 +28,7 @@ import './multisigKeys.css'
 
 function requestOf({ Coin, ToAddress: to, Amount: amount, hashUnSignPairs: toSign }: PendingPayment): SignedRequest {
   const bytes = typeof toSign === 'string' ? toSign : toSign.map(({ hash }) => hash).join()
-  return { coin: Coin!, to, amount, bytes }
+  return { coin: Coin!, to, amount, bytes, isOwn: true }
 }
 
 /** Shows a payment's request to the partners, collects their signatures, and hands the payment on once it has enough. */
@@ -82,7 +82,9 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (password !== null) await this.trySignTransaction(wallet, Trans, password)
   }
   async trySignTransaction(wallet: HDWallet, payment: T, password: string): Promise<void> {
-    await signAndSend(this, wallet, payment, password, 'paymentBTCPage', () => this.signWith(wallet, password))
+    await signAndSend(this, wallet, payment, password, 'paymentBTCPage', () =>
+      this.noted(this.signWith(wallet, password)),
+    )
     this.refreshPage()
   }
   async tryConstructTransaction(): Promise<void> {
@@ -91,7 +93,14 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
       await Trans.checkBeforeSigning()
       await Trans.constructTransaction()
     }
-    if (await showSigning(this, complete, 'paymentBTCPage')) this.pushPage('sendTransaction', { Transaction: Trans })
+    if (await showSigning(this, () => this.noted(complete()), 'paymentBTCPage'))
+      this.pushPage('sendTransaction', { Transaction: Trans })
+  }
+
+  /** A partner may ask for a signature of the same payment before any history has this one. */
+  private async noted(signing: Promise<unknown>): Promise<void> {
+    await signing
+    await noteSigned(requestOf(this.props.Trans))
   }
 
   deleteCacheTxClick(): void {
