@@ -54,13 +54,15 @@ test('the update service may replace the lines to Ethereum, once the user agrees
   await update({ Reset: true })
 })
 
-test('a failed refresh leaves the last gas prices', async () => {
+test('those who need gas prices at the same time ask once, and a failed refresh leaves the last ones', async () => {
   const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: 5 }
   const helper = RedEvave.RecommendedGasPricesHelper
   const ask = vi
     .spyOn(RedEvave.Blockchain.EthNetwork!.Network!, 'getRecommendedGasPrices')
     .mockResolvedValueOnce(prices)
-  expect(await helper.updateRecommendGasPricesOfChain('Ethereum')).toEqual(prices)
+  const both = [1, 2].map(() => helper.updateRecommendGasPricesOfChain('Ethereum'))
+  expect(await Promise.all(both)).toEqual([prices, prices])
+  expect(ask).toHaveBeenCalledOnce()
   ask.mockRejectedValueOnce(new Error('busy'))
   await expect(helper.updateRecommendGasPricesOfChain('Ethereum')).rejects.toThrow('busy')
   ask.mockResolvedValueOnce({ ...prices, fast: NaN })

@@ -12,6 +12,8 @@ export class recommendedGasPricesHelper {
   private _RecommendedGasPrices: Record<string, GasPrices> = {}
   /** Of other networks than the app's, such as that of a wallet's own node. Never stored. */
   private readonly ofOtherNetworks = new WeakMap<Line, GasPrices>()
+  /** Questions without an answer yet. A line takes one after the other, so a second one would hold up the payment. */
+  private readonly asked = new Map<ChainDataSource, Promise<GasPrices>>()
 
   /** The facade replaces its network set once at start: ask for it each time. */
   constructor(private readonly networks: () => chainNetworkSet) {}
@@ -38,7 +40,9 @@ export class recommendedGasPricesHelper {
     const ofApp = this.networks().getNetworkOfChain(chain)
     const network = other ? other.Network : this._networkOfChain(chain)
     if (!network?.getRecommendedGasPrices) throw new Error('chain network null')
-    const prices = await network.getRecommendedGasPrices()
+    const asked = this.asked.get(network) ?? network.getRecommendedGasPrices()
+    this.asked.set(network, asked)
+    const prices = await asked.finally(() => this.asked.delete(network))
     // They go into the fee of the next payment
     const { safeLow, standard, fast, fastest } = prices
     if (![safeLow, standard, fast, fastest].every((price) => price > 0 && price < Infinity))

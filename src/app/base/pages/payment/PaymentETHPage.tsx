@@ -227,8 +227,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
       if (!(await this.askForPrices())) return
     } else if (this.estimating) {
       const { estimating } = this
-      // After a failure the values from before will do
-      await this.waitFor(estimating, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT }).catch(() => {})
+      // After a failure the values from before will do. On a slow line another question would only wait behind this one
+      const wait = { busy: _t('paymentETHPage.creatingTx'), limit: 2 * ESTIMATE_LIMIT }
+      await this.waitFor(estimating, wait).catch(() => {})
       await this.settled()
     }
     if (this.isLeaving())
@@ -244,7 +245,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
    * would fail, and cost its fee.
    */
   private async heedContract(): Promise<boolean> {
-    if (this.contract !== this.state.inputAddress || !this.paysFee) return true
+    if (this.contract !== this.state.inputAddress || !this.paysFee || this.estimating) return true
     const asked = this.newTransaction()?.estimateGasLimit() ?? Promise.resolve(this.state.selectGasLimit)
     try {
       const gas = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT })
