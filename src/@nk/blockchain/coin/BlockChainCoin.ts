@@ -816,6 +816,7 @@ export class BlockChainCoin<
   private takeOver(key: string): void {
     const transaction = this._Transactions?.find(({ DBKey }) => DBKey === key) ?? this.initTransactionWithKey(key)
     if (!transaction || transaction.storedWith(key)?.WalletID === this.WalletID) return
+    transaction.loadFromDataBase(key) // whose it was may know more of it than the network tells
     transaction.removeStored(key)
     transaction.handOver(this)
   }

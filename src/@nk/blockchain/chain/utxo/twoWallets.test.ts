@@ -136,6 +136,21 @@ test('a history misses nothing after another coin of the phone has listed its pa
   expect(history.map((transaction) => transaction.AmountString().sat).toSorted()).toEqual(['20000', '50000', '7000'])
 })
 
+test('a payment keeps what only its payer knew when another wallet with the address takes it over', async () => {
+  const [payer, twin] = [hold('0payer', home), hold('0twin', home)]
+  await fund(payer, 50_000n)
+  const draft = await payer.createNewTransaction([{ address: friend, value: '21000' }], 1)
+  const payment = await draft.constructTransaction(HDNodeForToken(seed, payer)!)
+  payment.note = 'rent'
+  payment.keepAsRefused(payer)
+  await new Promise((answer) => payment.sendTransaction({}, answer)) // passed on all the same
+  for (const coin of [twin, payer]) await coin.getTransactionList()
+  await RedEvave.WalletMgr.deleteWalletAccount({ WalletID: payer.WalletID! })
+  await RedEvave.WalletMgr.sweep()
+  for (const coin of [twin, restarted(twin)])
+    expect(coin.transactionInSaveList(payment)).toMatchObject({ isLocalSendTx: true, Remarks: payment.Remarks })
+})
+
 test('nothing stays of a payment once all its wallets are deleted', async () => {
   const payer = hold('0payer', home)
   const twin = hold('0twin', home)
