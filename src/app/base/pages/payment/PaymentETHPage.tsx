@@ -245,18 +245,21 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
    * would fail, and cost its fee.
    */
   private async heedContract(): Promise<boolean> {
-    if (this.contract !== this.state.inputAddress || !this.paysFee || this.estimating) return true
-    const asked = this.newTransaction()?.estimateGasLimit() ?? Promise.resolve(this.state.selectGasLimit)
+    const { inputAddress, selectGasLimit } = this.state
+    if (this.contract !== inputAddress || !this.paysFee) return true
+    // Without an answer: what the form has may be for a payment to no contract
+    let gas = BigNumber.max(selectGasLimit, emptyGasForm.selectGasLimit).toFixed()
     try {
-      const gas = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT })
-      if (!this.hasChosenLimit) this.setState({ selectGasLimit: gas })
-      await this.settled()
-      return true
+      const asked = this.estimating ? null : this.newTransaction()?.estimateGasLimit()
+      if (asked) gas = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT })
     } catch (error) {
-      if (!isRevert(error)) return true
       const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
-      return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+      if (isRevert(error))
+        return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
     }
+    if (!this.hasChosenLimit) this.setState({ selectGasLimit: gas })
+    await this.settled()
+    return true
   }
 
   /** Behind payments that take what it needs, this one would fail. */

@@ -486,6 +486,9 @@ test('a contract gets the gas that it needs for the amount, and what it would re
   estimateGasLimit.mockResolvedValueOnce('42030') // for nothing it does nothing
   await form['estimateLimit'](other)
   expect(await goOn()).toEqual([1, 2, '250000'])
+  form.state.selectGasLimit = '42000' // for a payment to no contract
+  estimateGasLimit.mockRejectedValue(new UncertainError('no answer'))
+  expect(await goOn()).toEqual([1, 3, '100000'])
 })
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
