@@ -70,8 +70,14 @@ export function coinOf({ HoldingChainCoin }: HDWallet, name: string): BlockChain
 
 const AMOUNT = 30_000_000n
 /** Pays somebody else, who must have it after the next block. */
-export async function payShop(wallet: HDWallet, coin: BlockChainCoin, ledger: Chain, password: string): Promise<void> {
-  const shop = await accountAt(coin, `${'all '.repeat(11)}all`)
+export async function payShop(
+  wallet: HDWallet,
+  coin: BlockChainCoin,
+  ledger: Chain,
+  password: string,
+  name?: string,
+): Promise<void> {
+  const shop = await accountAt(coin, `${'all '.repeat(11)}all`, name)
   const payment = await paymentOf(coin, shop, String(AMOUNT))
   await wallet.signTransaction(payment!, password)
   expect(await sendPayment(payment!)).toMatchObject({ error: false })

@@ -167,7 +167,7 @@ function lineOf(coin: BlockChainCoin, mayAnswer: Promise<unknown>, row: Source) 
     void mayAnswer.then(() => callback({ error: false, msg: '', data: question === 'getCurrentBlock' ? 9 : data }))
   const Network = new Proxy(
     {},
-    { get: (_, question: string) => (...asked: unknown[]) => answer(question, asked.at(-1) as never) }, // prettier-ignore
+    { get: (_, question: string) => (...asked: unknown[]) => answer(question, asked.find((one) => typeof one === 'function') as never) }, // prettier-ignore
   )
   return { NetworkName: 'Mainnet', Network, servesSameChain: () => false }
 }

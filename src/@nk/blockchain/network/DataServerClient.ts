@@ -20,8 +20,8 @@ interface Options<T> {
   readonly refusal?: number
   /** Sends the fields as JSON. */
   readonly json?: boolean
-  /** Without rows at hand, an empty history counts only where no other server has one. */
-  readonly needsRows?: boolean
+  /** An empty list, or a count of 0, counts only where no other server tells of more. */
+  readonly needsSome?: boolean
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
 /** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
@@ -154,7 +154,7 @@ export class DataServerClient extends MultilineHttpRequest {
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }
-    this.post(path, data, goOn, readPage, { ...options, needsRows: known.size === 0 })
+    this.post(path, data, goOn, readPage, { ...options, needsSome: known.size === 0 })
   }
   /**
    * Tries one base after the other until one takes it. That one may keep a payment to itself, so the others get it too: no
@@ -186,10 +186,11 @@ export class DataServerClient extends MultilineHttpRequest {
   }
 
   /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
-  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing, needsRows }: Options<T>): boolean {
+  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing, needsSome }: Options<T>): boolean {
     const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
-    const { transactionList } = Object(data) as { readonly transactionList?: readonly unknown[] }
-    return !error && !(needsRows && transactionList?.length === 0)
+    type Counted = { readonly transactionList?: readonly unknown[]; readonly nonce?: number; readonly listed?: number }
+    const { transactionList, nonce, listed } = Object(data) as Counted
+    return !error && !(needsSome && [transactionList?.length, nonce, listed].includes(0))
   }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options

@@ -11,3 +11,13 @@ export async function hear<T>(questions: readonly Promise<T>[]): Promise<T[]> {
   await Promise.race([Promise.allSettled(all), pause(PATIENCE)])
   return answers
 }
+
+/** The first of these answers that is sought. Undefined once all have come, or have had the same time. */
+export function seek<T>(questions: readonly Promise<T>[], isSought: (answer: T) => boolean): Promise<T | undefined> {
+  const found = questions.map(async (question) => {
+    const answer = await question
+    if (isSought(answer)) return answer
+    throw new Error('not the answer that is sought')
+  })
+  return Promise.any([...found, hear(questions).then(() => undefined)])
+}

@@ -73,20 +73,20 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.post('/balance', { [this.wire.address]: address }, callback, reply, { nothing: this.orNothing(reply(0)) })
   }
 
-  getTransactionCount(address: string, callback: Parameters<EvmDataSource['getTransactionCount']>[1]): void {
-    this.countTransactions(address, false, callback)
+  getTransactionCount(...question: Parameters<EvmDataSource['getTransactionCount']>): void {
+    this.countTransactions(false, ...question)
   }
-  getTransactionCountWithPending(address: string, callback: Parameters<EvmDataSource['getTransactionCount']>[1]): void {
-    this.countTransactions(address, true, callback)
+  getTransactionCountWithPending(...question: Parameters<EvmDataSource['getTransactionCount']>): void {
+    this.countTransactions(true, ...question)
   }
   private countTransactions(
-    address: string,
     ispending: boolean,
-    callback: Parameters<EvmDataSource['getTransactionCount']>[1],
+    ...[address, callback, needsSome]: Parameters<EvmDataSource['getTransactionCount']>
   ): void {
     const reply = (nonce: unknown) => ({ address, nonce: Number(wholeNumber(nonce)) })
     this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, {
       nothing: this.orNothing(reply(0)),
+      needsSome,
     })
   }
 

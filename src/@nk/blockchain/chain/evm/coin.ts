@@ -89,10 +89,11 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       200,
       remembered,
       async () => {
-        const { Address, client } = this
+        const { Address } = this
         if (!Address) throw new Error('token address is null!!')
-        if (!client) throw new Error('Network === null')
-        const reply = await this.ask<BalanceReply>((callback) => client.getBalance(Address, callback))
+        const reply = await this.askLineForMoney<BalanceReply>((client, callback) =>
+          client.getBalance(Address, callback),
+        )
         if (!Tools.isSameAddress(reply.address, Address))
           throw new Error('get balance, but is not this wallet address!')
         this._dealQueryBalanceReturn(reply)
@@ -110,8 +111,8 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     if (!client) throw new Error('Network === null')
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
-        ? client.getTransactionCountWithPending(Address, callback)
-        : client.getTransactionCount(Address, callback),
+        ? client.getTransactionCountWithPending(Address, callback, this.Nonce > 0)
+        : client.getTransactionCount(Address, callback, this.Nonce > 0),
     )
     if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
       throw new Error('get nonce, but is not this wallet address!')
@@ -122,7 +123,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const refused = (await findRefusedAt(this)) as NorvikDAduriTransaction[]
     if (!refused.some(({ Nonce }) => Nonce < next)) return next
     const { nonce: unused } = await this.ask<NonceReply>((callback) =>
-      this.client!.getTransactionCount(this.Address!, callback),
+      this.client!.getTransactionCount(this.Address!, callback, this.Nonce > 0),
     )
     return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= unused))
   }

@@ -77,10 +77,9 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
       200,
       remembered,
       async () => {
-        const { Address, ContractAddress, client } = this
+        const { Address, ContractAddress } = this
         if (!Address || !ContractAddress) throw new Error('wallet address is null!!')
-        if (!client) throw new Error('Network === null')
-        const reply = await this.ask<TokenBalanceReply>((callback) =>
+        const reply = await this.askLineForMoney<TokenBalanceReply>((client, callback) =>
           client.getContractTokenBalance(Address, ContractAddress, callback),
         )
         const isOwn = Tools.compareIgnoreCase(reply.address, Address)

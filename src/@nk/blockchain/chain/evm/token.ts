@@ -3,11 +3,11 @@ import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import type { Source, Store } from '../../model'
+import type { Callback, Source, Store } from '../../model'
 import { AbiLib, type AbiCoder } from './abi'
 import type { NorvikDAduriMainToken } from './coin'
 import { type EvmLikeChain, type EvmStores, type LineOwner, storeNamed } from './EvmChain'
-import { type BalanceReply, contractAccount, type EvmLine, lineOf } from './source'
+import { type BalanceReply, contractAccount, type EvmDataSource, type EvmLine, lineOf } from './source'
 import type { NorvikDAduriTransaction } from './transaction'
 import { type ContractRead, NorvikDAduriUtil } from './util'
 
@@ -104,6 +104,16 @@ export abstract class NorvikDAduriToken<
     return NorvikDAduriUtil.callRpcMethod<Result>(this.client, method, parameters)
   }
 
+  protected askLineForMoney<Reply extends BalanceReply>(
+    send: (client: EvmDataSource, callback: Callback<Reply>) => void,
+  ): Promise<Reply> {
+    const question = async (line: EvmLine | null) => {
+      const client = line?.Network
+      if (!client) throw new Error('Network === null')
+      return this.ask<Reply>((callback) => send(client, callback))
+    }
+    return this.askForMoney(this.RunInNetwork, question)
+  }
   protected _dealQueryBalanceReturn({ balance }: BalanceReply): void {
     this._BalanceCache = balance
     this.updateCommon({ Balance: balance })

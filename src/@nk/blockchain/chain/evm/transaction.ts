@@ -292,10 +292,14 @@ export abstract class NorvikDAduriTransaction<
     if (!client) throw new Error('network error.')
     const { Nonce: txNonce, FromAddress } = this
     try {
-      const { nonce: chainNonce } = await ask<NonceReply>((answer) => client.getTransactionCount(FromAddress, answer))
+      const { nonce: chainNonce } = await ask<NonceReply>((answer) =>
+        client.getTransactionCount(FromAddress, answer, txNonce > 0),
+      )
       if (txNonce < chainNonce || !client.getTransactionCountWithPending)
         return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(chainNonce) }
-      const { nonce } = await ask<NonceReply>((answer) => client.getTransactionCountWithPending!(FromAddress, answer))
+      const { nonce } = await ask<NonceReply>((answer) =>
+        client.getTransactionCountWithPending!(FromAddress, answer, txNonce > 0),
+      )
       return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(nonce) }
     } catch (error) {
       throw new Error(noNonce(302), { cause: error })

@@ -110,12 +110,15 @@ export class PolygonScanNetwork extends DataServerClient {
     this.account('balance', { address }, callback, (balance) => ({ address, balance: wholeNumber(balance) }))
   }
 
-  getTransactionCount(address: string, callback: Callback<NonceReply>, tag = 'latest'): void {
-    const read = (nonce: unknown) => ({ address, nonce: Number(quantity(nonce)) })
-    this.proxy('eth_getTransactionCount', { tag, address }, callback, read)
+  getTransactionCount(address: string, callback: Callback<NonceReply>): void {
+    this.countTransactions('latest', address, callback)
   }
   getTransactionCountWithPending(address: string, callback: Callback<NonceReply>): void {
-    this.getTransactionCount(address, callback, 'pending')
+    this.countTransactions('pending', address, callback)
+  }
+  private countTransactions(tag: string, address: string, callback: Callback<NonceReply>): void {
+    const read = (nonce: unknown) => ({ address, nonce: Number(quantity(nonce)) })
+    this.proxy('eth_getTransactionCount', { tag, address }, callback, read)
   }
 
   getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {

@@ -134,6 +134,8 @@ export interface AddressBalance {
 export interface AddressUnspent {
   readonly address: string
   readonly unspentList: readonly Source[]
+  /** With those that wait for a block. */
+  readonly listed?: number
 }
 export interface AddressHistory {
   readonly address: string
@@ -144,7 +146,8 @@ export interface AddressHistory {
 export interface UtxoSource extends ChainDataSource {
   getCurrentBlock(callback: Callback<number>): void
   getBalance(address: string, callback: Callback<AddressBalance>): void
-  getUnspentList(address: string, callback: Callback<AddressUnspent>): void
+  /** `hasSome`: the address has a balance. */
+  getUnspentList(address: string, callback: Callback<AddressUnspent>, hasSome?: boolean): void
   getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
   getMoreTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
 }
@@ -188,11 +191,15 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
     }
     this.post('/balance', { [this.server.address]: address }, callback, read)
   }
-  getUnspentList(owner: string, callback: Callback<AddressUnspent>): void {
+  getUnspentList(owner: string, callback: Callback<AddressUnspent>, needsSome?: boolean): void {
     const address = this.bare(owner)
     const readOne = (row: UnspentRow) => (row.height ? this.readUnspent(row, address) : null)
-    const read = (rows: unknown) => ({ address, unspentList: readRows(rows, readOne) })
-    this.post('/utxo', { [this.server.address]: address }, callback, read)
+    const read = (rows: unknown) => ({
+      address,
+      unspentList: readRows(rows, readOne),
+      listed: Array.isArray(rows) ? rows.length : 0,
+    })
+    this.post('/utxo', { [this.server.address]: address }, callback, read, { needsSome })
   }
 
   getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {

@@ -118,14 +118,19 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     if (!this.Address) throw new Error('wallet address is null!!')
     await readPaymentsAt(this) // what waits has spent outputs
     const address = this.Address
-    const client = this.clientOf(this.walletNetwork, 'getBalance')
-    const { balance } = this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback)))
+    const question = async (network: UtxoNetwork | null) => {
+      const client = this.clientOf(network, 'getBalance')
+      return this.checked(await this.ask<AddressBalance>((callback) => client.getBalance(address, callback)))
+    }
+    const { balance } = await this.askForMoney(this.walletNetwork, question)
     this.setBalance(String(balance))
     for (const coin of this.spenders) await coin.takeBackDropped(coin.recentTransactions)
     return balance
   }
   async getUnspentList(): Promise<void> {
-    this.addUtxoListFromDataList(await this.withoutImmature(await this.askForUnspent()))
+    this.addUtxoListFromDataList(
+      await this.withoutImmature(await this.askForUnspent(this.walletNetwork, this._BalanceCache !== '0')),
+    )
   }
   /** Newly mined coins can't be spent at once. Lists of outputs don't say which these are, and some no heights. */
   private async withoutImmature(rows: readonly Source[]): Promise<readonly Source[]> {
@@ -139,9 +144,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */
-  protected async askForUnspent(network = this.walletNetwork): Promise<Source[]> {
+  protected async askForUnspent(network = this.walletNetwork, hasSome = false): Promise<Source[]> {
     const client = this.clientOf(network, 'getUnspentList')
-    const reply = await this.ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback))
+    const reply = await this.ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback, hasSome))
     const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)
     return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
   }

@@ -1,0 +1,81 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { SentNonces } from '@nk/blockchain/coin/nonces'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { failure, found } from '../../dev/replies.ts'
+import { listen } from '../../dev/servers.ts'
+import { type Asked, type Lie, Liar } from '../liar'
+import { accountAt, coinOf, everyLedger, payShop, paymentOf, walletOnAll } from './everyLedger'
+
+// Of the two servers of each line one builds its index anew. It knows of no address, and says so at once
+
+const PASSWORD = 'correct horse'
+const { servers, ledgers, ...every } = everyLedger({ hasNode: false })
+const [first, second] = [new Liar(), new Liar()]
+const listening = await Promise.all([first, second].map((one) => listen(one.before(servers))))
+afterAll(async () => {
+  for (const { close } of listening) close()
+  await every.close()
+})
+const config = new ShippedConfig()
+const { hosts } = config.Settings
+for (const chain of ['BTC', 'OKU', 'ETH', 'TRX'] as const) hosts[chain] = listening.map(({ url }) => url)
+const wallet = await walletOnAll(listening[1]!.url, PASSWORD, config)
+
+const isBalance = ({ question }: Asked) => question.endsWith('balance')
+const slowly: Lie = ({ answer }) => new Promise((resolve) => setTimeout(resolve, 50, answer))
+const knowsNothing: Lie = ({ question, answer }) => (question.includes('/sendRaw') ? answer : failure('no data', 1000))
+const hasNothing: Lie = (asked) => {
+  if (isBalance(asked)) return found('0')
+  if (asked.question.endsWith('/nonce')) return found(0)
+  return /utxo|list|pendingtxs/.test(asked.question) ? found([]) : asked.answer
+}
+
+async function funded(name: string) {
+  const coin = coinOf(wallet, name) ?? wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === name)!
+  const ledger = ledgers[name]!
+  first.lie = second.lie = null
+  for (let n = 0; n < 3; n++) await ledger.fund(coin.Address!)
+  await ledger.mine()
+  await coin.getBalance()
+  return { coin, ledger }
+}
+
+test.each(['BTC', 'OKU', 'ETH', 'USDT (ERC20)', 'TRX', 'USDT (TRC20)'])(
+  '%s is there, and can be paid, while one server knows of it',
+  async (name) => {
+    const { coin, ledger } = await funded(name)
+    for (const [index, lie] of [null, knowsNothing, hasNothing].entries()) {
+      Object.assign(first, { lie })
+      second.lie = lie && slowly
+      await coin.getBalance()
+      expect(coin._BalanceCache).toBe(String(await ledger.balanceOf(coin.Address!)))
+      await payShop(wallet, coin, ledger, PASSWORD, `shop ${index}`)
+      if (coin.GasToken) Object.assign(coin.GasToken, { sentNonces: new SentNonces() }) // as a while later
+      await coin.updateNonce?.()
+    }
+  },
+)
+
+test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
+  '%s is gone once it has been paid, or no server knows of it',
+  async (name) => {
+    const { coin, ledger } = await funded(name)
+    const old = coin._BalanceCache
+    const payment = await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`), old)
+    await wallet.signTransaction(payment!, PASSWORD)
+    expect(await sendPayment(payment!)).toMatchObject({ error: false })
+    await ledger.mine()
+    // One that lags still tells of it
+    second.lie = (asked) => slowly(isBalance(asked) ? { ...asked, answer: found(old) } : asked)
+    await coin.getBalance()
+    expect(coin._BalanceCache).toBe('0')
+
+    await funded(name)
+    first.lie = second.lie = (asked) => (isBalance(asked) ? found('0') : asked.answer)
+    const looksCloser = vi.spyOn(coin, 'getTransactionList')
+    for (let n = 0; n < 3; n++) await coin.getBalance()
+    expect(coin._BalanceCache).toBe('0')
+    expect(looksCloser).toHaveBeenCalledOnce()
+  },
+)
