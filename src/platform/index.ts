@@ -11,7 +11,7 @@ import { keyValueStore, type KeyValueStore } from './keyValueStore'
 import { nfc, type Nfc } from './nfc'
 import { offline, type Offline } from './offline'
 import type { OKUSignature } from './okuSignature'
-import { permissions, type Permissions } from './permissions'
+import type { Permissions } from './permissions'
 import { webView, type WebViews } from './webView'
 import { push, type Push } from './push'
 
@@ -50,6 +50,15 @@ const biometrics: Biometrics = {
   setPassword: async (...entry) => (await loadBiometrics()).setPassword(...entry),
   getPassword: async (...entry) => (await loadBiometrics()).getPassword(...entry),
   resetPassword: async (service) => (await loadBiometrics()).resetPassword(service),
+}
+const loadPermissions = async () => (await import('./permissions')).permissions
+const permissions: Permissions = {
+  check: async (permission) => (await loadPermissions()).check(permission),
+  request: async (...wanted) => (await loadPermissions()).request(...wanted),
+  isOn: async (phoneSwitch) => (await loadPermissions()).isOn(phoneSwitch),
+  // No page can open what the system keeps to itself
+  switchOn: null,
+  openSettings: null,
 }
 const camera: Camera = {
   open: async (...view) => (await import('./camera')).camera.open(...view),

@@ -82,7 +82,7 @@ async function request(permission: Permission): Promise<PermissionStatus> {
   }
 }
 
-export const permissions: Permissions = {
+export const permissions: Pick<Permissions, 'check' | 'request' | 'isOn'> = {
   check,
   async request(...wanted) {
     const statuses: PermissionStatus[] = []
@@ -94,6 +94,4 @@ export const permissions: Permissions = {
     const { bluetooth } = navigator as { bluetooth?: { getAvailability(): Promise<boolean> } }
     return (await bluetooth?.getAvailability()) ?? false
   },
-  switchOn: null,
-  openSettings: null,
 }

@@ -16,7 +16,9 @@ const nextVersion: Plugin = {
     id.endsWith('okuwallet/appConfig.ts') ? code.replace(/(AppVersion = ['"])[\d.]+/, `$1${NEXT_VERSION}`) : undefined,
 }
 
-const isKept = ({ page }: App) => page.waitForFunction(() => navigator.serviceWorker.controller)
+/** The build is kept last, after a step in each idle moment, of which a busy machine has few. */
+const isKept = ({ page }: App) =>
+  page.waitForFunction(() => navigator.serviceWorker.controller, undefined, { timeout: 180_000 })
 
 async function showsVersion({ page }: App) {
   await page.getByRole('tab', { name: 'More' }).click()

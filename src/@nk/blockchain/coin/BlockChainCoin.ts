@@ -1,4 +1,4 @@
-import { BigNumber } from '@core/bigNumber'
+import type { BigNumber } from '@core/bigNumber'
 import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { isRecent, pause, Tools } from '@core/tools'
 import { partsOfList } from '@store/keyLists'
@@ -8,7 +8,6 @@ import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
 import { ask, type Callback, LateAnswer, type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
-import { seek } from '../network/hear'
 import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
@@ -374,34 +373,15 @@ export class BlockChainCoin<
     Line extends { readonly eachServer: readonly Line[] },
     Answer extends { readonly balance: string | number },
   >(line: Line | null, question: (line: Line | null) => Promise<Answer>): Promise<Answer> {
-    const isSome = ({ balance }: Answer) => String(balance) !== '0'
     const isHere = this.notePlace()
     const first = await question(line)
-    if (isSome(first) || this._BalanceCache === '0') return first
+    if (String(first.balance) !== '0' || this._BalanceCache === '0') return first
     const servers = line?.eachServer ?? []
     if (servers.length < 2) return first
-    const some = (await this.hasPaidAll()) ? undefined : await seek(servers.map(question), isSome)
+    const { findMoney } = await import('./findMoney')
+    const found = await findMoney(this, () => servers.map(question))
     if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
-    return some ?? first
-  }
-  /** By the history, what was there has gone out. A server that still tells of it lags. */
-  private async hasPaidAll(): Promise<boolean> {
-    await this.readStoredHistory()
-    this.TransListUpdateTime = null // another phone may have paid
-    await this.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
-    let left = BigNumber(this._BalanceCache)
-    return this.recentTransactions.some((payment) => {
-      if (Date.now() - payment.Time > POOL_TIME) return false
-      const { minimumUnit: amount } = payment.AmountString()
-      const direction = payment.TxDirection()
-      if (direction === 'RECEIPT') left = left.plus(amount)
-      if (direction !== 'SEND') return false
-      const fee = this.isGasToken ? (payment.MaxFeeString ?? payment.TxFeeString).minimumUnit : 0
-      left = left.minus(amount)
-      const isAll = left.gte(0) && left.lte(fee)
-      left = left.minus(fee)
-      return isAll
-    })
+    return found ?? first
   }
   /** Tells later whether the coin is still where it is now. */
   notePlace(): () => boolean {
