@@ -169,6 +169,7 @@ const switching = (home: Home) =>
 const searching = (home: Home) =>
   home.visit(async (page) => {
     await whenOpened(page)
+    await sleep(3000) // the user has looked at the amounts, and long histories have been read
     for (const button of ['Add a coin', 'Find a token', 'ERC20 tokens'])
       await page.getByRole('button', { name: button, exact: true }).click()
     await page.evaluate(markTexts)
