@@ -27,6 +27,18 @@ afterEach(() => {
 const BROADCAST = '/sendRawTransactione'
 const abi = parseAbi(['function getOwnersAndThreshold() view returns (address[], uint256)'])
 
+/** Enough partners have signed it. */
+async function signedOrder(
+  account: MultisigAccount,
+  payment: Parameters<MultisigAccount['placeOrder']>[0],
+  chain: Parameters<typeof coinsOf>[0] = 'Ethereum',
+) {
+  const order = await account.placeOrder(payment)
+  for (const n of [0, 1])
+    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf(chain)[n]!, PASSWORD))
+  return order
+}
+
 test('a TRON account is created, keeps its version over a restart, and is found by its partner unless he removed it', async () => {
   const { reports, account } = await create('Tron')
   expect(reports.map(([state]) => state)).toEqual([
@@ -143,10 +155,7 @@ test('whoever sends a second order for one payment is asked', async () => {
   const [payer, , shop] = coinsOf('Ethereum')
   const signed = async () => {
     const payment = account.ShowToken!.createNewTransaction(shop!.Address!, '1700', 0, 0, null, 0, true)!
-    const order = await account.placeOrder(payment)
-    for (const n of [0, 1])
-      order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
-    return order
+    return signedOrder(account, payment)
   }
   const ask = vi.fn<typeof Alert>((_title, _question, buttons) => buttons![0]!.onPress!())
   const before = Alert
@@ -230,9 +239,7 @@ test('what a wallet pays for a shared account goes behind its payments that wait
 
   await servers.Ethereum.pay(first.account.Address)
   const call = first.account.ShowToken!.createNewTransaction(shop, '20', 0, 0, null, 0, true)!
-  const order = await first.account.placeOrder(call)
-  for (const n of [0, 1])
-    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+  const order = await signedOrder(first.account, call)
   const another = await coin!.createNewTransaction(shop, '300', 1, 21_000)!.updatePreSendInfos()
   await wallets[0]!.signTransaction(another, PASSWORD)
   await send(another)
@@ -249,9 +256,7 @@ test('what an account has paid stays in its history, and its call in that of the
   await servers.Ethereum.pay(account.Address)
   const [payer, , shop] = coinsOf('Ethereum')
   const call = account.ShowToken!.createNewTransaction(shop!.Address!, '1500000', 0, 0, null, 0, true)!
-  const order = await account.placeOrder(call)
-  for (const n of [0, 1])
-    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+  const order = await signedOrder(account, call)
   const exec = await order.createExecTransaction(payer!)
   await wallets[0]!.signTransaction(exec, PASSWORD)
   const { Hash } = await order.sendExecTransaction(exec)
@@ -270,11 +275,10 @@ test('a payment whose call has lost its nonce can be sent again after a restart'
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
   const [payer, , shop] = coinsOf('Ethereum')
-  const order = await account.placeOrder(
+  const order = await signedOrder(
+    account,
     account.ShowToken!.createNewTransaction(shop!.Address!, '1', 0, 0, null, 0, true)!,
   )
-  for (const n of [0, 1])
-    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
   const exec = await order.createExecTransaction(payer!)
   await wallets[0]!.signTransaction(exec, PASSWORD)
   network.meddle = (path, real) => (path === BROADCAST ? new Response(null, { status: 502 }) : real())
@@ -299,9 +303,7 @@ test('who pays anew with an account is told of a call that was refused and has p
   const carryOut = async () => {
     const payment = account.ShowToken!.createNewTransaction(shop!.Address!, '5', 0, 0, null, 0, true)!
     payment.Nonce = await account.updateNonce()
-    const order = await account.placeOrder(payment)
-    for (const n of [0, 1])
-      order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Ethereum')[n]!, PASSWORD))
+    const order = await signedOrder(account, payment)
     return { order, exec: await order.createExecTransaction(payer!) }
   }
   const { order, exec } = await carryOut()
@@ -356,9 +358,7 @@ test('what never reached TRON can be sent again once its time has run out, also 
 
   await servers.Tron.pay(account.Address)
   const payment = account.ShowToken!.createNewTransaction(shop!.Address!, '1', 0, 0, null, 0, true)!
-  const order = await account.placeOrder(payment)
-  for (const n of [0, 1])
-    order.recordPartnerSign(await order.signOrderWithWallet(wallets[n]!, coinsOf('Tron')[n]!, PASSWORD))
+  const order = await signedOrder(account, payment, 'Tron')
   const exec = await order.createExecTransaction(payer!)
   await wallets[0]!.signTransaction(exec, PASSWORD)
   loseBroadcasts()

@@ -145,7 +145,7 @@ const REST = 10
  */
 export function doubtsAt(coin: BlockChainCoin): (output: Pick<Output, 'claim'>) => number {
   const coins = coinsAt(coin)
-  const refusedAgain = coins.flatMap(({ refusedPayments }) =>
+  const refusedAgain = (isAnyRefused() ? coins : []).flatMap(({ refusedPayments }) =>
     refusedPayments.flatMap(({ Hash, Time, claims }) => {
       const record = StoreMgr.RefusedPaymentMgr.get(Hash)
       const wasTaken = !record || record.isShown || record.hasLeft

@@ -5,11 +5,11 @@ import { reasonOf } from '@core/tools'
 import { schnorr } from '../keyCode'
 import type { OKUInput, OKULibraryKey, OKUOutput, OKUSignature, OKUTarget } from '../../../../platform/okuSignature'
 import { hash160 } from '../utxo/address'
+import { MATURE } from '../utxo/Crystal'
 import { selectCoins } from '../utxo/selectCoins'
 import { encodeTransaction, legacyDigest, transactionId } from '../utxo/sign'
 import { addressOfHash, hashOfAddress } from './okuStandIn'
 
-const MATURE = 100
 const TOO_LITTLE = 'The coins do not cover the amount and the fee.'
 
 const twoBytes = (keyType: number) => Uint8Array.of(keyType >> 8, keyType & 255)
