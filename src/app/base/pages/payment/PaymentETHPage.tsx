@@ -49,9 +49,13 @@ const LOW_PRICE = 5
 const WEI_DECIMALS = 9
 /** Of gas, as estimated for a payment to no contract. */
 const PLAIN_LIMIT = 42_000
+/** Of gas, which each usual token takes. Reads race the servers of a line, and one may name too little. */
+const LEAST_FOR_TOKENS = 70_000
 /** Of gas, for a transfer of a token or an NFT. */
 const USUAL_LIMIT = 200_000
 const ESTIMATE_LIMIT = 5000
+/** Without an answer a payment to a contract may fail, and cost its fee. */
+const CONTRACT_LIMIT = 30_000
 const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
 
@@ -168,12 +172,9 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     this.estimating = estimating
   }
   override async autoInitTxParams(address = this.Token.Address ?? ''): Promise<void> {
-    try {
-      await super.autoInitTxParams()
-    } finally {
-      // Also without new prices: a contract needs its gas all the same
-      if (this.didMount) await this.estimateLimit(address)
-    }
+    const priced = super.autoInitTxParams()
+    const estimated = this.estimateLimit(address).catch((error: unknown) => console.log('estimateLimit error: ', error))
+    await priced.finally(() => estimated)
   }
   protected async estimateLimit(address: string): Promise<void> {
     const { Token } = this
@@ -186,7 +187,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (isPlain && this.contract === address) this.contract = null
     // Meanwhile the target or the call may have changed
     const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
-    if (isStill && !this.hasChosenLimit) this.setState({ selectGasLimit: gas })
+    if (isStill) this.takeLimit(gas)
+  }
+  private takeLimit(gas: string): void {
+    const least = this.Token.isGasToken ? 0 : LEAST_FOR_TOKENS
+    if (!this.hasChosenLimit) this.setState({ selectGasLimit: BigNumber.max(gas, least).toFixed() })
   }
   /** What the network is asked about, before the form is filled. */
   protected probeTransaction(address: string): EvmTransaction | null {
@@ -228,7 +233,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     } else if (this.estimating) {
       const { estimating } = this
       // After a failure the values from before will do. On a slow line another question would only wait behind this one
-      const wait = { busy: _t('paymentETHPage.creatingTx'), limit: 2 * ESTIMATE_LIMIT }
+      const wait = { busy: _t('paymentETHPage.creatingTx'), limit: CONTRACT_LIMIT }
       await this.waitFor(estimating, wait).catch(() => {})
       await this.settled()
     }
@@ -251,13 +256,13 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     let gas = BigNumber.max(selectGasLimit, emptyGasForm.selectGasLimit).toFixed()
     try {
       const asked = this.estimating ? null : this.newTransaction()?.estimateGasLimit()
-      if (asked) gas = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx'), limit: ESTIMATE_LIMIT })
+      if (asked) gas = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx'), limit: CONTRACT_LIMIT })
     } catch (error) {
       const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
       if (isRevert(error))
         return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
     }
-    if (!this.hasChosenLimit) this.setState({ selectGasLimit: gas })
+    this.takeLimit(gas)
     await this.settled()
     return true
   }

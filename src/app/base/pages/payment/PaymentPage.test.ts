@@ -2,6 +2,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { Receipt } from '@coldwallet/qr/payment'
 import { BigNumber } from '@core/bigNumber'
 import { _t, Alert, BlockchainDef, install } from '@core/globals'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
@@ -489,6 +490,21 @@ test('a contract gets the gas that it needs for the amount, and what it would re
   form.state.selectGasLimit = '42000' // for a payment to no contract
   estimateGasLimit.mockRejectedValue(new UncertainError('no answer'))
   expect(await goOn()).toEqual([1, 3, '100000'])
+  filled(form, { inputAddress: `0x${'5a'.repeat(20)}`, selectGasLimit: '42000' })
+  vi.spyOn(token, 'updateRecommendedGasPrices').mockReturnValue(new Promise(() => {})) // a line too slow for any answer
+  form.waitFor = () => Promise.reject(PROMISE_TIMEOUT)
+  form['estimate'](form.state.inputAddress)
+  expect(await goOn()).toEqual([1, 4, '100000'])
+})
+
+test('a token gets the gas that any takes, also from a server that names less', async () => {
+  const token = usdt() as NorvikDAduriToken
+  vi.spyOn(token, 'createNewTransaction').mockReturnValue({ estimateGasLimit: async () => '42000' } as never)
+  const form = filled(new PaymentETHPage({ token } as never), { inputAddress: other })
+  const set = vi.fn()
+  form.setState = set
+  await form['estimateLimit'](other)
+  expect(set).toHaveBeenCalledWith({ selectGasLimit: '70000' })
 })
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
