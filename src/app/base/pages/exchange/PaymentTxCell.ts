@@ -98,8 +98,10 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
 const paysFromOutputs = (token: BlockChainCoin): token is UtxoPayer =>
   'keyPrefix' in token.chain && (!token.Contract || blockchainCoinTools.isUSDTOmni(token))
 
+const FEE_RATE = 10 // satoshi for each byte
+
 class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
-  selectFeeRate = 10
+  selectFeeRate = FEE_RATE
   protected override readonly harmless = ['pricesOfWei zero', 'Not ready']
 
   protected override async refreshBalances(): Promise<void> {
@@ -110,7 +112,9 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
     }
   }
   protected override takePrices(): void {
-    if (this.token.isOKUChainToken) this.selectFeeRate = 0
+    // When much waits for a block, nodes refuse what pays less than the others
+    const { fast = 0 } = this.token.RecommendedGasPrices ?? {}
+    this.selectFeeRate = this.token.isOKUChainToken ? 0 : Math.max(FEE_RATE, Math.ceil(fast))
   }
   override get amountRule(): AmountRule {
     return this.token.isGasToken ? { ...super.amountRule, least: leastOutput(this.token) } : super.amountRule

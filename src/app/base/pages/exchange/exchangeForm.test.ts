@@ -5,6 +5,7 @@ import type { ExchangePair } from '@function_module/exchange/pairs'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
 import type { NorvikTRXNetwork } from '@nk/blockchain/chain/tron/client'
 import { TronUtil } from '@nk/blockchain/chain/tron/util'
+import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openExchange } from '@test/exchange'
 import { send } from '@test/send'
@@ -143,6 +144,15 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
     ])
   },
 )
+
+test.each([
+  [4, '10'],
+  [34.2, '35'],
+])('a payment on Bitcoin bids enough for a network that asks %f', async (fast, rate) => {
+  vi.spyOn(RedEvave.RecommendedGasPricesHelper, 'getRecommendTxFeeRateOfChain').mockReturnValue({ fast } as GasPrices)
+  await choose('USDTOmni_to_OKU')
+  expect(await form.PaymentTxComponent!.createTx('1', form.CurrentT2TExchange!)).toMatchObject({ FeeRate: rate })
+})
 
 test('on TRON the fee is that of a payment to the service: an address without the token takes more', async () => {
   await choose('USDTTrc20_to_OKU')
