@@ -205,21 +205,32 @@ it('a partner builds the payment anew, and finds out every other one', async () 
 
 it('what takes the place of a refused payment spends one of its outputs, and partners follow it', async () => {
   const { ann, bob, device, anns, bobs, receive, ask } = await openShared()
+  async function refuse(value: number) {
+    const { payment, pages, data, request } = await ask(value)
+    takeAnswer(payment, scan(device.answerAsPartner(pages))!)
+    const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
+    takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
+    await ann.signTransaction(payment, PASSWORD)
+    const broadcast = vi.spyOn(payment, 'sendTransaction')
+    broadcast.mockImplementation((_, answer) => answer({ error: true, message: 'refused', data: null }))
+    expect(await sendPayment(payment)).toMatchObject({ error: true, message: 'refused' })
+    return payment
+  }
   await receive(20_000n, 50_000n, 30_000n, 40_000n)
-  const { payment, pages, data, request } = await ask(80_000)
-  takeAnswer(payment, scan(device.answerAsPartner(pages))!)
-  const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
-  takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
-  await ann.signTransaction(payment, PASSWORD)
-  const broadcast = vi.spyOn(payment, 'sendTransaction')
-  broadcast.mockImplementation((_, answer) => answer({ error: true, message: 'refused', data: null }))
-  expect(await sendPayment(payment)).toMatchObject({ error: true, message: 'refused' })
-
+  const payment = await refuse(80_000)
   for (const value of [60_000, 80_000, 110_000]) {
     const next = await ask(value)
     expect([next.payment.excludes(payment), await checkRequest(bobs, next.request)], `${value}`).toEqual([true, true])
   }
   expect(costsMoreThanItPays((await ask(600)).payment, anns)).toBe(true)
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 700_000, shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  await refuse(80_000)
+  await receive(25_000n, 10_000n)
+  const { payment: others, request } = await ask(60_000)
+  expect(others.InputCrystals.map(({ Satoshis }) => Satoshis)).toEqual(['30000', '25000', '20000'])
+  expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
 })
 
 it('of equal outputs partners choose the same ones, however a server lists them', async () => {

@@ -17,13 +17,25 @@ export interface HashRequest {
 /** Height of its block; infinite while it waits for one. */
 type Unspent = Input & { readonly height: number; readonly crystal: CrystalUTXO }
 
+const sumOf = (inputs: readonly Input[]) => inputs.reduce((sum, { amount }) => sum + amount, 0n)
+
 /** So many outputs may have arrived since a payment was made that takes the place of another one. */
 const MOST_NEWER = 5
+/** Takes a slow phone two or three seconds. */
+const MOST_GUESSES = 10_000
+
+/** All choices of so many outputs, those first that pass over the fewest. */
+function* choices<T>(outputs: readonly T[], count: number): Generator<readonly T[]> {
+  if (count === 0) yield []
+  else
+    for (let last = count - 1; last < outputs.length; last++)
+      for (const others of choices(outputs.slice(0, last), count - 1)) yield [...others, outputs[last]!]
+}
 
 /**
  * What `selectCoins` may have chosen for that much. Any one output, or the largest ones. In place of a payment that the
  * network has dropped, one of the outputs of that comes first, then the smallest that is enough with it, or the largest.
- * Some may have arrived since.
+ * Some may have arrived since, and only the payer's phone knows which ones it doubts and passes over.
  */
 function* selections(unspent: readonly Unspent[], count: number, needed: bigint): Generator<readonly Unspent[]> {
   if (count === 1) return yield* unspent.map((output) => [output])
@@ -40,6 +52,13 @@ function* selections(unspent: readonly Unspent[], count: number, needed: bigint)
       const others = outputs.filter((output) => output !== first)
       const enough = count === 2 && others.findLast(({ amount }) => first.amount + amount >= needed)
       yield enough ? [first, enough] : [first, ...others.slice(0, count - 1)]
+    }
+  let guesses = 0
+  for (const outputs of choices(known[0] ?? [], count))
+    for (const first of outputs) {
+      if (++guesses > MOST_GUESSES) return
+      const inputs = [first, ...outputs.filter((output) => output !== first)]
+      if (sumOf(inputs.slice(0, -1)) < needed) yield inputs // none is spent in vain
     }
 }
 
@@ -68,7 +87,7 @@ export async function checkRequest(
 
   const needed = BigInt(amount) + BigInt(fee)
   for (const inputs of selections(unspent, hashSignPairs.length, needed)) {
-    const change = inputs.reduce((sum, input) => sum + input.amount, 0n) - needed
+    const change = sumOf(inputs) - needed
     if (change < 0n) continue
     const outputs = [output(to, BigInt(amount)), ...(change > 0n ? [output(coin.Address!, change)] : [])]
     const digest = (index: number) => bytesToHex(legacyDigest({ version: 2, inputs, outputs }, index, code))
