@@ -79,3 +79,13 @@ test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
     expect(looksCloser).toHaveBeenCalledOnce()
   },
 )
+
+test('ETH can be paid again once the server answers that knows how often it was', async () => {
+  const { coin, ledger } = await funded('ETH')
+  first.lie = knowsNothing
+  second.lie = () => failure('too many requests', 429)
+  Object.assign(coin, { sentNonces: new SentNonces() }) // as a while later
+  await coin.updateNonce?.()
+  second.lie = slowly
+  await payShop(wallet, coin, ledger, PASSWORD, 'once more')
+})

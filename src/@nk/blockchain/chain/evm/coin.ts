@@ -111,8 +111,8 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     if (!client) throw new Error('Network === null')
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
-        ? client.getTransactionCountWithPending(Address, callback, this.Nonce > 0)
-        : client.getTransactionCount(Address, callback, this.Nonce > 0),
+        ? client.getTransactionCountWithPending(Address, callback, true)
+        : client.getTransactionCount(Address, callback, true),
     )
     if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
       throw new Error('get nonce, but is not this wallet address!')
@@ -123,7 +123,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const refused = (await findRefusedAt(this)) as NorvikDAduriTransaction[]
     if (!refused.some(({ Nonce }) => Nonce < next)) return next
     const { nonce: unused } = await this.ask<NonceReply>((callback) =>
-      this.client!.getTransactionCount(this.Address!, callback, this.Nonce > 0),
+      this.client!.getTransactionCount(this.Address!, callback, true),
     )
     return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= unused))
   }
