@@ -76,6 +76,7 @@ test('right after a start a form opens before other coins’ long histories are 
   const servers = { '/api/eth/v2': evm.handle, ...bitcoin.servers }
   const app = await openApp({ full: true, servers, prepare: holdHistory })
   await recoverWallet(app)
+  await app.page.evaluate(() => core.AppSetting.setAppSetting({ HasExchangeTab: true }))
   await fillStores(app.page, { ETH: 600, BTC: 600, TRX: 600, OKU: 0, tokens: 0 })
   await app.restart()
   const { page } = app
@@ -98,16 +99,19 @@ test('right after a start a form opens before other coins’ long histories are 
   await release()
   await page.getByRole('dialog').getByRole('textbox').waitFor()
 
-  // What a page draws may be in a history, as the rest of a token that payments leave
+  // The exchange pays without a form that could wait. What another page draws may be in a history
   await app.restart()
-  await app.page.evaluate(() => {
+  await app.page.getByRole('tab', { name: 'Exchange' }).click()
+  await app.page.evaluate(async () => {
     class Reader extends core.BasePage {
       override renderPage = () => `${core.StoreMgr.TransactionTRXMgr.list().length} payments`
     }
+    const { pageOfRoute } = await core.loadRoutes()
+    await Promise.all([pageOfRoute('DExchange'), core.UIMgr.load('AboutUsPage')]) // only histories are missing now
     core.UIMgr.pages.set('HelpPage', Reader)
     core.UIMgr.push('HelpPage')
   })
-  await app.page.waitForFunction(() => document.querySelector('.page .opening'))
+  await app.page.waitForFunction(() => document.querySelectorAll('.page .opening').length === 2)
   await release()
   await app.page.getByText('600 payments').waitFor()
   await evm.close()

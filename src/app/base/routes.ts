@@ -373,7 +373,7 @@ export const pages = {
 export const pageOfRoute = (name: keyof typeof pages): Promise<PageComponent> => pages[name]()
 
 const ofPayments =
-  /[sS]end|[tT]ransaction[DL]|Tx|Order|Sign(?!Message)|Admin|Action|NKST|DAduri|DApp|DeFiWeb|NFT[HT]|Activity|Ape|URETH/
+  /[sS]end|[tT]ransaction[DL]|Tx|Order|DEx|Sign(?!Message)|Admin|Action|NKST|DAduri|DApp|DeFiWeb|NFT[HT]|Activity|Ape|URETH/
 /**
  * It shows stored payments or orders, or pays without a form that waits for them at "Next": it opens once long histories are
  * read. A coin's home opens before, and its history follows.

@@ -2,7 +2,7 @@ import { Button } from 'antd-mobile'
 import { ArrowDownUp, ChevronRight, History } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
-import { _t, Images, RedEvave, StoreMgr } from '@core/globals'
+import { _t, Images, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -227,7 +227,6 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
   private async canPayFee(cell: PaymentTxCell, amount: string, exchanger: T2TDExchanger): Promise<boolean> {
     try {
       const wait = { busy: _t('common.refreshing'), limit: LIMIT }
-      await this.waitFor(StoreMgr.readHistories(), { busy: wait.busy }) // right after the start of the app
       const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount, exchanger), wait)
       if (!statu)
         this.showAlert(
