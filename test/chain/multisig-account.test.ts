@@ -9,6 +9,7 @@ import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multis
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { surpriseBefore } from '@nk/blockchain/coin/refused'
+import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, http, parseAbi, type Address, type Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
@@ -148,7 +149,7 @@ test('nothing is signed for an account that the chain hasn’t confirmed, and a 
   expect(await moduleOf('Ethereum').accountAt(account.Address)).toMatchObject({ Threshold: 2 })
 })
 
-test('whoever sends a second order for one payment is asked', async () => {
+test('whoever sends a second order for one payment is asked, and who pays many times the price that another server names', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
@@ -172,7 +173,12 @@ test('whoever sends a second order for one payment is asked', async () => {
     await page._sendOrderWithWallet({ PayWallet: wallets[0]!, PayToken: payer! })
     return [txOrder.isOnItsWay, ask.mock.calls.splice(0).map(([, question]) => question)]
   }
-  expect(await tapSend(await signed())).toEqual([true, []])
+  const order = await signed()
+  const other = { Network: { getRecommendedGasPrices: async () => ({ fastest: 0.001 }) } }
+  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
+  expect(await tapSend(order)).toEqual([false, [expect.stringContaining('is many times what is usual now')]])
+  line.mockRestore()
+  expect(await tapSend(order)).toEqual([true, []])
   const second = await signed()
   await servers.Ethereum.mine()
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long

@@ -83,8 +83,7 @@ export class StakeTask {
     if (earlier) await this.takePlaceOf(earlier, transaction)
     if (!this.hasSigned && standingOf(await transaction.checkNonceForSending()) === 'taken')
       await this.ask('WaitingForUserAuthorizeReplace')
-    const cost = `${transaction.MaxFeeString!.defaultUnit} ${transaction.feeSymbol}`
-    await this.ask('WaitingForUserAuthorizeCost', { cost })
+    await this.ask('WaitingForUserAuthorizeCost', { transaction })
     this.report(signing)
     await this.wallet.signTransaction(transaction, this.Password ?? '')
     this.hasSigned = true

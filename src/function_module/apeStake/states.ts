@@ -1,3 +1,5 @@
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+
 /** What each transaction reports on its way: before its pre-send step, its signing, its broadcast, and after that. */
 export const steps = {
   register: ['SyncingBeforeSendRegisterAccountTx', 'SigningRegisterAccountTx', 'SendingRegisterTx', 'SendedRegisterTx'],
@@ -65,8 +67,7 @@ export interface UnansweredCall {
 /** What a question is about. */
 export interface StakeMatter {
   readonly earlier?: UnansweredCall
-  /** With its unit. */
-  readonly cost?: string
+  readonly transaction?: BlockchainTransaction
 }
 
 export type StakeReport =

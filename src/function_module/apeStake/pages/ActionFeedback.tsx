@@ -1,10 +1,12 @@
 import { CircleCheck, CircleX, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { heedRate } from '@app/base/pages/payment/heedFee'
 import type { TextKey } from '@app/base/texts'
 import type { Page } from '@app/base/ui/BasePage'
 import { formatAmount } from '@app/base/ui/figures'
 import { Layer } from '@app/base/ui/Layer'
 import { _t, RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import { whyFailed } from '@app/base/ui/whyFailed'
 import type { StakeToken } from '../StakeReader'
 import type { StakeMatter, StakeNotice, StakeQuestion, StakeReport } from '../states'
@@ -81,7 +83,7 @@ export class ActionFeedback {
       if (!extra) return this.showFailure(title, whyFailed(detail))
       return this.showFailure(_t('sendTxPage.unclear'), _t('ApeStake.noAnswer'))
     }
-    if (detail) return this.ask(state, detail, extra)
+    if (detail) return void this.ask(state, detail, extra)
     const text = doing[state] ? `${_t(doing[state])}...` : done[state] && _t(done[state])
     if (text) this.page.changeActivityToastText(text)
     if (state === 'UserCancel') void this._showFailPrompt(text)
@@ -92,9 +94,14 @@ export class ActionFeedback {
     this.page.runDelay(() => this.page.showAlert(title, message), 100)
   }
 
-  private ask(question: StakeQuestion, answer: (isAgreed: boolean) => void, matter: StakeMatter = {}): void {
+  private async ask(
+    question: StakeQuestion,
+    answer: (isAgreed: boolean) => void,
+    matter: StakeMatter = {},
+  ): Promise<void> {
     const { page, token } = this
-    const { earlier, cost = '' } = matter
+    const { earlier, transaction } = matter
+    const cost = formatAmount(transaction?.MaxFeeString?.defaultUnit ?? '', transaction?.feeSymbol)
     const amount = earlier?.Amount && formatAmount(token.formatValue(earlier.Amount).defaultUnit, token.Symbol)
     const approval = [_t('ApeStake.Approval'), _t('ApeStake.Disagree'), _t('ApeStake.Approval')] as const
     const warning = [_t('sendTxPage.warning'), _t('sendTxPage.cancelSend'), _t('sendTxPage.sendContinue')] as const
@@ -111,23 +118,22 @@ export class ActionFeedback {
         _t('sendTxPage.sendContinue'),
       ] as const,
     }[question]
-    // Not the page's timer: the driver stays busy until it has an answer
-    setTimeout(() => {
-      if (!page.didMount) return answer(false)
-      page.hideActivityToast() // nothing runs while the user thinks
-      page.showAlert(
-        title,
-        message,
-        { text: no, style: 'cancel', onPress: () => answer(false) },
-        {
-          text: yes,
-          onPress: () => {
-            page.showActivityToast(`${_t('ApeStake.Initializing')}...`)
-            answer(true)
-          },
+    await pause(100) // not the page's timer: the driver stays busy until it has an answer
+    page.hideActivityToast() // nothing runs while the user thinks
+    const goesOn = page.didMount && (!transaction || (await heedRate(page, transaction)))
+    if (!goesOn || !page.didMount) return answer(false)
+    page.showAlert(
+      title,
+      message,
+      { text: no, style: 'cancel', onPress: () => answer(false) },
+      {
+        text: yes,
+        onPress: () => {
+          page.showActivityToast(`${_t('ApeStake.Initializing')}...`)
+          answer(true)
         },
-      )
-    }, 100)
+      },
+    )
   }
 
   // The result toasts. Their promises resolve when they have gone, and never once the page has closed

@@ -12,6 +12,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { Layer } from '../../ui/Layer'
+import { heedRate } from '../payment/heedFee'
 import { AddressFact, Fact, Section, TAG_LENGTH, typeOf, Verdict } from './parts'
 
 interface Props {
@@ -60,9 +61,11 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
     if (again) await this.Creator.createAgain(again, password, listener, agreesTo)
     else await this.Creator.createAccount(config, password, listener, agreesTo)
   }
-  private async agreesToCost({ highestCost, feeSymbol }: BlockchainTransaction): Promise<boolean> {
+  private async agreesToCost(transaction: BlockchainTransaction): Promise<boolean> {
     this.hideActivityToast() // nothing runs while the user thinks
     await this.pause(100)
+    if (!(await heedRate(this, transaction))) return false
+    const { highestCost, feeSymbol } = transaction
     return new Promise((answer) =>
       this.showAlert(
         _t('sendTxPage.title'),

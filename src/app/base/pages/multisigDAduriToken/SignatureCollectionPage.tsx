@@ -13,6 +13,7 @@ import type { TextKey } from '../../texts'
 import { IconButton } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
+import { heedRate } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
@@ -212,7 +213,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       const [payment, agreed] = [order.Transaction!, new Set([order.Transaction!.Hash])]
       if (!(await heedTwin(this, payment, agreed, 'requestSignPage.paidBefore'))) return
       if (!(await heedLookalike(payment))) return
-      if (!(await mayTakeNonce(nonces))) return
+      if (!(await mayTakeNonce(nonces)) || !(await heedRate(this, exec))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
         formatAmount(exec.highestCost!, PayToken.Symbol),
       )

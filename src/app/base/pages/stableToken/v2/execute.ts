@@ -5,6 +5,7 @@ import { mayBeOut } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { Page } from '../../../ui/BasePage'
 import { formatAmount } from '../../../ui/figures'
+import { heedRate } from '../../payment/heedFee'
 import { heedAllRefused } from '../../payment/heedRefused'
 import { mayTakeNonce } from '../../payment/mayTakeNonce'
 import { signWithPassword } from '../../payment/signing'
@@ -51,7 +52,7 @@ export async function signAndSendAction(
   if (!(await heedAllRefused(page, transaction))) return 'cancelled'
   const nonces = await askChain(page, transaction.checkNonceForSending())
   if (!nonces) return 'unsigned'
-  const goesOn = await mayTakeNonce(nonces)
+  const goesOn = (await mayTakeNonce(nonces)) && (await heedRate(page, transaction))
   const password = goesOn && page.didMount ? await askPassword(page, action, transaction) : null
   if (password === null) return 'cancelled'
   if (!(await signWithPassword(page, wallet, transaction, password))) return 'unsigned'
