@@ -1,4 +1,4 @@
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { SentNonces } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
@@ -56,6 +56,35 @@ test.each(['BTC', 'OKU', 'ETH', 'USDT (ERC20)', 'TRX', 'USDT (TRC20)'])(
     }
   },
 )
+
+test.each(['BTC', 'ETH', 'USDT (TRC20)'])(
+  '%s is there again once the server that knows of it answers',
+  async (name) => {
+    const { coin, ledger } = await funded(name)
+    first.lie = hasNothing
+    for (const lie of [() => failure('too many requests', 429), slowly]) {
+      second.lie = lie
+      await coin.getBalance()
+    }
+    expect(coin._BalanceCache).toBe(String(await ledger.balanceOf(coin.Address!)))
+  },
+)
+
+test('what is left of USDT is there also where as much has been paid', async () => {
+  const { coin, ledger } = await funded('USDT (TRC20)')
+  const half = String(BigInt(coin._BalanceCache) / 2n)
+  const payment = await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`), half)
+  await wallet.signTransaction(payment!, PASSWORD)
+  expect(await sendPayment(payment!)).toMatchObject({ error: false })
+  await ledger.mine()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_600_000 })
+  await coin.getBalance()
+  Object.assign(first, { lie: hasNothing })
+  second.lie = slowly
+  await coin.getBalance()
+  expect(coin._BalanceCache).toBe(half)
+})
 
 test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
   '%s is gone once it has been paid, or no server knows of it',

@@ -12,6 +12,7 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
+import type { Money } from './findMoney'
 import { coinsAt, isCall } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
@@ -108,6 +109,7 @@ const LONGEST_WAIT = 14 * POOL_TIME
 const READ_AT_ONCE = 200
 /** Of one refresh. */
 const MOST_PAGES = 20
+const NO_MONEY: Money = { balance: '0', time: 0 }
 
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
@@ -161,6 +163,8 @@ export class BlockChainCoin<
   /** The keys are those of an earlier version of the app. */
   declare private isHistoryOutdated: boolean
   declare private isBalanceTold: boolean
+  /** The last balance that wasn't 0, and when it was told. "0" once nobody doubts that nothing is left. */
+  declare private lastMoney: Money
   /** How often the history was deleted, as when the coin left the network or the wallet. */
   declare private deletions: number
   /** When the network was last asked successfully. */
@@ -188,6 +192,7 @@ export class BlockChainCoin<
       _TransactionKeys: '[]',
       isHistoryOutdated: false,
       isBalanceTold: false,
+      lastMoney: NO_MONEY,
       deletions: 0,
       olderKeys: '',
       olderParts: 0,
@@ -208,6 +213,7 @@ export class BlockChainCoin<
     if (typeof Address === 'string' && Address) this.Address = this.toMachineAddress(Address)
     if (typeof Balance === 'string' && Balance) {
       this._BalanceCache = Balance
+      this.lastMoney = { balance: Balance, time: 0 }
       this.isBalanceTold = true
     }
     if (typeof AddressIndex === 'number' && AddressIndex >= 0) this.AddressIndex = AddressIndex
@@ -374,14 +380,17 @@ export class BlockChainCoin<
     Answer extends { readonly balance: string | number },
   >(line: Line | null, question: (line: Line | null) => Promise<Answer>): Promise<Answer> {
     const isHere = this.notePlace()
-    const first = await question(line)
-    if (String(first.balance) !== '0' || this._BalanceCache === '0') return first
+    let answer = await question(line)
     const servers = line?.eachServer ?? []
-    if (servers.length < 2) return first
-    const { findMoney } = await import('./findMoney')
-    const found = await findMoney(this, () => servers.map(question))
-    if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
-    return found ?? first
+    if (String(answer.balance) === '0' && this.lastMoney.balance !== '0' && servers.length > 1) {
+      const { findMoney } = await import('./findMoney')
+      const { found, isSure } = await findMoney(this, this.lastMoney, () => servers.map(question))
+      if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
+      if (!isSure) return answer
+      answer = found ?? answer
+    }
+    this.lastMoney = { balance: String(answer.balance), time: Date.now() }
+    return answer
   }
   /** Tells later whether the coin is still where it is now. */
   notePlace(): () => boolean {
@@ -751,6 +760,7 @@ export class BlockChainCoin<
     this.removeTransactions()
     this._BalanceCache = '0'
     this.isBalanceTold = false
+    this.lastMoney = NO_MONEY
     this.BalanceUpdateTime = null
     this.TransListUpdateTime = null
     this.saveToDataBase()

@@ -3,15 +3,23 @@ import { seek } from '../network/hear'
 import type { BlockChainCoin } from './BlockChainCoin'
 
 const DAY = 86_400_000
+/** In milliseconds: a balance told so long after a payment may still lack it. */
+const LAG = 600_000
 
-/** By the history, what was there has gone out. A server that still tells of it lags. */
-async function hasPaidAll(coin: BlockChainCoin): Promise<boolean> {
+export interface Money {
+  readonly balance: string
+  readonly time: number
+}
+
+/** By the history, what was there has gone out since. A server that still tells of it lags. */
+async function hasPaidAll(coin: BlockChainCoin, { balance, time }: Money): Promise<boolean> {
   await coin.readStoredHistory()
   coin.TransListUpdateTime = null // another phone may have paid
   await coin.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
-  let left = BigNumber(coin._BalanceCache)
+  const since = Math.max(time - LAG, Date.now() - DAY)
+  let left = BigNumber(balance)
   return coin.recentTransactions.some((payment) => {
-    if (Date.now() - payment.Time > DAY) return false
+    if (payment.Time < since) return false
     const { minimumUnit: amount } = payment.AmountString()
     const direction = payment.TxDirection()
     if (direction === 'RECEIPT') left = left.plus(amount)
@@ -24,11 +32,23 @@ async function hasPaidAll(coin: BlockChainCoin): Promise<boolean> {
   })
 }
 
-/** One server tells of no money where the phone knows of some. Undefined where the others know of none either. */
+/**
+ * One server tells of no money where the phone knows of some. Where the others know of none either, that is sure once all of
+ * them have said so: else the next refresh asks again.
+ */
 export async function findMoney<Answer extends { readonly balance: string | number }>(
   coin: BlockChainCoin,
+  known: Money,
   askEach: () => readonly Promise<Answer>[],
-): Promise<Answer | undefined> {
-  if (await hasPaidAll(coin)) return undefined
-  return seek(askEach(), ({ balance }) => String(balance) !== '0')
+): Promise<{ readonly found?: Answer; readonly isSure: boolean }> {
+  if (await hasPaidAll(coin, known)) return { isSure: true }
+  const questions = askEach()
+  let open = questions.length
+  const answers = questions.map(async (question) => {
+    const answer = await question
+    open--
+    return answer
+  })
+  const found = await seek(answers, ({ balance }) => String(balance) !== '0')
+  return found ? { found, isSure: true } : { isSure: open === 0 }
 }
