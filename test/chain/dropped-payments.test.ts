@@ -399,6 +399,19 @@ test('OKU: after a refusal the next payment is covered also where it takes many 
   await send(await paying(payer(), receiver, '30080000'))
 })
 
+test('OKU: a payment takes the place of a refused one also where that has spent several equal outputs', async () => {
+  const { server, address, payer, receiver, spendable } = await openOku()
+  for (let n = 0; n < 2; n++) server.pay(address, 100_000n)
+  server.mine()
+  await spendable()
+  faults.set(BROADCAST, refusing('rejected'))
+  const refused = await paying(payer(), receiver, '200000')
+  await sendPayment(refused)
+  faults.clear()
+  const next = await paying(payer(), receiver, '200000')
+  expect([refused.claims.length, next.excludes(refused), await surpriseBefore(next)]).toEqual([3, true, null])
+})
+
 test('OKU: a received payment that was first seen in the pool stays in the history', async () => {
   const { server, address, main } = await openOku()
   const hash = server.pay(address, 777n)

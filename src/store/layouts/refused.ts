@@ -1,4 +1,4 @@
-import { bool, int, text, type RecordType } from '../recordManager'
+import { bool, text, type RecordType } from '../recordManager'
 
 /**
  * What the network has refused or dropped, as its coin would keep it. `CoinKey` names the coin. One that had been in its
@@ -10,7 +10,6 @@ export const refusedPayment = {
     Hash: text,
     WalletID: text,
     CoinKey: text,
-    Time: int,
     Payment: text,
     isShown: bool(false),
     hasLeft: bool(false),

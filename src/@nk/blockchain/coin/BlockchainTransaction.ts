@@ -492,15 +492,14 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /**
    * A server may refuse a payment and pass it on all the same: the phone knows it until that is settled. `isShown` for one
    * that the user knows as sent. An order goes by the hash that the network would know it by.
-   * @param Time of the first refusal
    */
-  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin, isShown = false, Time = Date.now()): void {
+  keepAsRefused({ keyOfRefused: CoinKey }: BlockChainCoin, isShown = false): void {
     const { isUnFinish, signedHash, WalletID } = this
     const Hash = isUnFinish ? signedHash : this.Hash
     const record = this.record()
     if (!record || !WalletID || !Hash) return
     const Payment = JSON.stringify({ ...record, Hash, isPoolTx: false, ...(isUnFinish && { isUnFinish: false }) })
-    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Time, Payment, isShown })
+    StoreMgr.RefusedPaymentMgr.push({ Hash, WalletID, CoinKey, Payment, isShown })
   }
   /** It was sent, and the network doesn't have it. It holds nothing any more: the next payment takes its place. */
   get isDropped(): boolean {

@@ -33,10 +33,6 @@ export async function readPaymentsAt(coin: BlockChainCoin): Promise<void> {
   await Promise.all(Array.from(kinds.values(), (one) => one.readStoredHistory()))
 }
 
-/** In a block is another payment of the address that claims the same. */
-const isReplaced = (payment: BlockchainTransaction, sent: readonly BlockchainTransaction[]) =>
-  sent.some((other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment))
-
 type Call = BlockchainTransaction & { readonly ContractData?: string | null }
 /** Its history shows what it did only as a call: neither an admin's action nor the order of a shared account. */
 export const isCall = ({ ContractData, Amount }: Call): boolean => !!ContractData && Amount === '0'
@@ -57,33 +53,27 @@ const receiversOf = ({ ToAddress, FromAddress, OutputCrystals = [] }: Blockchain
 const pays = (payment: BlockchainTransaction, receivers: readonly (string | null | undefined)[]) =>
   receiversOf(payment).some((to) => receivers.some((receiver) => Tools.isSameAddress(to, receiver)))
 
-interface Refused {
-  readonly coin: BlockChainCoin
-  readonly payment: BlockchainTransaction
-}
+const isAnyRefused = () => StoreMgr.RefusedPaymentMgr.list().length > 0 // each of many tokens would be asked
+const refusedBy = (payer: BlockChainCoin): BlockchainTransaction[] =>
+  isAnyRefused() ? coinsAt(payer).flatMap(({ refusedPayments }) => refusedPayments) : []
 const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
-const isAnyRefused = () => StoreMgr.RefusedPaymentMgr.list().length > 0
-function refusalsOf(payer: BlockChainCoin) {
-  if (!isAnyRefused()) return { refused: [], sent: [] } // each of many tokens would be asked
-  const coins = coinsAt(payer)
-  const refused = coins.flatMap((coin) => coin.refusedPayments.map((payment): Refused => ({ coin, payment })))
-  const sent = refused.length > 0 ? coins.flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn)) : []
-  return { refused: refused.filter(({ payment }) => !isReplaced(payment, sent)), sent }
-}
+const sentBy = (payer: BlockChainCoin) =>
+  coinsAt(payer).flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn))
 
 /** Whose place the next payment can take: no other one that waits has done so, and the user doesn't count on them. */
-export function refusedAt(coin: BlockChainCoin): BlockchainTransaction[] {
-  const { refused, sent } = refusalsOf(coin)
+function refusedAt(coin: BlockChainCoin): BlockchainTransaction[] {
+  const refused = refusedBy(coin)
+  const sent = refused.length > 0 ? sentBy(coin) : []
   const isOpenTo = (payment: BlockchainTransaction) =>
     !StoreMgr.RefusedPaymentMgr.get(payment.Hash)?.hasLeft && !sent.some((other) => other.excludes(payment))
-  return refused.map(({ payment }) => payment).filter(isOpenTo)
+  return refused.filter(isOpenTo)
 }
 /** Also before the history has been read. */
 export async function findRefusedAt(coin: BlockChainCoin): Promise<BlockchainTransaction[]> {
   if (isAnyRefused()) await readPaymentsAt(coin)
   return refusedAt(coin)
 }
-export const hasRefused = (coin: BlockChainCoin): boolean => refusalsOf(coin).refused.length > 0
+export const hasRefused = (coin: BlockChainCoin): boolean => refusedBy(coin).length > 0
 
 export interface Surprise {
   readonly payment: BlockchainTransaction
@@ -100,20 +90,23 @@ export async function surpriseBefore(
   heard: ReadonlySet<string> = new Set(),
 ): Promise<Surprise | null> {
   const payer = payingCoin(next)
+  const refused = payer ? refusedBy(payer) : []
+  const settled = payer && refused.length > 0 ? sentBy(payer).filter(({ isOpen }) => !isOpen) : []
   let doubtful: Surprise | null = null // what has arrived is told first
-  for (const { coin, payment } of payer ? refusalsOf(payer).refused : []) {
+  for (const payment of refused) {
     if (next.excludes(payment) || next.signedHash === payment.Hash || heard.has(payment.Hash)) continue
+    if (settled.some((other) => other.Hash !== payment.Hash && other.excludes(payment))) continue
     if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
     const { isDropped } = payment
     const standing = await payment.standing()
     if (standing === 'mined' || standing === 'waiting') {
-      coin.restoreRefused(payment)
+      payment.Coin?.restoreRefused(payment)
       if (payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL) continue // it has paid nobody
       return { payment, hasArrived: true }
     }
-    if (standing === 'impossible' && isDropped) coin.restoreRefused(payment)
+    if (standing === 'impossible' && isDropped) payment.Coin?.restoreRefused(payment)
     else if (standing === 'impossible') {
-      coin.forgetRefused(payment)
+      payment.Coin?.forgetRefused(payment)
       payment.removeFromDataBase()
     } else if (!mayReplace(next, standing) && pays(payment, receiversOf(next)))
       doubtful ??= { payment, hasArrived: false }
@@ -129,9 +122,6 @@ interface Output {
   readonly claim: string
   readonly amount: bigint
 }
-/** What they can pay, after the fee that each of them adds. */
-const worthOf = (outputs: readonly Output[], fee: bigint) =>
-  outputs.reduce((sum, { amount }) => (amount > fee ? sum + amount - fee : sum), 0n)
 
 /** A server may refuse whatever it gets, but not for longer than this, in milliseconds. */
 const LONGEST_FAULT = 600_000
@@ -143,64 +133,56 @@ const REST = 10
  * refused, and again some time later, and before one whose value nothing confirms: else nothing could be paid any more. The
  * more refusals, the later; 0 without doubt.
  */
-export function doubtsAt(coin: BlockChainCoin): (output: Pick<Output, 'claim'>) => number {
-  const coins = coinsAt(coin)
-  const refusedAgain = (isAnyRefused() ? coins : []).flatMap(({ refusedPayments }) =>
-    refusedPayments.flatMap(({ Hash, Time, claims }) => {
-      const record = StoreMgr.RefusedPaymentMgr.get(Hash)
-      const wasTaken = !record || record.isShown || record.hasLeft
-      return wasTaken ? [] : { claims, first: record.Time, last: Time }
-    }),
-  )
+function doubtsAt(coin: BlockChainCoin): (output: Output) => number {
+  const unproven = coinsAt(coin).flatMap(({ unprovenOutputs = [] }) => [...unprovenOutputs])
+  const refused = refusedBy(coin).filter(({ isDropped }) => !isDropped) // that was taken at first
   return ({ claim }) => {
-    const own = refusedAgain.filter(({ claims }) => claims.includes(claim))
-    const since = Math.min(...own.map(({ first }) => first))
-    const lasted = Math.max(...own.map(({ last }) => last)) - since
+    const times = refused.flatMap(({ claims, Time }) => (claims.includes(claim) ? Time : []))
+    const since = Math.min(...times)
+    const lasted = Math.max(...times) - since
     const isRefused = lasted > LONGEST_FAULT && Date.now() - since < (1 + REST) * lasted
-    const isUnproven = coins.some(({ unprovenOutputs }) => unprovenOutputs?.has(claim))
-    return isUnproven || isRefused ? own.length + 1 : 0
+    return isRefused || unproven.includes(claim) ? times.length + 1 : 0
   }
 }
 
 /**
- * Those of the outputs that refused payments would have spent. Spending any one of them replaces the same payments: if there
- * is one to this receiver, that one.
+ * How the next payment to the receiver spends the outputs: those with doubts last, and in any case one of `disputed`. Each of
+ * these takes the place of the same refused payments: of most of them, above all of those to the same receiver.
  */
-export function disputedOutputs<T extends Output>(
+export function heedRefusals<T extends Output>(
   coin: BlockChainCoin,
   outputs: readonly T[],
   receiver: string | null | undefined,
-): T[] {
-  const refused = refusedAt(coin)
-  if (refused.length === 0) return []
+): { readonly doubt: (output: Output) => number; readonly disputed: readonly T[] } {
   const doubt = doubtsAt(coin)
-  const sound = outputs.filter((output) => !doubt(output))
+  const refused = refusedAt(coin)
+  if (refused.length === 0) return { doubt, disputed: [] }
   const rivals = ({ claim }: T) => refused.filter(({ claims }) => claims.includes(claim))
-  const isRepeat = (output: T) => rivals(output).some((payment) => pays(payment, [receiver]))
-  const weight = (output: T) => rivals(output).length + (isRepeat(output) ? refused.length : 0)
-  const names = (output: T) =>
-    rivals(output)
-      .map(({ Hash }) => Hash)
-      .join()
-  const [most] = sound.toSorted((a, b) => weight(b) - weight(a))
-  const replaced = most ? names(most) : ''
-  return replaced ? sound.filter((output) => names(output) === replaced) : []
+  const weigh = (output: T) => {
+    const isRepeat = rivals(output).some((payment) => pays(payment, [receiver]))
+    return rivals(output).length + (isRepeat ? refused.length : 0)
+  }
+  const sound = outputs.filter((output) => !doubt(output) && rivals(output).length > 0)
+  const [most] = sound.toSorted((a, b) => weigh(b) - weigh(a))
+  const replaced = most ? rivals(most) : []
+  return { doubt, disputed: sound.filter(({ claim }) => replaced.every(({ claims }) => claims.includes(claim))) }
 }
 
 /**
  * For chains whose own software chooses among what it is offered: outputs that can't pay the amount without a disputed one,
  * but can with it. All of them, and no claims, where there is no such choice.
  */
-export function offerDisputed<T extends Output>(
+export function offerOutputs<T extends Output>(
   coin: BlockChainCoin,
   all: readonly T[],
   { receiver, amount, fee }: { readonly receiver: string; readonly amount: bigint; readonly fee: bigint },
 ): { readonly offered: T[]; readonly claimsOffered: readonly string[] } {
-  const doubt = doubtsAt(coin)
-  const outputs = all.filter((output) => !doubt(output))
-  for (const output of all.filter(doubt).toSorted((a, b) => doubt(a) - doubt(b)))
-    if (worthOf(outputs, fee) < amount) outputs.push(output)
-  const disputed = disputedOutputs(coin, outputs, receiver)
+  const { doubt, disputed } = heedRefusals(coin, all, receiver)
+  const isEnough = (outputs: readonly T[]) =>
+    outputs.reduce((sum, output) => (output.amount > fee ? sum + output.amount - fee : sum), 0n) >= amount
+  const outputs: T[] = []
+  for (const output of all.toSorted((a, b) => doubt(a) - doubt(b)))
+    if (!doubt(output) || !isEnough(outputs)) outputs.push(output)
   const offered = [...disputed]
   let others = 0n
   for (const output of outputs)
@@ -208,8 +190,7 @@ export function offerDisputed<T extends Output>(
       others += output.amount
       offered.push(output)
     }
-  const isEnough = disputed.length > 0 && worthOf(offered, fee) >= amount
-  return isEnough
+  return disputed.length > 0 && isEnough(offered)
     ? { offered, claimsOffered: disputed.map(({ claim }) => claim) }
-    : { offered: [...outputs], claimsOffered: [] }
+    : { offered: outputs, claimsOffered: [] }
 }

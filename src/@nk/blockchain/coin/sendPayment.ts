@@ -76,7 +76,6 @@ export async function sendPayment(
   const lastAttempt = mayBeThere ? (earlier ?? transaction).Time : 0
   // Whoever lied when it refused the payment has it, and now refuses a repeat
   const wasRefused = !!keeper?.refusedPayments.some(({ Hash }) => Hash === transaction.Hash)
-  const refusedSince = StoreMgr.RefusedPaymentMgr.get(transaction.signedHash)?.Time
   const wasShown = !!earlier || transaction.isDropped
   // Payments of several keys stay orders until the network has taken them
   const isOrder = !earlier && !!coin?.sendTxSucces
@@ -90,14 +89,14 @@ export async function sendPayment(
   if (isOrder) {
     markTried(transaction, true)
     // Until the network has taken it, the next payment heeds it as it heeds what was refused
-    transaction.keepAsRefused(coin, false, refusedSince)
+    transaction.keepAsRefused(coin)
   }
   if (isNew && wasRefused) keeper?.forgetRefused(transaction)
   const problem = await StoreMgr.flushed().then(() => null, notNoted)
   if (problem || !isWanted()) {
     if (isNew && !mayBeOut(transaction)) {
       book.takeBack(transaction)
-      if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown, refusedSince)
+      if (wasRefused && keeper) transaction.keepAsRefused(keeper, wasShown)
     }
     return failure(transaction, problem ?? _t('sendTxPage.notSent'))
   }
@@ -122,7 +121,7 @@ export async function sendPayment(
     if (isOrder) markTried(transaction, false)
     else if (!earlier?.isExpired) {
       book.takeBack(earlier ?? transaction)
-      if (keeper) transaction.keepAsRefused(keeper, wasShown, refusedSince)
+      if (keeper) transaction.keepAsRefused(keeper, wasShown)
     }
   } else {
     notRefused.add(transaction)

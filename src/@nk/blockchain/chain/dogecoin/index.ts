@@ -58,5 +58,6 @@ export const chain: AltChain = {
   dust: 1_000_000,
   gasFloor: 1000,
   coinbaseConfirmations: 6,
+  maturity: 240,
   failures: { noClient: 'DOGENetwork === null', otherAddress: 'get unspent list, but is not this wallet address!' },
 }

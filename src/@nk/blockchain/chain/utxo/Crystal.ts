@@ -118,7 +118,7 @@ export class CrystalBTC extends CrystalUTXO {
   }
 }
 
-/** In confirmations. */
+/** In confirmations, where the chain doesn't say more. */
 export const MATURE = 100
 
 /** On chains that tell which outputs are newly mined: these can't be spent at once. */
@@ -135,7 +135,7 @@ export class MaturingCrystal extends CrystalBTC {
     return [...super.fields, 'isCoinBase', 'ConfirmBlock']
   }
   override get isSpendable(): boolean {
-    return super.isSpendable && (!this.isCoinBase || this.ConfirmBlock >= MATURE)
+    return super.isSpendable && (!this.isCoinBase || this.ConfirmBlock >= (this.chain.maturity ?? MATURE))
   }
   override get dbInfo() {
     const { isCoinBase, ConfirmBlock } = this

@@ -24,6 +24,8 @@ export interface UtxoChain extends Chain {
   readonly gasFloor: number
   /** Up to so many confirmations newly mined coins count as pending. */
   readonly coinbaseConfirmations?: number
+  /** Only with so many can they be spent. */
+  readonly maturity?: number
   /** Where the chain words them in its own way. */
   readonly failures?: { readonly noClient: string; readonly otherAddress: string }
   readonly classes: NonNullable<Chain['classes']> & {

@@ -324,7 +324,10 @@ const paid = (hash: string, height: number, confirmed: number) => {
 }
 
 it('keeps what has few confirmations when a server that is behind lists nothing', async () => {
-  let data = [paid('a', 9, 1), paid('old', 2, 8)]
+  let data = [
+    { ...paid('a', 9, 1), time: 9 },
+    { ...paid('old', 2, 8), time: 2 },
+  ]
   server.mockImplementation(() => ({ code: 200, data }))
   await coin.getTransactionList()
   data = []

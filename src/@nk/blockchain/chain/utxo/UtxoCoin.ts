@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
-import { disputedOutputs, doubtsAt, readPaymentsAt } from '../../coin/refused'
+import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
 import { hear } from '../../network/hear'
@@ -140,7 +140,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const client = this.clientOf(this.walletNetwork)
     const tip = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => 0)
     if (!tip) return rows // some explorers answer 0 when they know nothing
-    const young = mined.filter(({ BlockNumber }) => tip - BlockNumber + 1 < MATURE)
+    const young = mined.filter(({ BlockNumber }) => tip - BlockNumber + 1 < (this.chain.maturity ?? MATURE))
     return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */
@@ -485,14 +485,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** What a transaction that pays the targets spends and makes. Tokens on the chain pay with it too. */
   choose(targets: readonly Target[], feeRate: string | number, { extraBytes = 0 } = {}) {
-    const doubt = doubtsAt(this)
+    // What the network has refused may still arrive, unless this one takes its place
+    const { doubt, disputed } = heedRefusals(this, this.spendable, targets[0]?.address)
     const candidates = this.spendable.map((crystal) => {
       const { TransactionHash, OutIndex: vout, Satoshis: value } = crystal
       return { txId: TransactionHash!, vout, value, crystal, doubt: doubt(crystal) }
     })
-    // What the network has refused may still arrive, unless this one takes its place
-    const [disputed] = disputedOutputs(this, this.spendable, targets[0]?.address)
-    const must = candidates.find(({ crystal }) => crystal === disputed)
+    const must = candidates.find(({ crystal }) => crystal === disputed[0])
     const options = { dust: this.chain.dust, inputBytes: this.inputBytes, extraBytes, must }
     const { inputs, outputs, fee, most } = selectCoins(candidates, targets, feeRate, options)
     if (most !== undefined) {

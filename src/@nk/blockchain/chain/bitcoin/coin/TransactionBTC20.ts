@@ -1,7 +1,7 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { pick, type SendReply, type Standing } from '../../../coin/BlockchainTransaction'
-import { disputedOutputs, doubtsAt } from '../../../coin/refused'
+import { heedRefusals } from '../../../coin/refused'
 import { ask, RefusedError, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
@@ -54,8 +54,7 @@ export class TransactionBTC20 extends LayerTransaction {
     const pool = (this.pool ??= this.InputCrystals)
     return {
       pool,
-      must: this.disputed[0],
-      ...(this.Coin && { doubt: doubtsAt(this.Coin) }),
+      ...(this.Coin && heedRefusals(this.Coin, pool, this.ToAddress)),
       from: this.FromAddress,
       to: this.ToAddress,
       ticker: this.TokenSymbol,
@@ -135,12 +134,9 @@ export class TransactionBTC20 extends LayerTransaction {
     // Once the first is out, the tokens wait for the rest, and for the outputs that it needs
     return steps.some(Boolean) ? 'possible' : super.standingOfUnlisted()
   }
-  /** Those of the pool of which it must spend one, to take the place of what the network has refused. */
-  private get disputed(): CrystalBTC[] {
-    return this.Coin ? disputedOutputs(this.Coin, this.pool ?? this.InputCrystals, this.ToAddress) : []
-  }
   override get claims(): readonly string[] {
-    return this.Hash ? super.claims : this.disputed.map(({ claim }) => claim)
+    if (this.Hash) return super.claims
+    return this.transfer.disputed?.map(({ claim }) => claim) ?? []
   }
   override get fundingInputs(): CrystalBTC[] {
     return this.InputCrystals.filter((input) => !this.steps.some(({ txId }) => txId === input.TransactionHash))

@@ -3,7 +3,7 @@ import { AppConfig } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUTarget } from '../../../../../platform/okuSignature'
 import type { AddressCaveat, BlockChainCoin } from '../../../coin/BlockChainCoin'
-import { offerDisputed } from '../../../coin/refused'
+import { offerOutputs } from '../../../coin/refused'
 import { soundHistory } from '../../../coin/soundRows'
 import { type Source } from '../../../model'
 import type { AddressHistory } from '../../utxo/NorvikUtxoClient'
@@ -172,7 +172,7 @@ export class DOVUruvOKU extends UtxoCoin {
     })
     const amount = targets.reduce((sum, target) => sum + BigInt(target.value), 0n)
     const fee = BigInt(Math.ceil(Number(feeRate) * HIGHEST_SIZE))
-    const { offered, claimsOffered } = offerDisputed(this, this.spendable, { receiver: ToAddress, amount, fee })
+    const { offered, claimsOffered } = offerOutputs(this, this.spendable, { receiver: ToAddress, amount, fee })
     transaction.InputCrystals = offered
     transaction.claimsOffered = claimsOffered
     transaction.OutputCrystals = targets.map(

@@ -5,7 +5,7 @@ import { deviceKey } from '@core/deviceKey'
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { offerDisputed } from '../../../coin/refused'
+import { offerOutputs } from '../../../coin/refused'
 import { ask, type Source } from '../../../model'
 import type { HDWallet } from '../../../wallet/HDWallet'
 import { type BalanceReply, clientOf } from '../../account/AccountChain'
@@ -269,7 +269,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     const FeeRate = Number(info.FeeRate) > 0 ? info.FeeRate : this.FeeRate
     const fee = BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE))
     const needed = { receiver: ToAddress, amount: BigInt(Amount), fee }
-    const { offered: UTXO, claimsOffered } = offerDisputed(this, this.spendable, needed)
+    const { offered: UTXO, claimsOffered } = offerOutputs(this, this.spendable, needed)
     const payment = this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
     return Object.assign(payment, { claimsOffered })
   }
