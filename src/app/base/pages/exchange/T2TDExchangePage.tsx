@@ -28,6 +28,8 @@ import './exchange.css'
 type RefreshMode = 'activity' | 'refreshing' | 'quiet'
 
 export const LIMIT = 20_000
+/** Before a signature some ten questions go out, one after the other. */
+export const LONG_LIMIT = 60_000
 /** Between two questions for a rate or a fee price that didn't come. */
 const ASK_AGAIN = 15_000
 
@@ -202,7 +204,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
     if (!password) return this.showAlert(_t('paymentBTCPage.noEnoughInfo'), _t('paymentBTCPage.inputPasswordMsg'))
 
     const busy = _t('paymentBTCPage.creatingTx')
-    const create = () => this.waitFor(cell.createTx(payment, exchanger), { busy, limit: LIMIT })
+    const create = () => this.waitFor(cell.createTx(payment, exchanger), { busy, limit: LONG_LIMIT })
     const sign = async (transaction: BlockchainTransaction) => {
       await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
       await signExchangePayment({ exchanger, wallet, transaction, output }, password)
@@ -226,7 +228,7 @@ export class T2TDExchangePage extends BasePinCodeMgrPage {
 
   private async canPayFee(cell: PaymentTxCell, amount: string, exchanger: T2TDExchanger): Promise<boolean> {
     try {
-      const wait = { busy: _t('common.refreshing'), limit: LIMIT }
+      const wait = { busy: _t('common.refreshing'), limit: LONG_LIMIT }
       const { statu, coinName } = await this.waitFor(cell.isEnoughFee(amount, exchanger), wait)
       if (!statu)
         this.showAlert(

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { _t, Alert, install, RedEvave } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
@@ -94,6 +95,33 @@ test('a claim that the service takes after the time limit is not told as a failu
   expect(vi.mocked(Alert).mock.lastCall).toEqual(['No clear answer', expect.stringContaining('on their way'), []])
   service.answer?.()
   await vi.waitFor(() => expect(claimable.isClaimed).toBe(true), 10_000)
+})
+
+test('neither an exchange nor a claim gives up where a slow line takes most of a minute', async () => {
+  const { wallet, claimable, page } = await openClaim()
+  const form = Object.assign(new ExchangeForm(), { CurrentWallet: wallet })
+  form.setCurrentExchange(RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(T2TDexExchangeTag.Erc20OKU_to_OKU))
+  await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
+  form.type('payment', '10')
+  const pushPage = vi.fn()
+  const tab = Object.assign(new T2TDExchangePage({}), { form, pushPage, passwordPrompt: async () => PASSWORD })
+  tab.didMount = true
+  install({ Alert: vi.fn() })
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
+  const ask = NorvikDAduriTransaction.prototype.updatePreSendInfos
+  const slowly = vi.spyOn(NorvikDAduriTransaction.prototype, 'updatePreSendInfos')
+  onTestFinished(() => slowly.mockRestore())
+  slowly.mockImplementation(async function (this: NorvikDAduriTransaction, ...request) {
+    const renewed = await ask.apply(this, request)
+    vi.advanceTimersByTime(45_000)
+    return renewed
+  })
+  await tab.onExchangeButtonClicked()
+  expect(pushPage).toHaveBeenCalledWith('T2TDExchangeSendOrderTxPage', expect.anything())
+  await claimOrder(page, claimable, wallet, () => {})
+  expect(claimable.isClaimed).toBe(true)
 })
 
 test('neither an exchange nor a claim is signed unasked at many times the price that another server names', async () => {

@@ -10,7 +10,7 @@ import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { heedRate } from '../payment/heedFee'
-import { LIMIT } from './T2TDExchangePage'
+import { LIMIT, LONG_LIMIT } from './T2TDExchangePage'
 
 /** Signs the claim of an order's payout and hands it to the service. The user reads how it ended. */
 export async function claimOrder(
@@ -36,9 +36,9 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
   const claim = order.createClaimTx()
   if (!claim) throw new Error('can not create claim tx')
   const busy = _t('common.refreshing')
-  await page.waitFor(claim.updatePreSendInfos(), { busy, limit: LIMIT })
+  await page.waitFor(claim.updatePreSendInfos(), { busy, limit: LONG_LIMIT })
   // A payment that the network has lost may still arrive: of the two, the chain takes one
-  const nonces = await page.waitFor(claim.checkNonceForSending(), { busy, limit: LIMIT })
+  const nonces = await page.waitFor(claim.checkNonceForSending(), { busy, limit: LONG_LIMIT })
   if (standingOf(nonces) === 'taken') {
     const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
     const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
