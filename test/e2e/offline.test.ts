@@ -1,4 +1,4 @@
-import { cp, mkdtemp, rm } from 'node:fs/promises'
+import { cp, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build, type Plugin } from 'vite'
@@ -80,4 +80,27 @@ test('a new version takes over at the next start, and until then the running one
 
   await app.restart()
   expect(await showsVersion(app)).toContain(NEXT_VERSION)
+})
+
+test('a page that came in place of a script, while one version replaced another, is not kept', async () => {
+  const path = `/assets/${(await readdir('dist/assets')).find((name) => /^AgreementPage-.*js$/.test(name))}`
+  let isReplaced = true
+  let wasAsked = false
+  const answer: Server = async () => {
+    wasAsked = true
+    const [file, type] = isReplaced ? ['/index.html', 'text/html'] : [path, 'text/javascript']
+    return new Response(await readFile(`dist${file}`), { headers: { 'content-type': type } })
+  }
+  const app = await openApp({ servers: { [path]: answer }, browser: { serviceWorkers: 'allow' } })
+  await expect.poll(() => wasAsked, { timeout: 180_000 }).toBe(true)
+  const isInstalling = () =>
+    app.page.evaluate(async () => !!(await navigator.serviceWorker.getRegistration())?.installing)
+  await expect.poll(isInstalling, { timeout: 180_000 }).toBe(false)
+
+  isReplaced = false
+  await app.restart()
+  await isKept(app)
+  await app.page.getByRole('tab', { name: 'More' }).click()
+  await app.page.getByRole('button', { name: 'Privacy policy' }).click()
+  await app.page.getByRole('heading', { level: 1, name: 'Privacy policy' }).waitFor()
 })
