@@ -54,7 +54,7 @@ const LEAST_FOR_TOKENS = 70_000
 /** Of gas, for a transfer of a token or an NFT. */
 const USUAL_LIMIT = 200_000
 const ESTIMATE_LIMIT = 5000
-/** Without an answer a payment to a contract may fail, and cost its fee. */
+/** From Next on. Without an answer a payment to a contract may fail, and cost its fee. */
 const CONTRACT_LIMIT = 30_000
 const PRICES_LIMIT = 15_000
 const FROZEN_LIMIT = 16_000
@@ -228,6 +228,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     return false
   }
   private async prepare(): Promise<void> {
+    const end = Date.now() + CONTRACT_LIMIT
     if (this.lacksPrices()) {
       if (!(await this.askForPrices())) return
     } else if (this.estimating) {
@@ -239,7 +240,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     }
     if (this.isLeaving())
       return this.showAlert(_t('paymentETHPage.notEnoughBalance'), _t('paymentBTCPage.ValidBalanceInsufficient'))
-    if (!(await this.heedContract()) || !(await this.canPayFee())) return
+    if (!(await this.heedContract(end)) || !(await this.canPayFee())) return
     const { Token } = this
     if (this.paysTarget && isFreezing(Token)) await this._checkAimAddressFrozenStateBeforeSign(Token)
     else this._createAndSignTransaction()
@@ -249,14 +250,15 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
    * What a contract does, or refuses, may depend on the amount, and the probe had none. With too little gas the payment
    * would fail, and cost its fee.
    */
-  private async heedContract(): Promise<boolean> {
+  private async heedContract(end: number): Promise<boolean> {
     const { inputAddress, selectGasLimit } = this.state
     if (this.contract !== inputAddress || !this.paysFee) return true
     // Without an answer: what the form has may be for a payment to no contract
     let gas = BigNumber.max(selectGasLimit, emptyGasForm.selectGasLimit).toFixed()
     try {
       const asked = this.estimating ? null : this.newTransaction()?.estimateGasLimit()
-      if (asked) gas = await this.waitFor(asked, { busy: _t('paymentETHPage.creatingTx'), limit: CONTRACT_LIMIT })
+      const wait = { busy: _t('paymentETHPage.creatingTx'), limit: end - Date.now() }
+      if (asked) gas = await this.waitFor(asked, wait)
     } catch (error) {
       const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
       if (isRevert(error))
