@@ -98,10 +98,11 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
 const paysFromOutputs = (token: BlockChainCoin): token is UtxoPayer =>
   'keyPrefix' in token.chain && (!token.Contract || blockchainCoinTools.isUSDTOmni(token))
 
-const FEE_RATE = 10 // satoshi for each byte
+/** In satoshi for each byte. The tab shows no rate to choose, so a server that lies mustn't make it dear. */
+const FEE_RATES = { least: 10, most: 200 }
 
 class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
-  selectFeeRate = FEE_RATE
+  selectFeeRate = FEE_RATES.least
   protected override readonly harmless = ['pricesOfWei zero', 'Not ready']
 
   protected override async refreshBalances(): Promise<void> {
@@ -114,7 +115,8 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
   protected override takePrices(): void {
     // When much waits for a block, nodes refuse what pays less than the others
     const { fast = 0 } = this.token.RecommendedGasPrices ?? {}
-    this.selectFeeRate = this.token.isOKUChainToken ? 0 : Math.max(FEE_RATE, Math.ceil(fast))
+    const rate = Math.min(Math.max(Math.ceil(fast), FEE_RATES.least), FEE_RATES.most)
+    this.selectFeeRate = this.token.isOKUChainToken ? 0 : rate
   }
   override get amountRule(): AmountRule {
     return this.token.isGasToken ? { ...super.amountRule, least: leastOutput(this.token) } : super.amountRule

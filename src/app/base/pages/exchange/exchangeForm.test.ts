@@ -148,7 +148,8 @@ test.each<ExchangePair>(['USDTOmni_to_OKU', 'USDTErc20_to_OKU', 'USDTTrc20_to_OK
 test.each([
   [4, '10'],
   [34.2, '35'],
-])('a payment on Bitcoin bids enough for a network that asks %f', async (fast, rate) => {
+  [50_000, '200'],
+])('a payment on Bitcoin bids enough, and no fortune, where a server names %f', async (fast, rate) => {
   vi.spyOn(RedEvave.RecommendedGasPricesHelper, 'getRecommendTxFeeRateOfChain').mockReturnValue({ fast } as GasPrices)
   await choose('USDTOmni_to_OKU')
   expect(await form.PaymentTxComponent!.createTx('1', form.CurrentT2TExchange!)).toMatchObject({ FeeRate: rate })
