@@ -118,3 +118,24 @@ test('ETH can be paid again once the server answers that knows how often it was'
   second.lie = slowly
   await payShop(wallet, coin, ledger, PASSWORD, 'once more')
 })
+
+test('a payment of all that fails has taken nothing', async () => {
+  const { coin, ledger } = await funded('USDT (ERC20)')
+  const all = coin._BalanceCache
+  const payment = (await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`, 'fails'), all))!
+  await wallet.signTransaction(Object.assign(payment, { GasLimit: '30000' }), PASSWORD) // too little
+  expect(await sendPayment(payment)).toMatchObject({ error: false })
+  await ledger.mine()
+  Object.assign(first, { lie: hasNothing })
+  second.lie = slowly
+  // The phone asks for the balance before it hears of the failure
+  for (const refresh of [
+    () => coin.getBalance(),
+    () => coin.updateLocalSendTransactionInfo(),
+    () => coin.getBalance(),
+  ]) {
+    await refresh()
+    expect(coin._BalanceCache).toBe(all)
+  }
+  expect(coin.transactionInSaveList(payment)?.isAccepted).toBe(false)
+})

@@ -1,6 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
+import { BlockchainDef } from '@core/globals'
 import { seek } from '../network/hear'
 import type { BlockChainCoin } from './BlockChainCoin'
+import type { BlockchainTransaction } from './BlockchainTransaction'
 
 const DAY = 86_400_000
 /** In milliseconds: a balance told so long after a payment may still lack it. */
@@ -11,6 +13,10 @@ export interface Money {
   readonly time: number
 }
 
+/** Only what spends outputs changes a balance before its block, and nothing does that has failed. */
+const isInBalance = ({ ReceiptStatus, isOpen, spendsOutputs }: BlockchainTransaction) =>
+  ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL && (!isOpen || !!spendsOutputs)
+
 /** By the history, what was there has gone out since. A server that still tells of it lags. */
 async function hasPaidAll(coin: BlockChainCoin, { balance, time }: Money): Promise<boolean> {
   await coin.readStoredHistory()
@@ -19,7 +25,7 @@ async function hasPaidAll(coin: BlockChainCoin, { balance, time }: Money): Promi
   const since = Math.max(time - LAG, Date.now() - DAY)
   let left = BigNumber(balance)
   return coin.recentTransactions.some((payment) => {
-    if (payment.Time < since) return false
+    if (payment.Time < since || !isInBalance(payment)) return false
     const { minimumUnit: amount } = payment.AmountString()
     const direction = payment.TxDirection()
     if (direction === 'RECEIPT') left = left.plus(amount)
