@@ -28,8 +28,8 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly urls: readonly string[]
   /** The field `timeout` (ms) is the request's own and isn't sent. */
   readonly data?: Fields
-  /** A reply that isn't good counts only where no other address has a better one. */
-  readonly isGood?: (reply: T) => boolean
+  /** A reply that isn't good counts only where no other address has a better one; null: but before a failure. */
+  readonly isGood?: (reply: T) => boolean | null
   /** Of those tried in turn: once one has taken it, the others get it too. It may be done twice. */
   readonly isForAll?: boolean
 }
@@ -230,7 +230,7 @@ export class MultilineHttpRequest extends HttpClient {
     headers: MultilineRequest['headers'],
     callback: MultilineRequest<T>['callback'],
     data: Fields = {},
-    isGood: (reply: T) => boolean = () => true,
+    isGood: (reply: T) => boolean | null = () => true,
   ): Promise<void> {
     const { timeout, ...fields } = data
     const abort = new AbortController()
@@ -247,7 +247,9 @@ export class MultilineHttpRequest extends HttpClient {
           (value) => {
             open -= 1
             const answered = success('success', value)
-            if (urls.length === 1 || isGood(value as T)) return resolve(answered)
+            const worth = urls.length === 1 || isGood(value as T)
+            if (worth) return resolve(answered)
+            if (worth === null) poor = answered // better than a failure
             poor ??= answered
             if (open === 0) resolve(poor)
             else patience ??= setTimeout(giveUp, PATIENCE)

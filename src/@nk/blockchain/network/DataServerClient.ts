@@ -185,12 +185,16 @@ export class DataServerClient extends MultilineHttpRequest {
     }
   }
 
-  /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
-  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing, needsSome }: Options<T>): boolean {
+  /**
+   * Whether a server has done what it was asked. One that is ill says so in a reply like any other. Null: it tells of nothing,
+   * and another one may know more.
+   */
+  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing, needsSome }: Options<T>): boolean | null {
     const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
     type Counted = { readonly transactionList?: readonly unknown[]; readonly nonce?: number; readonly listed?: number }
     const { transactionList, nonce, listed } = Object(data) as Counted
-    return !error && !(needsSome && [transactionList?.length, nonce, listed].includes(0))
+    if (error) return false
+    return needsSome && [transactionList?.length, nonce, listed].includes(0) ? null : true
   }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options
