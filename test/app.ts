@@ -52,6 +52,10 @@ export async function openApp({
     await prepare?.(context)
     const page = context.pages()[0]!
     await waitOutSlides(page)
+    // Slides are there, but short: without graphics their pictures take most of a test's processor time
+    const animations = await context.newCDPSession(page)
+    await animations.send('Animation.enable')
+    await animations.send('Animation.setPlaybackRate', { playbackRate: 5 })
     await page.goto(url)
     await page.locator('.splash i').waitFor({ state: 'detached' }) // started, or failed
     return page
