@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import type { Plugin } from 'vite'
@@ -97,6 +98,8 @@ export default defineConfig({
     },
   },
   test: {
+    // Most tests wait half of their time, for a browser or a node. `VITEST_MAX_WORKERS` sets another number
+    maxWorkers: Math.ceil(availableParallelism() * 1.25),
     testTimeout: 60_000,
     hookTimeout: 60_000,
     reporters: ['default', './test/summary.ts'],
