@@ -166,7 +166,8 @@ test('TRX and USDT reach the receiver', async () => {
   const to = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
 
   await signPayment(app, { coin: 'USDT (TRC20)', to, amount: '12.5' })
-  const estimate = Number.parseFloat(await app.page.locator('.cost .amount').first().innerText())
+  const cost = app.page.locator('.cost .pair', { hasText: 'Estimated fee' }) // the maximum is there before it
+  const estimate = Number.parseFloat(await cost.locator('.amount').innerText())
   await app.page.getByRole('button', { name: 'Send now' }).click()
   await app.page.locator('.tx').first().getByText('−12.5').waitFor()
   await tron.mine()
