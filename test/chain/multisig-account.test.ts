@@ -174,7 +174,7 @@ test('whoever sends a second order for one payment is asked, and who pays many t
     return [txOrder.isOnItsWay, ask.mock.calls.splice(0).map(([, question]) => question)]
   }
   const order = await signed()
-  const other = { Network: { getRecommendedGasPrices: async () => ({ fastest: 0.001 }) } }
+  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 0.001 }) } }
   const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
   expect(await tapSend(order)).toEqual([false, [expect.stringContaining('is many times what is usual now')]])
   line.mockRestore()

@@ -58,10 +58,10 @@ export class recommendedGasPricesHelper {
     return prices
   }
 
-  /** The price of the fastest payment, as the server has it that names the least. Infinity where none answers. */
+  /** The price of a fast payment, as the server has it that names the least. Infinity where none answers. */
   async leastOfServers(chain: string, line?: Line | null): Promise<number> {
     const servers = (line ?? this.networks().getNetworkOfChain(chain))?.eachServer ?? []
-    const told = servers.map(async ({ Network }) => Number((await Network!.getRecommendedGasPrices!()).fastest))
+    const told = servers.map(async ({ Network }) => Number((await Network!.getRecommendedGasPrices!()).fast))
     return Math.min(...(await hear(told)).filter((price) => price > 0))
   }
 

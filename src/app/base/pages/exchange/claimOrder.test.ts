@@ -132,7 +132,7 @@ test('neither an exchange nor a claim is signed unasked at many times the price 
   )
   await Promise.all([form._refreshExchangeSetting(), form._refreshTxParams()])
   form.type('payment', '10')
-  const other = { Network: { getRecommendedGasPrices: async () => ({ fastest: 0.001 }) } }
+  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 0.001 }) } }
   const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
   onTestFinished(() => line.mockRestore())
   const sign = vi.spyOn(wallet, 'signTransaction')

@@ -534,10 +534,10 @@ test('Next waits for what the newest target costs, whatever was asked for before
 test.each([
   [9, true],
   [1500, false],
-])('a rate of 2000, where another server has %i as its highest, takes a question: %s', async (fastest, isAsked) => {
+])('a rate of 2000, where another server names %i for a fast payment, takes a question: %s', async (fast, isAsked) => {
   const token = eth()
-  const named = [2000, fastest].map((price) => ({
-    Network: { getRecommendedGasPrices: async () => ({ fastest: price }) },
+  const named = [2000, fast].map((price) => ({
+    Network: { getRecommendedGasPrices: async () => ({ fast: price }) },
   }))
   const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
   onTestFinished(() => eachServer.mockRestore())
