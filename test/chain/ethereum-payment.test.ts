@@ -8,6 +8,7 @@ import { ERC20Token } from '@nk/blockchain/chain/ethereum/index'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
+import { surpriseBefore } from '@nk/blockchain/coin/refused'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { RefusedError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -128,6 +129,8 @@ test('a payment goes behind those that wait, and takes the place of a lost one o
   expect(standingOf(await third.checkNonceForSending())).toBe('ahead')
   const rival = await sign(eth.createNewTransaction(recipient, '300', 1, 21000)!)
   expect([rival.Nonce, standingOf(await rival.checkNonceForSending())]).toEqual([0, 'taken'])
+  third.keepAsRefused(eth) // whoever refused it may have passed it on: then it waits for those before it
+  expect(await surpriseBefore(rival)).toMatchObject({ payment: { Hash: third.Hash }, hasArrived: false })
   for (const payment of [lost, second, third]) await send(payment)
   await evm.mine()
   expect((await client.getBalance({ address: recipient })) - before).toBe(1020n)

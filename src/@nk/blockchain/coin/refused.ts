@@ -2,7 +2,7 @@ import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction, Standing } from './BlockchainTransaction'
+import type { BlockchainTransaction } from './BlockchainTransaction'
 import { payingCoin } from './sendPayment'
 
 // A server may refuse a payment and pass it on all the same. So the next payment claims the same nonce, or one of the same
@@ -108,14 +108,17 @@ export async function surpriseBefore(
     else if (standing === 'impossible') {
       payment.Coin?.forgetRefused(payment)
       payment.removeFromDataBase()
-    } else if (!mayReplace(next, standing) && pays(payment, receiversOf(next)))
+    } else if (!(standing === 'lost' && mayReplace(next, payment)) && pays(payment, receiversOf(next)))
       doubtful ??= { payment, hasArrived: false }
   }
   return doubtful
 }
-/** A nonce is settled by the signature at the latest, and then it is the one that the lost payment had. */
-const mayReplace = ({ InputCrystals }: BlockchainTransaction, standing: Standing) =>
-  standing === 'lost' && !InputCrystals
+/**
+ * A nonce is settled by the signature at the latest, and then it is the one that the lost payment had. But that one may have
+ * waited behind others that the network has lost, too: then this one lets it through.
+ */
+const mayReplace = (next: BlockchainTransaction, lost: BlockchainTransaction) =>
+  !next.InputCrystals && !(Number(Reflect.get(next, 'Nonce')) < Number(Reflect.get(lost, 'Nonce')))
 
 interface Output {
   /** As the payments that spend it claim it. */
