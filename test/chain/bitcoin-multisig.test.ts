@@ -2,9 +2,10 @@ import { HDKey } from '@scure/bip32'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { p2ms, p2sh } from '@scure/btc-signer'
+import { RequestMultiSigBTCSignPage } from '@app/base/pages/multisigKeys/requestPages'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readHashRequest, readShare, type SharedBitcoin, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
-import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { _t, install, RedEvave, StoreMgr } from '@core/globals'
 import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
@@ -15,12 +16,16 @@ import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { coldDevice } from '../peers/coldDevice'
 import { scan } from '../scan'
 import { openWorld } from '../world'
 import { friend, home, keyOf, openBitcoin, words } from './bitcoin'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
 
 it('two of three partners spend together, also over a restart and an export', async () => {
   const { server, wallet, btc } = await openBitcoin()
@@ -231,6 +236,18 @@ it('what takes the place of a refused payment spends one of its outputs, and par
   const { payment: others, request } = await ask(60_000)
   expect(others.InputCrystals.map(({ Satoshis }) => Satoshis)).toEqual(['30000', '25000', '20000'])
   expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
+})
+
+it('whoever completes a payment at many times the rate that another server names is asked', async () => {
+  const { receive, ask } = await openShared()
+  await receive(30_000n)
+  const { payment } = await ask(20_000)
+  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 0.1 }) } }
+  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
+  onTestFinished(() => line.mockRestore())
+  const question = new Promise((answer) => install({ Alert: (_, message) => answer(message) }))
+  void Object.assign(new RequestMultiSigBTCSignPage({ Trans: payment }), { didMount: true }).confirmButtonClicked()
+  expect(await question).toContain('is many times what is usual now')
 })
 
 it('of equal outputs partners choose the same ones, however a server lists them', async () => {

@@ -16,7 +16,7 @@ import { shortAddress } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
 import { Section, Verdict } from '../multisigDAduriToken/parts'
 import { Codes } from '../multisigDAduriToken/signing'
-import { heedFee } from '../payment/heedFee'
+import { heedFee, heedRate } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
@@ -74,7 +74,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
     // What a partner has begun is in no history yet
     if (agreed.size === 1 && !(await heedSigned(requestOf(Trans)))) return
-    if (!(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!))) return
+    if (!(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!)) || !(await heedRate(this, Trans))) return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))
