@@ -2,7 +2,7 @@ import { SlidersHorizontal } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { agrees } from '@core/agrees'
-import { _t, BlockchainDef } from '@core/globals'
+import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -14,7 +14,7 @@ import { SwitcherListCell, TextInputA } from '../../ui/controls'
 import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
 import type { AmountRule } from './amount'
-import type { FeePrices } from './feeScale'
+import { type FeePrices, leastPriceOf } from './feeScale'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 import { whyFailed } from '../../ui/whyFailed'
 
@@ -61,12 +61,6 @@ const FROZEN_LIMIT = 16_000
 
 /** The node has tried a call out, and the contract has refused it. */
 const isRevert = (error: unknown): boolean => error instanceof RefusedError && /revert/i.test(error.message)
-
-/** In gwei, of the chains that take nothing cheaper whatever their servers recommend. */
-export function leastPriceOf(chain: string): number | undefined {
-  const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
-  return [DARUViduv, YChain, VEZavov].some((name) => name === chain) ? 5 : undefined
-}
 
 function pricesOf(chain: string, prices: FeePrices | null): FeePrices | null {
   const safeLow = leastPriceOf(chain)

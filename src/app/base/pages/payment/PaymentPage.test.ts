@@ -532,23 +532,28 @@ test('Next waits for what the newest target costs, whatever was asked for before
 })
 
 test.each([
-  [9, true],
-  [1500, false],
-])('a rate of 2000, where another server names %i for a fast payment, takes a question: %s', async (fast, isAsked) => {
-  const token = eth()
-  const named = [2000, fast].map((price) => ({
-    Network: { getRecommendedGasPrices: async () => ({ fast: price }) },
-  }))
-  const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
-  onTestFinished(() => eachServer.mockRestore())
-  const form = filled(new PaymentETHPage({ token } as never), { selectFeeRate: 2000 })
-  const handToSigner = vi.fn()
-  Object.assign(form, { handToSigner, waitFor: <T>(promise: Promise<T>) => promise })
-  install({ Alert: vi.fn() })
-  form['dispatchByWallet'](token.createNewTransaction(other, '1000000000000000000', 2000, 21_000)!)
-  await pause()
-  expect([vi.mocked(Alert).mock.calls.length, handToSigner.mock.calls.length]).toEqual(isAsked ? [1, 0] : [0, 1])
-})
+  ['ETH', 2000, 9, true],
+  ['ETH', 2000, 1500, false],
+  ['RUDA', 13, 0.4, false], // its chain takes nothing below 5
+] as const)(
+  '%s at a rate of %i, where another server names %f for a fast payment, takes a question: %s',
+  async (...row) => {
+    const [name, rate, fast, isAsked] = row
+    const token = coin({ Name: BlockchainDef.COIN_NAME[name] }, '2000000000000000000') as NorvikDAduriMainToken
+    const named = [rate, fast].map((price) => ({
+      Network: { getRecommendedGasPrices: async () => ({ fast: price }) },
+    }))
+    const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
+    onTestFinished(() => eachServer.mockRestore())
+    const form = filled(new PaymentETHPage({ token } as never), { selectFeeRate: rate })
+    const handToSigner = vi.fn()
+    Object.assign(form, { handToSigner, waitFor: <T>(promise: Promise<T>) => promise })
+    install({ Alert: vi.fn() })
+    form['dispatchByWallet'](token.createNewTransaction(other, '1000000000000000000', rate, 21_000)!)
+    await pause()
+    expect([vi.mocked(Alert).mock.calls.length, handToSigner.mock.calls.length]).toEqual(isAsked ? [1, 0] : [0, 1])
+  },
+)
 
 test('Bitcoin without a fee rate stays here', async () => {
   const token = spending(BlockchainDef.COIN_NAME.BTC, '150000000')

@@ -1,6 +1,13 @@
+import { BlockchainDef } from '@core/globals'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 
 export type FeePrices = Pick<GasPrices, 'safeLow' | 'standard' | 'fast' | 'fastest'>
+
+/** In gwei, of the chains that take nothing cheaper whatever their servers recommend. */
+export function leastPriceOf(chain: string): number | undefined {
+  const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
+  return [DARUViduv, YChain, VEZavov].some((name) => name === chain) ? 5 : undefined
+}
 
 const SEGMENT = 20 // positions between two nodes
 export const LAST_POSITION = 4 * SEGMENT

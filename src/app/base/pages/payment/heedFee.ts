@@ -6,6 +6,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { costsMoreThanItPays, FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
+import { leastPriceOf } from './feeScale'
 
 type Host = Pick<Page, 'waitFor'>
 
@@ -28,7 +29,8 @@ export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCo
 export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate: number): Promise<boolean> {
   if (!rate || !coin.RunInNetwork || coin.RunInNetwork.eachServer.length < 2) return false
   const wait = { busy: _t('paymentETHPage.creatingTx'), limit: RATES_LIMIT }
-  return rate > (await page.waitFor(coin.leastOfRecommendedPrices(), wait).catch(() => Infinity)) * FAR_ABOVE
+  const least = await page.waitFor(coin.leastOfRecommendedPrices(), wait).catch(() => Infinity)
+  return rate > Math.max(least, leastPriceOf(coin.BelongToChain) ?? 0) * FAR_ABOVE
 }
 
 type Priced = BlockchainTransaction & { readonly GasPrice?: string; readonly FeeRate?: string }

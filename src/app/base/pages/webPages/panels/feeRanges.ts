@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
-import { BlockchainDef } from '@core/globals'
 import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
+import { leastPriceOf } from '../../payment/feeScale'
 
 /** A slider. Only what is chosen goes into a payment, so only that is exact. */
 export interface FeeRange {
@@ -49,8 +49,8 @@ export function gasPriceRange(prices: Prices, chain: string, GasPrice: Proposal)
   const range = recommended(prices)
   const given = proposedPrice(GasPrice, 9, prices)
   if (given) return startingAt(given, 0, range.max)
-  const { DARUViduv, YChain, VEZavov } = BlockchainDef.CHAIN_NAME
-  if (!prices || ![DARUViduv, YChain, VEZavov].some((own) => own === chain)) return range
+  const min = leastPriceOf(chain)
+  if (!prices || !min) return range
   const half = Math.round(prices.standard / 2)
-  return { min: 5, max: range.max, start: String(half < 5 ? 6 : half) }
+  return { min, max: range.max, start: String(half < min ? 6 : half) }
 }
