@@ -279,6 +279,7 @@ test('an order whose payment never left says so, whatever the service takes for 
 
   // One whose payment has run out, or was replaced, is paid by nobody
   const { order: late, transaction: dead } = await sign('USDTErc20_to_OKU', '1')
+  late.notePayment(true) // as the page does that sends it
   await register(late)
   const ReceiptStatus = BlockchainDef.TX_RECEIPT_STATUS.FAIL
   dead.Coin!.Transactions.unshift(Object.assign(dead, { isLocalSendTx: true, RawTxData: null, ReceiptStatus }))
@@ -384,4 +385,23 @@ test('a burn that is handed in again after a lost answer burns once', async () =
   await send(transaction)
   await mine()
   expect(before - (await wrappedOnNode())).toBe(parseUnits('1', 18))
+})
+
+test('orders that a stranger sends for the wallet’s addresses neither change a payment nor hide a claim', async () => {
+  const { exchanger, coin, order } = await pay('OKU_to_Erc20OKU', '1')
+  await mine()
+  await coin.getBalance()
+  const bill = await (coin as UtxoCoin).createNewTransaction([{ address: chains.oku.treasury, value: '100000' }], 2)
+  await wallet.signTransaction(bill, PASSWORD)
+  await send(bill)
+  await mine()
+  const madeUp = Array.from({ length: 50 }, (_, i) => i.toString(16).padStart(64, 'f'))
+  for (const PaymentTxHash of [...madeUp, bill.Hash]) {
+    const forged = exchanger.newOrderWithInfo({ ...order.orderDbData(), Hash: PaymentTxHash, PaymentTxHash })!
+    await forged.signOrderMessage(wallet, '')
+    await dataOf((done) => exchanger.ExchangeNetwork.sendExchangeOrder(forged, done))
+  }
+  order.notePayment(true)
+  expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet))).toEqual([order.OrderID])
+  expect(manager().exchangersForTx(bill)).toEqual([])
 })

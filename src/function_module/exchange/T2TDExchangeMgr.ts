@@ -237,17 +237,18 @@ export class T2TDExchangeMgr {
       // That the service refuses to list a pair which it has given up tells nothing
       if (told === undefined && (kept.length > 0 || this.exchangeManagerForExchangeTag(one.ExchangeTag)))
         isCurrent = false
-      const orders = told === undefined ? kept : (told ?? [])
-      const hasLeft = ({ OrderID }: OkuToErc20OkuOrder) => orders.every((order) => order.OrderID !== OrderID)
-      return { orders, finished: kept.filter(hasLeft) }
+      if (told === undefined) return kept
+      const orders = told ?? []
+      // The service lists the newest, which strangers may have sent: so the phone asks for its own
+      const others = kept.filter(({ OrderID }) => orders.every((order) => order.OrderID !== OrderID))
+      const answers = others.map(async (order) =>
+        (await order.updateOrderInfo().then(isOpen, logUnclaimed)) ? order : [],
+      )
+      return [...orders, ...(await Promise.all(answers)).flat()]
     })
-    const all = await Promise.all(lists)
-    // The phone learns how those have ended that the service lists no more
-    const endings = all.flatMap(({ finished }) => finished).map((order) => order.updateOrderInfo().catch(logUnclaimed))
-    void Promise.all(endings)
-      .then(() => this.switchTab())
-      .catch(logUnclaimed)
-    return { orders: newestFirst(all.flatMap(({ orders }) => orders)), isCurrent }
+    const orders = (await Promise.all(lists)).flat()
+    void this.switchTab().catch(logUnclaimed)
+    return { orders: newestFirst(orders), isCurrent }
   }
   /** Takes the token back into a wallet that has switched it off. */
   claimTokenFor({ ExchangeTag }: OkuToErc20OkuOrder, wallet: WalletAccount): BlockChainCoin {
@@ -313,7 +314,7 @@ export class T2TDExchangeMgr {
   private keep(records: readonly OrderRecord[], wallet: WalletAccount): T2TDexOrderBase[] {
     return records.flatMap((record) => {
       const exchanger = this.exchangerForOrderInfo(record, wallet)
-      const order = exchanger?.keepOrder(record)
+      const order = exchanger?.keepListed(record)
       if (!exchanger || !order) return []
       const coin = exchanger.paymentTokenInWallet(wallet)
       const sent = coin ? [...coin.recentTransactions, ...coin.refusedPayments] : []

@@ -7,6 +7,7 @@ import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NotReadYet } from '@store/recordManager'
 import { type AssetInfo, heldAsset, isDollar, txTypeOf } from './assets'
 import { ExchangeNetwork } from './ExchangeNetwork'
+import { OrderStatus } from './order'
 import { type Pair, pairOfTag } from './pairTable'
 import type { reclaimer } from './reclaimer'
 import { type OrderRecord, type Rate, words } from './records'
@@ -342,13 +343,25 @@ export class T2TDExchanger {
 
   /** Makes the order of a record, holds it and stores it. What the service leaves out stays as the phone knows it. */
   keepOrder(record: OrderRecord): T2TDexOrderBase | null {
-    const known = this.OrderDBMgr.list().find(({ Hash }) => Tools.isSameAddress(Hash, record.Hash)) ?? null
+    const known = this.storedAs(record)
     const { Hash, PaymentTxHash } = { ...record, ...known }
     const source = { ...known, ...heeding(known, record), Hash, PaymentTxHash }
     const order = record.PaymentTxHash ? this.newOrderWithInfo(source) : null
     this.pushOrderToList(order)
     order?.saveToDataBase()
     return order
+  }
+
+  /**
+   * The same for one that the service lists. Anybody can name the wallet's addresses in an order, and any payment: until one
+   * that fits is there, it counts only on the phone that has made it.
+   */
+  keepListed(record: OrderRecord): T2TDexOrderBase | null {
+    const isUnpaid = (record.Status ?? Infinity) <= OrderStatus.WaitingForPaymentTxConfirm
+    return isUnpaid && !this.storedAs(record) ? null : this.keepOrder(record)
+  }
+  private storedAs({ Hash }: OrderRecord): OrderRecord | null {
+    return this.OrderDBMgr.list().find((order) => Tools.isSameAddress(order.Hash, Hash)) ?? null
   }
 
   pushOrderToList(order: T2TDexOrderBase | null): void {
