@@ -1,11 +1,11 @@
-import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { SentNonces } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { failure, found } from '../../dev/replies.ts'
 import { listen } from '../../dev/servers.ts'
 import { type Asked, type Lie, Liar } from '../liar'
-import { accountAt, coinOf, everyLedger, payShop, paymentOf, walletOnAll } from './everyLedger'
+import { accountAt, coinOf, createWallet, everyLedger, payShop, paymentOf, walletOnAll } from './everyLedger'
 
 // Of the two servers of each line one builds its index anew. It knows of no address, and says so at once
 
@@ -71,19 +71,34 @@ test.each(['BTC', 'ETH', 'USDT (TRC20)'])(
 )
 
 test('what is left of USDT is there also where as much has been paid', async () => {
-  const { coin, ledger } = await funded('USDT (TRC20)')
+  await funded('ETH')
+  const { coin, ledger } = await funded('USDT (ERC20)')
+  first.lie = hasNothing
+  second.lie = slowly
   const half = String(BigInt(coin._BalanceCache) / 2n)
-  const payment = await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`), half)
+  const payment = await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`, 'half'), half)
   await wallet.signTransaction(payment!, PASSWORD)
   expect(await sendPayment(payment!)).toMatchObject({ error: false })
   await ledger.mine()
-  onTestFinished(() => void vi.useRealTimers())
-  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_600_000 })
+  for (let n = 0; n < 3; n++) {
+    await coin.updateLocalSendTransactionInfo()
+    await coin.getBalance()
+    expect(coin._BalanceCache).toBe(half)
+  }
+})
+
+test.each(['BTC', 'OKU', 'ETH', 'USDT (TRC20)'])('the first %s is there once the history has it', async (name) => {
+  first.lie = second.lie = null
+  const fresh = await createWallet(PASSWORD, `first ${name}`)
+  const coin = coinOf(fresh, name) ?? fresh.HoldingChainCoin.find(({ Symbol }) => Symbol === name)!
   await coin.getBalance()
-  Object.assign(first, { lie: hasNothing })
+  first.lie = hasNothing
   second.lie = slowly
+  await ledgers[name]!.fund(coin.Address!)
+  await ledgers[name]!.mine()
+  await coin.getTransactionList()
   await coin.getBalance()
-  expect(coin._BalanceCache).toBe(half)
+  expect(coin._BalanceCache).toBe(String(await ledgers[name]!.balanceOf(coin.Address!)))
 })
 
 test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
@@ -95,8 +110,11 @@ test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
     await wallet.signTransaction(payment!, PASSWORD)
     expect(await sendPayment(payment!)).toMatchObject({ error: false })
     await ledger.mine()
-    // One that lags still tells of it
-    second.lie = (asked) => slowly(isBalance(asked) ? { ...asked, answer: found(old) } : asked)
+    // One that lags still tells of it, and not of the payment
+    second.lie = (asked) => {
+      if (asked.question.endsWith('/transactioninfo')) return failure('not found')
+      return slowly(isBalance(asked) ? { ...asked, answer: found(old) } : asked)
+    }
     await coin.getBalance()
     expect(coin._BalanceCache).toBe('0')
 

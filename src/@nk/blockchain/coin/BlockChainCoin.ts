@@ -12,7 +12,6 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
-import type { Money } from './findMoney'
 import { coinsAt, isCall } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
@@ -109,7 +108,6 @@ const LONGEST_WAIT = 14 * POOL_TIME
 const READ_AT_ONCE = 200
 /** Of one refresh. */
 const MOST_PAGES = 20
-const NO_MONEY: Money = { balance: '0', time: 0 }
 
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
@@ -163,8 +161,8 @@ export class BlockChainCoin<
   /** The keys are those of an earlier version of the app. */
   declare private isHistoryOutdated: boolean
   declare private isBalanceTold: boolean
-  /** The last balance that wasn't 0, and when it was told. "0" once nobody doubts that nothing is left. */
-  declare private lastMoney: Money
+  /** A balance or a transaction has told of some, and not every server has said since that there is none. */
+  declare private mayHaveMoney: boolean
   /** How often the history was deleted, as when the coin left the network or the wallet. */
   declare private deletions: number
   /** When the network was last asked successfully. */
@@ -192,7 +190,7 @@ export class BlockChainCoin<
       _TransactionKeys: '[]',
       isHistoryOutdated: false,
       isBalanceTold: false,
-      lastMoney: NO_MONEY,
+      mayHaveMoney: false,
       deletions: 0,
       olderKeys: '',
       olderParts: 0,
@@ -213,7 +211,7 @@ export class BlockChainCoin<
     if (typeof Address === 'string' && Address) this.Address = this.toMachineAddress(Address)
     if (typeof Balance === 'string' && Balance) {
       this._BalanceCache = Balance
-      this.lastMoney = { balance: Balance, time: 0 }
+      this.mayHaveMoney = Balance !== '0'
       this.isBalanceTold = true
     }
     if (typeof AddressIndex === 'number' && AddressIndex >= 0) this.AddressIndex = AddressIndex
@@ -376,21 +374,20 @@ export class BlockChainCoin<
    * the line are asked, too, and the first that knows of some is believed.
    */
   protected async askForMoney<
-    Line extends { readonly eachServer: readonly Line[] },
+    Line extends Pick<ChainNetworkDescriptor, 'Network'> & { readonly eachServer: readonly Line[] },
     Answer extends { readonly balance: string | number },
   >(line: Line | null, question: (line: Line | null) => Promise<Answer>): Promise<Answer> {
     const isHere = this.notePlace()
-    let answer = await question(line)
+    const first = await question(line)
     const servers = line?.eachServer ?? []
-    if (String(answer.balance) === '0' && this.lastMoney.balance !== '0' && servers.length > 1) {
+    let sure: Answer | undefined = first
+    if (String(first.balance) === '0' && this.mayHaveMoney && servers.length > 1) {
       const { findMoney } = await import('./findMoney')
-      const { found, isSure } = await findMoney(this, this.lastMoney, () => servers.map(question))
+      sure = await findMoney(this, servers, question)
       if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
-      if (!isSure) return answer
-      answer = found ?? answer
     }
-    this.lastMoney = { balance: String(answer.balance), time: Date.now() }
-    return answer
+    if (sure) this.mayHaveMoney = String(sure.balance) !== '0'
+    return sure ?? first
   }
   /** Tells later whether the coin is still where it is now. */
   notePlace(): () => boolean {
@@ -692,6 +689,7 @@ export class BlockChainCoin<
       if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
       this.Transactions.push(sent ?? transaction)
+      this.mayHaveMoney = true
     }
     this.Transactions.sort(BlockchainTransaction.sortCompare)
     this.storeTransactionKeys()
@@ -760,7 +758,7 @@ export class BlockChainCoin<
     this.removeTransactions()
     this._BalanceCache = '0'
     this.isBalanceTold = false
-    this.lastMoney = NO_MONEY
+    this.mayHaveMoney = false
     this.BalanceUpdateTime = null
     this.TransListUpdateTime = null
     this.saveToDataBase()
