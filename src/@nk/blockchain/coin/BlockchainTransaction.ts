@@ -435,11 +435,12 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
    * can arrive. Empty where there is no such thing.
    */
   abstract get claims(): readonly string[]
-  /** Those of a history that may have taken its place: the nearest in time. */
+  /** Those of a history that may have taken its place: the sender's first, since strangers may have sent much, and the nearest. */
   neighboursIn<T extends BlockchainTransaction>(history: readonly T[]): T[] {
+    const isOthers = ({ FromAddress }: T) => Number(!Tools.isSameAddress(FromAddress, this.FromAddress))
     const distance = ({ Time }: T) => Math.abs(Time - this.Time)
     const others = history.filter(({ Hash }) => !Tools.isSameAddress(Hash, this.Hash))
-    return others.toSorted((a, b) => distance(a) - distance(b)).slice(0, MOST_RIVALS)
+    return others.toSorted((a, b) => isOthers(a) - isOthers(b) || distance(a) - distance(b)).slice(0, MOST_RIVALS)
   }
   excludes({ claims }: Pick<BlockchainTransaction, 'claims'>): boolean {
     return this.claims.some((claim) => claims.includes(claim))

@@ -444,9 +444,12 @@ it('takes the place of the dropped payment that went to the same receiver, also 
     for (const address of to) expect((await pay(address)).excludes(dropped[n]!)).toBe(true)
 })
 
-it('finds what has replaced a payment also behind the newest page, which is all that an update leaves', async () => {
+it.each([
+  ['behind the newest page, which is all that an update leaves', 33],
+  ['before all that strangers have sent meanwhile', 1],
+])('finds what has replaced a payment also %s', async (_name, place) => {
   const history = Array.from({ length: 40 }, (_, n) => ({ ...paid(`${n}`, 90 - n, 9), time: 2035 - n }))
-  const rival = Object.assign(history[33]!, { from: home, to: friend })
+  const rival = Object.assign(history[place]!, { from: home, to: friend })
   const sides = {
     inputs: [{ address: home, value: 20000, no: 0, inHash: 'b' }],
     outputs: [{ address: friend, value: 19999, no: 0 }],
