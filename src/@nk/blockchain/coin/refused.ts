@@ -118,7 +118,9 @@ export async function surpriseBefore(
  * waited behind others that the network has lost, too: then this one lets it through.
  */
 const mayReplace = (next: BlockchainTransaction, lost: BlockchainTransaction) =>
-  !next.InputCrystals && !(Number(Reflect.get(next, 'Nonce')) < Number(Reflect.get(lost, 'Nonce')))
+  !next.InputCrystals && !(placeOf(next) < placeOf(lost))
+/** Among the sender's own. Not a number where the chain doesn't count them, or the signature is still to settle it. */
+const placeOf = ({ claims: [claim] }: BlockchainTransaction) => Number(claim?.split(' ').at(-1))
 
 interface Output {
   /** As the payments that spend it claim it. */
