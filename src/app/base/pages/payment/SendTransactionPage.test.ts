@@ -208,7 +208,7 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
       page.componentWillUnmount()
       vi.stubGlobal('document', undefined)
     }
-    await vi.advanceTimersByTimeAsync(40_000)
+    await vi.advanceTimersByTimeAsync(70_000)
     vi.useRealTimers()
     register!({ error: false, message: '', data: null })
     await StoreMgr.flushed()
@@ -217,6 +217,21 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
     expect(T2TExchangeOrder.notePayment).toHaveBeenLastCalledWith(false)
   },
 )
+
+test('an exchange’s payment goes out although a server that hangs has held up its order', async () => {
+  const T2TExchangeOrder = {
+    sendOrder: (answer: (reply: object) => void) => setTimeout(answer, 40_000, { error: false }),
+    notePayment() {},
+    saveToDataBase() {},
+  }
+  const { page } = open({ T2TExchangeOrder })
+  vi.useFakeTimers()
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(45_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+  expect(shown()).toEqual([])
+})
 
 test('an exchange payment of an earlier run is handed in again without its order', async () => {
   const { page, transaction } = open({ T2TExchangeOrder: null })

@@ -36,6 +36,8 @@ interface State {
 type Done = (reply: SendReply) => void
 
 const SEND_LIMIT = 30_000
+/** An exchange's order goes to each server of its service before, and one of them may hang. */
+const ORDER_LIMIT = 60_000
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
@@ -108,7 +110,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.isSendingTransaction = true
     this.showActivityToast(_t('sendTxPage.sendingTx'))
     this.cleanDelayTimer(this.watchdog)
-    this.watchdog = this.runDelay(() => this.giveUp(), SEND_LIMIT)
+    const limit = this.state.WillSendTransaction?.T2TExchangeOrder ? ORDER_LIMIT : SEND_LIMIT
+    this.watchdog = this.runDelay(() => this.giveUp(), limit)
   }
   /** What is on its way can't be called back; all before it can. */
   private giveUp(): void {
