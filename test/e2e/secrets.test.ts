@@ -99,6 +99,19 @@ async function disk(folder: string): Promise<string> {
   return (await Promise.all(texts)).join('\n').replaceAll('\0', '')
 }
 
+/** A browser that translates pages sends each text that it may translate to a server. */
+function translate() {
+  const observer = new MutationObserver(() => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT, ({ parentElement }) =>
+      parentElement?.translate ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_REJECT,
+    )
+    const told: string[] = []
+    while (texts.nextNode()) told.push(texts.currentNode.nodeValue ?? '')
+    console.log(`translated: ${told.join('\n')}`)
+  })
+  addEventListener('DOMContentLoaded', () => observer.observe(document.body, { childList: true, subtree: true }))
+}
+
 type Secrets = ReturnType<typeof secretsOf>
 
 const found = ({ forms }: Pick<Secrets, 'forms'>, text: string) => forms.filter((form) => text.includes(form))
@@ -116,6 +129,7 @@ async function watchedPhone(full = false, servers: Servers = {}) {
     prepare: async (context) => {
       await reader.prepare(context)
       await context.addInitScript(reportViolations)
+      await context.addInitScript(translate)
       context.on('console', (message) => heard.push({ by: 'log', text: message.text() }))
       context.on('request', (request) => {
         const text = [request.url(), request.postData(), JSON.stringify(request.headers())].join('\n')

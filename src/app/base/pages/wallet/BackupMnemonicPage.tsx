@@ -4,7 +4,7 @@ import { NavBarPage } from '../../ui/BasePage'
 import { copySecret } from '../../ui/copySecret'
 import { SECOND_TAP } from '../../ui/Layer'
 import { QRCode } from '../../ui/qr'
-import { WORDS } from './mnemonicParts'
+import { WordList, WORDS } from './mnemonicParts'
 import './wallet.css'
 
 interface State {
@@ -25,11 +25,7 @@ export function MnemonicCards({ Mnemonic }: { Mnemonic: string }) {
       </div>
       <section className="card text">
         <h2>{_t('backupMnemonicPage.mnemonic')}</h2>
-        <ol className="words">
-          {words.map((word, i) => (
-            <li key={i}>{word}</li>
-          ))}
-        </ol>
+        <WordList words={words} />
       </section>
     </>
   )

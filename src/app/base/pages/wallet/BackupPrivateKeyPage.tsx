@@ -58,7 +58,9 @@ export class BackupPrivateKeyPage extends NavBarPage<CoinKeys & { isTestChainOnl
             )}
           </span>
         </div>
-        <pre tabIndex={0}>{shown}</pre>
+        <pre tabIndex={0} translate="no">
+          {shown}
+        </pre>
       </section>
     )
   }

@@ -71,7 +71,7 @@ export class ConfirmMnemonicPage extends NavBarPage<AimProps & { Mnemonic?: Mnem
       <>
         <div className="card center">
           <small>{_t('createWalletPage.checkMnemonicTips')}</small>
-          <ol className="chosen">
+          <ol className="chosen" translate="no">
             {selectedWords.map((word) => (
               <li key={word.index}>
                 <MnemonicSelectedButton keepWord={word} onPress={this.remove} />
@@ -79,7 +79,7 @@ export class ConfirmMnemonicPage extends NavBarPage<AimProps & { Mnemonic?: Mnem
             ))}
           </ol>
         </div>
-        <div ref={this.picks} className="picks" tabIndex={-1}>
+        <div ref={this.picks} className="picks" tabIndex={-1} translate="no">
           {Tools.shuffle(this.allMnemonicWords).map((word) => (
             <MnemonicListButton
               key={word.index}

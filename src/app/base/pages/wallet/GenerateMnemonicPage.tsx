@@ -4,7 +4,7 @@ import { _t, BlockchainDef } from '@core/globals'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { MnemonicLanguage } from '@nk/blockchain/wallet/mnemonic'
 import { NavBarPage } from '../../ui/BasePage'
-import { type AimProps, isForCard, LanguageChoice, WORDS } from './mnemonicParts'
+import { type AimProps, isForCard, LanguageChoice, WordList, WORDS } from './mnemonicParts'
 import './wallet.css'
 
 interface State {
@@ -43,7 +43,7 @@ export class GenerateMnemonicPage extends NavBarPage<AimProps, State> {
     return (
       <>
         <div className="card">
-          <ol className="words">{this.isComplete && MnemonicWordList.map((word, i) => <li key={i}>{word}</li>)}</ol>
+          <WordList words={this.isComplete ? MnemonicWordList : []} />
         </div>
         <div className="card info">
           <p>{_t('createWalletPage.copyMnemonicAttention')}</p>

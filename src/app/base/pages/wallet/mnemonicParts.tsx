@@ -20,6 +20,15 @@ export interface AimProps {
 }
 export const isForCard = ({ aimWalletType }: AimProps): boolean => aimWalletType === BlockchainDef.WALLET_TYPE.DUD
 
+/** A browser that translates the page would show other words, which open no wallet, and send these to a server. */
+export const WordList = ({ words }: { words: readonly string[] }) => (
+  <ol className="words" translate="no">
+    {words.map((word, i) => (
+      <li key={i}>{word}</li>
+    ))}
+  </ol>
+)
+
 const names = { en: 'mnemonicLanguage.EN', cn: 'mnemonicLanguage.CN', ja: 'mnemonicLanguage.JA' } as const
 
 /** Nothing where the build knows one language only. */
