@@ -202,12 +202,16 @@ describe.each([
     expect([next.excludes(payment), await surpriseBefore(next)]).toEqual([true, null])
   })
 
-  test('one that such a server has passed on is told before the next signature, and is in the history', async () => {
+  test.each([
+    ['', false],
+    [', also where the history has listed it behind the form', true],
+  ])('one that such a server has passed on is told before the next signature%s', async (_where, isListed) => {
     const { server, payment, payer, receiver, stored, restart } = await openPayment()
     faults.set(BROADCAST, async (real) => (await real(), refusing('rejected')(real)))
     expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
     restart()
     await server.mine()
+    if (isListed) await payer().getTransactionList()
     const next = Object.assign(payer()['newTransaction']()!, { FromAddress: payer().Address, ToAddress: receiver })
     expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: payment.Hash }, hasArrived: true })
     expect(stored()).toMatchObject({ isLocalSendTx: true, Remarks: 'rent' })

@@ -12,7 +12,7 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
-import { coinsAt, isCall } from './refused'
+import { coinsAt, isCall, noteArrived } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -702,7 +702,10 @@ export class BlockChainCoin<
   private sentFromPhone({ DBKey, Hash }: T): T | null {
     const stored = DBKey && this.initTransactionWithKey(DBKey)
     const refused = this.refusedPayments.find((payment) => payment.Hash === Hash) ?? null
-    if (refused && !isCall(refused)) this.forgetRefused(refused)
+    if (refused && !isCall(refused)) {
+      this.forgetRefused(refused)
+      if (!this.sendTxSucces) noteArrived(refused) // payments with partners are compared with the whole history
+    }
     if (stored && stored.isLocalSendTx) return stored
     refused?.saveToDataBase()
     return refused

@@ -73,7 +73,14 @@ export async function findRefusedAt(coin: BlockChainCoin): Promise<BlockchainTra
   if (isAnyRefused()) await readPaymentsAt(coin)
   return refusedAt(coin)
 }
-export const hasRefused = (coin: BlockChainCoin): boolean => refusedBy(coin).length > 0
+
+/** The history lists them by now. But who was told that nothing was sent may pay anew without having seen it there. */
+const arrived = new Set<BlockchainTransaction>()
+export const noteArrived = (payment: BlockchainTransaction): void => void arrived.add(payment)
+const arrivedFrom = (payer: BlockChainCoin): BlockchainTransaction[] =>
+  arrived.size > 0 ? coinsAt(payer).flatMap((coin) => [...arrived].filter(({ Coin }) => Coin === coin)) : []
+
+export const hasRefused = (coin: BlockChainCoin): boolean => refusedBy(coin).length + arrivedFrom(coin).length > 0
 
 export interface Surprise {
   readonly payment: BlockchainTransaction
@@ -90,6 +97,11 @@ export async function surpriseBefore(
   heard: ReadonlySet<string> = new Set(),
 ): Promise<Surprise | null> {
   const payer = payingCoin(next)
+  for (const payment of payer ? arrivedFrom(payer) : []) {
+    if (next.excludes(payment) || next.signedHash === payment.Hash || !pays(payment, receiversOf(next))) continue
+    arrived.delete(payment)
+    if (payment.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL) return { payment, hasArrived: true }
+  }
   const refused = payer ? refusedBy(payer) : []
   const settled = payer && refused.length > 0 ? sentBy(payer).filter(({ isOpen }) => !isOpen) : []
   let doubtful: Surprise | null = null // what has arrived is told first
