@@ -7,7 +7,7 @@ import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTrans
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
-import { hear } from '../../network/hear'
+import { hear, seek } from '../../network/hear'
 import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -128,9 +128,21 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return balance
   }
   async getUnspentList(): Promise<void> {
-    this.addUtxoListFromDataList(
-      await this.withoutImmature(await this.askForUnspent(this.walletNetwork, this._BalanceCache !== '0')),
+    const hasSome = this._BalanceCache !== '0'
+    let rows = await this.askForUnspent(this.walletNetwork, hasSome)
+    if (this.isBehind(rows)) {
+      const told = (this.walletNetwork?.eachServer ?? []).map((server) => this.askForUnspent(server, hasSome))
+      rows = (await seek(told, (others) => !this.isBehind(others))) ?? rows
+    }
+    this.addUtxoListFromDataList(await this.withoutImmature(rows))
+  }
+  /** Lists what a payment with a block has spent: the network would refuse the next one. */
+  private isBehind(rows: readonly Source[]): boolean {
+    const mined = this.spenders.flatMap((coin) =>
+      coin.recentTransactions.filter(({ ConfirmBlock }) => ConfirmBlock > 0),
     )
+    const spent = new Set(mined.flatMap(({ claims }) => claims))
+    return rows.some((row) => spent.has(new this.chain.classes.CrystalUTXO(row).claim))
   }
   /** Newly mined coins can't be spent at once. Lists of outputs don't say which these are, and some no heights. */
   private async withoutImmature(rows: readonly Source[]): Promise<readonly Source[]> {
