@@ -35,7 +35,7 @@ const logoOf = (symbol: string) => `<svg xmlns="http://www.w3.org/2000/svg" view
 export function utxoServer(options: ChainOptions = {}) {
   const chain = openChain(options)
   const { ledger, mine, send, tick, close } = chain
-  const welcomed = new Set<string>()
+  const welcomes = new Map<string, Promise<void>>()
   const issued = new Set<string>()
 
   /** Gives an address satoshis, or tokens when there is a property id. The next block confirms it. */
@@ -46,13 +46,17 @@ export function utxoServer(options: ChainOptions = {}) {
     return hash
   }
 
-  async function welcome(address: string) {
-    if (!options.faucet || welcomed.has(address)) return
-    welcomed.add(address)
-    await pay(address, 1000_00000000n, TETHER)
-    await pay(address, 100_000_000n - 546n) // one bitcoin with what came along with the tokens
-    await mine() // only confirmed coins can be spent
+  /** Once for each key, however many questions come at the same time. All of them wait for it. */
+  async function welcome(key: string, give: () => Promise<unknown>) {
+    if (!options.faucet) return
+    if (!welcomes.has(key)) welcomes.set(key, give().then(mine)) // only confirmed coins can be spent
+    await welcomes.get(key)
   }
+  const giveCoins = (address: string) =>
+    welcome(address, async () => {
+      await pay(address, 1000_00000000n, TETHER)
+      await pay(address, 100_000_000n - 546n) // one bitcoin with what came along with the tokens
+    })
 
   const { find, confirmations, common, details } = rowsOf(ledger, addressOf)
 
@@ -74,7 +78,7 @@ export function utxoServer(options: ChainOptions = {}) {
     '/latestblocknum': () => ({ blockNumber: ledger.height }),
     '/fee': () => ({ safeLow: 1, standard: 1, fast: 2, fastest: 1 }),
     '/balance': async ({ btcAddress = '' }) => {
-      await welcome(btcAddress)
+      await giveCoins(btcAddress)
       return String(sum(ledger.unspentOf(scriptOf(btcAddress))))
     },
     '/utxo': ({ btcAddress }) =>
@@ -111,10 +115,11 @@ export function utxoServer(options: ChainOptions = {}) {
   const omni: Answers = {
     '/latestblocknum': () => ledger.height,
     '/balance': async ({ usdtAddress = '', propertyid }) => {
-      await welcome(usdtAddress)
+      await giveCoins(usdtAddress)
       return String(omniOf(Number(propertyid)).balances.get(usdtAddress) ?? 0n)
     },
-    '/transactionlist': (fields) => {
+    '/transactionlist': async (fields) => {
+      await giveCoins(fields.address ?? '')
       const isAsked = (entry: Entry) => omniTransfer(entry, addressOf)?.propertyId === Number(fields.propertyid)
       return page(ledger.historyOf(scriptOf(fields.address)).filter(isAsked), fields).map(omniRow)
     },
@@ -126,12 +131,9 @@ export function utxoServer(options: ChainOptions = {}) {
   async function payInscribed(to: string, ticker: string, amt: string): Promise<void> {
     indexer.issued.set(await pay(to, 546n), { tick: ticker, amt, to })
   }
-  const indexer = brc20Indexer(ledger, addressOf, async (address, ticker) => {
-    if (!options.faucet || welcomed.has(`${address} ${ticker}`)) return
-    welcomed.add(`${address} ${ticker}`)
-    await payInscribed(address, ticker, '1000')
-    await mine()
-  })
+  const indexer = brc20Indexer(ledger, addressOf, (address, ticker) =>
+    welcome(`${address} ${ticker}`, () => payInscribed(address, ticker, '1000')),
+  )
 
   /** The public explorer, of which the indexer's client asks the height of the chain. */
   const pages = explorer(() => [...ledger.transactions.values()])
