@@ -77,8 +77,10 @@ export async function findRefusedAt(coin: BlockChainCoin): Promise<BlockchainTra
 /** The history lists them by now. But who was told that nothing was sent may pay anew without having seen it there. */
 const arrived = new Set<BlockchainTransaction>()
 export const noteArrived = (payment: BlockchainTransaction): void => void arrived.add(payment)
-const arrivedFrom = (payer: BlockChainCoin): BlockchainTransaction[] =>
-  arrived.size > 0 ? coinsAt(payer).flatMap((coin) => [...arrived].filter(({ Coin }) => Coin === coin)) : []
+function arrivedFrom(payer: BlockChainCoin): BlockchainTransaction[] {
+  const coins = arrived.size > 0 ? coinsAt(payer) : []
+  return [...arrived].filter(({ Coin }) => coins.some((coin) => coin === Coin))
+}
 
 export const hasRefused = (coin: BlockChainCoin): boolean => refusedBy(coin).length + arrivedFrom(coin).length > 0
 
@@ -140,6 +142,14 @@ interface Output {
   readonly amount: bigint
 }
 
+/** Tells which of the payments claim an output. Each may have hundreds of claims, and makes its list of them anew. */
+function claimants(payments: readonly BlockchainTransaction[]) {
+  const all = new Map<string, BlockchainTransaction[]>()
+  for (const payment of payments)
+    for (const claim of new Set(payment.claims)) all.set(claim, [...(all.get(claim) ?? []), payment])
+  return ({ claim }: Output) => all.get(claim) ?? []
+}
+
 /** A server may refuse whatever it gets, but not for longer than this, in milliseconds. */
 const LONGEST_FAULT = 600_000
 /** After that an output rests so many times as long as it was refused. Then it has its turn again: it may have been the server. */
@@ -151,14 +161,14 @@ const REST = 10
  * more refusals, the later; 0 without doubt.
  */
 function doubtsAt(coin: BlockChainCoin): (output: Output) => number {
-  const unproven = coinsAt(coin).flatMap(({ unprovenOutputs = [] }) => [...unprovenOutputs])
-  const refused = refusedBy(coin).filter(({ isDropped }) => !isDropped) // that was taken at first
-  return ({ claim }) => {
-    const times = refused.flatMap(({ claims, Time }) => (claims.includes(claim) ? Time : []))
+  const unproven = new Set(coinsAt(coin).flatMap(({ unprovenOutputs = [] }) => [...unprovenOutputs]))
+  const refusedWith = claimants(refusedBy(coin).filter(({ isDropped }) => !isDropped)) // that was taken at first
+  return (output) => {
+    const times = refusedWith(output).map(({ Time }) => Time)
     const since = Math.min(...times)
     const lasted = Math.max(...times) - since
     const isRefused = lasted > LONGEST_FAULT && Date.now() - since < (1 + REST) * lasted
-    return isRefused || unproven.includes(claim) ? times.length + 1 : 0
+    return isRefused || unproven.has(output.claim) ? times.length + 1 : 0
   }
 }
 
@@ -174,15 +184,17 @@ export function heedRefusals<T extends Output>(
   const doubt = doubtsAt(coin)
   const refused = refusedAt(coin)
   if (refused.length === 0) return { doubt, disputed: [] }
-  const rivals = ({ claim }: T) => refused.filter(({ claims }) => claims.includes(claim))
+  const rivals = claimants(refused)
+  const repeated = refused.filter((payment) => pays(payment, [receiver]))
   const weigh = (output: T) => {
-    const isRepeat = rivals(output).some((payment) => pays(payment, [receiver]))
+    const isRepeat = rivals(output).some((payment) => repeated.includes(payment))
     return rivals(output).length + (isRepeat ? refused.length : 0)
   }
   const sound = outputs.filter((output) => !doubt(output) && rivals(output).length > 0)
   const [most] = sound.toSorted((a, b) => weigh(b) - weigh(a))
   const replaced = most ? rivals(most) : []
-  return { doubt, disputed: sound.filter(({ claim }) => replaced.every(({ claims }) => claims.includes(claim))) }
+  const replacesAll = (output: T) => replaced.every((payment) => rivals(output).includes(payment))
+  return { doubt, disputed: sound.filter(replacesAll) }
 }
 
 /**
