@@ -172,18 +172,22 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return askForWalletPassword(this)
   }
 
-  /** Null under a wrong password, or when the stored words are damaged. */
-  _getSeed(password: string): Uint8Array | null {
+  /** The words and their passphrase. Null under a wrong password, or when they are damaged. */
+  private seedSource(password: string): [words: string, passphrase?: string] | null {
     if (!this.isPasswordCorrect(password)) {
       console.log('Incorrect password!')
       return null
     }
     const words = secrets.DecryptMnemonicData(this.Mnemonic, password)
     if (!secrets.isValidMnemonic(words, this.MnemonicLanguage)) return null
-    if (this.PasswordType !== tPasswordType.PIN) return secrets.mnemonicToSeed(words, password)
-    if (!this.Passphrase) return secrets.mnemonicToSeed(words)
+    if (this.PasswordType !== tPasswordType.PIN) return [words, password]
+    if (!this.Passphrase) return [words]
     const passphrase = secrets.DecryptPassphraseData(this.Passphrase, password)
-    return passphrase ? secrets.mnemonicToSeed(words, passphrase) : null
+    return passphrase ? [words, passphrase] : null
+  }
+  _getSeed(password: string): Uint8Array | null {
+    const source = this.seedSource(password)
+    return source && secrets.mnemonicToSeed(...source)
   }
 
   /** Where the password is the words' passphrase, another one would lead to other coins. */
@@ -219,8 +223,9 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return seed && this._HDNodeForCoin(coin, seed)
   }
   async addressOfWalletCoin(coin: BlockChainCoin, password: string) {
-    const seed = this._getSeed(password)
-    await pause() // seed and key together would stop the screen of a slow phone
+    const source = this.seedSource(password)
+    const seed = source && (await secrets.mnemonicToSeedAside(...source))
+    await pause() // the key takes a slow phone long enough by itself
     return this.addressOf(coin, seed && this._HDNodeForCoin(coin, seed))
   }
   /** As the network writes it that the wallet is on. */

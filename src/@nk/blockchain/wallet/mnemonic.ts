@@ -1,6 +1,12 @@
 import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { Tools } from '@core/tools'
-import { generateMnemonic, mnemonicToSeedSync, validateMnemonic, wordlists } from '../chain/keyCode'
+import {
+  generateMnemonic,
+  mnemonicToSeed as mnemonicToSeedInSteps,
+  mnemonicToSeedSync,
+  validateMnemonic,
+  wordlists,
+} from '../chain/keyCode'
 
 export type MnemonicLanguage = keyof typeof wordlists
 
@@ -31,6 +37,9 @@ export const languageOfMnemonic = (mnemonic: string): MnemonicLanguage | null =>
 
 export const mnemonicToSeed = (mnemonic: string, passphrase = ''): Uint8Array =>
   mnemonicToSeedSync(normalizeMnemonic(mnemonic), passphrase)
+/** The same without a stop of the screen. */
+export const mnemonicToSeedAside = (mnemonic: string, passphrase = ''): Promise<Uint8Array> =>
+  mnemonicToSeedInSteps(normalizeMnemonic(mnemonic), passphrase)
 
 // At rest everything is enciphered under the wallet password; the password itself is nowhere
 
