@@ -1,5 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import { SentNonces } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { failure, found } from '../../dev/replies.ts'
@@ -67,6 +68,20 @@ test.each(['BTC', 'ETH', 'USDT (TRC20)'])(
       await coin.getBalance()
     }
     expect(coin._BalanceCache).toBe(String(await ledger.balanceOf(coin.Address!)))
+  },
+)
+
+test.each(['BTC', 'ETH', 'USDT (ERC20)', 'USDT (TRC20)'])(
+  '%s is there also where the app was closed before that server answered',
+  async (name) => {
+    const { coin, ledger } = await funded(name)
+    first.lie = hasNothing
+    second.lie = () => failure('too many requests', 429)
+    await coin.getBalance()
+    second.lie = slowly
+    const reopened = coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)!
+    await reopened.getBalance()
+    expect(reopened._BalanceCache).toBe(String(await ledger.balanceOf(coin.Address!)))
   },
 )
 

@@ -163,6 +163,8 @@ export class BlockChainCoin<
   declare private isBalanceTold: boolean
   /** A balance or a transaction has told of some, and not every server has said since that there is none. */
   declare private mayHaveMoney: boolean
+  /** So the last zero isn't kept for the next start, which has to look again. */
+  declare private isZeroDoubted: boolean
   /** How often the history was deleted, as when the coin left the network or the wallet. */
   declare private deletions: number
   /** When the network was last asked successfully. */
@@ -191,6 +193,7 @@ export class BlockChainCoin<
       isHistoryOutdated: false,
       isBalanceTold: false,
       mayHaveMoney: false,
+      isZeroDoubted: false,
       deletions: 0,
       olderKeys: '',
       olderParts: 0,
@@ -209,9 +212,9 @@ export class BlockChainCoin<
     const { Address, Balance, AddressIndex } = source
     take(this as BlockChainCoin, source, 'WalletID', 'Remark')
     if (typeof Address === 'string' && Address) this.Address = this.toMachineAddress(Address)
+    if (typeof Balance === 'string') this.mayHaveMoney = Balance !== '0'
     if (typeof Balance === 'string' && Balance) {
       this._BalanceCache = Balance
-      this.mayHaveMoney = Balance !== '0'
       this.isBalanceTold = true
     }
     if (typeof AddressIndex === 'number' && AddressIndex >= 0) this.AddressIndex = AddressIndex
@@ -319,8 +322,9 @@ export class BlockChainCoin<
     return this.isBalanceTold || this._BalanceCache !== '0'
   }
   override updatePureProperty(part: Partial<R>): boolean {
-    if ('Balance' in part) this.isBalanceTold = true
-    return super.updatePureProperty(part)
+    if (!('Balance' in part)) return super.updatePureProperty(part)
+    this.isBalanceTold = true
+    return super.updatePureProperty(this.isZeroDoubted ? { ...part, Balance: '' } : part)
   }
   /** The part that can be spent. */
   get ValidBalance(): ReturnType<this['formatValue']> {
@@ -387,6 +391,7 @@ export class BlockChainCoin<
       if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
     }
     if (sure) this.mayHaveMoney = String(sure.balance) !== '0'
+    this.isZeroDoubted = !sure
     return sure ?? first
   }
   /** Tells later whether the coin is still where it is now. */
@@ -853,7 +858,7 @@ export class BlockChainCoin<
   protected commonRecord() {
     const { Address, WalletID, AddressIndex, Remark } = this
     if (!Address || !WalletID) return null
-    const Balance = this.isBalanceKnown ? this._BalanceCache : ''
+    const Balance = this.isBalanceKnown && !this.isZeroDoubted ? this._BalanceCache : ''
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
   }
