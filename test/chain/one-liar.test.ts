@@ -145,6 +145,22 @@ test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', as
   liar.lie = honest.lie = null
 })
 
+test('NFTs and tokens are listed once any server knows of some', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await evm.mintNft('single', eth.Address!, 5, '')
+  await evm.mine()
+  liar.lie = ({ question, answer }) => (/nfts$|tokeninfo$/.test(question) ? found([]) : answer)
+  honest.lie = slowly
+  await wallet.NftUtil.getNftTokenList('Ethereum')
+  expect(wallet.NFTsOfChain('Ethereum')).toHaveLength(1)
+  const tokens = await eth.ask<object[]>((answer) =>
+    eth.RunInNetwork!.Network!.getAllAttentionTokenList!(eth.Address!, answer),
+  )
+  expect(tokens).toHaveLength(1)
+  liar.lie = honest.lie = null
+})
+
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {
   const eth = wallet.HoldingChainCoinETH!
   await evm.pay(eth.Address!)

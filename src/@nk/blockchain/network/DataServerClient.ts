@@ -191,10 +191,11 @@ export class DataServerClient extends MultilineHttpRequest {
    */
   private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing, needsSome }: Options<T>): boolean | null {
     const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
-    type Counted = { readonly transactionList?: readonly unknown[]; readonly nonce?: number; readonly listed?: number }
-    const { transactionList, nonce, listed } = Object(data) as Counted
+    type Counted = Partial<Record<'transactionList' | 'nftInfoList', object> & Record<'nonce' | 'listed', number>>
+    const { transactionList, nftInfoList, nonce, listed } = Object(data) as Counted
+    const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
     if (error) return false
-    return needsSome && [transactionList?.length, nonce, listed].includes(0) ? null : true
+    return needsSome && [rows?.length, nonce, listed].includes(0) ? null : true
   }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options

@@ -209,7 +209,8 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   getAllAttentionTokenList(address: string, callback: Callback<object[]>): void {
-    this.post('/alltokeninfo', { [this.wire.address]: address }, callback, (rows: unknown) => this.tokensOf(rows, true))
+    const read = (rows: unknown) => this.tokensOf(rows, true)
+    this.post('/alltokeninfo', { [this.wire.address]: address }, callback, read, { needsSome: true })
   }
 
   searchTokenWithName(name: string, callback: Callback<object[]>): void {
@@ -223,7 +224,8 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     else callback({ ...nothingFound, msg: `search ${this.wire.tokenWord} token with invalid address.` })
   }
   private searchToken(fields: Fields, callback: Callback<object[]>): void {
-    this.post(this.wire.tokenSearch, fields, callback, (rows: unknown) => this.decodeTokenSearchResult(rows))
+    const read = (rows: unknown) => this.decodeTokenSearchResult(rows)
+    this.post(this.wire.tokenSearch, fields, callback, read, { needsSome: true })
   }
 
   /** As entries of the catalogue, ready to be stored. Contracts of later versions are left out. */
@@ -247,7 +249,8 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   private nfts(fields: Fields, address: string, callback: Callback<NftReply>): void {
     const reply = (rows: unknown) => ({ address, nftInfoList: readRows(rows, (row) => nftInfo(row, this.wire)) })
     const { getsNfts } = this.wire
-    this[getsNfts ? 'get' : 'post']('/nfts', fields, callback, reply, { nothing: reply([]), json: getsNfts })
+    const options = { nothing: reply([]), json: getsNfts, needsSome: true }
+    this[getsNfts ? 'get' : 'post']('/nfts', fields, callback, reply, options)
   }
 
   getNftTokenHistorysList({ contract, tokenId, size = 20 }: NftHistoryQuery, callback: Callback<NftHistory[]>): void {
