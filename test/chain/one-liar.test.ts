@@ -135,6 +135,19 @@ test.each([
   liar.lie = honest.lie = null
 })
 
+test('TRX is paid though the server that answers first has stood still for hours', async () => {
+  const trx = wallet.HoldingChainCoinTRX!
+  await tron.pay(trx.Address!)
+  await trx.getBalance()
+  liar.lie = ({ question, answer }) => {
+    const { data: block } = answer as { data: { timestamp: number } }
+    return question.endsWith('/latestblocknum') ? found({ ...block, timestamp: block.timestamp - 7_200_000 }) : answer
+  }
+  honest.lie = slowly
+  await pay((await paymentOf(trx, onTron, '30000000'))!)
+  liar.lie = honest.lie = null
+})
+
 test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', async (symbol) => {
   const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
   await (symbol === 'ETH' ? evm : tron).pay(coin.Address!)

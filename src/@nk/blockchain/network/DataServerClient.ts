@@ -22,6 +22,8 @@ interface Options<T> {
   readonly json?: boolean
   /** An empty list, or a count of 0, counts only where no other server tells of more. */
   readonly needsSome?: boolean
+  /** So does what a server tells that has stood still. */
+  readonly isOutdated?: (result: T) => boolean
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
 /** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
@@ -189,12 +191,14 @@ export class DataServerClient extends MultilineHttpRequest {
    * Whether a server has done what it was asked. One that is ill says so in a reply like any other. Null: it tells of nothing,
    * and another one may know more.
    */
-  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, { nothing, needsSome }: Options<T>): boolean | null {
+  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, options: Options<T>): boolean | null {
+    const { nothing, needsSome, isOutdated } = options
     const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
     type Counted = Partial<Record<'transactionList' | 'nftInfoList', object> & Record<'nonce' | 'listed', number>>
     const { transactionList, nftInfoList, nonce, listed } = Object(data) as Counted
     const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
     if (error) return false
+    if (isOutdated?.(data as T)) return null
     return needsSome && [rows?.length, nonce, listed].includes(0) ? null : true
   }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {

@@ -17,6 +17,7 @@ import { anchorOf, CURSOR, type ListedTransaction } from '../../network/paging'
 import { names } from './names'
 
 export interface TronBlock {
+  /** In milliseconds. */
   timestamp: number
   blockNum: number
   hash: string
@@ -129,6 +130,8 @@ interface Energy {
 }
 
 const PAGE_SIZE = 30
+/** In milliseconds. A payment that is tied to an older block may expire before it leaves. */
+const OUTDATED = 600_000
 const noAccount = { balance: '0', freeNetLimit: 0, freeNetRemaining: 0 }
 const { TRXTX, TRC10TX, TRC20TX } = names.TX_TYPE
 const txTypes: Readonly<Record<string, string>> = { 0: TRXTX, 1: TRC10TX, 2: TRC20TX }
@@ -173,12 +176,15 @@ function readDetails(row: Row): TronTxInfo {
   return info
 }
 
-/** Signatures name the block. */
+/** Signatures name the block. Some servers give its time in seconds. */
 export const readBlock = ({ timestamp, blockNum, hash }: TronBlock): TronBlock => ({
-  timestamp: countOf(timestamp),
+  timestamp: countOf(timestamp) * (countOf(timestamp) < 1e11 ? 1000 : 1),
   blockNum: countOf(blockNum),
   hash: hashOf(hash),
 })
+
+/** Or the phone's clock is wrong: then every server's block is as good. */
+const isOutdated = ({ timestamp }: TronBlock) => Math.abs(Date.now() - timestamp) > OUTDATED
 
 export const readPermissions = (data: { ownerPermission?: Permission; activePermissions?: Permission[] } | null) =>
   data && {
@@ -204,7 +210,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   }
 
   getCurrentBlock(callback: Callback<TronBlock>): void {
-    this.get('/latestblocknum', {}, callback, readBlock)
+    this.get('/latestblocknum', {}, callback, readBlock, { isOutdated })
   }
 
   getBalance(address: string, callback: Callback<TronBalance>): void {

@@ -15,9 +15,6 @@ const units = unitsOf(unitMap, { coin: 'trx', toSmallest: 'toSun', toCoin: 'toTR
 
 export const formatTRXValue = valueFormatter(unitMap, ['sun', 'trx'])
 
-/** Servers give a block's time in seconds or in milliseconds. */
-const timeOf = ({ timestamp }: TronBlock) => (timestamp < 1e11 ? timestamp * 1000 : timestamp)
-
 /**
  * Ties a transaction to the chain's latest block. Without that the network refuses it. By the same block's clock it
  * expires: the phone's may be wrong.
@@ -28,11 +25,11 @@ async function addBlockData(
   lifetime = HOUR,
 ): Promise<Transaction> {
   const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-  const { blockNum, hash } = block
+  const { timestamp, blockNum, hash } = block
   Object.assign(transaction.raw_data, {
     ref_block_bytes: Tools.numberToHexStr(blockNum).padStart(4, '0').slice(-4),
     ref_block_hash: Tools.removeHexHeader(hash).slice(16, 32),
-    expiration: BigInt(timeOf(block) + lifetime),
+    expiration: BigInt(timestamp + lifetime),
   } satisfies Partial<Transaction['raw_data']>)
   return transaction
 }
@@ -67,5 +64,4 @@ export const TronUtil = {
   /** The id of a transaction, from its raw data. */
   toTronHash: (hex: string): string => bytesToHex(sha256(hexToBytes(hex))),
   addBlockData,
-  timeOf,
 }

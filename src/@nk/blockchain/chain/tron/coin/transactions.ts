@@ -165,8 +165,8 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     protected override async standingOfUnlisted(): Promise<Standing> {
       const { Network: client, signedData } = this
       if (!client || !signedData) return 'unclear'
-      const block = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
-      const hasExpired = TronUtil.timeOf(block) > Number(signedData.expiration) + INDEXING && this.hasOutlived
+      const { timestamp } = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
+      const hasExpired = timestamp > Number(signedData.expiration) + INDEXING && this.hasOutlived
       return hasExpired && !(await this.isKnownToNode()) ? 'impossible' : 'possible'
     }
     private get signedData(): Transaction['raw_data'] | null {
