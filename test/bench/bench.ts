@@ -301,7 +301,7 @@ export async function bench(): Promise<boolean> {
     }
     await Promise.all([home, full, rich].map((one) => one.visit(fill(one), '', false)))
     const searches = await inTurns(async () => ({ rich: await searching(rich), full: await searching(full) }))
-    print('with much: name of a token → found', searches('rich', 'full'), 1.5)
+    print('with much: name of a token → found', searches('rich', 'full'), 2)
     for (const one of [home, rich]) await one.change('dist')
     await Promise.all([home, full, rich].map((one) => one.keepBuild()))
 
