@@ -209,6 +209,40 @@ test.each<[string, told: 'lock' | 'other', Answer[], isPaid: boolean]>([
   expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/different addresses|No answer/))
 })
 
+/** Names so many times the rate. */
+const serverWithRates = (factor: number) => {
+  const lie = ({ from_to_rate: rate, to_price: price, ...row }: Record<string, string>) => {
+    return { ...row, from_to_rate: String(Number(rate) * factor), to_price: String(Number(price) / factor) }
+  }
+  return listen({
+    async '/exchange'(...request) {
+      const reply = Object(await serve(...request))
+      return request[1].method === 'get_system_rate' ? { ...reply, data: reply.data.map(lie) } : reply
+    },
+  })
+}
+
+test.each([
+  [[1, 0.1], '12.4875'],
+  [[0.1, 1], '12.4875'],
+  [[10, 1, 1], '12.4875'],
+  [[0.1, 1, 1], '12.4875'],
+  [[10, 1], 'changed'], // refused
+])('servers that name %j times the rate: 1 USDT brings %s', async (factors, payout) => {
+  const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
+  const { ExchangeNetwork: before, ServerAPI } = exchanger
+  const each = await Promise.all(factors.map(serverWithRates))
+  onTestFinished(async () => {
+    Object.assign(exchanger, { ExchangeNetwork: before })
+    await Promise.all(each.map(({ close }) => close()))
+  })
+  const urls = each.map(({ url }) => ServerAPI[0]!.replace(server.url, url))
+  Object.assign(exchanger, { ExchangeNetwork: new ExchangeNetwork(exchanger.pair.family, urls) })
+  const { order } = await sign('USDTErc20_to_OKU', '1')
+  const taken = register(order).then(() => order.provideValueString().defaultUnit, String)
+  expect(await taken).toEqual(expect.stringContaining(payout))
+})
+
 test.each([
   ['first, and does so at once', '1.01', 0, true, false],
   ['first, and does so later', '1.02', 0, false, true],

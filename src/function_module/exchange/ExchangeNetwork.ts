@@ -1,3 +1,4 @@
+import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { hear } from '@nk/blockchain/network/hear'
@@ -41,6 +42,12 @@ type PlainReply = (reply: Row) => void
 /** The characters of the hash's first half are the key's bytes: they are not decoded. */
 export const orderKey = (seed: string): string => Tools.toHash(seed).slice(0, 32)
 
+/** What arrives for each unit that is paid. */
+const yieldOf = ({ Enable, ExchangeRate = '0', ExchangeFee = '0' }: Rate) => {
+  const share = BigNumber(1).minus(ExchangeFee).times(ExchangeRate)
+  return Enable && share.gt(0) ? share : BigNumber(0)
+}
+
 /** The client of one family of pairs. */
 export class ExchangeNetwork extends ServiceClient {
   readonly service: Service
@@ -74,7 +81,22 @@ export class ExchangeNetwork extends ServiceClient {
   updateExchangeRate(done?: Done<Record<string, Rate>>): void {
     report(this.rates(), done)
   }
+  /**
+   * Of each pair the best that a server names, or with three of them the second best: one that lies can't have the user
+   * paid too little, and what is above the service's own rate it refuses.
+   */
   private async rates(): Promise<Record<string, Rate>> {
+    const { family, urls } = this
+    const told = urls.length > 1 ? await hear(urls.map((base) => new ExchangeNetwork(family, base).ratesTold())) : []
+    if (told.length < 2) return told[0] ?? this.ratesTold()
+    const tags = new Set(told.flatMap(Object.keys))
+    const best = [...tags].map((tag): [string, Rate] => {
+      const rates = told.flatMap((one) => one[tag] ?? []).toSorted((a, b) => yieldOf(b).comparedTo(yieldOf(a)) ?? 0)
+      return [tag, rates[rates.length > 2 ? 1 : 0]!]
+    })
+    return Object.fromEntries(best)
+  }
+  private async ratesTold(): Promise<Record<string, Rate>> {
     const reply = await this.read('get_system_rate', { map_type: this.service.rates }, 'GET')
     const isClosed = reply.error !== 'NO' && reply.code === CLOSED && this.service.rates === 'oku'
     if (isClosed) throw new Refusal('Exchange invalid', { Enable: false })
