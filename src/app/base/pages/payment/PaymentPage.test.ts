@@ -15,6 +15,7 @@ import { everyChain, openWorld } from '../../../../../test/world'
 import { type Callback, RefusedError, UncertainError } from '@nk/blockchain/model'
 import { SendRC721Page } from '../nft/send'
 import { PaymentAPTPage, PaymentDOTPage, PaymentSOLPage, PaymentXMRPage, PaymentXRPPage } from './accountChains'
+import { isFarAboveAnyServer } from './heedFee'
 import { PaymentETHPage } from './PaymentETHPage'
 import { PaymentTRXPage } from './PaymentTRXPage'
 import { takeScannedText } from './scannedText'
@@ -554,6 +555,17 @@ test.each([
     expect([vi.mocked(Alert).mock.calls.length, handToSigner.mock.calls.length]).toEqual(isAsked ? [1, 0] : [0, 1])
   },
 )
+
+test('tokens on the Bitcoin chain are paid at the rate that its servers name, whoever serves the token', async () => {
+  const btc = coin({ Name: BlockchainDef.COIN_NAME.BTC }, '150000000')
+  const { OMNI, BTC20 } = BlockchainDef.TOKEN_INFO
+  wallet.HoldingChainCoin = [btc, coin(OMNI!.USDT!, '5000'), coin(BTC20!.ordi!, '5000')]
+  const named = [2000, 9].map((fast) => ({ Network: { getRecommendedGasPrices: async () => ({ fast }) } }))
+  const eachServer = vi.spyOn(btc.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
+  onTestFinished(() => (eachServer.mockRestore(), void (wallet.HoldingChainCoin = [])))
+  const page = { waitFor: <T>(promise: Promise<T>) => promise }
+  for (const one of wallet.HoldingChainCoin) expect(await isFarAboveAnyServer(page as never, one, 2000)).toBe(true)
+})
 
 test('Bitcoin without a fee rate stays here', async () => {
   const token = spending(BlockchainDef.COIN_NAME.BTC, '150000000')

@@ -27,7 +27,8 @@ export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCo
  * @param rate in the unit of the chain's recommended prices
  */
 export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate: number): Promise<boolean> {
-  if (!rate || !coin.RunInNetwork || coin.RunInNetwork.eachServer.length < 2) return false
+  const line = (coin.GasToken ?? coin).RunInNetwork // tokens on the Bitcoin chain have one of their own
+  if (!rate || !line || line.eachServer.length < 2) return false
   const wait = { busy: _t('paymentETHPage.creatingTx'), limit: RATES_LIMIT }
   const least = await page.waitFor(coin.leastOfRecommendedPrices(), wait).catch(() => Infinity)
   return rate > Math.max(least, leastPriceOf(coin.BelongToChain) ?? 0) * FAR_ABOVE
