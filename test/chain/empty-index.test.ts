@@ -116,17 +116,20 @@ test.each(['BTC', 'OKU', 'ETH', 'USDT (TRC20)'])('the first %s is there once the
   expect(coin._BalanceCache).toBe(String(await ledgers[name]!.balanceOf(coin.Address!)))
 })
 
-test('Bitcoin can be paid while the server that answers first still lists what has been spent', async () => {
-  const { coin, ledger } = await funded('BTC')
-  let listed: unknown
-  first.lie = ({ question, answer }) => (question.endsWith('/utxo') ? (listed ??= answer) : answer)
-  second.lie = slowly
-  for (let n = 0; n < 4; n++) {
-    await coin.getBalance()
-    await payShop(wallet, coin, ledger, PASSWORD, `behind ${n}`)
-    await coin.updateLocalSendTransactionInfo()
-  }
-})
+test.each(['BTC', 'OKU'])(
+  '%s can be paid while the server that answers first still lists what has been spent',
+  async (name) => {
+    const { coin, ledger } = await funded(name)
+    let listed: unknown
+    first.lie = ({ question, answer }) => (question.endsWith('/utxo') ? (listed ??= answer) : answer)
+    second.lie = slowly
+    for (let n = 0; n < 4; n++) {
+      await coin.getBalance()
+      await payShop(wallet, coin, ledger, PASSWORD, `behind ${n}`)
+      await coin.updateLocalSendTransactionInfo()
+    }
+  },
+)
 
 test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
   '%s is gone once it has been paid, or no server knows of it',

@@ -128,13 +128,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return balance
   }
   async getUnspentList(): Promise<void> {
+    this.addUtxoListFromDataList(await this.withoutImmature(await this.newestUnspent()))
+  }
+  /** Of the line, or of the first of its servers that isn't behind. */
+  protected async newestUnspent(): Promise<Source[]> {
     const hasSome = this._BalanceCache !== '0'
-    let rows = await this.askForUnspent(this.walletNetwork, hasSome)
-    if (this.isBehind(rows)) {
-      const told = (this.walletNetwork?.eachServer ?? []).map((server) => this.askForUnspent(server, hasSome))
-      rows = (await seek(told, (others) => !this.isBehind(others))) ?? rows
-    }
-    this.addUtxoListFromDataList(await this.withoutImmature(rows))
+    const rows = await this.askForUnspent(this.walletNetwork, hasSome)
+    if (!this.isBehind(rows)) return rows
+    const told = (this.walletNetwork?.eachServer ?? []).map((server) => this.askForUnspent(server, hasSome))
+    return (await seek(told, (others) => !this.isBehind(others))) ?? rows
   }
   /** Lists what a payment with a block has spent: the network would refuse the next one. */
   private isBehind(rows: readonly Source[]): boolean {
