@@ -9,8 +9,10 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn } from '@nk/blockchain/wallet/holding'
-import { T2TDexExchangeTag, type T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
+import { T2TDexExchangeTag, T2TDExchanger, type T2TDexOrderBase } from '@function_module/exchange'
 import { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
+import { confirmLockAddress } from '@function_module/exchange/lockAddress'
+import { type ExchangeSwitch, ManagerNetwork } from '@function_module/exchange/ManagerNetwork'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ExchangeNetwork } from '@function_module/exchange/ExchangeNetwork'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
@@ -206,7 +208,7 @@ test.each<[string, told: 'lock' | 'other', Answer[], isPaid: boolean]>([
   exchanger.LockAddress = [named[told]]
   AppConfig.NetworkConfig.T2TDExchangeApiUrl = each.map(({ url }) => base.replace(server.url, url))
   const signing = sign('USDTErc20_to_OKU', '1').then(({ order }) => order.LockAddress, String)
-  expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/different addresses|No answer/))
+  expect(await signing).toEqual(isPaid ? lock : expect.stringMatching(/different addresses or rates|No answer/))
 })
 
 /** Names so many times the rate. */
@@ -241,6 +243,22 @@ test.each([
   const { order } = await sign('USDTErc20_to_OKU', '1')
   const taken = register(order).then(() => order.provideValueString().defaultUnit, String)
   expect(await taken).toEqual(expect.stringContaining(payout))
+})
+
+test.each([
+  ['0.995', true],
+  ['0.0995', false],
+])('a pair whose servers name 0.995 as its fixed rate, signed at %s: %s', async (ExchangeRate, isFair) => {
+  const { T2TDExchangeApiUrl: [base = ''] = [] } = AppConfig.NetworkConfig
+  const Tag = T2TDexExchangeTag.USDTErc20_to_ZAZAKrc20
+  const { Settings } = await dataOf<ExchangeSwitch>((done) => new ManagerNetwork([base]).getExchangeSwitch(done))
+  const { LockAddress } = Settings.find((one) => one.Tag === Tag)!
+  const { FromTokenInfo, ToTokenInfo } = manager().AllExchanger[0]!
+  const setting = { Tag, LockAddress, ExchangeRate, ExchangeFee: '', ServerAPI: [], FromTokenInfo, ToTokenInfo }
+  AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base, base]
+  onTestFinished(() => void (AppConfig.NetworkConfig.T2TDExchangeApiUrl = [base]))
+  const confirmed = confirmLockAddress(new T2TDExchanger(setting))
+  expect(await confirmed.then(() => true, String)).toEqual(isFair || expect.stringContaining('addresses or rates'))
 })
 
 test.each([

@@ -1,4 +1,3 @@
-import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { hear } from '@nk/blockchain/network/hear'
@@ -14,6 +13,7 @@ import {
   type Row,
   rowsOf,
   type UnclaimedRecord,
+  yieldOf,
 } from './records'
 import { accepted, type Done, Refusal, refusalOf, report, ServiceClient } from './ServiceClient'
 import { type Family, type Service, services } from './services'
@@ -41,12 +41,6 @@ type PlainReply = (reply: Row) => void
 
 /** The characters of the hash's first half are the key's bytes: they are not decoded. */
 export const orderKey = (seed: string): string => Tools.toHash(seed).slice(0, 32)
-
-/** What arrives for each unit that is paid. */
-const yieldOf = ({ Enable, ExchangeRate = '0', ExchangeFee = '0' }: Rate) => {
-  const share = BigNumber(1).minus(ExchangeFee).times(ExchangeRate)
-  return Enable && share.gt(0) ? share : BigNumber(0)
-}
 
 /** The client of one family of pairs. */
 export class ExchangeNetwork extends ServiceClient {
