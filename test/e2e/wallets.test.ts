@@ -42,7 +42,7 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     [[two, one, ...others], 'These words aren’t a valid backup'],
   ] as const) {
     await first.fill(words.join(' '))
-    await page.locator('.foot').getByText(reason).waitFor()
+    await page.locator('.foot [translate=no]').getByText(reason).waitFor() // no translator's server gets the words
     expect(await next.isDisabled()).toBe(true)
     expect(await first.inputValue(), 'each word has its own field').toBe(words[0])
   }

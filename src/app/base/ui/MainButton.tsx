@@ -11,7 +11,7 @@ export function MainButton({
 }: {
   isReady: boolean
   /** Null where the page shows it already. */
-  missing?: string | null
+  missing?: ReactNode
   onPress(): void
   children: ReactNode
 }) {

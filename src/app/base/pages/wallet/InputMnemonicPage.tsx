@@ -93,8 +93,10 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
     )
   }
   override renderFoot() {
+    const wrong = this.whatIsWrong()
+    const missing = wrong && <span translate="no">{wrong}</span> // it names words, maybe all of another language's list
     return (
-      <MainButton isReady={this.isInputMnemonicValid()} missing={this.whatIsWrong()} onPress={() => this.next()}>
+      <MainButton isReady={this.isInputMnemonicValid()} missing={missing} onPress={() => this.next()}>
         {_t('common.nextButton')}
       </MainButton>
     )
