@@ -11,6 +11,7 @@ import { refreshPages } from './dev/refreshPages.ts'
 import { localServers } from './dev/servers.ts'
 import { serviceWorker } from './dev/serviceWorker.ts'
 import { readSettings } from './src/app/okuwallet/settings.ts'
+import Order from './test/order.ts'
 
 /** A wrong setting stops the build, and not each user's app. */
 const settingsCheck: Plugin = {
@@ -104,6 +105,7 @@ export default defineConfig({
     hookTimeout: 60_000,
     reporters: ['default', './test/summary.ts'],
     silent: 'passed-only',
+    sequence: { sequencer: Order },
     projects: [
       {
         extends: true,
@@ -119,6 +121,7 @@ export default defineConfig({
           name: 'browser',
           include: ['test/e2e/**/*.test.ts'],
           globalSetup: './test/build.ts',
+          setupFiles: './test/built.ts',
           // Limits are for what hangs: a busy machine may take its time
           testTimeout: 300_000,
           expect: { poll: { timeout: 60_000 } },

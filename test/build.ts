@@ -1,11 +1,37 @@
-import { build } from 'vite'
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import type { TestProject } from 'vitest/node'
+import { endTogether } from '../dev/endTogether.ts'
+import { listen } from '../dev/servers.ts'
 
-/** Builds the app once for all browser tests: as it ships, and with everything switched on. */
-export default async function setup() {
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** Answers once the app is built. */
+    built: string
+  }
+}
+
+async function build(...options: string[]): Promise<void> {
+  const program = spawn(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--logLevel=warn', ...options], {
+    stdio: 'inherit',
+  })
+  endTogether(program)
+  const [code] = await once(program, 'exit')
+  if (code !== 0) throw new Error(`The build ended with code ${code}`)
+}
+
+/** As the app ships, and with everything switched on. */
+export async function buildBoth(): Promise<void> {
   process.env.NODE_ENV = 'production' // else React's development build is bundled
   process.env.VITE_SETTINGS = JSON.stringify({ exchange: { okuTestChain: true } })
-  await Promise.all([
-    build({ logLevel: 'warn' }),
-    build({ logLevel: 'warn', mode: 'full', build: { outDir: 'dist-full' } }),
-  ])
+  await Promise.all([build(), build('--mode=full', '--outDir=dist-full')])
+}
+
+/** Builds the app once for all browser tests. These wait for it in `built.ts`, while others run. */
+export default async function setup(project: TestProject) {
+  const building = buildBoth()
+  building.catch(() => {}) // each browser test fails with it
+  const { url, close } = await listen({ '/built': () => building.then(() => true) })
+  project.provide('built', `${url}/built`)
+  return close
 }

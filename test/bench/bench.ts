@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
 import type { Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
-import setup from '../build.ts'
+import { buildBoth } from '../build.ts'
 import { HEIGHT, picture, WIDTH } from '../peers/fakeCamera.ts'
 import { PASSWORD, recoverWallet, WORDS } from '../wallet.ts'
 import { type Home, openPhone } from './phone.ts'
@@ -276,7 +276,7 @@ const ethereum = async (path: string) => {
 
 /** Prints each figure. False when one is above its limit: so many times what its reference takes. */
 export async function bench(): Promise<boolean> {
-  await setup()
+  await buildBoth()
   const servers = { '/api/eth/v2': ethereum, '/api': nothing, '/price': nothing }
   const phone = await openPhone(servers, await compile('test/bench/reference.tsx'))
   let isWithin = true
