@@ -1,6 +1,7 @@
 import type { Hex } from 'viem'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { found } from '../../dev/replies.ts'
@@ -171,6 +172,31 @@ test('NFTs and tokens are listed once any server knows of some', async () => {
     eth.RunInNetwork!.Network!.getAllAttentionTokenList!(eth.Address!, answer),
   )
   expect(tokens).toHaveLength(1)
+  liar.lie = honest.lie = null
+})
+
+test.each(['ETH', 'USDT (ERC20)'])('%s is paid while the server that answers first stands still', async (symbol) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await evm.mine()
+  await coin.getBalance()
+  const known = new Map<string, unknown>()
+  const still: Lie = ({ question, fields, answer }) => {
+    const key = `${question} ${JSON.stringify(fields)}`
+    if (!question.includes('/send') && !known.has(key)) known.set(key, answer)
+    return known.get(key) ?? answer
+  }
+  honest.lie = slowly
+  for (let n = 0; n < 3; n++) {
+    liar.lie = n > 0 ? still : null
+    const payment = await signed((await paymentOf(coin, onEvm, '1000'))!)
+    expect(standingOf(await payment.checkNonceForSending!())).toBe('free')
+    await send(payment)
+    await evm.mine()
+    await payment.updateTransactionInfo()
+    Object.assign(eth, { sentNonces: new SentNonces() }) // as a while later
+  }
   liar.lie = honest.lie = null
 })
 

@@ -20,7 +20,7 @@ interface Options<T> {
   readonly refusal?: number
   /** Sends the fields as JSON. */
   readonly json?: boolean
-  /** An empty list, or a count of 0, counts only where no other server tells of more. */
+  /** An empty list counts only where no other server tells of more. */
   readonly needsSome?: boolean
   /** So does what a server tells that has stood still. */
   readonly isOutdated?: (result: T) => boolean
@@ -194,12 +194,12 @@ export class DataServerClient extends MultilineHttpRequest {
   private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, options: Options<T>): boolean | null {
     const { nothing, needsSome, isOutdated } = options
     const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
-    type Counted = Partial<Record<'transactionList' | 'nftInfoList', object> & Record<'nonce' | 'listed', number>>
-    const { transactionList, nftInfoList, nonce, listed } = Object(data) as Counted
+    type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
+    const { transactionList, nftInfoList, listed } = Object(data) as Counted
     const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
     if (error) return false
     if (isOutdated?.(data as T)) return null
-    return needsSome && [rows?.length, nonce, listed].includes(0) ? null : true
+    return needsSome && [rows?.length, listed].includes(0) ? null : true
   }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options

@@ -81,12 +81,12 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
   private countTransactions(
     ispending: boolean,
-    ...[address, callback, needsSome]: Parameters<EvmDataSource['getTransactionCount']>
+    ...[address, callback, least = 0]: Parameters<EvmDataSource['getTransactionCount']>
   ): void {
     const reply = (nonce: unknown) => ({ address, nonce: Number(wholeNumber(nonce)) })
     this.post('/nonce', { [this.wire.address]: address, ispending }, callback, reply, {
       nothing: this.orNothing(reply(0)),
-      needsSome,
+      isOutdated: (told) => told.nonce < least,
     })
   }
 

@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import type { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../coin/nonces'
 import { findRefusedAt } from '../../coin/refused'
@@ -103,16 +104,21 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
 
   /** The nonce of the next transaction, behind what waits for a block: with the same one it would replace that. */
-  async getTransactionCount(): Promise<number> {
+  async getTransactionCount(payer: BlockChainCoin = this as BlockChainCoin): Promise<number> {
     const { Address, client } = this
     if (!Address) throw new Error('address is null!!')
     const account = contractAccount(this.BelongToWallet)
     if (account) return this.countTo(Number(await account.updateNonce()))
     if (!client) throw new Error('Network === null')
+    // A server may stand still, and not count what has its block by now
+    await Promise.all([this.readStoredHistory(), payer.readStoredHistory()])
+    const payments = [...this.recentTransactions, ...payer.recentTransactions]
+    const mined = payments.filter(({ isLocalSendTx, BlockNumber }) => isLocalSendTx && BlockNumber > 0)
+    const least = Math.max(0, ...mined.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
-        ? client.getTransactionCountWithPending(Address, callback, true)
-        : client.getTransactionCount(Address, callback, true),
+        ? client.getTransactionCountWithPending(Address, callback, least)
+        : client.getTransactionCount(Address, callback, least),
     )
     if (Tools.addHexHeader(address) !== Tools.addHexHeader(Address))
       throw new Error('get nonce, but is not this wallet address!')
@@ -123,7 +129,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const refused = (await findRefusedAt(this)) as NorvikDAduriTransaction[]
     if (!refused.some(({ Nonce }) => Nonce < next)) return next
     const { nonce: unused } = await this.ask<NonceReply>((callback) =>
-      this.client!.getTransactionCount(this.Address!, callback, true),
+      this.client!.getTransactionCount(this.Address!, callback, 1),
     )
     return Math.min(next, ...refused.map(({ Nonce }) => Nonce).filter((used) => used >= unused))
   }

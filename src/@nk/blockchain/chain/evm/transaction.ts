@@ -226,7 +226,7 @@ export abstract class NorvikDAduriTransaction<
     try {
       await this.Coin!.getBalance()
       if (!this.Coin!.isGasToken) await gasCoin.getBalance()
-      await gasCoin.updateNonce()
+      await this.Coin!.updateNonce()
       const gasLimit = estimate ? await this.estimateGasLimit() : null
       const prices = await gasCoin.updateRecommendedGasPrices()
       const fast = prices === 'unsupported chain' ? 0 : prices.fast
@@ -293,12 +293,12 @@ export abstract class NorvikDAduriTransaction<
     const { Nonce: txNonce, FromAddress } = this
     try {
       const { nonce: chainNonce } = await ask<NonceReply>((answer) =>
-        client.getTransactionCount(FromAddress, answer, txNonce > 0),
+        client.getTransactionCount(FromAddress, answer, Math.min(txNonce, 1)),
       )
       if (txNonce < chainNonce || !client.getTransactionCountWithPending)
         return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(chainNonce) }
       const { nonce } = await ask<NonceReply>((answer) =>
-        client.getTransactionCountWithPending!(FromAddress, answer, txNonce > 0),
+        client.getTransactionCountWithPending!(FromAddress, answer, txNonce),
       )
       return { txNonce, chainNonce, pendingNonce: await this.nonceBehind(nonce) }
     } catch (error) {
