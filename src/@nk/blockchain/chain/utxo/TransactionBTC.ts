@@ -270,10 +270,11 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     const { isCoinBase, InputCrystals, OutputCrystals } = info as { isCoinBase?: boolean } & Record<string, Crystals>
     const inputs = isCoinBase ? this.InputCrystals : this.updateUtxoListWithListData(this.InputCrystals, InputCrystals)
     const outputs = this.updateUtxoListWithListData(this.OutputCrystals, OutputCrystals)
+    // Short rows name none. The record may be that of the payer, on the same phone, who knows them
     return {
       ...pick(info, ['ValueIn', 'ValueOut', 'TxFee', 'FeeRate', 'isCoinBase']),
-      InputCrystals: this.dbDataFromUtxoList(inputs),
-      OutputCrystals: this.dbDataFromUtxoList(outputs),
+      ...(inputs.length > 0 && { InputCrystals: this.dbDataFromUtxoList(inputs) }),
+      ...(outputs.length > 0 && { OutputCrystals: this.dbDataFromUtxoList(outputs) }),
     }
   }
 

@@ -72,6 +72,28 @@ test.each([
   expect(payer.hadSpentUTXO).toHaveLength(1)
 })
 
+test.each([
+  ['the receiver', friend],
+  ['a wallet with the same address', home],
+])(
+  'what a server had refused and passed on leaves its change to spend where %s listed it first',
+  async (_, address) => {
+    const [payer, other] = [hold('0payer', home), hold('0other', address)]
+    await fund(payer, 50_000n)
+    const payment = await pay(payer, '20000')
+    payer.takeBackTransaction(payment)
+    payment.keepAsRefused(payer)
+    for (const coin of [other, payer, other]) await coin.getTransactionList()
+    server.mine()
+    for (const coin of [other, payer]) await coin.getTransactionList()
+
+    const again = restarted(payer)
+    await again.getBalance()
+    const next = await again.createNewTransaction([{ address: friend, value: '10000' }], 1)
+    await next.checkBeforeSigning()
+  },
+)
+
 test.each(['the payer', 'the receiver'])(
   'a dropped payment stays its payer’s when %s hears of it first',
   async (first) => {
