@@ -1,6 +1,9 @@
 import type { Hex } from 'viem'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
+import { _t, Alert, install } from '@core/globals'
+import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -12,6 +15,8 @@ import { send } from '../send'
 import { openWorld } from '../world'
 import { newWallet, pay, signed } from './accountCoins'
 import { paymentOf } from './everyLedger'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 // Of the two servers of a line one lies, and answers first: after a false "failed" the user would pay again
 
@@ -146,6 +151,27 @@ test('TRX is paid though the server that answers first has stood still for hours
   }
   honest.lie = slowly
   await pay((await paymentOf(trx, onTron, '30000000'))!)
+  liar.lie = honest.lie = null
+})
+
+test('USDT on TRON that is gone is not paid again where a server has stood still: it would fail, and cost its energy', async () => {
+  const usdt = wallet.HoldingChainCoin.find((held) => held instanceof TRC20Token)!
+  await tron.pay(usdt.Address!)
+  await usdt.getBalance()
+  const { _BalanceCache: before } = usdt
+  const most = String(BigInt(before) - 1n)
+  await pay((await paymentOf(usdt, onTron, most))!)
+  await tron.mine()
+  liar.lie = ({ question, answer }) => (question.endsWith('/trc20tokenbalance') ? found(before) : answer)
+  honest.lie = slowly
+  const form = Object.assign(new PaymentTRXPage({ token: usdt } as never), {
+    waitFor: <T>(promise: Promise<T>) => promise,
+  })
+  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
+  Object.assign(form.state, { inputAddress: onTron, inputAmount: usdt.formatValue(most).defaultUnit })
+  install({ Alert: vi.fn() })
+  expect(await form.checkGasFee()).toBe(false)
+  expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('paymentETHPage.wouldFail'))
   liar.lie = honest.lie = null
 })
 

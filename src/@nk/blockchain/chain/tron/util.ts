@@ -57,9 +57,9 @@ export const TronUtil = {
   /** The price of bandwidth beyond the free one, in whole TRX. */
   BytesToTrx: (bytes: number): string =>
     units.toTRX(BigNumber(bytes).times(AppConfig.Settings.tron.bandwidthPrice), 'sun'),
-  /** The arguments of a transfer of one unit, for the estimate of its energy. Empty for a wrong address. */
-  encodeFeeData: (to: string): string =>
-    address.isAddress(to) ? word(address.addressToContractHex(to).slice(2)) + word('1') : '',
+  /** The arguments of a transfer, for the estimate of its energy. Empty for a wrong address. */
+  encodeFeeData: (to: string, amount = '1'): string =>
+    address.isAddress(to) ? word(address.addressToContractHex(to).slice(2)) + word(BigInt(amount).toString(16)) : '',
 
   /** The id of a transaction, from its raw data. */
   toTronHash: (hex: string): string => bytesToHex(sha256(hexToBytes(hex))),

@@ -178,8 +178,8 @@ class PaymentTxCell_ETH<T extends NorvikDAduriToken = NorvikDAduriToken> extends
 
 class PaymentTxCell_TRX extends PaymentTxCell_ETH<TRC20Token> {
   /** An address that has no token yet, as services empty theirs, takes twice the energy. */
-  override async isEnoughFee(_amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<FeeCheck> {
-    const problem = await this.token.whyNoFee(await this.token.getEstimatedFee(lock))
+  override async isEnoughFee(amount: string, { LockAddress: [lock = ''] }: T2TDExchanger): Promise<FeeCheck> {
+    const problem = await this.token.whyNoFee(await this.token.getEstimatedFee(lock, this.smallestUnits(amount)))
     return { statu: problem === null, coinName: this.gasToken.Symbol }
   }
 }

@@ -158,7 +158,7 @@ test.each([
 test('on TRON the fee is that of a payment to the service: an address without the token takes more', async () => {
   await choose('USDTTrc20_to_OKU')
   const { CurrentT2TExchange: exchanger, PaymentTxComponent: cell } = form
-  const needs = TronUtil.encodeFeeData(exchanger!.LockAddress[0]!)
+  const needs = TronUtil.encodeFeeData(exchanger!.LockAddress[0]!, '1000000')
   vi.spyOn(wallet.TronNetwork!.Network as NorvikTRXNetwork, 'getEstimatedGas').mockImplementation(
     ({ parameter }, callback) => callback({ error: false, msg: '', data: parameter === needs ? 11_000_000 : 64_000 }),
   )

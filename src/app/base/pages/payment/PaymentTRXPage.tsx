@@ -129,7 +129,8 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     }
     try {
       const ask = async () => {
-        const estimate = BigNumber(await Token.getEstimatedFee(this.state.inputAddress))
+        const { inputAddress, inputAmount } = this.state
+        const estimate = BigNumber(await Token.getEstimatedFee(inputAddress, this.toSmallestUnit(inputAmount)))
         await this.renew() // the server may have been too slow before, and other payments go on meanwhile
         return [estimate, await Token.whyNoFee!(estimate)] as const
       }
@@ -168,7 +169,7 @@ export class PaymentTRXPage extends PaymentETHPage<TronToken> {
     const { inputAddress, inputAmount } = this.state
     const make = async () => {
       const { Token } = this
-      const fee = BigNumber(await Token.getEstimatedFee(inputAddress))
+      const fee = BigNumber(await Token.getEstimatedFee(inputAddress, this.toSmallestUnit(inputAmount)))
       // Else the network would refuse it after all have signed
       const problem = await (Token.whyNoFee ? Token.whyNoFee(fee) : this.whyNotAffordable(fee.plus(inputAmount)))
       if (problem) throw new Error(problem)

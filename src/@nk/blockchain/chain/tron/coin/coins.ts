@@ -1,5 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
+import { reasonOf } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { coinsAt } from '../../../coin/refused'
@@ -107,8 +108,8 @@ export class TronTRX extends onTron(NorvikDAduriMainToken<CoinRecord>) {
     return leaving
   }
   /** What a payment to that address will cost, in TRX. */
-  async getEstimatedFee(to: string): Promise<string> {
-    const payment = this.createNewTransaction(to, '1', 0, 0, null, 0, true)
+  async getEstimatedFee(to: string, amount = '1'): Promise<string> {
+    const payment = this.createNewTransaction(to, amount, 0, 0, null, 0, true)
     if (!payment?.estimateFee) throw new Error('trx getEstimatedFee txdata is error')
     return (await payment.estimateFee()).defaultUnit
   }
@@ -162,14 +163,18 @@ export class TRC20Token extends onTron(NorvikStableToken) {
     const isThere = BigNumber(payer?._BalanceCache ?? 0).gte(fee)
     return _t(isThere ? 'paymentBTCPage.ValidBalanceInsufficient' : 'paymentTRXPage.onFeeContent')
   }
-  /** What the energy of a transfer to that address will cost, in TRX. */
-  async getEstimatedFee(to: string): Promise<string> {
+  /**
+   * What the energy of a transfer to that address will cost, in TRX. The node tries it out: with the amount, in the smallest
+   * unit, one that would fail is found before it costs anything, whatever balance a server has told.
+   */
+  async getEstimatedFee(to: string, amount?: string): Promise<string> {
     if (!this.client) throw new Error('trx getEstimatedFee is error')
     if (!this.isValidatdAduriAddress(to)) throw new Error('trx getEstimatedFee txdata is error')
     try {
-      return await tokenTransferFee(this.client, this.Address!, this.ContractAddress!, to)
+      return await tokenTransferFee(this.client, this.Address!, this.ContractAddress!, to, amount)
     } catch (cause) {
-      throw new Error('trx getEstimatedFee is error', { cause })
+      const wouldFail = amount && /revert/i.test(reasonOf(cause))
+      throw new Error(wouldFail ? _t('paymentETHPage.wouldFail') : 'trx getEstimatedFee is error', { cause })
     }
   }
 }

@@ -66,12 +66,18 @@ export async function energyFee(client: TronClient | null, energy: BigNumber.Val
 }
 
 /** The price in TRX of the energy that moving a token takes: at least what it takes everywhere, whatever a server says. */
-export async function tokenTransferFee(client: TronClient, owner: string, contract: string, to: string) {
+export async function tokenTransferFee(
+  client: TronClient,
+  owner: string,
+  contract: string,
+  to: string,
+  amount?: string,
+): Promise<string> {
   const request = {
     owner_address: owner,
     contract_address: contract,
     function_selector: 'transfer(address,uint256)',
-    parameter: TronUtil.encodeFeeData(to),
+    parameter: TronUtil.encodeFeeData(to, amount),
     visible: true, // the addresses are in Base58
   }
   const energy = await ask<number>((callback) => client.getEstimatedGas(request, callback))

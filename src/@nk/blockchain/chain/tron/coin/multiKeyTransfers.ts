@@ -143,7 +143,7 @@ export class TransactionMultiKeyTRC20 extends signedByPartners(TransactionTRC20)
     // Once it was handed in, it may have taken the money itself
     if (!(Coin instanceof TRC20Token) || StoreMgr.RefusedPaymentMgr.get(this.signedHash)) return
     if ((await Coin.balanceLeft()).lt(Amount)) throw new Error(_t('paymentETHPage.notEnoughBalance'))
-    const problem = await Coin.whyNoFee(await Coin.getEstimatedFee(ToAddress))
+    const problem = await Coin.whyNoFee(await Coin.getEstimatedFee(ToAddress, Amount))
     if (problem) throw new Error(problem)
   }
 }

@@ -15,7 +15,7 @@ export function TrxTxPopView(panel: TxPanelProps<TronPayer>) {
 
   async function build() {
     if ('whyNoFee' in Token) {
-      const problem = await Token.whyNoFee(await Token.getEstimatedFee(ToAddress))
+      const problem = await Token.whyNoFee(await Token.getEstimatedFee(ToAddress, Amount))
       if (problem) {
         page.showAlert(_t('paymentTRXPage.onFee'), problem)
         return null
