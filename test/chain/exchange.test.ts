@@ -225,12 +225,12 @@ const serverWithRates = (factor: number) => {
 }
 
 test.each([
-  [[1, 0.1], '12.4875'],
-  [[0.1, 1], '12.4875'],
-  [[10, 1, 1], '12.4875'],
-  [[0.1, 1, 1], '12.4875'],
+  [[1, 0.1], '24.975'],
+  [[0.1, 1], '24.975'],
+  [[10, 1, 1], '24.975'],
+  [[0.1, 1, 1], '24.975'],
   [[10, 1], 'changed'], // refused
-])('servers that name %j times the rate: 1 USDT brings %s', async (factors, payout) => {
+])('servers that name %j times the rate: 2 USDT bring %s', async (factors, payout) => {
   const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
   const { ExchangeNetwork: before, ServerAPI } = exchanger
   const each = await Promise.all(factors.map(serverWithRates))
@@ -240,7 +240,7 @@ test.each([
   })
   const urls = each.map(({ url }) => ServerAPI[0]!.replace(server.url, url))
   Object.assign(exchanger, { ExchangeNetwork: new ExchangeNetwork(exchanger.pair.family, urls) })
-  const { order } = await sign('USDTErc20_to_OKU', '1')
+  const { order } = await sign('USDTErc20_to_OKU', '2')
   const taken = register(order).then(() => order.provideValueString().defaultUnit, String)
   expect(await taken).toEqual(expect.stringContaining(payout))
 })
@@ -456,4 +456,26 @@ test('orders that a stranger sends for the wallet’s addresses neither change a
   order.notePayment(true)
   expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet))).toEqual([order.OrderID])
   expect(manager().exchangersForTx(bill)).toEqual([])
+})
+
+test('a wallet’s own claims don’t wait for those that strangers have paid for', async () => {
+  const { order } = await pay('OKU_to_Erc20OKU', '1')
+  await mine()
+  order.notePayment(true)
+  let made = 0
+  const flood = async (...request: Parameters<typeof serve>) => {
+    const reply = Object(await serve(...request))
+    if (request[1].method !== 'get_all_incomplete_txs_by_address') return reply
+    const [row] = reply.data
+    const data = Array.from({ length: 50 }, () => {
+      return { ...row, txHash: String(++made).padStart(64, 'e'), paymentAddress: chains.oku.treasury }
+    })
+    return { ...reply, data }
+  }
+  await asked.withImplementation(flood, async () => {
+    await manager().getAllUnfinishedClaimOrderList(wallet)
+    asked.mockClear()
+    expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet))).toContain(order.OrderID)
+  })
+  expect(asked.mock.calls.length).toBeLessThan(20)
 })

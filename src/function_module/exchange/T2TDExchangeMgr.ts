@@ -314,7 +314,7 @@ export class T2TDExchangeMgr {
   private keep(records: readonly OrderRecord[], wallet: WalletAccount): T2TDexOrderBase[] {
     return records.flatMap((record) => {
       const exchanger = this.exchangerForOrderInfo(record, wallet)
-      const order = exchanger?.keepListed(record)
+      const order = exchanger?.keepListed(record, wallet)
       if (!exchanger || !order) return []
       const coin = exchanger.paymentTokenInWallet(wallet)
       const sent = coin ? [...coin.recentTransactions, ...coin.refusedPayments] : []

@@ -354,11 +354,14 @@ export class T2TDExchanger {
 
   /**
    * The same for one that the service lists. Anybody can name the wallet's addresses in an order, and any payment: until one
-   * that fits is there, it counts only on the phone that has made it.
+   * that fits is there, it counts only on the phone that has made it. What others have paid for is listed, but not stored:
+   * the phone asks for each stored order that is open, and a stranger could send any number.
    */
-  keepListed(record: OrderRecord): T2TDexOrderBase | null {
-    const isUnpaid = (record.Status ?? Infinity) <= OrderStatus.WaitingForPaymentTxConfirm
-    return isUnpaid && !this.storedAs(record) ? null : this.keepOrder(record)
+  keepListed(record: OrderRecord, wallet: WalletAccount): T2TDexOrderBase | null {
+    if (this.storedAs(record)) return this.keepOrder(record)
+    if ((record.Status ?? Infinity) <= OrderStatus.WaitingForPaymentTxConfirm || !record.PaymentTxHash) return null
+    const isPayer = Tools.isSameAddress(this.paymentTokenInWallet(wallet)?.Address, record.PaymentAddress)
+    return isPayer ? this.keepOrder(record) : this.newOrderWithInfo(record)
   }
   private storedAs({ Hash }: OrderRecord): OrderRecord | null {
     return this.OrderDBMgr.list().find((order) => Tools.isSameAddress(order.Hash, Hash)) ?? null

@@ -62,7 +62,7 @@ export class reclaimer {
     if (!address) return null
     const records = await this.ExchangeNetwork.getUnfinishedOrderList(this.ExchangeTag, address)
     const orders = records
-      .map((record) => RedEvave.AppT2TDExchangeMgr?.exchangerForOrderInfo(record, wallet)?.keepListed(record))
+      .map((record) => RedEvave.AppT2TDExchangeMgr?.exchangerForOrderInfo(record, wallet)?.keepListed(record, wallet))
       .filter((order) => order instanceof OkuToErc20OkuOrder)
     return orders.length > 0 ? this.withToken(wallet, orders) : null
   }
