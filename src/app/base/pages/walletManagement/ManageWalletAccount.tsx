@@ -14,7 +14,7 @@ import { totalValueText } from '../home/amounts'
 import { accountName } from '../coinManagement/openEnds'
 import { walletKindIcons } from '../home/walletEntries'
 import { BasePinCodeMgrPage } from './BasePinCodeMgrPage'
-import { DELETED_WALLET } from './pinCheck'
+import { DELETED_WALLET } from './deleteWallet'
 import { whyFailed } from '../../ui/whyFailed'
 import './walletManagement.css'
 
