@@ -6,7 +6,7 @@ import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchai
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { type BlockchainTransaction, pick, type SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
-import { surpriseBefore } from '@nk/blockchain/coin/refused'
+import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type BadLine, broadcasts, type Signed } from '../badLine'

@@ -15,7 +15,7 @@ import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTr
 import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protobuf'
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
-import { surpriseBefore } from '@nk/blockchain/coin/refused'
+import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'

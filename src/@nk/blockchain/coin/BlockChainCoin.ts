@@ -12,7 +12,7 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction } from './BlockchainTransaction'
-import { coinsAt, isCall, noteArrived } from './refused'
+import { arrived, coinsAt, isCall } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -709,7 +709,7 @@ export class BlockChainCoin<
     const refused = this.refusedPayments.find((payment) => payment.Hash === Hash) ?? null
     if (refused && !isCall(refused)) {
       this.forgetRefused(refused)
-      if (!this.sendTxSucces) noteArrived(refused) // payments with partners are compared with the whole history
+      if (!this.sendTxSucces) arrived.add(refused) // payments with partners are compared with the whole history
     }
     if (stored && stored.isLocalSendTx) return stored
     refused?.saveToDataBase()

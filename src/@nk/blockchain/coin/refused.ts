@@ -1,9 +1,8 @@
-import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
-import { payingCoin } from './sendPayment'
 
 // A server may refuse a payment and pass it on all the same. So the next payment claims the same nonce, or one of the same
 // outputs: then only one of the two can arrive. Where that isn't possible, the user is told before signing
@@ -33,31 +32,23 @@ export async function readPaymentsAt(coin: BlockChainCoin): Promise<void> {
   await Promise.all(Array.from(kinds.values(), (one) => one.readStoredHistory()))
 }
 
-type Call = BlockchainTransaction & { readonly ContractData?: string | null }
+export type Call = BlockchainTransaction & { readonly ContractData?: string | null }
 /** Its history shows what it did only as a call: neither an admin's action nor the order of a shared account. */
 export const isCall = ({ ContractData, Amount }: Call): boolean => !!ContractData && Amount === '0'
-/** The function and its first argument. Others may differ each time, such as a limit or the partners' signatures. */
-const SAME_PART = 8 + 64
-const partOf = ({ ContractData }: Call) =>
-  Tools.removeHexHeader(ContractData ?? '')
-    .slice(0, SAME_PART)
-    .toLowerCase()
-const isSameCall = (one: Call, other: Call) =>
-  Tools.isSameAddress(one.ToAddress, other.ToAddress) && partOf(one) === partOf(other)
 
 /** OKU and others pay several at once. */
-const receiversOf = ({ ToAddress, FromAddress, OutputCrystals = [] }: BlockchainTransaction) => {
+export const receiversOf = ({ ToAddress, FromAddress, OutputCrystals = [] }: BlockchainTransaction) => {
   const isChange = (address: string | null) => Tools.isSameAddress(address, FromAddress)
   return [ToAddress, ...OutputCrystals.flatMap(({ OwnerAddress }) => (isChange(OwnerAddress) ? [] : OwnerAddress))]
 }
-const pays = (payment: BlockchainTransaction, receivers: readonly (string | null | undefined)[]) =>
+export const pays = (payment: BlockchainTransaction, receivers: readonly (string | null | undefined)[]) =>
   receiversOf(payment).some((to) => receivers.some((receiver) => Tools.isSameAddress(to, receiver)))
 
 const isAnyRefused = () => StoreMgr.RefusedPaymentMgr.list().length > 0 // each of many tokens would be asked
-const refusedBy = (payer: BlockChainCoin): BlockchainTransaction[] =>
+export const refusedBy = (payer: BlockChainCoin): BlockchainTransaction[] =>
   isAnyRefused() ? coinsAt(payer).flatMap(({ refusedPayments }) => refusedPayments) : []
 const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
-const sentBy = (payer: BlockChainCoin) =>
+export const sentBy = (payer: BlockChainCoin) =>
   coinsAt(payer).flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn))
 
 /** Whose place the next payment can take: no other one that waits has done so, and the user doesn't count on them. */
@@ -75,66 +66,13 @@ export async function findRefusedAt(coin: BlockChainCoin): Promise<BlockchainTra
 }
 
 /** The history lists them by now. But who was told that nothing was sent may pay anew without having seen it there. */
-const arrived = new Set<BlockchainTransaction>()
-export const noteArrived = (payment: BlockchainTransaction): void => void arrived.add(payment)
-function arrivedFrom(payer: BlockChainCoin): BlockchainTransaction[] {
+export const arrived = new Set<BlockchainTransaction>()
+export function arrivedFrom(payer: BlockChainCoin): BlockchainTransaction[] {
   const coins = arrived.size > 0 ? coinsAt(payer) : []
   return [...arrived].filter(({ Coin }) => coins.some((coin) => coin === Coin))
 }
 
 export const hasRefused = (coin: BlockChainCoin): boolean => refusedBy(coin).length + arrivedFrom(coin).length > 0
-
-export interface Surprise {
-  readonly payment: BlockchainTransaction
-  /** Else nobody knows, or it still may. */
-  readonly hasArrived: boolean
-}
-
-/**
- * A refused payment that has arrived all the same, or may do so beside the next one. What has arrived is in its history now.
- * @param heard hashes of those that the user has heard of, and wants the next one beside them
- */
-export async function surpriseBefore(
-  next: BlockchainTransaction,
-  heard: ReadonlySet<string> = new Set(),
-): Promise<Surprise | null> {
-  const payer = payingCoin(next)
-  for (const payment of payer ? arrivedFrom(payer) : []) {
-    if (next.excludes(payment) || next.signedHash === payment.Hash || !pays(payment, receiversOf(next))) continue
-    arrived.delete(payment)
-    if (payment.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL) return { payment, hasArrived: true }
-  }
-  const refused = payer ? refusedBy(payer) : []
-  const settled = payer && refused.length > 0 ? sentBy(payer).filter(({ isOpen }) => !isOpen) : []
-  let doubtful: Surprise | null = null // what has arrived is told first
-  for (const payment of refused) {
-    if (next.excludes(payment) || next.signedHash === payment.Hash || heard.has(payment.Hash)) continue
-    if (settled.some((other) => other.Hash !== payment.Hash && other.excludes(payment))) continue
-    if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
-    const { isDropped } = payment
-    const standing = await payment.standing()
-    if (standing === 'mined' || standing === 'waiting') {
-      payment.Coin?.restoreRefused(payment)
-      if (payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL) continue // it has paid nobody
-      return { payment, hasArrived: true }
-    }
-    if (standing === 'impossible' && isDropped) payment.Coin?.restoreRefused(payment)
-    else if (standing === 'impossible') {
-      payment.Coin?.forgetRefused(payment)
-      payment.removeFromDataBase()
-    } else if (!(standing === 'lost' && mayReplace(next, payment)) && pays(payment, receiversOf(next)))
-      doubtful ??= { payment, hasArrived: false }
-  }
-  return doubtful
-}
-/**
- * A nonce is settled by the signature at the latest, and then it is the one that the lost payment had. But that one may have
- * waited behind others that the network has lost, too: then this one lets it through.
- */
-const mayReplace = (next: BlockchainTransaction, lost: BlockchainTransaction) =>
-  !next.InputCrystals && !(placeOf(next) < placeOf(lost))
-/** Among the sender's own. Not a number where the chain doesn't count them, or the signature is still to settle it. */
-const placeOf = ({ claims: [claim] }: BlockchainTransaction) => Number(claim?.split(' ').at(-1))
 
 interface Output {
   /** As the payments that spend it claim it. */

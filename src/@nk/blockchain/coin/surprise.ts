@@ -1,0 +1,66 @@
+import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockchainTransaction } from './BlockchainTransaction'
+import { arrived, arrivedFrom, type Call, isCall, pays, receiversOf, refusedBy, sentBy } from './refused'
+import { payingCoin } from './sendPayment'
+
+/** The function and its first argument. Others may differ each time, such as a limit or the partners' signatures. */
+const SAME_PART = 8 + 64
+const partOf = ({ ContractData }: Call) =>
+  Tools.removeHexHeader(ContractData ?? '')
+    .slice(0, SAME_PART)
+    .toLowerCase()
+const isSameCall = (one: Call, other: Call) =>
+  Tools.isSameAddress(one.ToAddress, other.ToAddress) && partOf(one) === partOf(other)
+
+export interface Surprise {
+  readonly payment: BlockchainTransaction
+  /** Else nobody knows, or it still may. */
+  readonly hasArrived: boolean
+}
+
+/**
+ * A refused payment that has arrived all the same, or may do so beside the next one. What has arrived is in its history now.
+ * @param heard hashes of those that the user has heard of, and wants the next one beside them
+ */
+export async function surpriseBefore(
+  next: BlockchainTransaction,
+  heard: ReadonlySet<string> = new Set(),
+): Promise<Surprise | null> {
+  const payer = payingCoin(next)
+  for (const payment of payer ? arrivedFrom(payer) : []) {
+    if (next.excludes(payment) || next.signedHash === payment.Hash || !pays(payment, receiversOf(next))) continue
+    arrived.delete(payment)
+    if (payment.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL) return { payment, hasArrived: true }
+  }
+  const refused = payer ? refusedBy(payer) : []
+  const settled = payer && refused.length > 0 ? sentBy(payer).filter(({ isOpen }) => !isOpen) : []
+  let doubtful: Surprise | null = null // what has arrived is told first
+  for (const payment of refused) {
+    if (next.excludes(payment) || next.signedHash === payment.Hash || heard.has(payment.Hash)) continue
+    if (settled.some((other) => other.Hash !== payment.Hash && other.excludes(payment))) continue
+    if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
+    const { isDropped } = payment
+    const standing = await payment.standing()
+    if (standing === 'mined' || standing === 'waiting') {
+      payment.Coin?.restoreRefused(payment)
+      if (payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL) continue // it has paid nobody
+      return { payment, hasArrived: true }
+    }
+    if (standing === 'impossible' && isDropped) payment.Coin?.restoreRefused(payment)
+    else if (standing === 'impossible') {
+      payment.Coin?.forgetRefused(payment)
+      payment.removeFromDataBase()
+    } else if (!(standing === 'lost' && mayReplace(next, payment)) && pays(payment, receiversOf(next)))
+      doubtful ??= { payment, hasArrived: false }
+  }
+  return doubtful
+}
+/**
+ * A nonce is settled by the signature at the latest, and then it is the one that the lost payment had. But that one may have
+ * waited behind others that the network has lost, too: then this one lets it through.
+ */
+const mayReplace = (next: BlockchainTransaction, lost: BlockchainTransaction) =>
+  !next.InputCrystals && !(placeOf(next) < placeOf(lost))
+/** Among the sender's own. Not a number where the chain doesn't count them, or the signature is still to settle it. */
+const placeOf = ({ claims: [claim] }: BlockchainTransaction) => Number(claim?.split(' ').at(-1))
