@@ -163,7 +163,7 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     if (name !== null) this.tryRenameWallet(name)
   }
   tryRenameWallet(name: string) {
-    if (!name) return void this.runDelay(() => this.showAlert(_t('manageWalletPage.doNotModifyName')), 200)
+    if (!name.trim()) return void this.runDelay(() => this.showAlert(_t('manageWalletPage.doNotModifyName')), 200)
     this.wallet.rename(name)
     this.refreshPage()
   }

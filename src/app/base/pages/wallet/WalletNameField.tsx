@@ -17,6 +17,6 @@ export const WalletNameField = ({ label, suggested, value, onChange }: Props) =>
     autoComplete="off"
     onChangeText={onChange}
     onFocus={() => value === suggested && onChange('')}
-    onBlur={() => !value && onChange(suggested)}
+    onBlur={() => !value.trim() && onChange(suggested)}
   />
 )
