@@ -4,6 +4,7 @@ import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { _t, Alert, install } from '@core/globals'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -201,29 +202,48 @@ test('NFTs and tokens are listed once any server knows of some', async () => {
   liar.lie = honest.lie = null
 })
 
-test.each(['ETH', 'USDT (ERC20)'])('%s is paid while the server that answers first stands still', async (symbol) => {
-  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
-  const eth = wallet.HoldingChainCoinETH!
-  await evm.pay(eth.Address!)
-  await evm.mine()
-  await coin.getBalance()
+/** What a server tells that stands still from now on. */
+function standstill(): Lie {
   const known = new Map<string, unknown>()
-  const still: Lie = ({ question, fields, answer }) => {
+  return ({ question, fields, answer }) => {
     const key = `${question} ${JSON.stringify(fields)}`
     if (!question.includes('/send') && !known.has(key)) known.set(key, answer)
     return known.get(key) ?? answer
   }
-  honest.lie = slowly
+}
+async function payThrice(coin: BlockChainCoin, still: Lie) {
+  await coin.getBalance()
   for (let n = 0; n < 3; n++) {
-    liar.lie = n > 0 ? still : null
+    if (n === 1) liar.lie = still
     const payment = await signed((await paymentOf(coin, onEvm, '1000'))!)
     expect(standingOf(await payment.checkNonceForSending!())).toBe('free')
     await send(payment)
     await evm.mine()
     await payment.updateTransactionInfo()
-    Object.assign(eth, { sentNonces: new SentNonces() }) // as a while later
+    Object.assign(coin.GasToken!, { sentNonces: new SentNonces() }) // as a while later
   }
   liar.lie = honest.lie = null
+}
+
+test.each(['ETH', 'USDT (ERC20)'])('%s is paid while the server that answers first stands still', async (symbol) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await evm.pay(coin.Address!)
+  await evm.mine()
+  honest.lie = slowly
+  await payThrice(coin, standstill())
+})
+
+test('so it is by a wallet that another one of the phone has paid', async () => {
+  const payer = wallet.HoldingChainCoinETH!
+  const { HoldingChainCoinETH: payee } = await newWallet(`${'all '.repeat(11)}all`)
+  for (const { Address } of [payer, payee!]) await evm.pay(Address!)
+  await payer.getBalance()
+  for (let n = 0; n < 5; n++) await pay((await paymentOf(payer, payee!.Address!, '1000'))!)
+  await evm.mine()
+  await payer.getTransactionList()
+  await payee!.getTransactionList()
+  const still = standstill()
+  await payThrice(payee!, (asked) => slowly({ ...asked, answer: still(asked) }))
 })
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {

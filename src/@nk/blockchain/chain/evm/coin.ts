@@ -113,7 +113,10 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     // A server may stand still, and not count what has its block by now
     await Promise.all([this.readStoredHistory(), payer.readStoredHistory()])
     const payments = [...this.recentTransactions, ...payer.recentTransactions]
-    const mined = payments.filter(({ isLocalSendTx, BlockNumber }) => isLocalSendTx && BlockNumber > 0)
+    // Another wallet of the phone may have paid this one, and has a count of its own
+    const isMined = ({ isLocalSendTx, FromAddress, BlockNumber }: BlockchainTransaction) =>
+      isLocalSendTx && BlockNumber > 0 && Tools.isSameAddress(FromAddress, Address)
+    const mined = payments.filter(isMined)
     const least = Math.max(0, ...mined.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
