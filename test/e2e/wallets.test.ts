@@ -209,15 +209,18 @@ test('scrolling to further coins draws these alone', async () => {
   expect(Math.min(...redrawn)).toBe(0) // an answer of a server draws all of them
 })
 
-/** The details of a recovered wallet, and how a question there is answered. */
-const leaveApp = (page: Page) =>
-  page.evaluate(() => {
+/** For so many milliseconds. */
+const leaveApp = (page: Page, time = 0) =>
+  page.evaluate((away) => {
+    const now = Date.now.bind(Date)
     for (const state of ['hidden', 'visible']) {
       Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
       document.dispatchEvent(new Event('visibilitychange'))
+      Date.now = () => now() + away
     }
-  })
+  }, time)
 
+/** The details of a recovered wallet, and how a question there is answered. */
 async function openDetails() {
   const app = await openApp()
   await recoverWallet(app)
@@ -247,7 +250,10 @@ test('a wallet is renamed by anybody, backed up and deleted by whoever has its p
   await answer('Wallet password', PASSWORD)
   await page.getByRole('button', { name: 'Show the words' }).dblclick() // copies none
   await expect.poll(async () => (await page.locator('.words li').allTextContents()).join(' ')).toBe(WORDS)
-  await page.getByRole('button', { name: 'Back', exact: true }).click()
+  await leaveApp(page, 30_000) // the screen goes dark while the words are written down
+  await page.getByRole('button', { name: 'Copy the words' }).click({ trial: true })
+  await leaveApp(page, 90_000) // somebody else may open the app next
+  await page.locator('.words').waitFor({ state: 'detached' })
 
   await remove!.click()
   await answer('Delete this wallet', 'wrong horse 77', 'Delete')

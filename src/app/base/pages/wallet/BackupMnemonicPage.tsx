@@ -1,10 +1,10 @@
 import { Button } from 'antd-mobile'
 import { _t, AppConfig } from '@core/globals'
-import { NavBarPage } from '../../ui/BasePage'
 import { copySecret } from '../../ui/copySecret'
 import { SECOND_TAP } from '../../ui/Layer'
 import { QRCode } from '../../ui/qr'
 import { WordList, WORDS } from './mnemonicParts'
+import { SecretPage } from './SecretPage'
 import './wallet.css'
 
 interface State {
@@ -32,7 +32,7 @@ export function MnemonicCards({ Mnemonic }: { Mnemonic: string }) {
 }
 
 /** Shows the words of a wallet. Whoever opens the page has asked for the password. */
-export class BackupMnemonicPage extends NavBarPage<{ Mnemonic?: string; isOnCard?: boolean }, State> {
+export class BackupMnemonicPage extends SecretPage<{ Mnemonic?: string; isOnCard?: boolean }, State> {
   override state = { isShown: false }
 
   override renderNavigationTitle() {

@@ -2,11 +2,11 @@ import { Copy, QrCode } from 'lucide-react'
 import { _t, Android } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { CoinKeys } from '@nk/blockchain/wallet/keyBackup'
-import { NavBarPage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { copySecret } from '../../ui/copySecret'
 import { QRCode } from '../../ui/qr'
 import { AddressCaveat } from '../token/AddressCaveat'
+import { SecretPage } from './SecretPage'
 import './wallet.css'
 
 const SHOWN_ENDS = 2048 // of a longer public key
@@ -14,7 +14,7 @@ const LONGEST_CODE = 999
 const LONGEST_COPY = 524288 // Android's clipboard takes no more
 
 /** Shows the keys of one coin. Whoever opens the page has asked for the password. */
-export class BackupPrivateKeyPage extends NavBarPage<CoinKeys & { isTestChainOnly?: boolean }> {
+export class BackupPrivateKeyPage extends SecretPage<CoinKeys & { isTestChainOnly?: boolean }> {
   override renderNavigationTitle() {
     return _t('coinInformationPage.backupPrivateKey')
   }
