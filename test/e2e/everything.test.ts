@@ -149,6 +149,7 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   await expect.poll(() => app.page.evaluate(() => core.RedEvave.WalletMgr.WalletAccounts.length)).toBe(4)
   await scan(tronCode)
   await press(app, 'Add to the wallet')
+  await answer(app, 'password', 'OK', PASSWORD)
   await answer(app, 'has been added')
   await scan(clubCode)
   await app.page.getByLabel('Name of the account').fill('Club')

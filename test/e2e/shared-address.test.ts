@@ -35,6 +35,7 @@ async function shareCode(phone: Phone): Promise<string[]> {
 async function add(phone: Phone, code: string[], outcome: string) {
   await phone.scan(code)
   await phone.button('Add to the wallet').click()
+  if (outcome !== 'has that address already') await phone.givePassword()
   await answer(phone.app, outcome)
   await goHome(phone)
 }
