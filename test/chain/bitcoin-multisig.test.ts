@@ -260,6 +260,20 @@ it('of equal outputs partners choose the same ones, however a server lists them'
   expect([request.hashSignPairs.length, await checkRequest(bobs, request)]).toEqual([2, true])
 })
 
+it('a partner can check a payment though the server that answers first stands still', async () => {
+  const { bobs, receive, ask } = await openShared()
+  await receive(30_000n)
+  await bobs.getBalance()
+  vi.spyOn(bobs, 'getBalance').mockResolvedValue(bobs)
+  await receive(50_000n)
+  const { request } = await ask(40_000)
+  expect(await checkRequest(bobs, request)).toBe(false)
+  const each = bobs.RunInNetwork!.eachServer
+  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([...each, ...each])
+  onTestFinished(() => line.mockRestore())
+  expect(await checkRequest(bobs, request)).toBe(true)
+})
+
 it('an address follows from its keys in any order, and a share code must agree with it', async () => {
   await openWorld()
   const points = Array.from({ length: 16 }, (_, n) => secp256k1.Point.BASE.multiply(BigInt(n + 1)))

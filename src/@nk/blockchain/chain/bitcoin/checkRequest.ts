@@ -1,4 +1,5 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
+import { hear } from '../../network/hear'
 import { addressToScript } from '../utxo/address'
 import type { Input } from '../utxo/bytes'
 import type { CrystalUTXO } from '../utxo/Crystal'
@@ -67,14 +68,33 @@ function* selections(unspent: readonly Unspent[], count: number, needed: bigint)
  * outputs. A partner signs with the key of its own bitcoins, so any other hash could spend these, too. Rejects where nobody
  * knows what these outputs are worth.
  */
-export async function checkRequest(
-  coin: MultiSigBTC,
-  { to, amount, fee, hashSignPairs }: HashRequest,
-): Promise<boolean> {
-  if (hashSignPairs.length === 0 || !coin.isValidatdAduriAddress(to)) return false
+export async function checkRequest(coin: MultiSigBTC, request: HashRequest): Promise<boolean> {
+  if (request.hashSignPairs.length === 0 || !coin.isValidatdAduriAddress(request.to)) return false
   coin.expectNewBalance()
   await coin.getBalance()
-  const unspent = coin.outputsInOrder.map((crystal) => {
+  let inputs = inputsOf(coin, request, coin.UnspentCrystal)
+  if (!inputs) for (const outputs of await newsOfOthers(coin)) inputs ??= inputsOf(coin, request, outputs)
+  // All partners may have heard the same wrong values: the rest would go as a fee
+  if (inputs) await coin.checkValues(inputs)
+  return !!inputs
+}
+
+/** The lists of those servers that name further outputs: the first to answer may stand still. */
+async function newsOfOthers(coin: MultiSigBTC): Promise<CrystalUTXO[][]> {
+  const servers = coin.RunInNetwork!.eachServer
+  const told = servers.length > 1 ? await hear(servers.map((server) => coin.askForUnspent(server))) : []
+  const known = new Set(coin.UnspentCrystal.map(({ claim }) => claim))
+  const lists = told.map((rows) => rows.map((row) => new coin.chain.classes.CrystalUTXO(row)))
+  return lists.filter((outputs) => outputs.some(({ claim }) => !known.has(claim)))
+}
+
+/** Those of the address's outputs that the payment spends. */
+function inputsOf(
+  coin: MultiSigBTC,
+  { to, amount, fee, hashSignPairs }: HashRequest,
+  outputsThere: readonly CrystalUTXO[],
+): readonly CrystalUTXO[] | null {
+  const unspent = coin.inOrder(outputsThere).map((crystal) => {
     const { TransactionHash, OutIndex, amount: held, BlockNumber } = crystal
     const height = BlockNumber > 0 ? BlockNumber : Infinity
     return { txid: TransactionHash!, index: OutIndex, amount: held, height, crystal }
@@ -91,10 +111,7 @@ export async function checkRequest(
     if (change < 0n) continue
     const outputs = [output(to, BigInt(amount)), ...(change > 0n ? [output(coin.Address!, change)] : [])]
     const digest = (index: number) => bytesToHex(legacyDigest({ version: 2, inputs, outputs }, index, code))
-    if (!hashSignPairs.every(({ hash }, index) => hash === digest(index))) continue
-    // All partners may have heard the same wrong values: the rest would go as a fee
-    await coin.checkValues(inputs.map(({ crystal }) => crystal))
-    return true
+    if (hashSignPairs.every(({ hash }, index) => hash === digest(index))) return inputs.map(({ crystal }) => crystal)
   }
-  return false
+  return null
 }

@@ -158,7 +158,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */
-  protected async askForUnspent(network = this.walletNetwork, hasSome = false): Promise<Source[]> {
+  async askForUnspent(network = this.walletNetwork, hasSome = false): Promise<Source[]> {
     const client = this.clientOf(network, 'getUnspentList')
     const reply = await this.ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback, hasSome))
     const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)

@@ -4,6 +4,7 @@ import { StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, RefusedError, type Source, take } from '../../../model'
+import type { CrystalUTXO } from '../../utxo/Crystal'
 import type { Target } from '../../utxo/selectCoins'
 import { BitcoinUtil, isAddressOf, pointOf } from '../BitcoinUtil'
 import { names } from '../names'
@@ -154,11 +155,11 @@ export class MultiSigBTC extends BitcoinBTC {
     return transaction
   }
   /** Partners choose alike among outputs of the same amount, in whatever order a server lists them. */
-  get outputsInOrder() {
-    return this.UnspentCrystal.toSorted((a, b) => (a.claim < b.claim ? -1 : 1))
+  inOrder(outputs: readonly CrystalUTXO[]): CrystalUTXO[] {
+    return outputs.toSorted((a, b) => (a.claim < b.claim ? -1 : 1))
   }
   override get spendable() {
-    return this.outputsInOrder.filter(({ isSpendable }) => isSpendable)
+    return this.inOrder(super.spendable)
   }
   /** A signature for each key that must sign, and the redeem script, which every input repeats. */
   protected override get inputBytes(): number {
