@@ -100,6 +100,10 @@ abstract class ExchangeTokenHome extends TokenHomePagePro {
 }
 
 async function refreshTerms({ hasTerms, prices }: Offer, tag: string): Promise<void> {
+  // The service may have moved or changed its rates since the app was opened, and is asked again before a payment
+  await RedEvave.AppT2TDExchangeMgr?.updateSupportExchangeList().catch((error: unknown) =>
+    console.log(`exchange settings update fail: ${reasonOf(error)}`),
+  )
   if (hasTerms) {
     const exchanger = RedEvave.AppT2TDExchangeMgr?.exchangeManagerForExchangeTag(tag)
     if (!exchanger) throw new Error('the service does not offer this pair')

@@ -1,0 +1,49 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { BlockchainDef, RedEvave } from '@core/globals'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { T2TDexExchangeTag } from '@function_module/exchange'
+import { openExchange } from '@test/exchange'
+import { PASSWORD, WORDS } from '@test/wallet'
+import { everyChain, openWorld } from '@test/world'
+import { listen } from '../../../../../dev/servers.ts'
+import { UIMgr } from '../../ui/navigation'
+import { TokenHomePage_USDTMapping } from './homes'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
+
+test('the page of a fixed rate opens with the rate that the service names by then', async () => {
+  const { service, servers } = openExchange()
+  const { url, close } = await listen(servers)
+  onTestFinished(close)
+  await openWorld({ url, config: Object.assign(everyChain(), { isSupportUSDT2ZAZAMapping: true }) })
+  await RedEvave._wakeupT2TDExchangeMgr()
+  const wallet = await RedEvave.WalletMgr.createHDWallet({
+    Name: 'Mine',
+    Mnemonic: { str: WORDS, language: 'en' },
+    Password: PASSWORD,
+    PasswordType: 'Passphrase',
+  })
+  const { ERC20, KEPXST } = BlockchainDef.TOKEN_INFO
+  const { WalletID, HoldingChainCoinRUDA } = wallet
+  wallet.insertCoinToWallet(createCoinWithInfo({ ...KEPXST!.ZAZA!, WalletID, Address: HoldingChainCoinRUDA!.Address }))
+
+  const { handle } = service
+  service.handle = async (...request) => {
+    const reply = Object(await handle(...request))
+    if (request[1].method !== 'get_exchange_settings') return reply
+    const pairs = reply.data.pairs.map((pair: object) => ({ ...pair, rate: '0.75' }))
+    return { ...reply, data: { ...reply.data, pairs } }
+  }
+  const token = wallet.HoldingChainCoin.find(({ Contract }) => Contract === ERC20!.USDT!.Contract)!
+  const home = Object.assign(new TokenHomePage_USDTMapping({ token, wallet } as never), {
+    refreshPage() {},
+    updateCoinBalanceInfo: async () => {},
+    runInCurrentScene: (run: () => void) => run(),
+  })
+  const opened = vi.spyOn(UIMgr, 'pushForCoin').mockReturnValue()
+  home.onUSDT2ZAZAButtonClicked()
+  await vi.waitFor(() => expect(opened).toHaveBeenCalled(), 5000)
+  const { USDTErc20_to_ZAZAKrc20: tag } = T2TDexExchangeTag
+  expect(RedEvave.AppT2TDExchangeMgr!.exchangeManagerForExchangeTag(tag)!.ExchangeRate).toBe('0.75')
+})
