@@ -125,6 +125,39 @@ indexedDB.open('full').onsuccess = () => fetch('heard?key=disk')</script>`
   expect(heard).toEqual([])
 })
 
+/** A few hundred bytes, from which the browser makes more shapes than it could ever draw. */
+const endless = () => {
+  const groups = Array.from({ length: 9 }, (_, i) => `<g id="g${i + 1}">${`<use href="#g${i}"/>`.repeat(10)}</g>`)
+  return `<svg xmlns="http://www.w3.org/2000/svg"><g id="g0"><path d="M0 0h9v9"/></g>${groups.join('')}</svg>`
+}
+
+test('a gift whose drawing never ends stops the app once, and payments go on', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(evm.close)
+  let isDrawn = false
+  const gift: Server = (path, _, { host = '' }) => {
+    if (path === '/meta') return { name: 'Gift', image: `http://${host}/gift/drawing` }
+    isDrawn = true
+    return new Response(endless(), { headers: { 'content-type': 'image/svg+xml' } })
+  }
+  const app = await openApp({ servers: { '/api/eth/v2': evm.handle, '/gift': gift } })
+  await recoverWallet(app)
+  await evm.mintNft('single', OWN, 700, `${new URL(app.page.url()).origin}/gift/meta`)
+  await evm.mine()
+  const openNfts = async () => {
+    await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
+    await app.page.getByRole('tab', { name: 'NFTs' }).click()
+  }
+  await openNfts()
+  await expect.poll(() => isDrawn).toBe(true)
+  await new Promise((done) => setTimeout(done, 8000)) // browsers put off what they write
+  await app.restart('killed')
+  await openNfts()
+  await app.page.getByRole('button', { name: /^Gift/ }).locator('.of-chain').waitFor()
+  await app.page.getByRole('button', { name: 'Send', exact: true }).click()
+  await app.page.getByRole('textbox', { name: 'Amount' }).fill('1')
+})
+
 /** The sample DApp in a wallet with 10 ETH, whose data server can be switched off. */
 async function openDApp() {
   const evm = evmServer({ faucet: true })

@@ -1,0 +1,40 @@
+import { Tools } from '@core/tools'
+
+const KEY = 'PicturesBeingDrawn'
+
+/** Those that were being drawn when the app ended without a word. */
+let harmful: ReadonlySet<string> | undefined
+const underWay = new Set<string>()
+
+function keep(): void {
+  try {
+    localStorage.setItem(KEY, JSON.stringify([...harmful!, ...underWay]))
+  } catch (error) {
+    console.log('pictures are drawn unnoted: ', error)
+  }
+}
+
+function open(): ReadonlySet<string> {
+  // Whoever leaves the app can do so: nothing keeps the browser busy
+  document.addEventListener('visibilitychange', () => {
+    if (document.visibilityState !== 'hidden') return
+    underWay.clear()
+    keep()
+  })
+  return new Set(Tools.JSONParse<string[]>(localStorage.getItem(KEY)))
+}
+
+/**
+ * A drawing of two kilobytes can keep the browser busy for ever, and anybody can send an NFT that has one: no page that shows it
+ * would ever open again. So call this before it is drawn, and what it returns afterwards. Null for one that did so before.
+ */
+export function beginDrawing(url: string): (() => void) | null {
+  harmful ??= open()
+  const id = Tools.toHash(url)
+  if (harmful.has(id)) return null
+  underWay.add(id)
+  keep()
+  return () => {
+    if (underWay.delete(id)) keep()
+  }
+}
