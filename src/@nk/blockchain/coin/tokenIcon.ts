@@ -1,7 +1,6 @@
 import { AppFileSys } from '@core/files'
 import { limited, UNASKED } from '@core/httpRequest'
 
-const LINK = 'text/uri-list'
 const LARGEST = 1_000_000
 const ROOM = 20_000_000
 
@@ -35,24 +34,22 @@ export const tokenIcon = {
     }
   },
 
-  /** An address that shows the picture, or null while there is none. */
+  /**
+   * An address that shows the picture, or null while there is none. No drawing: one of two kilobytes can keep the browser busy
+   * for ever, and the wallet's first page would show it at each start.
+   */
   async urlOfTokenIcon(fileName: string): Promise<string | null> {
     if (!(await tokenIcon.isTokenIconExists(fileName))) return null
     const path = tokenIcon.tokenIconFullPath(fileName)
-    const file = await AppFileSys.read(path)
-    return file.type === LINK ? file.text() : AppFileSys.url(path)
+    const { type } = await AppFileSys.read(path)
+    return /^image\/(?!svg)/.test(type) ? AppFileSys.url(path) : null
   },
 }
 
-/** Many servers let pages show their pictures but not read them: then the address itself is kept. */
+/** To be kept: at the address itself there may be another one tomorrow. */
 async function fetchPicture(url: string): Promise<Blob> {
-  try {
-    const response = await fetch(url, { signal: AbortSignal.timeout(UNASKED.longest) })
-    const picture = await limited(response, LARGEST).blob()
-    if (response.ok && picture.type.startsWith('image/')) return picture
-    throw new Error(`status ${response.status}, ${picture.type}`)
-  } catch (error) {
-    console.log('download icon err: ', error)
-    return new Blob([url], { type: LINK })
-  }
+  const response = await fetch(url, { signal: AbortSignal.timeout(UNASKED.longest) })
+  const picture = await limited(response, LARGEST).blob()
+  if (response.ok && picture.type.startsWith('image/')) return picture
+  throw new Error(`status ${response.status}, ${picture.type}`)
 }
