@@ -1,8 +1,10 @@
 import type { Hex } from 'viem'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { _t, Alert, install } from '@core/globals'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
@@ -173,6 +175,33 @@ test('USDT on TRON that is gone is not paid again where a server has stood still
   install({ Alert: vi.fn() })
   expect(await form.checkGasFee()).toBe(false)
   expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('paymentETHPage.wouldFail'))
+  liar.lie = honest.lie = null
+})
+
+test('USDT on Ethereum that is gone is not paid again without a question where a server has stood still', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  const usdt = wallet.HoldingChainCoin.find((held) => held.Symbol === 'USDT (ERC20)') as NorvikDAduriToken
+  await evm.pay(eth.Address!)
+  await Promise.all([eth.getBalance(), usdt.getBalance()])
+  const { _BalanceCache: before } = usdt
+  const most = String(BigInt(before) - 1n)
+  await pay((await paymentOf(usdt, onEvm, most))!)
+  await evm.mine()
+  liar.lie = ({ question, answer }) => (question.endsWith('tokenbalance') ? found(before) : answer)
+  honest.lie = slowly
+  await usdt.getBalance()
+  expect(usdt._BalanceCache).toBe(before)
+  const form = new PaymentETHPage({ token: usdt } as never)
+  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
+  form.waitFor = (promise) => promise
+  const inputAmount = usdt.formatValue(most).defaultUnit
+  Object.assign(form.state, { inputAddress: onEvm, inputAmount, selectFeeRate: 3 })
+  install({ Alert: vi.fn() })
+  const signs = vi.spyOn(form, '_createAndSignTransaction').mockReturnValue()
+  await form.autoInitTxParams(onEvm)
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain(_t('paymentETHPage.wouldFail')))
+  expect(signs).not.toHaveBeenCalled()
   liar.lie = honest.lie = null
 })
 

@@ -81,7 +81,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
   private leaving = BigNumber(0)
-  /** The address of a contract that did more with a probe than to take it, or of which a probe has told nothing. */
+  /** An address where the amount matters: any for a token, or that of a contract unless a probe has found it plain. */
   private contract: string | null = null
   /** What the form itself has put into the nonce's field. */
   private filledNonce = ''
@@ -177,7 +177,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (!probe) throw new Error('update tx info fail')
     this.contract = address
     const gas = await probe.estimateGasLimit()
-    const isPlain = !Token.isGasToken || Number(gas) <= PLAIN_LIMIT
+    const isPlain = Token.isGasToken && Number(gas) <= PLAIN_LIMIT
     if (isPlain && this.contract === address) this.contract = null
     // Meanwhile the target or the call may have changed
     const isStill = address === (this.state.inputAddress || Token.Address) && data === this.contractData()
