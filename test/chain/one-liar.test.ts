@@ -240,26 +240,29 @@ function standstill(): Lie {
     return known.get(key) ?? answer
   }
 }
-async function payThrice(coin: BlockChainCoin, still: Lie) {
-  await coin.getBalance()
-  for (let n = 0; n < 3; n++) {
+async function payInTurn(coins: readonly BlockChainCoin[], still: Lie) {
+  for (const coin of coins) await coin.getBalance()
+  for (const [n, coin] of [...coins, ...coins].entries()) {
     if (n === 1) liar.lie = still
     const payment = await signed((await paymentOf(coin, onEvm, '1000'))!)
     expect(standingOf(await payment.checkNonceForSending!())).toBe('free')
     await send(payment)
     await evm.mine()
-    await payment.updateTransactionInfo()
     Object.assign(coin.GasToken!, { sentNonces: new SentNonces() }) // as a while later
   }
   liar.lie = honest.lie = null
 }
 
-test.each(['ETH', 'USDT (ERC20)'])('%s is paid while the server that answers first stands still', async (symbol) => {
-  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
-  await evm.pay(coin.Address!)
+test.each([
+  ['ETH', 'ETH'],
+  ['USDT (ERC20)', 'ETH'],
+  ['ETH', 'USDT (ERC20)'],
+])('%s and then %s are paid while the server that answers first stands still', async (...symbols) => {
+  const coins = symbols.map((symbol) => wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!)
+  await evm.pay(coins[0]!.Address!)
   await evm.mine()
   honest.lie = slowly
-  await payThrice(coin, standstill())
+  await payInTurn(coins, standstill())
 })
 
 test('so it is by a wallet that another one of the phone has paid', async () => {
@@ -272,7 +275,7 @@ test('so it is by a wallet that another one of the phone has paid', async () => 
   await payer.getTransactionList()
   await payee!.getTransactionList()
   const still = standstill()
-  await payThrice(payee!, (asked) => slowly({ ...asked, answer: still(asked) }))
+  await payInTurn([payee!, payee!], (asked) => slowly({ ...asked, answer: still(asked) }))
 })
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {

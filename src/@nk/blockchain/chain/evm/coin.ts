@@ -2,10 +2,9 @@ import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import type { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../coin/nonces'
-import { findRefusedAt } from '../../coin/refused'
+import { findRefusedAt, readPaymentsAt, sentBy } from '../../coin/refused'
 import { soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
 import { wayOf } from '../../network/paging'
@@ -104,20 +103,17 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
 
   /** The nonce of the next transaction, behind what waits for a block: with the same one it would replace that. */
-  async getTransactionCount(payer: BlockChainCoin = this as BlockChainCoin): Promise<number> {
+  async getTransactionCount(): Promise<number> {
     const { Address, client } = this
     if (!Address) throw new Error('address is null!!')
     const account = contractAccount(this.BelongToWallet)
     if (account) return this.countTo(Number(await account.updateNonce()))
     if (!client) throw new Error('Network === null')
-    // A server may stand still, and not count what has its block by now
-    await Promise.all([this.readStoredHistory(), payer.readStoredHistory()])
-    const payments = [...this.recentTransactions, ...payer.recentTransactions]
+    // A server may stand still, and not count what was sent from here, with whichever coin
+    await readPaymentsAt(this)
     // Another wallet of the phone may have paid this one, and has a count of its own
-    const isMined = ({ isLocalSendTx, FromAddress, BlockNumber }: BlockchainTransaction) =>
-      isLocalSendTx && BlockNumber > 0 && Tools.isSameAddress(FromAddress, Address)
-    const mined = payments.filter(isMined)
-    const least = Math.max(0, ...mined.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
+    const sent = sentBy(this).filter(({ FromAddress }) => Tools.isSameAddress(FromAddress, Address))
+    const least = Math.max(0, ...sent.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
         ? client.getTransactionCountWithPending(Address, callback, least)

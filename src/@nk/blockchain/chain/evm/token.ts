@@ -75,7 +75,7 @@ export abstract class NorvikDAduriToken<
 
   override async updateNonce(): Promise<number> {
     if (!this.GasToken) throw new Error('null gas token')
-    return this.GasToken.getTransactionCount(this)
+    return this.GasToken.getTransactionCount()
   }
 
   /** The most that a unit of gas can cost a payment that bids this price. Both in gwei. */
