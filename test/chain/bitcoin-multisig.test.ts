@@ -260,18 +260,23 @@ it('of equal outputs partners choose the same ones, however a server lists them'
   expect([request.hashSignPairs.length, await checkRequest(bobs, request)]).toEqual([2, true])
 })
 
-it('a partner can check a payment though the server that answers first stands still', async () => {
-  const { bobs, receive, ask } = await openShared()
+it('a payment can be checked and is kept though the server that answers first stands still', async () => {
+  const { anns, bobs, receive, ask } = await openShared()
   await receive(30_000n)
   await bobs.getBalance()
   vi.spyOn(bobs, 'getBalance').mockResolvedValue(bobs)
   await receive(50_000n)
-  const { request } = await ask(40_000)
+  const { payment, request } = await ask(40_000)
   expect(await checkRequest(bobs, request)).toBe(false)
-  const each = bobs.RunInNetwork!.eachServer
-  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([...each, ...each])
-  onTestFinished(() => line.mockRestore())
+  const line = anns.RunInNetwork!
+  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
+  onTestFinished(() => each.mockRestore())
   expect(await checkRequest(bobs, request)).toBe(true)
+
+  const askForUnspent = vi.spyOn(anns, 'askForUnspent').mockResolvedValueOnce([])
+  anns.expectNewBalance()
+  await anns.getBalance()
+  expect([askForUnspent.mock.calls.length, payment.hasLostInput]).toEqual([3, false])
 })
 
 it('an address follows from its keys in any order, and a share code must agree with it', async () => {

@@ -139,7 +139,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return (await seek(told, (others) => !this.isBehind(others))) ?? rows
   }
   /** Lists what a payment with a block has spent: the network would refuse the next one. */
-  private isBehind(rows: readonly Source[]): boolean {
+  protected isBehind(rows: readonly Source[]): boolean {
     const mined = this.spenders.flatMap((coin) =>
       coin.recentTransactions.filter(({ ConfirmBlock }) => ConfirmBlock > 0),
     )
