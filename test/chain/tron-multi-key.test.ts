@@ -157,7 +157,8 @@ test.each([
   expect(coin().UnTransactions).toEqual([])
   expect(StoreMgr[store].list()).toMatchObject([{ Hash: id, isUnFinish: false, isLocalSendTx: true }])
   await coin().getTransactionList()
-  expect(coin().Transactions.filter(({ Hash }) => Hash === id)).toMatchObject([{ ReceiptStatus: 1, Amount: '1500000' }])
+  const paid = { ReceiptStatus: 1, isPoolTx: false, Amount: '1500000' }
+  expect(coin().Transactions.filter(({ Hash }) => Hash === id)).toMatchObject([paid])
 })
 
 function hold(n: number, info: { Address: string; Keys: readonly PartnerKey[]; Threshold: number }) {

@@ -206,7 +206,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
 
     /** A row that doesn't know something yet takes nothing back. */
     protected override changedBy(info: Source) {
-      const known = Object.entries(super.changedBy(info)).filter(([, value]) => value)
+      const known = Object.entries(super.changedBy(info)).filter(([, value]) => value || value === false)
       return { ...Object.fromEntries(known), ...(info.Cost ? { Cost: JSON.stringify(info.Cost) } : {}) }
     }
     protected override record() {
