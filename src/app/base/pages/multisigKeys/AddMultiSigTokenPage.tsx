@@ -20,8 +20,6 @@ interface Offer {
   readonly isHeld: boolean
   /** None for a code that contradicts itself. Rejects where the chain does. */
   coins(WalletID: string): Promise<BlockChainCoin[]>
-  /** What whoever adds it should know. */
-  readonly note?: string
 }
 
 function initBTCTokenInfo(shared: SharedBitcoin): Offer {
@@ -54,7 +52,6 @@ function initTRXTokenInfo(shared: SharedTron): Offer {
       await coins[0]?.confirmPartners()
       return coins
     },
-    note: _t('MultiKeyTRX.ownerKeyTip'),
   }
 }
 
@@ -93,7 +90,6 @@ export class AddMultiSigTokenPage extends NavBarPage<{ tokenInfo: unknown }> {
         {!offer.isPartner && <Verdict title={_t('MultiSigBTC.notPartner')} />}
         <Section title={_t('coinInformationPage.coinInfoTitle')} />
         {offer.cell}
-        {offer.note && <p className="card info">{offer.note}</p>}
       </>
     )
   }
