@@ -131,6 +131,24 @@ test.each(['BTC', 'OKU'])(
   },
 )
 
+test.each([{}, { height: 9e9, confirmed: 9e3 }])(
+  'Bitcoin that a server has called newly mined can be spent once another one answers (%j)',
+  async (further) => {
+    const coin = coinOf(await createWallet(PASSWORD, `mined ${further.height}`), 'BTC')!
+    await ledgers.BTC!.fund(coin.Address!)
+    first.lie = ({ question, answer }) => {
+      if (!question.endsWith('/transactionlist2')) return answer
+      return found(Object(answer).data.map((row: object) => ({ ...row, isConBase: true, ...further })))
+    }
+    second.lie = slowly
+    await coin.getTransactionList()
+    first.lie = null
+    await coin.getTransactionList()
+    await coin.getBalance()
+    expect(coin.ValidBalance.minimumUnit).toBe(String(await ledgers.BTC!.balanceOf(coin.Address!)))
+  },
+)
+
 test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
   '%s is gone once it has been paid, or no server knows of it',
   async (name) => {

@@ -27,7 +27,7 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
     const { isConBase, fee = 0, amountTransacted = 0, from, to } = row
     const listed = { ...commonOf(row), Amount: String(amountTransacted), ToAddress: to }
     return isConBase
-      ? { ...listed, isCoinBase: true, FromAddress: 'CoinBase', TxFee: '0' }
+      ? { ...listed, FromAddress: 'CoinBase', TxFee: '0' }
       : { ...listed, FromAddress: from, TxFee: String(fee) }
   }
 

@@ -65,13 +65,14 @@ const side = ({ address, value, no }: Side) => ({
   OutIndex: Number(no),
 })
 
-export function commonOf({ hash, time, height, confirmed }: TransactionRow) {
+export function commonOf({ hash, time, height, confirmed, isConBase }: TransactionRow) {
   const { ACCEPT, PENDING } = BlockchainDef.TX_RECEIPT_STATUS
   return {
     Hash: hash,
     Time: time ? time * 1000 : Date.now(),
     ReceiptStatus: Number(confirmed) > BlockchainDef.TX_CONFIRMATION_BLOCK ? ACCEPT : PENDING,
     BlockNumber: Number(height ?? 0),
+    isCoinBase: !!isConBase,
   }
 }
 
@@ -115,7 +116,7 @@ export function detailsOf(row: TransactionRow, further?: (side: Side) => Source)
     ...outcome,
     FromAddress,
     ToAddress: payeeOf(FromAddress, outcome.OutputCrystals),
-    ...(isConBase ? { isCoinBase: true, TxFee: '0' } : { TxFee: String(fee), InputCrystals }),
+    ...(isConBase ? { TxFee: '0' } : { TxFee: String(fee), InputCrystals }),
   }
 }
 
