@@ -6,6 +6,7 @@ import { PolkadotUtil } from '@nk/blockchain/chain/polkadot/util'
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
+import { found } from '../../dev/replies.ts'
 import type { Server } from '../../dev/servers.ts'
 import { send } from '../send'
 import { onPolkadot } from '../peers/further/accounts'
@@ -14,6 +15,7 @@ import { historyOf, keyOf, pay, refusal, restarted, signed, walletOn } from './a
 
 const { handle, ledger, runtime } = polkadotServer({ faucet: true })
 const line = vi.fn<Server>(handle)
+const countsNone: Server = (path, ...request) => (path === '/nonce' ? found(0) : handle(path, ...request))
 const wallet = await walletOn('Polkadot', { '/api/dot/v1': line })
 const dot = wallet.HoldingChainCoinDOT!
 const { address: to } = await PolkadotUtil.dotKeysOfNode(keyOf(6))
@@ -71,6 +73,9 @@ test('DOT reaches the receiver, and the history outlives a restart', async () =>
     ['RECEIPT', '100', 1],
     ['SEND', '1.5', 1],
   ])
+
+  await line.withImplementation(countsNone, () => again.getBalance())
+  expect(again.Nonce).toBe(1)
 })
 
 test('an amount below the deposit of the runtime opens no account: it goes only where there is one', async () => {

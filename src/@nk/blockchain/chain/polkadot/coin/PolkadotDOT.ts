@@ -21,11 +21,16 @@ export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBal
     return this.BelongToWallet?.PolkadotNetwork ?? null
   }
 
-  /** The server doesn't count what waits for a block. */
-  protected override takeWithBalance({ nonce }: DotBalance): void {
-    const Nonce = this.sentNonces.behind(nonce)
+  protected override async takeWithBalance({ nonce }: DotBalance): Promise<void> {
+    await this.readStoredHistory()
+    const Nonce = this.nonceBehind(nonce)
     this.Nonce = Nonce
     this.updatePureProperty({ Nonce })
+  }
+  /** The server doesn't count what waits for a block. One that stands still doesn't count what has one, either. */
+  nonceBehind(told: number): number {
+    const mined = this.recentTransactions.filter((one) => one.BlockNumber > 0 && one.FromAddress === this.Address)
+    return this.sentNonces.behind(Math.max(told, ...mined.map(({ Nonce }) => Nonce + 1)))
   }
 
   override async isTooLittleFor(address: string, amount: string): Promise<boolean> {

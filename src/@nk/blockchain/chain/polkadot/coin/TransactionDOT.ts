@@ -13,6 +13,7 @@ import type { TxDirection } from '../../registry'
 import type { ChainState } from '../client'
 import type { PolkadotNetwork } from '../network'
 import { PolkadotUtil } from '../util'
+import type { PolkadotDOT } from './PolkadotDOT'
 
 type TransferRecord = NewRecord<'TransactionDOTMgr'>
 
@@ -30,6 +31,7 @@ const sumOf = (receivers: readonly Receiver[]) =>
 
 /** An extrinsic may pay several accounts, so `ToAddress` is the JSON text of a list of receivers. */
 export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
+  declare Coin: PolkadotDOT | null
   /** What an offline device was told of the chain. */
   declare private requested?: ChainState
 
@@ -101,7 +103,7 @@ export class TransactionDOT extends FixedFeeTransfer<TransferRecord> {
     const client = clientOf(this.RunInNetwork, 'network error.')
     try {
       const { nonce } = await ask<NonceReply>((callback) => client.getTransactionCount(this.FromAddress, callback))
-      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: this.Coin?.sentNonces.behind(nonce) ?? nonce }
+      return { txNonce: this.Nonce, chainNonce: nonce, pendingNonce: this.Coin?.nonceBehind(nonce) ?? nonce }
     } catch (cause) {
       throw new Error(noNonce(302), { cause })
     }
