@@ -5,6 +5,7 @@ import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { _t, Alert, install } from '@core/globals'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
@@ -276,6 +277,24 @@ test('so it is by a wallet that another one of the phone has paid', async () => 
   await payee!.getTransactionList()
   const still = standstill()
   await payInTurn([payee!, payee!], (asked) => slowly({ ...asked, answer: still(asked) }))
+})
+
+test('so it is after a call, of which the phone keeps no record', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await eth.getBalance()
+  await pay((await paymentOf(eth, onEvm, '1000'))!)
+  await evm.mine()
+  honest.lie = slowly
+  liar.lie = standstill()
+  const call = new NorvikDAduriContractCall({ ...eth.callFromHere(onEvm), ContractData: '0x12345678' })
+  call.GasLimit = '60000'
+  await send(await signed(await call.updatePreSendInfos(false)))
+  await evm.mine()
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 61_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await eth.updateNonce()).toBe(call.Nonce + 1)
+  liar.lie = honest.lie = null
 })
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {

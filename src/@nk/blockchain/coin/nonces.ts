@@ -27,6 +27,10 @@ export class SentNonces {
   add(nonce: number): void {
     this.times.set(nonce, Date.now())
   }
+  /** Also of calls, which leave no record. */
+  get highest(): number {
+    return Math.max(0, ...this.times.keys())
+  }
   /** The first free one, from a server's count on. */
   behind(count: number): number {
     let nonce = count

@@ -113,7 +113,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     await readPaymentsAt(this)
     // Another wallet of the phone may have paid this one, and has a count of its own
     const sent = sentBy(this).filter(({ FromAddress }) => Tools.isSameAddress(FromAddress, Address))
-    const least = Math.max(0, ...sent.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
+    const least = Math.max(this.sentNonces.highest, ...sent.map((payment) => Number(Reflect.get(payment, 'Nonce')))) + 1
     const { address, nonce } = await this.ask<NonceReply>((callback) =>
       client.getTransactionCountWithPending
         ? client.getTransactionCountWithPending(Address, callback, least)
