@@ -458,7 +458,10 @@ test('orders that a stranger sends for the wallet’s addresses neither change a
   expect(manager().exchangersForTx(bill)).toEqual([])
 })
 
-test('a wallet’s own claims don’t wait for those that strangers have paid for', async () => {
+test.each([
+  ['that strangers have paid for', { paymentAddress: chains.oku.treasury }],
+  ['that a server has made up', {}],
+])('a wallet’s own claims don’t wait for those %s', async (_, others) => {
   const { order } = await pay('OKU_to_Erc20OKU', '1')
   await mine()
   order.notePayment(true)
@@ -468,7 +471,7 @@ test('a wallet’s own claims don’t wait for those that strangers have paid fo
     if (request[1].method !== 'get_all_incomplete_txs_by_address') return reply
     const [row] = reply.data
     const data = Array.from({ length: 50 }, () => {
-      return { ...row, txHash: String(++made).padStart(64, 'e'), paymentAddress: chains.oku.treasury }
+      return { ...row, txHash: String(++made).padStart(64, 'e'), ...others }
     })
     return { ...reply, data }
   }

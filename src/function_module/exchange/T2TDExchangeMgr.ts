@@ -33,6 +33,8 @@ export const newestFirst = <T extends T2TDexOrderBase>(orders: readonly T[]): T[
 const isOpen = ({ Status }: OrderRecord) =>
   (Status ?? OrderStatus.HaveNoOrderHash) >= OrderStatus.WaitingForPaymentTxConfirm &&
   Status !== OrderStatus.OrderDoneSuccess
+/** Orders, each by a question of its own: a server that lied may have left any number on the phone. */
+const MOST_ASKED = 10
 const plain = (address: string | null | undefined) => Tools.removeHexHeader(address ?? '').toLowerCase()
 const isOku = (info: AssetInfo) => isNamed(info, 'OKU')
 const distinct = (infos: readonly AssetInfo[]) =>
@@ -240,7 +242,9 @@ export class T2TDExchangeMgr {
       if (told === undefined) return kept
       const orders = told ?? []
       // The service lists the newest, which strangers may have sent: so the phone asks for its own
-      const others = kept.filter(({ OrderID }) => orders.every((order) => order.OrderID !== OrderID))
+      const others = kept
+        .filter(({ OrderID }) => orders.every((order) => order.OrderID !== OrderID))
+        .slice(0, MOST_ASKED)
       const answers = others.map(async (order) =>
         (await order.updateOrderInfo().then(isOpen, logUnclaimed)) ? order : [],
       )
