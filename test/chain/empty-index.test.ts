@@ -1,5 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { StoreMgr } from '@core/globals'
 import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import { SentNonces } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
@@ -84,6 +85,18 @@ test.each(['BTC', 'ETH', 'USDT (ERC20)', 'USDT (TRC20)'])(
     expect(reopened._BalanceCache).toBe(String(await ledger.balanceOf(coin.Address!)))
   },
 )
+
+test('a new coin is empty on the word of one server, also where the app was closed before it answered', async () => {
+  first.lie = second.lie = null
+  const fresh = await createWallet(PASSWORD, 'closed early')
+  const coin = coinOf(fresh, 'BTC')!
+  const reopened = coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)!
+  const looksCloser = vi.spyOn(reopened, 'getTransactionList')
+  second.lie = () => failure('too many requests', 429)
+  await reopened.getBalance()
+  expect(looksCloser).not.toHaveBeenCalled()
+  expect(StoreMgr.CoinBTCMgr.get(coin.DBKey!)).toMatchObject({ Balance: '0' })
+})
 
 test('what is left of USDT is there also where as much has been paid', async () => {
   await funded('ETH')

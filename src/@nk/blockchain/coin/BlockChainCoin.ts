@@ -106,6 +106,8 @@ const POOL_TIME = 86_400_000
 /** Nodes keep a payment with a low fee for two weeks. */
 const LONGEST_WAIT = 14 * POOL_TIME
 const READ_AT_ONCE = 200
+/** A zero that the next start has to look into, as records have it. The empty text is a balance that was never told. */
+const DOUBTED = '00'
 /** Of one refresh. */
 const MOST_PAGES = 20
 
@@ -163,7 +165,7 @@ export class BlockChainCoin<
   declare private isBalanceTold: boolean
   /** A balance or a transaction has told of some, and not every server has said since that there is none. */
   declare private mayHaveMoney: boolean
-  /** So the last zero isn't kept for the next start, which has to look again. */
+  /** So the next start has to look again. */
   declare private isZeroDoubted: boolean
   /** How often the history was deleted, as when the coin left the network or the wallet. */
   declare private deletions: number
@@ -212,10 +214,10 @@ export class BlockChainCoin<
     const { Address, Balance, AddressIndex } = source
     take(this as BlockChainCoin, source, 'WalletID', 'Remark')
     if (typeof Address === 'string' && Address) this.Address = this.toMachineAddress(Address)
-    if (typeof Balance === 'string') this.mayHaveMoney = Balance !== '0'
     if (typeof Balance === 'string' && Balance) {
-      this._BalanceCache = Balance
-      this.isBalanceTold = true
+      this.mayHaveMoney = Balance !== '0'
+      this.isBalanceTold = Balance !== DOUBTED
+      if (this.isBalanceTold) this._BalanceCache = Balance
     }
     if (typeof AddressIndex === 'number' && AddressIndex >= 0) this.AddressIndex = AddressIndex
   }
@@ -324,7 +326,7 @@ export class BlockChainCoin<
   override updatePureProperty(part: Partial<R>): boolean {
     if (!('Balance' in part)) return super.updatePureProperty(part)
     this.isBalanceTold = true
-    return super.updatePureProperty(this.isZeroDoubted ? { ...part, Balance: '' } : part)
+    return super.updatePureProperty(this.isZeroDoubted ? { ...part, Balance: DOUBTED } : part)
   }
   /** The part that can be spent. */
   get ValidBalance(): ReturnType<this['formatValue']> {
@@ -767,6 +769,7 @@ export class BlockChainCoin<
     this._BalanceCache = '0'
     this.isBalanceTold = false
     this.mayHaveMoney = false
+    this.isZeroDoubted = false
     this.BalanceUpdateTime = null
     this.TransListUpdateTime = null
     this.saveToDataBase()
@@ -858,7 +861,8 @@ export class BlockChainCoin<
   protected commonRecord() {
     const { Address, WalletID, AddressIndex, Remark } = this
     if (!Address || !WalletID) return null
-    const Balance = this.isBalanceKnown && !this.isZeroDoubted ? this._BalanceCache : ''
+    const told = this.isBalanceKnown ? this._BalanceCache : ''
+    const Balance = this.isZeroDoubted ? DOUBTED : told
     const Transaction = this._Transactions ? this.transactionKeyListString() : this._TransactionKeys
     return { Address, WalletID, AddressIndex, Balance, Remark, Transaction }
   }
