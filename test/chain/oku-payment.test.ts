@@ -3,6 +3,7 @@ import { _t, AppConfig, StoreMgr } from '@core/globals'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { TransactionOKU } from '@nk/blockchain/chain/dovUruv/coin/TransactionOKU'
+import type { AddressHistory, AddressUnspent } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
 import type { NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -108,6 +109,25 @@ test('a refresh that began before a payment does not offer its coins again', asy
     getPool(address, (reply) => void signAndSend(coin, payment).then(() => callback(reply)))
   await coin.getBalance()
   expect(coin.ValidBalance.sat).toBe('0')
+})
+
+test('change that a mined payment has spent is not offered again by a server that stands still', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, 3n * COIN)
+  server.mine()
+  await coin.getBalance()
+  await pay(coin, friend.Address!, '100000000')
+  const client = coin.RunInNetwork!.Network as NorvikOKUNetwork
+  const unspent = await coin.ask<AddressUnspent>((answer) => client.getUnspentList(coin.Address!, answer))
+  const pool = await coin.ask<AddressHistory>((answer) => client.getPoolTransactionList(coin.Address!, answer))
+  const second = await pay(coin, friend.Address!, '50000000')
+  server.mine(2)
+  await second.updateTransactionInfo()
+
+  client.getUnspentList = (_, callback) => callback({ error: false, data: unspent })
+  client.getPoolTransactionList = (_, callback) => callback({ error: false, data: pool })
+  await coin.getBalance()
+  expect(coin.UnspentCrystal).toEqual([])
 })
 
 test('a wrong place of the public key stops one payment, and no more', async () => {

@@ -110,10 +110,11 @@ export class DOVUruvOKU extends UtxoCoin {
     const pool = await this.ask<AddressHistory>((callback) => client.getPoolTransactionList(Address!, callback))
     const waiting = soundHistory(pool.transactionList).map((row) => this.newTransaction(row))
     const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
-    // A payment may have gone out after these questions
+    // A payment may have gone out after these questions, or have its block where the server's pool stands still
     const newest = this.recentTransactions as TransactionOKU[]
-    const sent = newest.filter(({ isWaiting }) => isWaiting).flatMap(({ InputCrystals }) => InputCrystals)
-    return unspent.filter((crystal) => !sent.some((spent) => spent.isSameUtxo(crystal)))
+    const sent = newest.filter(({ isLocalSendTx, isExpired }) => isLocalSendTx && !isExpired)
+    const spent = sent.flatMap(({ InputCrystals }) => InputCrystals)
+    return unspent.filter((crystal) => !spent.some((input) => input.isSameUtxo(crystal)))
   }
   protected override newTransaction(source: Source = {}): TransactionOKU {
     return new TransactionOKU({ ...source, WalletID: this.WalletID!, Coin: this })
