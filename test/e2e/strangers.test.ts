@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
 import { parseEther } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
 import { defiServers } from '../../dev/defi.ts'
@@ -150,7 +152,10 @@ test('a gift whose drawing never ends stops the app once, and payments go on', a
   }
   await openNfts()
   await expect.poll(() => isDrawn).toBe(true)
-  await new Promise((done) => setTimeout(done, 8000)) // browsers put off what they write
+  const files = join(app.profile, 'Default', 'Local Storage', 'leveldb')
+  const isNoted = () =>
+    readdirSync(files).some((file) => /PicturesBeingDrawn[^"]{1,9}"/.test(readFileSync(join(files, file), 'latin1')))
+  await expect.poll(isNoted, { timeout: 120_000 }).toBe(true) // browsers put off what they write, up to a minute
   await app.restart('killed')
   await openNfts()
   await app.page.getByRole('button', { name: /^Gift/ }).locator('.of-chain').waitFor()
