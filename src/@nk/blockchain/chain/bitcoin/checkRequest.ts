@@ -1,5 +1,4 @@
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
-import { hear } from '../../network/hear'
 import { addressToScript } from '../utxo/address'
 import type { Input } from '../utxo/bytes'
 import type { CrystalUTXO } from '../utxo/Crystal'
@@ -81,10 +80,8 @@ export async function checkRequest(coin: MultiSigBTC, request: HashRequest): Pro
 
 /** The lists of those servers that name further outputs: the first to answer may stand still. */
 async function newsOfOthers(coin: MultiSigBTC): Promise<CrystalUTXO[][]> {
-  const servers = coin.RunInNetwork!.eachServer
-  const told = servers.length > 1 ? await hear(servers.map((server) => coin.askForUnspent(server))) : []
+  const lists = await coin.unspentOfEachServer()
   const known = new Set(coin.UnspentCrystal.map(({ claim }) => claim))
-  const lists = told.map((rows) => rows.map((row) => new coin.chain.classes.CrystalUTXO(row)))
   return lists.filter((outputs) => outputs.some(({ claim }) => !known.has(claim)))
 }
 

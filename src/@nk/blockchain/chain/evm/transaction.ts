@@ -226,7 +226,7 @@ export abstract class NorvikDAduriTransaction<
     try {
       await this.Coin!.getBalance()
       if (!this.Coin!.isGasToken) await gasCoin.getBalance()
-      await this.Coin!.updateNonce()
+      await gasCoin.updateNonce()
       const gasLimit = estimate ? await this.estimateGasLimit() : null
       const prices = await gasCoin.updateRecommendedGasPrices()
       const fast = prices === 'unsupported chain' ? 0 : prices.fast

@@ -120,6 +120,7 @@ export class CrystalBTC extends CrystalUTXO {
 
 /** In confirmations, where the chain doesn't say more. */
 export const MATURE = 100
+export const maturityOf = ({ maturity = MATURE }: UtxoChain): number => maturity
 
 /** On chains that tell which outputs are newly mined: these can't be spent at once. */
 export class MaturingCrystal extends CrystalBTC {
@@ -135,7 +136,7 @@ export class MaturingCrystal extends CrystalBTC {
     return [...super.fields, 'isCoinBase', 'ConfirmBlock']
   }
   override get isSpendable(): boolean {
-    return super.isSpendable && (!this.isCoinBase || this.ConfirmBlock >= (this.chain.maturity ?? MATURE))
+    return super.isSpendable && (!this.isCoinBase || this.ConfirmBlock >= maturityOf(this.chain))
   }
   override get dbInfo() {
     const { isCoinBase, ConfirmBlock } = this

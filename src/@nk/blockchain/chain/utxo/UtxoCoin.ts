@@ -11,7 +11,7 @@ import { hear, seek } from '../../network/hear'
 import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
-import { type CrystalBTC, type CrystalUTXO, MATURE } from './Crystal'
+import { type CrystalBTC, type CrystalUTXO, maturityOf } from './Crystal'
 import type { AddressBalance, AddressHistory, AddressUnspent } from './NorvikUtxoClient'
 import { type AddressOperation, NorvikUtxoClient, type UtxoNetwork, type UtxoSource } from './NorvikUtxoClient'
 import { selectCoins, type Target } from './selectCoins'
@@ -155,7 +155,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const tip = await this.ask<number>((callback) => client.getCurrentBlock(callback)).catch(() => 0)
     if (!tip) return rows // some explorers answer 0 when they know nothing
     // A height far above the tip was a lie, and would never mature
-    const young = mined.filter(({ BlockNumber }) => Math.abs(tip - BlockNumber + 1) < (this.chain.maturity ?? MATURE))
+    const young = mined.filter(({ BlockNumber }) => Math.abs(tip - BlockNumber + 1) < maturityOf(this.chain))
     return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */
@@ -263,13 +263,16 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       open.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))),
     )
   }
+  /** None where the line has only one. */
+  async unspentOfEachServer(): Promise<CrystalUTXO[][]> {
+    const servers = this.walletNetwork?.eachServer ?? []
+    const told = servers.length > 1 ? await hear(servers.map((server) => this.askForUnspent(server))) : []
+    return told.map((rows) => rows.map((row) => new this.chain.classes.CrystalUTXO(row)))
+  }
   /** Reads race the servers of a line, so one that lies can speak for all. */
   private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
-    const servers = this.walletNetwork?.eachServer ?? []
-    if (servers.length < 2) return
-    const told = servers.map((server) => this.askForUnspent(server))
-    for (const rows of await hear(told)) {
-      const unspent = new Map(rows.map((row) => new this.chain.classes.CrystalUTXO(row)).map((one) => [one.claim, one]))
+    for (const outputs of await this.unspentOfEachServer()) {
+      const unspent = new Map(outputs.map((one) => [one.claim, one]))
       if (inputs.some((input) => (unspent.get(input.claim)?.amount ?? 0n) > input.amount))
         throw new Error(_t('common.unclearAnswer'))
     }
