@@ -1,6 +1,6 @@
 import { listen, type Server } from '../../dev/servers'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest } from './httpRequest'
+import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, type Worth } from './httpRequest'
 
 const asked: string[] = []
 const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
@@ -69,6 +69,23 @@ test.each<[Push, string[], object]>([
   ['pushRequestSerial', ['ill', 'known'], { data: ill, isUncertain: true }],
 ])('%s to %j: a reply that is no good counts only where there is no better one', async (push, bases, reply) => {
   expect(await ask(push, bases, {}, isGood)).toMatchObject({ error: false, ...reply })
+})
+
+test('what an address says that stood still counts for ten minutes only where no other answers', async () => {
+  const client = new Client()
+  client.ApiUrl = ['fast', 'slow'].map((base) => `${server.url}/${base}`)
+  const askFor = (worthOf?: (reply: { from: string }) => Worth) =>
+    new Promise((tell) => {
+      const callback = ({ data }: HttpReply<{ from: string }>) => tell(data?.from)
+      client.pushRequest({ model: 'POST', urls: client.requestUrl(), isGood: worthOf, callback })
+    })
+  expect(await askFor()).toBe('fast')
+  expect(await askFor(({ from }) => from === 'slow' || 'outdated')).toBe('slow')
+  expect(await askFor()).toBe('slow')
+  expect(await askFor(({ from }) => from === 'fast')).toBe('fast')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 601_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await askFor()).toBe('fast')
 })
 
 test('the first of two addresses leaves the second its turn', async () => {

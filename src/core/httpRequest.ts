@@ -13,6 +13,9 @@ export type HttpReply<T = unknown> = (
   readonly status?: number
 }
 
+/** Outdated is what an address says that stands still. An empty answer may be true, and so is better than a failure. */
+export type Worth = boolean | 'empty' | 'outdated'
+
 interface RequestBase<T> {
   /** "POST" posts, anything else gets. */
   readonly model: string
@@ -28,8 +31,8 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly urls: readonly string[]
   /** The field `timeout` (ms) is the request's own and isn't sent. */
   readonly data?: Fields
-  /** A reply that isn't good counts only where no other address has a better one; null: but before a failure. */
-  readonly isGood?: (reply: T) => boolean | null
+  /** What isn't good counts only where no other address has better. */
+  readonly isGood?: (reply: T) => Worth
   /** Of those tried in turn: once one has taken it, the others get it too. It may be done twice. */
   readonly isForAll?: boolean
 }
@@ -60,6 +63,8 @@ export function limited(response: Response, largest: number, onGrow?: (written: 
 
 /** Milliseconds in which another address may better a reply that is no good. */
 const PATIENCE = 5000
+/** Milliseconds for which an address that stood still counts only where no other one answers. */
+const DISTRUST = 600_000
 /** Milliseconds that all addresses share which are tried in turn. The user's own step ends a little later. */
 const TURNS = 25_000
 
@@ -188,6 +193,8 @@ export class HttpRequestBase extends HttpClient {
 export class MultilineHttpRequest extends HttpClient {
   protected readonly longestInTurn: number = 50_000
   protected _ApiUrlArray: readonly string[] = []
+  /** When each address was last found to stand still, by its place. */
+  private readonly stoodStill: number[] = []
 
   private readonly racing = new Queue<MultilineRequest>(this, ({ model, urls, headers, callback, data, isGood }) =>
     this.fetchRequest(model, urls, headers, callback, data, isGood),
@@ -230,7 +237,7 @@ export class MultilineHttpRequest extends HttpClient {
     headers: MultilineRequest['headers'],
     callback: MultilineRequest<T>['callback'],
     data: Fields = {},
-    isGood: (reply: T) => boolean | null = () => true,
+    isGood: (reply: T) => Worth = () => true,
   ): Promise<void> {
     const { timeout, ...fields } = data
     const abort = new AbortController()
@@ -238,20 +245,25 @@ export class MultilineHttpRequest extends HttpClient {
     let patience: ReturnType<typeof setTimeout> | undefined
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
-      let poor: HttpReply | undefined
+      let poor: { readonly reply: HttpReply; readonly rank: number } | undefined
+      const outdated: number[] = []
       if (open === 0) resolve(failure('invalid url'))
-      const giveUp = () => resolve(poor ?? { ...failure(reasonOf(abort.signal.reason)), isUncertain: true })
+      const giveUp = () => resolve(poor?.reply ?? { ...failure(reasonOf(abort.signal.reason)), isUncertain: true })
       abort.signal.addEventListener('abort', giveUp)
-      for (const url of urls)
+      for (const [index, url] of urls.entries())
         this.raceLine({ model, headers, data: fields }, url, abort).then(
           (value) => {
             open -= 1
             const answered = success('success', value)
             const worth = urls.length === 1 || isGood(value as T)
-            if (worth) return resolve(answered)
-            if (worth === null) poor = answered // better than a failure
-            poor ??= answered
-            if (open === 0) resolve(poor)
+            if (worth === true && !(Date.now() - this.stoodStill[index]! < DISTRUST)) {
+              for (const other of outdated) this.stoodStill[other] = Date.now()
+              return resolve(answered)
+            }
+            if (worth === 'outdated') outdated.push(index)
+            const rank = [false, 'outdated', 'empty', true].indexOf(worth)
+            if (!poor || rank > poor.rank) poor = { reply: answered, rank }
+            if (open === 0) resolve(poor.reply)
             else patience ??= setTimeout(giveUp, PATIENCE)
           },
           (error: unknown) => {
@@ -262,7 +274,8 @@ export class MultilineHttpRequest extends HttpClient {
                 ? `${reasonOf(error)}, wait other network line`
                 : `all network line fetch error: ${reasonOf(error)}`,
             )
-            if (open === 0) resolve(poor ?? { ...failure(reasonOf(error)), isUncertain: error instanceof NoAnswer })
+            if (open === 0)
+              resolve(poor?.reply ?? { ...failure(reasonOf(error)), isUncertain: error instanceof NoAnswer })
           },
         )
     })
@@ -305,7 +318,7 @@ export class MultilineHttpRequest extends HttpClient {
         continue
       }
       const answered = success('success', last.data)
-      if (urls.length === 1 || !isGood || isGood(last.data)) {
+      if (urls.length === 1 || !isGood || isGood(last.data) === true) {
         if (isForAll) for (const other of urls.slice(index + 1)) void this.fetchUrl(model, other, headers, data)
         return { ...answered, isUncertain }
       }

@@ -13,12 +13,15 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
+import type { NorvikUtxoClient } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { found } from '../../dev/replies'
+import { listen } from '../../dev/servers'
 import { coldDevice } from '../peers/coldDevice'
 import { scan } from '../scan'
 import { openWorld } from '../world'
@@ -273,10 +276,13 @@ it('a payment can be checked and is kept though the server that answers first st
   onTestFinished(() => each.mockRestore())
   expect(await checkRequest(bobs, request)).toBe(true)
 
-  const askForUnspent = vi.spyOn(anns, 'askForUnspent').mockResolvedValueOnce([])
+  const { url, close } = await listen({ '/api/btc/v2': () => found([]) })
+  onTestFinished(close)
+  const client = line.Network as NorvikUtxoClient
+  client.ApiUrl = [`${url}/api/btc/v2`, ...client.requestUrl()]
   anns.expectNewBalance()
   await anns.getBalance()
-  expect([askForUnspent.mock.calls.length, payment.hasLostInput]).toEqual([3, false])
+  expect(payment.hasLostInput).toBe(false)
 })
 
 it('an address follows from its keys in any order, and a share code must agree with it', async () => {

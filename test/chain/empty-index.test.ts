@@ -37,6 +37,7 @@ async function funded(name: string) {
   const coin = coinOf(wallet, name) ?? wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === name)!
   const ledger = ledgers[name]!
   first.lie = second.lie = null
+  Object.assign(coin.RunInNetwork!.Network!, { stoodStill: [] }) // as a while later
   for (let n = 0; n < 3; n++) await ledger.fund(coin.Address!)
   await ledger.mine()
   await coin.getBalance()

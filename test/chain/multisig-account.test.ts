@@ -7,11 +7,13 @@ import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
+import type { RpcRequest } from '@nk/blockchain/chain/evm/source'
+import type { Callback } from '@nk/blockchain/model'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { createPublicClient, http, parseAbi, type Address, type Hex } from 'viem'
+import { createPublicClient, http, parseAbi, toHex, type Address, type Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
@@ -184,6 +186,23 @@ test('whoever sends a second order for one payment is asked, and who pays many t
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
   expect(await tapSend(second)).toEqual([false, [expect.stringContaining('The same payment was already made')]])
+})
+
+/** A server with its newest block and the account's nonce. */
+const telling = (time: number, nonce: number) => ({
+  Network: {
+    callRpc: ({ method }: RpcRequest, answer: Callback<unknown>) =>
+      answer({ error: false, data: method === 'eth_call' ? toHex(nonce, { size: 32 }) : { timestamp: toHex(time) } }),
+  },
+})
+
+test('an order takes its nonce from a server that goes on', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  const now = Math.floor(Date.now() / 1000)
+  const line = [telling(now - 300, 2), telling(now, 3)]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+  expect(await account.updateNonce()).toBe(3)
 })
 
 const listed = () => RedEvave.WalletMgr.MultisigAccounts.length

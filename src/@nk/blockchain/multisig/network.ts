@@ -5,6 +5,7 @@ import { BlockchainTools } from '../chain/abiTools'
 import { chainAddressToMachineAddress, chainUtil } from '../chain/blockchainTools'
 import type { Abi } from '../chain/Chain'
 import { AbiLib, method } from '../chain/evm/abi'
+import { newestServer } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
 import { RefusedError } from '../model'
@@ -82,8 +83,12 @@ export class NorvikDAduriMultisigNetwork {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
     return answer !== null && isSoundSetting({ Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) })
   }
+  /** An order with a nonce that is used would fail once all have signed, and cost its gas. */
   async updateNonce(account: string): Promise<number> {
-    const [nonce] = await this.read(account, this.accountAbi, 'nonce')
+    const line = this.line()
+    const newest = line && (await newestServer(line))
+    const network = new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => newest)
+    const [nonce] = await network.read(account, this.accountAbi, 'nonce')
     return countOf(nonce)
   }
   /** What partners sign to have an account make a call. Asks nobody. */

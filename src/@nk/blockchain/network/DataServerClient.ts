@@ -1,5 +1,5 @@
 import { _t, AppConfig } from '@core/globals'
-import { type Fields, type HttpReply, MultilineHttpRequest } from '@core/httpRequest'
+import { type Fields, type HttpReply, MultilineHttpRequest, type Worth } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { type Callback, RefusedError, type Reply, type Source, UncertainError } from '../model'
 import type { ChainNetworkDescriptor } from './ChainNetworkDescriptor'
@@ -11,7 +11,14 @@ interface Envelope<D> {
   readonly msg?: string
   readonly data: D
 }
-interface Options<T> {
+/** When another server may know more. */
+export interface Doubts<T> {
+  /** An empty list counts only where no other server tells of more. */
+  readonly needsSome?: boolean
+  /** So does what a server tells that has stood still. */
+  readonly isOutdated?: (result: T) => boolean
+}
+interface Options<T> extends Doubts<T> {
   /** The answer for code 1000, by which some servers say that there is nothing. Without it the code is a failure. */
   readonly nothing?: T
   /** The answer for any code that is no success. */
@@ -20,10 +27,6 @@ interface Options<T> {
   readonly refusal?: number
   /** Sends the fields as JSON. */
   readonly json?: boolean
-  /** An empty list counts only where no other server tells of more. */
-  readonly needsSome?: boolean
-  /** So does what a server tells that has stood still. */
-  readonly isOutdated?: (result: T) => boolean
 }
 const JSON_BODY = { 'Content-Type': 'application/json' }
 /** Milliseconds: a silent server must not keep what comes after from being asked or sent. */
@@ -187,19 +190,16 @@ export class DataServerClient extends MultilineHttpRequest {
     }
   }
 
-  /**
-   * Whether a server has done what it was asked. One that is ill says so in a reply like any other. Null: it tells of nothing,
-   * and another one may know more.
-   */
-  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, options: Options<T>): boolean | null {
+  /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
+  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, options: Options<T>): Worth {
     const { nothing, needsSome, isOutdated } = options
     const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
     type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
     const { transactionList, nftInfoList, listed } = Object(data) as Counted
     const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
     if (error) return false
-    if (isOutdated?.(data as T)) return null
-    return needsSome && [rows?.length, listed].includes(0) ? null : true
+    if (isOutdated?.(data as T)) return 'outdated'
+    return needsSome && [rows?.length, listed].includes(0) ? 'empty' : true
   }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options

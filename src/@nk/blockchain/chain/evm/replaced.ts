@@ -4,7 +4,7 @@ import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { ask, type Source } from '../../model'
 import { hear } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
-import { contractAccount, type EvmDataSource, type NonceReply } from './source'
+import { contractAccount, type EvmDataSource, type EvmLine, type NonceReply } from './source'
 import { NorvikDAduriTransaction } from './transaction'
 import { NorvikDAduriUtil } from './util'
 
@@ -31,11 +31,25 @@ export function rivalsOf(payment: Payment, further: readonly BlockchainTransacti
 
 /** Milliseconds: no chain is so long without a block. */
 const STANDSTILL = 3_600_000
+/** Milliseconds: chains with such accounts make blocks within seconds. */
+const FRESH = 120_000
 
-async function standsStill(client: EvmDataSource): Promise<boolean> {
+/** Milliseconds since a server's newest block. NaN where it doesn't say. */
+async function ageOf(client: EvmDataSource): Promise<number> {
   const asked = NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getBlockByNumber', ['latest', false])
   const timestamp: unknown = Reflect.get(Object(await asked.catch(() => null)), 'timestamp')
-  return Number(timestamp) * 1000 < Date.now() - STANDSTILL
+  return Date.now() - Number(timestamp) * 1000
+}
+
+/** The first server to answer that goes on. The line itself where none does. */
+export async function newestServer(line: EvmLine): Promise<EvmLine> {
+  const servers = line.eachServer
+  if (servers.length < 2) return line
+  const asked = servers.map(async (server) => {
+    if ((await ageOf(server.Network!)) < FRESH) return server
+    throw new Error('it stands still')
+  })
+  return Promise.any(asked).catch(() => line)
 }
 
 /** Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. */
@@ -44,7 +58,7 @@ export async function isNonceUsed({ Nonce, FromAddress, RunInNetwork }: Payment)
   if (servers.length < 2) return true
   const told = servers.map(async ({ Network }) => {
     const { nonce } = await ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
-    return nonce > Nonce || (await standsStill(Network!)) // the payment's block would be news to it
+    return nonce > Nonce || (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })
   return (await hear(told)).every(Boolean)
 }

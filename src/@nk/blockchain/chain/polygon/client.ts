@@ -1,6 +1,6 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import type { Fields, HttpReply } from '@core/httpRequest'
+import type { Fields, HttpReply, Worth } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
@@ -17,7 +17,7 @@ import { quantity } from '../evm/nodeClient'
 import { Pager } from '../evm/pager'
 import { countRows, readRows, type Row } from '../../coin/soundRows'
 import { needed, receiptStatus, text, whole } from '../evm/rows'
-import type { BalanceReply, ListQuery, ListReply, NonceReply, RpcRequest } from '../evm/source'
+import type { BalanceReply, EvmDataSource, ListQuery, ListReply, RpcRequest } from '../evm/source'
 
 export const NOT_FOUND = 'transaction not found'
 const PAGE_SIZE = 30
@@ -80,12 +80,22 @@ export class PolygonScanNetwork extends DataServerClient {
     return {}
   }
 
-  private question<D, T>(module: string, action: string, fields: Fields, callback: Callback<T>, read: (data: D) => T) {
+  private question<D, T>(
+    module: string,
+    action: string,
+    fields: Fields,
+    callback: Callback<T>,
+    read: (data: D) => T,
+    isOutdated?: (result: T) => boolean,
+  ) {
     return {
       model: 'GET',
       urls: this.requestUrl(),
       data: { module, action, apikey: this.token, ...fields, timeout: LIMIT },
-      isGood: (reply: D) => !readAnswer(() => read(reply)).error,
+      isGood: (reply: D): Worth => {
+        const { error, data } = readAnswer(() => read(reply))
+        return !error && (isOutdated?.(data as T) ? 'outdated' : true)
+      },
       callback: ({ error, msg, data, isUncertain }: HttpReply<D>) => {
         const reply = error ? failure(isUncertain ? _t('common.noAnswer') : msg) : readAnswer(() => read(data))
         callback(isUncertain ? { ...reply, isUncertain } : reply)
@@ -96,8 +106,15 @@ export class PolygonScanNetwork extends DataServerClient {
     const open = (reply: Explored<unknown>) => read(resultOf(reply))
     this.pushRequest(this.question('account', action, fields, callback, open))
   }
-  private proxy<R, T>(action: string, fields: Fields, callback: Callback<T>, read: (result: R) => T): void {
-    this.pushRequest(this.question('proxy', action, fields, callback, (reply: Proxied<R>) => read(proxied(reply))))
+  private proxy<R, T>(
+    action: string,
+    fields: Fields,
+    callback: Callback<T>,
+    read: (result: R) => T,
+    isOutdated?: (result: T) => boolean,
+  ): void {
+    const open = (reply: Proxied<R>) => read(proxied(reply))
+    this.pushRequest(this.question('proxy', action, fields, callback, open, isOutdated))
   }
 
   // Addresses
@@ -110,15 +127,18 @@ export class PolygonScanNetwork extends DataServerClient {
     this.account('balance', { address }, callback, (balance) => ({ address, balance: wholeNumber(balance) }))
   }
 
-  getTransactionCount(address: string, callback: Callback<NonceReply>): void {
-    this.countTransactions('latest', address, callback)
+  getTransactionCount(...question: Parameters<EvmDataSource['getTransactionCount']>): void {
+    this.countTransactions('latest', ...question)
   }
-  getTransactionCountWithPending(address: string, callback: Callback<NonceReply>): void {
-    this.countTransactions('pending', address, callback)
+  getTransactionCountWithPending(...question: Parameters<EvmDataSource['getTransactionCount']>): void {
+    this.countTransactions('pending', ...question)
   }
-  private countTransactions(tag: string, address: string, callback: Callback<NonceReply>): void {
+  private countTransactions(
+    tag: string,
+    ...[address, callback, least = 0]: Parameters<EvmDataSource['getTransactionCount']>
+  ): void {
     const read = (nonce: unknown) => ({ address, nonce: Number(quantity(nonce)) })
-    this.proxy('eth_getTransactionCount', { tag, address }, callback, read)
+    this.proxy('eth_getTransactionCount', { tag, address }, callback, read, ({ nonce }) => nonce < least)
   }
 
   getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {

@@ -4,7 +4,7 @@ import { readRows } from '../../coin/soundRows'
 import { ask, type Callback, type Source } from '../../model'
 import type { ChainDataSource, GasPrices } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor } from '../../network/ChainNetworkDescriptor'
-import { DataServerClient, historyOf, transactionId, wholeNumber } from '../../network/DataServerClient'
+import { DataServerClient, type Doubts, historyOf, transactionId, wholeNumber } from '../../network/DataServerClient'
 import { anchorOf, CURSOR, type ListedTransaction } from '../../network/paging'
 
 /** The names by which one chain's server differs from the others. */
@@ -147,8 +147,7 @@ export interface AddressHistory {
 export interface UtxoSource extends ChainDataSource {
   getCurrentBlock(callback: Callback<number>): void
   getBalance(address: string, callback: Callback<AddressBalance>): void
-  /** `hasSome`: the address has a balance. */
-  getUnspentList(address: string, callback: Callback<AddressUnspent>, hasSome?: boolean): void
+  getUnspentList(address: string, callback: Callback<AddressUnspent>, doubts?: Doubts<AddressUnspent>): void
   getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
   getMoreTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void
 }
@@ -192,7 +191,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
     }
     this.post('/balance', { [this.server.address]: address }, callback, read)
   }
-  getUnspentList(owner: string, callback: Callback<AddressUnspent>, needsSome?: boolean): void {
+  getUnspentList(owner: string, callback: Callback<AddressUnspent>, doubts?: Doubts<AddressUnspent>): void {
     const address = this.bare(owner)
     const readOne = (row: UnspentRow) => (row.height ? this.readUnspent(row, address) : null)
     const read = (rows: unknown) => ({
@@ -200,7 +199,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
       unspentList: readRows(rows, readOne),
       listed: Array.isArray(rows) ? rows.length : 0,
     })
-    this.post('/utxo', { [this.server.address]: address }, callback, read, { needsSome })
+    this.post('/utxo', { [this.server.address]: address }, callback, read, doubts)
   }
 
   getTransactionList(address: string, options: PageOptions, callback: Callback<AddressHistory>): void {

@@ -7,7 +7,7 @@ import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTrans
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
-import { hear, seek } from '../../network/hear'
+import { hear } from '../../network/hear'
 import { wayOf } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -128,15 +128,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return balance
   }
   async getUnspentList(): Promise<void> {
-    this.addUtxoListFromDataList(await this.withoutImmature(await this.newestUnspent()))
-  }
-  /** Of the line, or of the first of its servers that isn't behind. */
-  protected async newestUnspent(): Promise<Source[]> {
-    const hasSome = this._BalanceCache !== '0'
-    const rows = await this.askForUnspent(this.walletNetwork, hasSome)
-    if (!this.isBehind(rows)) return rows
-    const told = (this.walletNetwork?.eachServer ?? []).map((server) => this.askForUnspent(server, hasSome))
-    return (await seek(told, (others) => !this.isBehind(others))) ?? rows
+    const rows = await this.askForUnspent(this.walletNetwork, this._BalanceCache !== '0')
+    this.addUtxoListFromDataList(await this.withoutImmature(rows))
   }
   /** Lists what a payment with a block has spent: the network would refuse the next one. */
   protected isBehind(rows: readonly Source[]): boolean {
@@ -159,9 +152,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return rows.filter(({ TransactionHash }) => !young.some(({ Hash }) => Hash === TransactionHash))
   }
   /** Each output once: a payment that spends one twice is invalid. */
-  async askForUnspent(network = this.walletNetwork, hasSome = false): Promise<Source[]> {
+  async askForUnspent(network = this.walletNetwork, needsSome = false): Promise<Source[]> {
     const client = this.clientOf(network, 'getUnspentList')
-    const reply = await this.ask<AddressUnspent>((callback) => client.getUnspentList(this.Address!, callback, hasSome))
+    const isOutdated = ({ unspentList }: AddressUnspent) => this.isBehind(unspentList.filter(isSoundRow))
+    const reply = await this.ask<AddressUnspent>((callback) =>
+      client.getUnspentList(this.Address!, callback, { needsSome, isOutdated }),
+    )
     const rows = this.checked(reply, this.chain.failures?.otherAddress).unspentList.filter(isSoundRow)
     return [...new Map(rows.map((row) => [`${row.TransactionHash}-${row.OutIndex}`.toLowerCase(), row])).values()]
   }

@@ -99,7 +99,7 @@ export class DOVUruvOKU extends UtxoCoin {
   }
   private async unspentWithPool(): Promise<CrystalOKUUTXO[]> {
     const { client, Address } = this
-    const rows = await this.newestUnspent()
+    const rows = await this.askForUnspent(this.walletNetwork, this._BalanceCache !== '0')
     const height = await this.ask<number>((callback) => client.getCurrentBlock(callback))
     if (!Number.isFinite(height)) throw new Error('get block number NaN')
     const confirmed = rows.map((row) => {
