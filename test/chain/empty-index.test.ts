@@ -1,4 +1,4 @@
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { StoreMgr } from '@core/globals'
 import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
@@ -160,6 +160,33 @@ test.each([{}, { height: 9e9, confirmed: 9e3 }])(
     await coin.getTransactionList()
     await coin.getBalance()
     expect(coin.ValidBalance.minimumUnit).toBe(String(await ledgers.BTC!.balanceOf(coin.Address!)))
+  },
+)
+
+test.each(['BTC', 'OKU'])(
+  '%s can be spent a day after a server has called a payment settled that the network has dropped',
+  async (name) => {
+    const { coin, ledger } = await funded(name)
+    const payment = (await paymentOf(coin, await accountAt(coin, `${'all '.repeat(11)}all`, 'dropped'), '30000000'))!
+    await wallet.signTransaction(payment, PASSWORD)
+    expect(await sendPayment(payment)).toMatchObject({ error: false })
+    const { data: row } = (await servers[name === 'BTC' ? '/api/btc/v2' : '/api/oku/v1']!(
+      '/transactioninfo',
+      { transactionHash: payment.Hash },
+      { token: 'judge' },
+    )) as { data: object }
+    await vi.waitFor(() => expect(second.asked.at(-1)!.question).toContain('/sendRaw')) // the last to get it
+    await ledger.drop!(payment.Hash)
+    first.lie = ({ question, answer }) =>
+      question.endsWith('/transactioninfo') ? found({ ...row, height: 9, confirmed: 99 }) : answer
+    await payment.updateTransactionInfo()
+    expect(payment.isAccepted).toBe(true)
+    first.lie = null
+    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 86_400_000 })
+    onTestFinished(() => void vi.useRealTimers())
+    await coin.getTransactionList()
+    await coin.getBalance()
+    expect(coin.ValidBalance.minimumUnit).toBe(String(await ledger.balanceOf(coin.Address!)))
   },
 )
 

@@ -345,7 +345,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
   }
   /** Not for ever once it is settled: a server may have said so though no block has it, and its outputs are still there. */
-  private isHolding({ isExpired, isAccepted, Time }: BlockchainTransaction): boolean {
+  protected isHolding({ isExpired, isAccepted, Time }: BlockchainTransaction): boolean {
     return !isExpired && (!isAccepted || Math.abs(Date.now() - Time) < LONGEST_LAG)
   }
   override forgetSpent({ Hash }: TransactionBTC): void {

@@ -3,7 +3,7 @@ import { AppConfig } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUTarget } from '../../../../../platform/okuSignature'
 import type { AddressCaveat, BlockChainCoin } from '../../../coin/BlockChainCoin'
-import { isOwn, offerOutputs } from '../../../coin/refused'
+import { offerOutputs } from '../../../coin/refused'
 import { soundHistory } from '../../../coin/soundRows'
 import { type Source } from '../../../model'
 import type { AddressHistory } from '../../utxo/NorvikUtxoClient'
@@ -112,7 +112,8 @@ export class DOVUruvOKU extends UtxoCoin {
     const unspent = this.utxoHelper.manualResetUtxo(confirmed, waiting)
     // A payment may have gone out after these questions, or have its block where the server's pool stands still
     const newest = this.recentTransactions as TransactionOKU[]
-    const spent = newest.filter(isOwn).flatMap(({ InputCrystals }) => InputCrystals)
+    const sent = newest.filter((one) => one.isLocalSendTx && this.isHolding(one))
+    const spent = sent.flatMap(({ InputCrystals }) => InputCrystals)
     return unspent.filter((crystal) => !spent.some((input) => input.isSameUtxo(crystal)))
   }
   protected override newTransaction(source: Source = {}): TransactionOKU {
