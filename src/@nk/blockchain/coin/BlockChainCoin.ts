@@ -696,6 +696,8 @@ export class BlockChainCoin<
       if (sent) sent.takeListed(row)
       else transaction.saveToDataBase()
       this.Transactions.push(sent ?? transaction)
+      // Of a wallet that has just been deleted: its records are on their way out
+      if (sent?.DBKey && !sent.BelongToWallet) this.takeOver(sent.DBKey)
       this.mayHaveMoney = true
     }
     this.Transactions.sort(BlockchainTransaction.sortCompare)

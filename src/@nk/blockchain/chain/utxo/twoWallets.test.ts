@@ -173,6 +173,20 @@ test('a payment keeps what only its payer knew when another wallet with the addr
     expect(coin.transactionInSaveList(payment)).toMatchObject({ isLocalSendTx: true, Remarks: payment.Remarks })
 })
 
+test('a receipt stays when its receiver first hears of it while the deleted payer’s records are removed', async () => {
+  const [payer, receiver] = [hold('0payer', home), hold('0other', friend)]
+  await fund(payer, 50_000n)
+  const payment = await pay(payer, '20000')
+  const remove = StoreMgr.removeRecordsOf
+  vi.spyOn(StoreMgr, 'removeRecordsOf').mockImplementation(async (id) => {
+    await receiver.getTransactionList()
+    await remove(id)
+  })
+  await RedEvave.WalletMgr.deleteWalletAccount({ WalletID: payer.WalletID! })
+  await RedEvave.WalletMgr.sweep()
+  expect(restarted(receiver).transactionInSaveList(payment)).toMatchObject({ WalletID: '0other', isLocalSendTx: false })
+})
+
 test('nothing stays of a payment once all its wallets are deleted', async () => {
   const payer = hold('0payer', home)
   const twin = hold('0twin', home)
