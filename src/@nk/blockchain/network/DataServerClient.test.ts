@@ -38,6 +38,23 @@ it('reads the envelope of the data servers', async () => {
   expect(await ask<number>((callback) => client.wide(['a', 'b'], callback))).toBe(2)
 })
 
+it('waits for no silent server where a no is an answer, too', async () => {
+  const { url, close } = await listen({
+    '/silent': () => new Promise(() => {}),
+    '/api': () => ({ code: 500, message: 'no rows', data: null }),
+  })
+  onTestFinished(close)
+  await openWorld()
+  class Asker extends DataServerClient {
+    either = (callback: Callback<number>) => this.get('', {}, callback, Number, { otherwise: 7 })
+  }
+  const spec = { list: 'BTC', names: { Mainnet: 1 }, keys: [], sources: {} } as const
+  const ApiUrl = [`${url}/silent`, `${url}/api`]
+  const client = new Asker({ NetworkName: 'Mainnet', ChainID: 1, ApiUrl, BrowserUrl: undefined, spec })
+  const late = new Promise((done) => setTimeout(done, 2000, 'late'))
+  expect(await Promise.race([ask<number>((callback) => client.either(callback)), late])).toBe(7)
+})
+
 const id = 'ab'.repeat(32)
 it.each<[string, unknown, 'taken' | 'refused' | 'unclear']>([
   ['an id', { code: 200, message: '', data: id }, 'taken'],

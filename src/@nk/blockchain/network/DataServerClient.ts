@@ -192,8 +192,8 @@ export class DataServerClient extends MultilineHttpRequest {
 
   /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
   private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, options: Options<T>): Worth {
-    const { nothing, needsSome, isOutdated } = options
-    const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing })
+    const { nothing, otherwise, needsSome, isOutdated } = options
+    const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing, otherwise })
     type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
     const { transactionList, nftInfoList, listed } = Object(data) as Counted
     const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
