@@ -1,6 +1,7 @@
 import { erc20Abi, getAddress, parseUnits, type Address } from 'viem'
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { pause } from '@core/tools'
 import type { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
@@ -481,4 +482,34 @@ test.each([
     expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet))).toContain(order.OrderID)
   })
   expect(asked.mock.calls.length).toBeLessThan(20)
+})
+
+const slowly = async (...request: Parameters<typeof serve>) => (await pause(50), serve(...request))
+
+test('what was paid for can be claimed while the server that answers first stands still', async () => {
+  const { NetworkConfig } = AppConfig
+  const { T2TDExchangeApiUrl: [base = ''] = [] } = NetworkConfig
+  const known = new Map<string, unknown>()
+  const still = await listen({
+    async '/exchange'(path, fields, ...request) {
+      const question = JSON.stringify(fields)
+      if (!known.has(question)) known.set(question, structuredClone(await serve(path, fields, ...request)))
+      return known.get(question)
+    },
+  })
+  const useServers = (bases: string[]) => {
+    NetworkConfig.T2TDExchangeApiUrl = bases
+    return manager().updateSupportExchangeList()
+  }
+  onTestFinished(async () => (await useServers([base]), still.close()))
+  const { order } = await pay('OKU_to_Erc20OKU', '1')
+  order.notePayment(true)
+  await useServers([base.replace(server.url, still.url), base])
+  await asked.withImplementation(slowly, async () => {
+    for (const canClaim of [false, true]) {
+      const { orders } = await manager().unfinishedClaims(wallet)
+      expect(orders.find(({ OrderID }) => OrderID === order.OrderID)?.CanDoClaim.canClaim).toBe(canClaim)
+      await mine()
+    }
+  })
 })

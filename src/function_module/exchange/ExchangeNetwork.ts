@@ -80,9 +80,7 @@ export class ExchangeNetwork extends ServiceClient {
    * paid too little, and what is above the service's own rate it refuses.
    */
   private async rates(): Promise<Record<string, Rate>> {
-    const { family, urls } = this
-    const told = urls.length > 1 ? await hear(urls.map((base) => new ExchangeNetwork(family, base).ratesTold())) : []
-    if (told.length < 2) return told[0] ?? this.ratesTold()
+    const told = await this.told((server) => this.ratesTold(server))
     const tags = new Set(told.flatMap(Object.keys))
     const best = [...tags].map((tag): [string, Rate] => {
       const rates = told.flatMap((one) => one[tag] ?? []).toSorted((a, b) => yieldOf(b).comparedTo(yieldOf(a)) ?? 0)
@@ -90,8 +88,14 @@ export class ExchangeNetwork extends ServiceClient {
     })
     return Object.fromEntries(best)
   }
-  private async ratesTold(): Promise<Record<string, Rate>> {
-    const reply = await this.read('get_system_rate', { map_type: this.service.rates }, 'GET')
+  /** What each server says. Rejects where none answers. */
+  private async told<T>(ask: (server: ExchangeNetwork) => Promise<T>): Promise<T[]> {
+    const { family, urls } = this
+    const told = urls.length > 1 ? await hear(urls.map((base) => ask(new ExchangeNetwork(family, base)))) : []
+    return told.length > 0 ? told : [await ask(this)]
+  }
+  private async ratesTold(server: ExchangeNetwork): Promise<Record<string, Rate>> {
+    const reply = await server.read('get_system_rate', { map_type: this.service.rates }, 'GET')
     const isClosed = reply.error !== 'NO' && reply.code === CLOSED && this.service.rates === 'oku'
     if (isClosed) throw new Refusal('Exchange invalid', { Enable: false })
     return decodeServerExchangeRateInfo(this.family, accepted(reply))
@@ -169,11 +173,15 @@ export class ExchangeNetwork extends ServiceClient {
   getOrderWithExchangeTxHash(hash: string | null, done?: Done<OrderRecord | null>): void {
     this.getOrderWithOrderID(hash, done)
   }
+  /** As it was changed last: a server that stands still would keep what was paid for from being claimed. */
   private async find(id: string | null): Promise<OrderRecord | null> {
     if (!id) throw new Refusal('Invalid order hash', '')
     const [method, field] = this.service.find
-    const reply = await this.read(method, { [field]: id })
-    return this.decodeServerOrderInfo(this.service.isBare ? reply : accepted(reply))
+    const told = await this.told(async (server) => {
+      const reply = await server.read(method, { [field]: id })
+      return this.decodeServerOrderInfo(this.service.isBare ? reply : accepted(reply))
+    })
+    return told.toSorted((a, b) => (b?.UpdateTime ?? 0) - (a?.UpdateTime ?? 0))[0]!
   }
 
   async getOrderWithExchangeTx({ Hash, InnerIndex, OrderIndex }: Transfer): Promise<OrderRecord | null> {

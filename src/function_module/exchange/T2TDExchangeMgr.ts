@@ -30,6 +30,7 @@ declare module '@nk/blockchain/wallet/WalletAccount' {
 const logUnclaimed = (error: unknown) => console.log(`get exchange unclaimed order list error: ${reasonOf(error)}`)
 export const newestFirst = <T extends T2TDexOrderBase>(orders: readonly T[]): T[] =>
   orders.toSorted((a, b) => b.Time - a.Time)
+const isSame = (order: T2TDexOrderBase) => (other: T2TDexOrderBase) => other.OrderID === order.OrderID
 const isOpen = ({ Status }: OrderRecord) =>
   (Status ?? OrderStatus.HaveNoOrderHash) >= OrderStatus.WaitingForPaymentTxConfirm &&
   Status !== OrderStatus.OrderDoneSuccess
@@ -241,14 +242,15 @@ export class T2TDExchangeMgr {
         isCurrent = false
       if (told === undefined) return kept
       const orders = told ?? []
-      // The service lists the newest, which strangers may have sent: so the phone asks for its own
-      const others = kept
-        .filter(({ OrderID }) => orders.every((order) => order.OrderID !== OrderID))
-        .slice(0, MOST_ASKED)
-      const answers = others.map(async (order) =>
-        (await order.updateOrderInfo().then(isOpen, logUnclaimed)) ? order : [],
-      )
-      return [...orders, ...(await Promise.all(answers)).flat()]
+      // The service lists the newest, which strangers may have sent, and a server that stands still what was. So the phone asks
+      // for its own
+      const own = kept.slice(0, MOST_ASKED)
+      const answers = own.map(async (order) => {
+        const isStillOpen = await order.updateOrderInfo().then(isOpen, logUnclaimed)
+        return isStillOpen === undefined ? orders.filter(isSame(order)) : isStillOpen ? order : []
+      })
+      const others = orders.filter((order) => !own.some(isSame(order)))
+      return [...others, ...(await Promise.all(answers)).flat()]
     })
     const orders = (await Promise.all(lists)).flat()
     void this.switchTab().catch(logUnclaimed)
