@@ -6,6 +6,7 @@ import { RequestMultiSigBTCSignPage } from '@app/base/pages/multisigKeys/request
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readHashRequest, readShare, type SharedBitcoin, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, install, RedEvave, StoreMgr } from '@core/globals'
+import { pause } from '@core/tools'
 import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
@@ -13,7 +14,6 @@ import type { TransactionMultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/T
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { addressToScript, encodeWif } from '@nk/blockchain/chain/utxo/address'
 import { legacyDigest } from '@nk/blockchain/chain/utxo/sign'
-import type { NorvikUtxoClient } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { costsMoreThanItPays } from '@nk/blockchain/coin/feeSanity'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
@@ -157,7 +157,7 @@ it('a phone and a signing device answer over QR codes, each once', async () => {
   expect(takeAnswer(payment, answer(await ann.signMultiSigBTCInputHash(request, PASSWORD)))).toBeNull()
   expect(payment.isSelfSigned()).toBe(true)
   await payment.constructTransaction()
-  expect(rival.hasLostInput).toBe(false)
+  expect(await rival.hasLostInput()).toBe(false)
   payment.SendFeedback = { OrderID: '7', Url: 'https://shop.example/paid?a=1' }
   const told = vi.spyOn(RedEvave.PaymentFeedback, 'sendTxFeedback').mockResolvedValue('')
   const { error, data: id } = await sendPayment(payment)
@@ -166,10 +166,10 @@ it('a phone and a signing device answer over QR codes, each once', async () => {
   expect([...new Set(hashes)], 'as the shop will find it').toEqual([id])
 
   // Already before the block: sent now, the rival could replace the payment
-  expect(rival.hasLostInput).toBe(true)
+  expect(await rival.hasLostInput()).toBe(true)
   await server.mine()
   await anns.getBalance()
-  expect([anns.Balance.sat, rival.hasLostInput]).toEqual([String(20_000 - Number(payment.TxFee)), true])
+  expect([anns.Balance.sat, await rival.hasLostInput()]).toEqual([String(20_000 - Number(payment.TxFee)), true])
 })
 
 it('a partner builds the payment anew, and finds out every other one', async () => {
@@ -276,13 +276,27 @@ it('a payment can be checked and is kept though the server that answers first st
   onTestFinished(() => each.mockRestore())
   expect(await checkRequest(bobs, request)).toBe(true)
 
-  const { url, close } = await listen({ '/api/btc/v2': () => found([]) })
+  anns.UnspentCrystal = []
+  expect(await payment.hasLostInput()).toBe(false)
+})
+
+it('where a partner has spent what a waiting payment needs, a server that stands still isn’t the one to believe', async () => {
+  const { server, anns, receive, ask } = await openShared()
+  await receive(30_000n, 50_000n)
+  await ask(40_000)
+  const answer = server.servers['/api/btc/v2']!
+  const { url, close } = await listen({
+    '/new': async (path, ...request) => {
+      const reply = (await answer(path, ...request)) as { data: { value: number }[] }
+      return path === '/utxo' ? found(reply.data.filter(({ value }) => value === 30_000)) : reply
+    },
+    '/still': (...request) => pause(200).then(() => answer(...request)),
+  })
   onTestFinished(close)
-  const client = line.Network as NorvikUtxoClient
-  client.ApiUrl = [`${url}/api/btc/v2`, ...client.requestUrl()]
+  Object.assign(anns.RunInNetwork!.Network!, { ApiUrl: [`${url}/new`, `${url}/still`] })
   anns.expectNewBalance()
   await anns.getBalance()
-  expect(payment.hasLostInput).toBe(false)
+  expect(anns.UnspentCrystal.map(({ Satoshis }) => Satoshis)).toEqual(['30000'])
 })
 
 it('an address follows from its keys in any order, and a share code must agree with it', async () => {

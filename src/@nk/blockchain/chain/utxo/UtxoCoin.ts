@@ -132,7 +132,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     this.addUtxoListFromDataList(await this.withoutImmature(rows))
   }
   /** Lists what a payment with a block has spent: the network would refuse the next one. */
-  protected isBehind(rows: readonly Source[]): boolean {
+  private isBehind(rows: readonly Source[]): boolean {
     const mined = this.spenders.flatMap((coin) =>
       coin.recentTransactions.filter(({ ConfirmBlock }) => ConfirmBlock > 0),
     )

@@ -197,8 +197,10 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
   /** Another payment from the address may have spent an input meanwhile. */
   async compareUTXO(): Promise<void> {
     const { Trans } = this.props
+    let hasLostInput: boolean
     try {
-      await this.waitFor(Trans.Coin!.getBalance(), { busy: _t('coinPage.updateInfo') })
+      const asked = Trans.Coin!.getBalance().then(() => Trans.hasLostInput())
+      hasLostInput = await this.waitFor(asked, { busy: _t('coinPage.updateInfo') })
     } catch (error) {
       return console.log('compareUTXO error: ', error)
     }
@@ -209,7 +211,7 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
         text: _t('common.ok'),
         onPress: () => this.deleteCacheTx(),
       })
-    if (!Trans.hasLostInput) return
+    if (!hasLostInput) return
     this.showAlert(_t('requestSignPage.notCreationTx'), _t('requestSignPage.utxoChange'), {
       text: _t('requestSignPage.confirm'),
       style: 'destructive',

@@ -141,13 +141,6 @@ export class MultiSigBTC extends BitcoinBTC {
     this.storeTransactionKeys()
   }
 
-  /** Or lacks what a payment that waits for signatures is to spend: that one would be given up. */
-  protected override isBehind(rows: readonly Source[]): boolean {
-    const listed = new Set(rows.map((row) => new this.chain.classes.CrystalUTXO(row).claim))
-    const needed = this.UnTransactions.flatMap(({ claims }) => claims)
-    return super.isBehind(rows) || needed.some((claim) => !listed.has(claim))
-  }
-
   protected override newTransaction(source: Source = {}): TransactionMultiSigBTC {
     const owned: Source = { ...source, WalletID: this.WalletID, Coin: this }
     return new TransactionMultiSigBTC(owned)

@@ -3,6 +3,7 @@ import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import { type Source, take } from '../../../model'
 import type { KeyNode } from '../../keys'
+import type { CrystalUTXO } from '../../utxo/Crystal'
 import { isSignatureOf, signDigest } from '../../utxo/signature'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
 import { BitcoinUtil } from '../BitcoinUtil'
@@ -71,10 +72,13 @@ export class TransactionMultiSigBTC extends TransactionBTC {
     return this
   }
 
-  /** True when another payment has spent one of its inputs, as far as the coin's last refresh tells. */
-  get hasLostInput(): boolean {
-    const unspent = this.Coin?.spendable ?? []
-    return this.InputCrystals.some((input) => !unspent.some((output) => output.isSameUtxo(input)))
+  /** True when another payment has spent one of its inputs: one from here, or as far as every server tells. One may stand still. */
+  async hasLostInput(): Promise<boolean> {
+    const coin = this.Coin!
+    if (coin.Transactions.some((other) => !other.isExpired && this.excludes(other))) return true
+    const areIn = (outputs: readonly CrystalUTXO[]) =>
+      this.InputCrystals.every((input) => outputs.some((output) => output.isSameUtxo(input)))
+    return !areIn(coin.UnspentCrystal) && !(await coin.unspentOfEachServer()).some(areIn)
   }
 
   get NeedSignNumber(): number {
