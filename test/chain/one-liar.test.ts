@@ -14,6 +14,7 @@ import { evmServer } from '../../dev/evmServer/index.ts'
 import { found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
+import { filled } from '../filled'
 import { type Lie, Liar } from '../liar'
 import { send } from '../send'
 import { openWorld } from '../world'
@@ -171,8 +172,7 @@ test('USDT on TRON that is gone is not paid again where a server has stood still
   const form = Object.assign(new PaymentTRXPage({ token: usdt } as never), {
     waitFor: <T>(promise: Promise<T>) => promise,
   })
-  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
-  Object.assign(form.state, { inputAddress: onTron, inputAmount: usdt.formatValue(most).defaultUnit })
+  filled(form, { inputAddress: onTron, inputAmount: usdt.formatValue(most).defaultUnit })
   install({ Alert: vi.fn() })
   expect(await form.checkGasFee()).toBe(false)
   expect(vi.mocked(Alert).mock.lastCall?.[1]).toBe(_t('paymentETHPage.wouldFail'))
@@ -193,10 +193,9 @@ test('USDT on Ethereum that is gone is not paid again without a question where a
   await usdt.getBalance()
   expect(usdt._BalanceCache).toBe(before)
   const form = new PaymentETHPage({ token: usdt } as never)
-  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
   form.waitFor = (promise) => promise
   const inputAmount = usdt.formatValue(most).defaultUnit
-  Object.assign(form.state, { inputAddress: onEvm, inputAmount, selectFeeRate: 3 })
+  filled(form, { inputAddress: onEvm, inputAmount, selectFeeRate: 3 })
   install({ Alert: vi.fn() })
   const signs = vi.spyOn(form, '_createAndSignTransaction').mockReturnValue()
   await form.autoInitTxParams(onEvm)

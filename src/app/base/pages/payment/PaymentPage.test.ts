@@ -11,6 +11,7 @@ import type { TRC20Token, TronTRX } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
 import { type Callback, RefusedError, UncertainError } from '@nk/blockchain/model'
 import { SendRC721Page } from '../nft/send'
@@ -44,15 +45,6 @@ function spending(Name: string | undefined, Satoshis: string) {
   made.UnspentCrystal = [new made.chain.classes.CrystalUTXO({ Satoshis })]
   return made
 }
-
-interface Form {
-  state: object
-  isValidateAddress(address: string): boolean
-  isInputsValid(): boolean
-  isAmountBiggerThanBalance(): boolean
-}
-const filled = <F extends Form>(form: F, state: object): F =>
-  Object.assign(form, { state: { ...form.state, ...state } })
 
 const BTC = [
   ['0.00000545', false, false],
@@ -191,7 +183,6 @@ function accountForm(key: keyof typeof accountForms, amount: string, state: obje
     ...state,
   })
   Object.assign(form, {
-    setState: (part: object) => Object.assign(form.state, part),
     pause: async () => {},
     checkAddressActivity: async () => true,
   })
@@ -316,7 +307,6 @@ test.each([
 ])('%s gwei for %s gas, where the network asks for 40 at most', async (selectGasPrice, selectGasLimit, outcome) => {
   const typed = { inputAddress: other, inputAmount: '1', moreOptionSwitchOn: true, selectGasPrice, selectGasLimit }
   const form = filled(new PaymentETHPage({ token: usdt() } as never), typed)
-  form.setState = (change: unknown) => void Object.assign(form.state, change)
   form.initFeeRateSliderConverter({ safeLow: 10, standard: 12, fast: 20, fastest: 40 })
   const signs = vi.fn()
   Object.assign(form, { handToSigner: () => signs('signs') })
@@ -367,7 +357,6 @@ test('TRON tokens that a payment has just taken are not paid once more, which wo
   trx._BalanceCache = '99000000'
   Object.assign(token, { amountLeaving: async () => BigNumber('150000000') })
   Object.assign(form, { pause: async () => {}, isValidateAddress: () => true })
-  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
   const made = vi.spyOn(token, 'createNewTransaction')
   filled(form, { inputAddress: other, inputAmount: '60' })
   await form.onTrxNextButtonClicked()
@@ -393,7 +382,6 @@ test('one that waited may get its block while the fee is asked: a TRON token is 
   install({ Alert: vi.fn() })
   const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '5' })
   Object.assign(form, { pause: async () => {}, isValidateAddress: () => true })
-  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
   await form['goOn']()
   await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[0]).toBe('More than you have'))
   expect(made).not.toHaveBeenCalled()
@@ -407,7 +395,6 @@ test('the fee limit of a TRON token covers a receiver that has emptied its addre
     getBalance: async () => '',
   })
   const form = filled(new PaymentTRXPage({ token } as never), { inputAmount: '8' })
-  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
   expect(await form.checkGasFee()).toBe(true)
   expect(Number(form.state.selectGasLimit)).toBeGreaterThan(13.0285) // 130,285 energy in place of 64,285
 })
@@ -472,7 +459,6 @@ test('a contract gets the gas that it needs for the amount, and what it would re
   vi.spyOn(token, 'createNewTransaction').mockReturnValue({ estimateGasLimit } as never)
   const state = { inputAddress: other, inputAmount: '1', selectFeeRate: 3 }
   const form = filled(new PaymentETHPage({ token } as never), state)
-  form.setState = (change: unknown, done?: () => void) => (Object.assign(form.state, change), done?.())
   form['canPayFee'] = () => true
   const signed = vi.spyOn(form, '_createAndSignTransaction').mockReturnValue()
   const goOn = async () => {
@@ -520,7 +506,6 @@ test('Next waits for what the newest target costs, whatever was asked for before
   })
   const answers: (() => void)[] = []
   form.autoInitTxParams = () => new Promise((resolve) => void answers.push(resolve))
-  form.setState = (_: unknown, then?: () => void) => then?.()
   form['estimate']()
   form['estimate'](other)
   answers[0]!()
@@ -583,7 +568,6 @@ test('without gas prices Next asks for them: it says why that failed, or pays at
   const token = eth()
   const made = vi.spyOn(token, 'createNewTransaction').mockReturnValue(null)
   const form = filled(new PaymentETHPage({ token } as never), { inputAddress: other, inputAmount: '1' })
-  form.setState = (_: unknown, then?: () => void) => then?.()
   install({ Alert: vi.fn() })
   expect([form['isNextEnabled'](), form.transactionFeeStr()]).toEqual([true, '–'])
   form.autoInitTxParams = () => Promise.reject(new Error('No answer from the network'))
@@ -603,7 +587,6 @@ test('a scanned request fills only the form of its own coin, and only when it wa
     const form = Object.assign(filled(forms.USDT(), {}), { waitScanSendToAddress, qrCodeTxInfo: null })
     install({ Alert: vi.fn() })
     Object.assign(form, {
-      setState: (part: object) => Object.assign(form, { state: { ...form.state, ...part } }),
       toastMessage() {},
       estimate() {},
     })
@@ -652,7 +635,6 @@ test('the keys of a TRON account sign a limit that follows from the cost, not th
   const known = { getEstimatedFee: async () => '15.2', whyNoFee: async () => null }
   const token = Object.assign(usdtOnTron, { createMultiKeyNewTransaction, ...known })
   const form = filled(new PaymentTRXPage({ token } as never), { inputAddress: other, inputAmount: '1' })
-  form.setState = (change: unknown, then?: () => void) => (Object.assign(form.state, change), then?.())
   form.initFeeRateSliderConverter({ safeLow: 1000, standard: 1000, fast: 1000, fastest: 1000 })
   await form.onMultiKeyNextButtonClicked()
   expect(createMultiKeyNewTransaction).toHaveBeenCalledExactlyOnceWith(other, '1000000', '38')
@@ -702,7 +684,6 @@ test('however slow the server is, a token doesn’t go behind a payment that tak
     inputAmount: '50',
     selectFeeRate: 3,
   })
-  form.setState = (part: unknown, then?: () => void) => (Object.assign(form.state, part), then?.())
   void form['goOn']()
   await vi.advanceTimersByTimeAsync(10_000)
   expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
