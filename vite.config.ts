@@ -122,6 +122,8 @@ export default defineConfig({
           include: ['test/e2e/**/*.test.ts'],
           globalSetup: './test/build.ts',
           setupFiles: './test/built.ts',
+          // The app's state is in the browser. Loading the local servers anew took each file over three seconds of a processor
+          isolate: false,
           // Limits are for what hangs: a busy machine may take its time
           testTimeout: 300_000,
           expect: { poll: { timeout: 60_000 } },
