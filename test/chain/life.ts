@@ -101,7 +101,7 @@ class Life {
       coin.expectNewBalance()
       const refreshes = [
         () => coin.getBalance(),
-        () => this.read(coin, () => coin.getTransactionList()).then(() => this.unread.delete(name)),
+        () => this.read(coin, () => coin.getTransactionList(true)).then(() => this.unread.delete(name)),
         () => this.read(coin, () => coin.getMoreTransactionList()),
         () => coin.updateLocalSendTransactionInfo(),
         () => coin.deleteExpiredTransaction(),

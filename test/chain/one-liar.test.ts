@@ -215,6 +215,23 @@ test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', as
   liar.lie = honest.lie = null
 })
 
+test.each(['ETH', 'USDT (ERC20)'])('a history of %s goes on behind a row that a server has made up', async (symbol) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await evm.pay(coin.Address!)
+  await evm.mine()
+  liar.lie = ({ question, answer }) => {
+    const { data: rows } = answer as { data: object[] }
+    const madeUp = { ...rows[0], hash: `0x${'fa'.repeat(32)}`, blockNumber: 9e9, confirmed: 99 }
+    return question.endsWith('/transactionlist') ? found([madeUp, ...rows]) : answer
+  }
+  honest.lie = slowly
+  const { length } = await coin.getTransactionList()
+  liar.lie = honest.lie = null
+  await evm.pay(coin.Address!)
+  await evm.mine()
+  expect((await coin.getTransactionList(true)).length).toBeGreaterThan(length)
+})
+
 test('NFTs and tokens are listed once any server knows of some', async () => {
   const eth = wallet.HoldingChainCoinETH!
   await evm.pay(eth.Address!)

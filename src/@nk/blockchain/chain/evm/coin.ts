@@ -156,6 +156,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       () => this.getTxParams(refresh),
       () => this.getInternalTxParams(),
       this.updateInterval,
+      refresh,
     )
   }
   override getMoreTransactionList(): Promise<NorvikDAduriTransaction[]> {
@@ -172,6 +173,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     mainParams: () => object,
     internalParams: () => object,
     interval: number,
+    reload = false,
   ): Promise<NorvikDAduriTransaction[]> {
     const remembered = (): NorvikDAduriTransaction[] => this.Transactions
     return fresh(this, 'TransListUpdateTime', interval, 200, remembered, async () => {
@@ -192,7 +194,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
         // Only now it is known that the page holds nothing: the next question passes it over
         if (this.idleCalls.size > known && rows.every(leavesOut)) await readPage(from)
       }
-      await this.readPages(wayOf(lists.main), readPage)
+      await this.readPages(wayOf(lists.main, reload), readPage)
 
       if (!client[lists.internal]) return this.Transactions
       try {
@@ -202,7 +204,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
           )
           if (internal.address === Address) this.mergeInternalList(internal.transactionList)
         }
-        await this.readPages(wayOf(lists.internal), readInternal, () => this.InternalTransactions)
+        await this.readPages(wayOf(lists.internal, reload), readInternal, () => this.InternalTransactions)
         return this.AllTransactions
       } catch (error) {
         if (error instanceof LateAnswer) throw error

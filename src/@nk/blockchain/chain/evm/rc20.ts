@@ -119,7 +119,12 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
     return !!this.client?.getMoreContractTokenTransactionList
   }
   override getTransactionList(refresh = false): Promise<NorvikDAduriContractTransaction[]> {
-    return this.refreshHistory('getContractTokenTransactionList', () => this.getTxParams(refresh), this.updateInterval)
+    return this.refreshHistory(
+      'getContractTokenTransactionList',
+      () => this.getTxParams(refresh),
+      this.updateInterval,
+      refresh,
+    )
   }
   override getMoreTransactionList(): Promise<NorvikDAduriContractTransaction[]> {
     return this.refreshHistory(
@@ -133,6 +138,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
     list: 'getContractTokenTransactionList' | 'getMoreContractTokenTransactionList',
     params: () => object,
     interval: number,
+    reload = false,
   ): Promise<NorvikDAduriContractTransaction[]> {
     const remembered = () => this.Transactions
     return fresh(this, 'TransListUpdateTime', interval, 200, remembered, async () => {
@@ -149,7 +155,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
           throw new Error('found transaction list, but different address!')
         this.mergeTransactionList(reply.transactionList)
       }
-      await this.readPages(wayOf(list), readPage)
+      await this.readPages(wayOf(list, reload), readPage)
       return this.Transactions
     })
   }

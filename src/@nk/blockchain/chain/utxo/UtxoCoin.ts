@@ -383,8 +383,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return list
   }
 
-  override getTransactionList(): Promise<TransactionBTC[]> {
-    return this.refreshHistory('getTransactionList', this.updateInterval)
+  override getTransactionList(reload = false): Promise<TransactionBTC[]> {
+    return this.refreshHistory('getTransactionList', this.updateInterval, reload)
   }
   override getMoreTransactionList(): Promise<TransactionBTC[]> {
     return this.refreshHistory('getMoreTransactionList', this.olderPageInterval)

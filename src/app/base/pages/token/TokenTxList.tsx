@@ -19,8 +19,6 @@ const LIMIT = 30_000
 export const FIRST_ROWS = 12
 /** How far down payments that wait for their block are looked for. */
 const RECENT_ROWS = 30
-/** Shorter histories are loaded anew. */
-const FULL_RELOAD = 20
 
 export interface TxList {
   /** What the phone has, before anybody is asked. */
@@ -89,7 +87,8 @@ function HistoryList(props: ListProps) {
     token
       .updateStableTokenAdminActionTransactionInfo?.()
       .catch((error: unknown) => console.log('updateStableTokenAdminActionTransactionInfo fail: ', error))
-    const load = () => token.getTransactionList(token.Transactions.length < FULL_RELOAD)
+    // The newest page anew: behind a row that a server has made up no other one lists anything
+    const load = () => token.getTransactionList(true)
     void run(load, 'update tx list fail: ').then(askForPending)
   }
   /** The list gives only newer rows: what became of those that still wait must be asked. */

@@ -85,9 +85,6 @@ export class MultiSigBTC extends BitcoinBTC {
   protected override get pendingRefreshes(): number {
     return 4
   }
-  override getTransactionList(reload = false) {
-    return this.refreshHistory('getTransactionList', this.updateInterval, reload)
-  }
 
   // Payments wait under a temporary key until M partners have signed
 
