@@ -127,20 +127,27 @@ indexedDB.open('full').onsuccess = () => fetch('heard?key=disk')</script>`
   expect(heard).toEqual([])
 })
 
-/** A few hundred bytes, from which the browser makes more shapes than it could ever draw. */
-const endless = () => {
-  const groups = Array.from({ length: 9 }, (_, i) => `<g id="g${i + 1}">${`<use href="#g${i}"/>`.repeat(10)}</g>`)
-  return `<svg xmlns="http://www.w3.org/2000/svg"><g id="g0"><path d="M0 0h9v9"/></g>${groups.join('')}</svg>`
+/** Of a shape the browser makes ten to the power of `levels`. */
+const drawing = (levels: number, shape: string) => {
+  const groups = Array.from({ length: levels }, (_, i) => `<g id="g${i + 1}">${`<use href="#g${i}"/>`.repeat(10)}</g>`)
+  return `<svg xmlns="http://www.w3.org/2000/svg"><g id="g0">${shape}</g>${groups.join('')}</svg>`
 }
+const noise = '<feTurbulence baseFrequency=".9" numOctaves="255"/><feBlend in2="all" result="all"/>'.repeat(40)
 
-test('a gift whose drawing never ends stops the app once, and payments go on', async () => {
+test.each([
+  ['keeps the scripts waiting', drawing(9, '<path d="M0 0h9v9"/>')],
+  [
+    'keeps the screen alone waiting',
+    drawing(3, `<filter id="f">${noise}</filter><path d="M0 0h300v300H0" filter="url(#f)"/>`),
+  ],
+])('a gift whose drawing never ends and %s stops the app once, and payments go on', async (whom, svg) => {
   const evm = evmServer({ faucet: true })
   onTestFinished(evm.close)
   let isDrawn = false
   const gift: Server = (path, _, { host = '' }) => {
     if (path === '/meta') return { name: 'Gift', image: `http://${host}/gift/drawing` }
     isDrawn = true
-    return new Response(endless(), { headers: { 'content-type': 'image/svg+xml' } })
+    return new Response(svg, { headers: { 'content-type': 'image/svg+xml' } })
   }
   const app = await openApp({ servers: { '/api/eth/v2': evm.handle, '/gift': gift } })
   await recoverWallet(app)
@@ -152,11 +159,16 @@ test('a gift whose drawing never ends stops the app once, and payments go on', a
   }
   await openNfts()
   await expect.poll(() => isDrawn).toBe(true)
-  const files = join(app.profile, 'Default', 'Local Storage', 'leveldb')
-  const isNoted = () =>
-    readdirSync(files).some((file) => /PicturesBeingDrawn[^"]{1,9}"/.test(readFileSync(join(files, file), 'latin1')))
-  await expect.poll(isNoted, { timeout: 120_000 }).toBe(true) // browsers put off what they write, up to a minute
-  await app.restart('killed')
+  if (whom.includes('scripts')) {
+    const files = join(app.profile, 'Default', 'Local Storage', 'leveldb')
+    const isNoted = () =>
+      readdirSync(files).some((file) => /PicturesBeingDrawn[^"]{1,9}"/.test(readFileSync(join(files, file), 'latin1')))
+    await expect.poll(isNoted, { timeout: 120_000 }).toBe(true) // browsers put off what they write, up to a minute
+    await app.restart('killed')
+  } else {
+    await new Promise((done) => setTimeout(done, 4000)) // then the user gives up
+    await app.restart()
+  }
   await openNfts()
   await app.page.getByRole('button', { name: /^Gift/ }).locator('.of-chain').waitFor()
   await app.page.getByRole('button', { name: 'Send', exact: true }).click()

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { UNASKED } from '@core/httpRequest'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
-import { beginDrawing } from './drawing'
+import { beginDrawing, whenShown } from './drawing'
 import './nft.css'
 
 type Pictured = Pick<NFT, 'BelongToChain' | 'AccessibleImageUrl'> &
@@ -30,8 +30,7 @@ function Picture({ uri, origin, onBroken }: { uri: string; origin: string; onBro
     const image = picture.current!
     const end = beginDrawing(origin)
     if (!end) return giveUp()
-    const onLoad = () => requestAnimationFrame(() => setTimeout(end)) // by then it is on the screen
-    image.addEventListener('load', onLoad, { once: true })
+    image.addEventListener('load', () => whenShown(image, end), { once: true })
     image.src = uri
     const timer = setTimeout(() => image.complete || giveUp(), UNASKED.longest)
     return () => {

@@ -25,6 +25,16 @@ function open(): ReadonlySet<string> {
 }
 
 /**
+ * Some frames after its load. Painting it stops the screen, but no script: only the next frame that changes something waits
+ * until it is done.
+ */
+export function whenShown(image: HTMLImageElement, then: () => void, frames = 6): void {
+  image.style.opacity = frames % 2 ? '0.99' : ''
+  if (frames > 0) requestAnimationFrame(() => whenShown(image, then, frames - 1))
+  else then()
+}
+
+/**
  * A drawing of two kilobytes can keep the browser busy for ever, and anybody can send an NFT that has one: no page that shows it
  * would ever open again. So call this before it is drawn, and what it returns afterwards. Null for one that did so before.
  */
@@ -32,7 +42,8 @@ export function beginDrawing(url: string): (() => void) | null {
   harmful ??= open()
   const id = Tools.toHash(url)
   if (harmful.has(id)) return null
-  underWay.add(id)
+  // What comes while the app is left waits with that, and phones end the app meanwhile
+  if (document.visibilityState === 'visible') underWay.add(id)
   keep()
   return () => {
     if (underWay.delete(id)) keep()
