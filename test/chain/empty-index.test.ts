@@ -130,20 +130,24 @@ test.each(['BTC', 'OKU', 'ETH', 'USDT (TRC20)'])('the first %s is there once the
   expect(coin._BalanceCache).toBe(String(await ledgers[name]!.balanceOf(coin.Address!)))
 })
 
-test.each(['BTC', 'OKU'])(
-  '%s can be paid while the server that answers first still lists what has been spent',
-  async (name) => {
-    const { coin, ledger } = await funded(name)
-    let listed: unknown
-    first.lie = ({ question, answer }) => (question.endsWith('/utxo') ? (listed ??= answer) : answer)
-    second.lie = slowly
-    for (let n = 0; n < 4; n++) {
-      await coin.getBalance()
-      await payShop(wallet, coin, ledger, PASSWORD, `behind ${n}`)
-      await coin.updateLocalSendTransactionInfo()
-    }
-  },
-)
+test.each([
+  ['BTC', 'details'],
+  ['BTC', 'list'],
+  ['OKU', 'details'],
+])('%s can be paid while the server that answers first still lists what has been spent (%s)', async (name, news) => {
+  const { coin, ledger } = await funded(name)
+  let listed: unknown
+  first.lie = ({ question, answer }) => (question.endsWith('/utxo') ? (listed ??= answer) : answer)
+  second.lie = slowly
+  for (let n = 0; n < 4; n++) {
+    await coin.getBalance()
+    await payShop(wallet, coin, ledger, PASSWORD, `${news} ${n}`)
+    if (news === 'list') await ledger.mine(8)
+    await (news === 'list' ? coin.getTransactionList() : coin.updateLocalSendTransactionInfo())
+  }
+  await coin.getBalance()
+  expect(coin.ValidBalance.minimumUnit).toBe(String(await ledger.balanceOf(coin.Address!)))
+})
 
 test.each([{}, { height: 9e9, confirmed: 9e3 }])(
   'Bitcoin that a server has called newly mined can be spent once another one answers (%j)',

@@ -133,9 +133,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** Lists what a payment with a block has spent: the network would refuse the next one. */
   private isBehind(rows: readonly Source[]): boolean {
-    const mined = this.spenders.flatMap((coin) =>
-      coin.recentTransactions.filter(({ ConfirmBlock }) => ConfirmBlock > 0),
-    )
+    // Lists don't tell each chain's confirmations
+    const mined = this.spenders.flatMap((coin) => coin.recentTransactions.filter(({ BlockNumber }) => BlockNumber > 0))
     const spent = new Set(mined.flatMap(({ claims }) => claims))
     return rows.some((row) => spent.has(new this.chain.classes.CrystalUTXO(row).claim))
   }
