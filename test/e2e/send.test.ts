@@ -49,6 +49,7 @@ test('ETH and a token reach the receiver on a real node', async () => {
   expect(transactions).toMatchObject([{ type: 'legacy', chainId: 1, to }])
 
   await goHome(app)
+  await app.page.getByRole('button', { name: /^ETH Ethereum ETH.* 8\.99/ }).waitFor()
   await pay(app, { coin: 'USDT (ERC20)', to, amount: '12.5' })
   await evm.mine(1)
   const [address, functionName, args] = [USDT, 'balanceOf', [to]] as const

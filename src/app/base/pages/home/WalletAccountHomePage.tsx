@@ -75,7 +75,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     super.componentDidMount()
     const redraw = () => this.refreshPage()
     this.addEvent(APP_EVENT.hadBindWallet, redraw)
-    this.addEvent(APP_EVENT.hadAddTokenToWallet, (coin) => this.onCoinAdded(coin))
+    this.addEvent(APP_EVENT.hadAddTokenToWallet, (coin) => this.showBalanceOf(coin))
     this.addEvent(APP_EVENT.hadRemoveTokenFromWallet, () => this.redrawBehind())
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, redraw)
     this.addEvent(APP_EVENT.appSettingChanged, redraw)
@@ -120,12 +120,12 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   }
 
   /** It would stand with a balance of zero until the next refresh of all. */
-  private onCoinAdded(coin: BlockChainCoin) {
+  private showBalanceOf(coin: BlockChainCoin) {
     this.redrawBehind()
     if (coin.BelongToWallet !== this.Account) return
     coin.getListedBalance().then(
       () => this.redrawBehind(),
-      (error: unknown) => console.log('balance of the added coin: ', error),
+      (error: unknown) => console.log('balance of one coin: ', error),
     )
   }
 
@@ -246,6 +246,13 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
 
   /** The sent coin's home, unless the news is late: then the user is busy elsewhere. */
   _dealHadSendTransaction(transaction: BlockchainTransaction): void {
+    const { Coin } = transaction
+    this.lookSoon(() => {
+      for (const coin of new Set([Coin, Coin?.GasToken])) {
+        coin?.expectNewBalance()
+        if (coin) this.showBalanceOf(coin)
+      }
+    })
     const wallet = this.Account
     if (!wallet || transaction.WalletID !== wallet.WalletID || UIMgr.currentScene !== 'tabAssessmentHome') return
     const { TokenName: Name, FromAddress: Address } = transaction
