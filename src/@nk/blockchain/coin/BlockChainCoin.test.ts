@@ -44,7 +44,14 @@ class Coin extends BlockChainCoin<object, Transfer> {
     return this.mergeTransactionList(list).map(({ Hash }) => Hash)
   }
 }
-const row = (Hash: string, Time: number) => ({ Hash, Time, FromAddress: 'a', ToAddress: 'b', Amount: '1' })
+const row = (Hash: string, Time: number) => ({
+  Hash,
+  Time,
+  FromAddress: 'a',
+  ToAddress: 'b',
+  Amount: '1',
+  ReceiptStatus: 1,
+})
 
 let coin: Coin
 beforeEach(async () => {
@@ -84,7 +91,8 @@ test('clearing a coin deletes its history, but for what the next network lists a
 test('what has waited for a block for more than a day goes, neighbours included', () => {
   const now = 1e12
   const waiting = (Hash: string, age: number) => ({ ...row(Hash, now - 86_400_000 - age), isPoolTx: true })
-  coin.merge([waiting('0x01', 0), waiting('0x02', 1), waiting('0x03', 2), row('0x04', now - 9e7)])
+  const madeUp = { ...row('0x05', now + 9e7), ReceiptStatus: 0 }
+  coin.merge([waiting('0x01', 0), waiting('0x02', 1), waiting('0x03', 2), row('0x04', now - 9e7), madeUp])
   void coin.deleteExpiredTransaction(now)
   expect(coin.Transactions.map(({ Hash }) => Hash)).toEqual(['0x01', '0x04', '0xbb', '0xaa'])
   expect(rows.has('0x03')).toBe(false)

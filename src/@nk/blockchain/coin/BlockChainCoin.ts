@@ -113,6 +113,8 @@ const MOST_PAGES = 20
 
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
+/** A server may also have made one up, at a time to come. */
+const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > POOL_TIME
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }
@@ -650,7 +652,8 @@ export class BlockChainCoin<
   /** What has waited for a block for more than a day may have been dropped by the network. True when something has gone. */
   async deleteExpiredTransaction(now = Date.now()): Promise<boolean> {
     // What spends outputs is asked for below: a server that is behind may have called it unconfirmed
-    const isStale = (one: T) => isSeenInPool(one) && !one.InputCrystals && now - one.Time > POOL_TIME
+    const isStale = (one: T) =>
+      !one.isLocalSendTx && (one.isPoolTx || one.isOpen) && !one.InputCrystals && isOverdue(one, now)
     const stale = this.Transactions.filter(isStale)
     for (const transaction of stale) this.takeBackTransaction(transaction)
     return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0
@@ -660,17 +663,16 @@ export class BlockChainCoin<
    * takes its place. Of what others have sent, nothing is kept.
    */
   async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
-    // A server may also have made one up, at a time to come
-    const isOverdue = (one: BlockchainTransaction) =>
-      Math.abs(now - one.Time) > POOL_TIME && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
+    const isHeldUp = (one: BlockchainTransaction) =>
+      isOverdue(one, now) && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
     let hasDropped = false
-    for (const overdue of transactions.filter(isOverdue)) {
+    for (const overdue of transactions.filter(isHeldUp)) {
       const transaction = this.transactionInSaveList(overdue)
       if (!transaction) continue
       const standing = await transaction.standing()
       const isGone = standing === 'lost' || (standing === 'impossible' && !transaction.isLocalSendTx)
       // It may have been handed in again while the server was asked
-      if (!isGone || !isOverdue(transaction)) continue
+      if (!isGone || !isHeldUp(transaction)) continue
       hasDropped = true
       if (transaction.isOfAnotherCoin) {
         this.leaveOut(transaction) // the record is the payer's
