@@ -1,4 +1,7 @@
-import { CollectDAduriMultisigTxSignPage } from '@app/base/pages/multisigDAduriToken/paymentSignPages'
+import {
+  CollectDAduriMultisigTxSignPage,
+  SignDAduriMultisigTxHashPage,
+} from '@app/base/pages/multisigDAduriToken/paymentSignPages'
 import { multisigWalletQRCoder, type SharedAccount } from '@coldwallet/qr/multisig'
 import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { Alert, AppConfig, AppSetting, install, RedEvave } from '@core/globals'
@@ -7,6 +10,7 @@ import { multisigAccountManager } from '@nk/blockchain/multisig/manager'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
+import { checkPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { RpcRequest } from '@nk/blockchain/chain/evm/source'
 import type { Callback } from '@nk/blockchain/model'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
@@ -15,6 +19,7 @@ import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescr
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createPublicClient, http, parseAbi, toHex, type Address, type Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
+import { scan } from '../scan'
 import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
 
@@ -186,6 +191,42 @@ test('whoever sends a second order for one payment is asked, and who pays many t
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
   expect(await tapSend(second)).toEqual([false, [expect.stringContaining('The same payment was already made')]])
+})
+
+test('a partner who signs one payment for two orders is asked, unless the first had lost its nonce', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  const before = Alert
+  onTestFinished(() => install({ Alert: before }))
+  async function sign(amount: string, nonce: number): Promise<string> {
+    const to = coinsOf('Ethereum')[2]!.Address!
+    const payment = account.ShowToken!.createNewTransaction(to, amount, 0, 0, null, nonce, true)!
+    const order = account.createNewTransactionOrder(payment)
+    await order.getSignHashFromContract()
+    const requestInfo = scan(multisigWalletQRCoder.encodeMultisigTxSignRequestCode(1, order))!
+      .data as PaymentSignRequest
+    const match = await checkPayment(requestInfo)
+    return new Promise((tell) => {
+      install({ Alert: (_, question) => tell(question!) })
+      const page = Object.assign(new SignDAduriMultisigTxHashPage({ requestInfo }), {
+        passwordPrompt: async () => PASSWORD,
+        pause: async () => {},
+        showPrompt: ({ props }: { props: { rows: { choose(): void }[] } }) => props.rows[0]!.choose(),
+        setState: () => tell('signed'),
+      })
+      Object.assign(page.state, { match })
+      page.onSignOrderButtonClicked(page['order']!)
+    })
+  }
+  for (const [amount, nonce] of [
+    ['7', 0],
+    ['8', 0],
+    ['7', 1],
+    ['7', 1],
+    ['9', 2],
+  ] as const)
+    expect(await sign(amount, nonce)).toBe('signed')
+  expect(await sign('9', 3)).toContain('it is paid twice')
 })
 
 /** A server with its newest block and the account's nonce. */

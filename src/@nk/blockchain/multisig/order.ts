@@ -54,7 +54,7 @@ export function callOf(transaction: NorvikDAduriTransaction<object> | null): Acc
 /** One transaction of a multisig account, from its hash over the partners' signatures to the call that carries it out. */
 export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
   declare BelongToChain: string
-  declare Transaction: NorvikDAduriTransaction | null
+  declare Transaction: NorvikDAduriTransaction<object> | null
   /** What the account's contract computes from target, value, data and nonce. */
   declare TransactionHashToSign: string | null
 

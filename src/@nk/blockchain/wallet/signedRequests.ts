@@ -12,7 +12,7 @@ export interface SignedRequest {
   readonly to: string
   /** In the coin's smallest unit. */
   readonly amount: string
-  /** What the signature holds for. */
+  /** What the signature holds for; of a contract account, its nonce. */
   readonly bytes: string
   /** The phone's own payment, and not a partner's. */
   readonly isOwn?: boolean
@@ -21,7 +21,8 @@ interface Entry extends Pick<SignedRequest, 'bytes' | 'isOwn'> {
   readonly payment: string
   readonly time: number
 }
-const paymentOf = ({ coin, to, amount }: SignedRequest) => [coin.DBKey, to, amount].join(' ')
+const paymentOf = ({ coin, to, amount }: SignedRequest) =>
+  [coin.BelongToChain, coin.Address, coin.ContractAddress, coin.TokenID, to, amount].join(' ').toLowerCase()
 
 async function recentEntries(): Promise<Entry[]> {
   const text = await StoreMgr.AppAsyncStore.load({ key: KEY }).catch(() => null) // nothing stored
@@ -30,9 +31,11 @@ async function recentEntries(): Promise<Entry[]> {
 }
 /** When the same payment was signed here within a day, for another request. Of two own ones the phone knows more. */
 export async function signedBefore(request: SignedRequest): Promise<number | null> {
-  const payment = paymentOf(request)
+  const [payment, entries] = [paymentOf(request), await recentEntries()]
   const isTwin = (one: Entry) => one.payment === payment && one.bytes !== request.bytes && !(one.isOwn && request.isOwn)
-  return (await recentEntries()).findLast(isTwin)?.time ?? null
+  // Of two payments with one nonce only one was sent, and the other one is signed anew
+  const hasRival = (twin: Entry) => entries.some((one) => one.bytes === twin.bytes && one.payment !== payment)
+  return entries.findLast((one) => isTwin(one) && !hasRival(one))?.time ?? null
 }
 /** Before anybody sees the signature. Where the disk is full, it is given all the same. */
 export async function noteSigned(request: SignedRequest): Promise<void> {

@@ -89,4 +89,9 @@ export class SignDAduriMultisigTxHashPage extends CoSignerPage<PaymentSignReques
       },
     }
   }
+  override onSignOrderButtonClicked(order: Order): void {
+    const { transaction, nonce } = this.state.match!
+    order.Transaction = Object.assign(transaction, { Nonce: nonce })
+    super.onSignOrderButtonClicked(order)
+  }
 }

@@ -3,14 +3,17 @@ import type { ReactNode } from 'react'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isCall } from '@nk/blockchain/coin/refused'
 import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
 import type { PartnerWallet } from '@nk/blockchain/multisig/partners'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { type Page, usePage } from '../../ui/BasePage'
 import { IconButton } from '../../ui/controls'
 import { Sheet } from '../../ui/sheets'
 import { Spinner } from '../../ui/Spinner'
 import { whyFailed } from '../../ui/whyFailed'
+import { heedSigned } from '../multisigKeys/heedSigned'
 import './multisig.css'
 
 // What the page that collects signatures and the co-signer's page have in common
@@ -98,6 +101,13 @@ export async function passwordOf(page: Page, wallet: HDWallet, message: string):
   return null
 }
 
+/** Null for calls: two of them may look alike and do something else. */
+function requestOf({ Transaction: payment, MultisigAccount: account }: Order): SignedRequest | null {
+  if (!payment?.Coin || isCall(payment)) return null
+  const { Coin: coin, ToAddress: to, Amount: amount, BelongToChain, FromAddress, Nonce } = payment
+  return { coin, to, amount, bytes: [BelongToChain, FromAddress, Nonce].join(' '), isOwn: !!account }
+}
+
 /** Has a partner whose key is on this phone sign. With several, the user chooses. */
 export function signAsPartner(
   page: Page,
@@ -105,11 +115,15 @@ export function signAsPartner(
   wallets: readonly PartnerWallet[],
   then: (result: SignResult) => void,
 ): void {
+  const request = requestOf(order)
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
+    if (request && !(await heedSigned(request))) return
     const password = await passwordOf(page, wallet, `${wallet.Name}: ${_t('MultisigEToken.signAsPartnerMsg')}`)
     if (password === null) return
     try {
-      then(await order.signOrderWithWallet(wallet, coin, password))
+      const result = await order.signOrderWithWallet(wallet, coin, password)
+      if (request) await noteSigned(request)
+      then(result)
     } catch (error) {
       page.showAlert(_t('paymentETHPage.singFail'), whyFailed(error))
     } finally {
