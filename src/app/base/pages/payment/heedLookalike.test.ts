@@ -4,7 +4,8 @@ import { type AlertButton, BlockchainDef, install } from '@core/globals'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { TransactionOmni } from '@nk/blockchain/chain/bitcoin/coin/TransactionOmni'
-import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
+import { TransactionETH } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -60,6 +61,26 @@ test('nor is one of two alike that have both sent money, and may wait for a refu
   ])
   eth.Transactions = [eth.createNewTransaction(friend, '7')!]
   expect(await pay(friend)).toBe(true)
+})
+
+test('nor is one that looks like what was paid long ago, after a restart', async () => {
+  ask.mockClear()
+  usdt.Transactions = []
+  const receipt = { FromAddress: thief, ToAddress: own, Amount: '1' }
+  const payment = { FromAddress: own, ToAddress: friend, Amount: '7' }
+  eth.Transactions = Array.from({ length: 300 }, (_, n) => {
+    return new TransactionETH({
+      ...(n < 299 ? receipt : payment),
+      Hash: `0x${n}`,
+      Time: 1000 - n,
+      WalletID: eth.WalletID!,
+    })
+  })
+  for (const one of eth.Transactions) one.saveToDataBase()
+  eth.saveToDataBase()
+  const again = coinFromStore(kindNameOfCoin(eth)!, eth.DBKey!) as NorvikDAduriToken
+  eth.BelongToWallet!.HoldingChainCoin = [again]
+  expect(await heedLookalike(again.createNewTransaction(thief, '5', 1, 21_000)!)).toBe(false)
 })
 
 test('nor is one that looks like what Bitcoin’s server lists without its outputs', async () => {

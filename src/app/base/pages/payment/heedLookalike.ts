@@ -43,6 +43,7 @@ const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
 export async function heedLookalike(payment: BlockchainTransaction): Promise<boolean> {
   const coin = payingCoin(payment)
   const coins = coin ? coinsAt(coin) : []
+  for (const one of coins) await one.readHistory() // the thief's may be much newer than the payment that it looks like
   const find = (among: typeof paidBy, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   for (const target of receiversOf(payment)) {
     const look = lookOf(target)
