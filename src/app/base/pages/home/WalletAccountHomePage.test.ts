@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { BlockchainDef, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openWorld } from '../../../../../test/world'
@@ -45,4 +45,21 @@ test('after a payment its coin opens, but never over a page that the user has op
   expect(await tell('tabAssessmentHome')).toBe(1)
   pad?.callback?.(RESULT.PINCODEVIEW_SUCCESS, '123456')
   await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2))
+})
+
+test('after two payments the list asks what is left of both coins', async () => {
+  const { wallet } = await openWorld()
+  const { WalletID } = wallet
+  vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(wallet)
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const home = new WalletAccountHomePage({})
+  const { ETH, BTC } = BlockchainDef.COIN_NAME
+  const asked = [ETH, BTC].map((Name) => {
+    const Coin = createCoinWithInfo({ Name, WalletID, Address: '0x' })!
+    home._dealHadSendTransaction({ WalletID, Coin } as never)
+    return vi.spyOn(Coin, 'getListedBalance').mockResolvedValue('')
+  })
+  vi.advanceTimersByTime(10_000)
+  for (const one of asked) expect(one).toHaveBeenCalled()
 })

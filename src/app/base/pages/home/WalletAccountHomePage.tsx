@@ -5,7 +5,7 @@ import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { type AppState, NavBarPage } from '../../ui/BasePage'
+import { type AppState, NavBarPage, SOON } from '../../ui/BasePage'
 import { Amount, cardNumber } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { PinCodeView, type PinCodePad } from '../../ui/PinCodeView'
@@ -247,12 +247,13 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
   /** The sent coin's home, unless the news is late: then the user is busy elsewhere. */
   _dealHadSendTransaction(transaction: BlockchainTransaction): void {
     const { Coin } = transaction
-    this.lookSoon(() => {
+    const look = () => {
       for (const coin of new Set([Coin, Coin?.GasToken])) {
         coin?.expectNewBalance()
         if (coin) this.showBalanceOf(coin)
       }
-    })
+    }
+    for (const ms of SOON) this.runDelay(look, ms) // not `lookSoon`: another coin's payment may follow before the block
     const wallet = this.Account
     if (!wallet || transaction.WalletID !== wallet.WalletID || UIMgr.currentScene !== 'tabAssessmentHome') return
     const { TokenName: Name, FromAddress: Address } = transaction
