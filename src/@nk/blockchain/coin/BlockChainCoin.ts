@@ -6,7 +6,7 @@ import { NotReadYet } from '@store/recordManager'
 import type { Chain, CoinInfo } from '../chain/Chain'
 import { isWhatItSays } from '../chain/supportedCoins'
 import { formatTokenValue, tokenUnits, type ValueRecord } from '../chain/units'
-import { ask, type Callback, LateAnswer, type Source, StoredModel, take } from '../model'
+import { ask, type Callback, fresh, LateAnswer, type Source, StoredModel, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
@@ -424,10 +424,20 @@ export class BlockChainCoin<
   getListedBalance(): Promise<unknown> {
     return this.getBalance()
   }
-  async getTransactionList(_refresh?: boolean): Promise<T[]> {
-    return []
+  /** `reload` asks for the newest page anew, whatever is known. */
+  getTransactionList(reload = false): Promise<T[]> {
+    return this.refreshHistory(reload ? 'newest' : 'newer')
   }
-  async getMoreTransactionList(): Promise<T[]> {
+  getMoreTransactionList(): Promise<T[]> {
+    return this.refreshHistory('older')
+  }
+  private refreshHistory(way: Way): Promise<T[]> {
+    const interval = way === 'older' ? this.olderPageInterval : this.historyInterval
+    const remembered = () => this.Transactions
+    return fresh(this, 'TransListUpdateTime', interval, this.historyPause, remembered, () => this.askForHistory(way))
+  }
+  /** Takes what the network lists into the history. */
+  protected async askForHistory(_way: Way): Promise<T[]> {
     return this.Transactions
   }
   get couldGetMoreTransactionList(): boolean {
@@ -929,6 +939,13 @@ export class BlockChainCoin<
 
   protected get updateInterval(): number {
     return AppConfig.NetworkUpdateInterval
+  }
+  protected get historyInterval(): number {
+    return this.updateInterval
+  }
+  /** Milliseconds after which the history answers from memory. */
+  protected get historyPause(): number {
+    return 500
   }
   /** How soon after a page of the history the next older one may be asked for, in ms. */
   get olderPageInterval(): number {

@@ -47,7 +47,7 @@ export const pays = (payment: BlockchainTransaction, receivers: readonly (string
 const isAnyRefused = () => StoreMgr.RefusedPaymentMgr.list().length > 0 // each of many tokens would be asked
 export const refusedBy = (payer: BlockChainCoin): BlockchainTransaction[] =>
   isAnyRefused() ? coinsAt(payer).flatMap(({ refusedPayments }) => refusedPayments) : []
-export const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
+const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
 export const sentBy = (payer: BlockChainCoin) =>
   coinsAt(payer).flatMap(({ recentTransactions }) => recentTransactions.filter(isOwn))
 

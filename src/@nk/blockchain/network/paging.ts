@@ -22,12 +22,10 @@ export function anchorOf<Row extends ListedTransaction>(
     .reduce<Row | undefined>((last, row) => (last && !isFurther(row, last) ? last : row), undefined)
 }
 
+/** For "newest" the newest rows come anew. */
 export type Way = 'newer' | 'older' | 'newest'
-/** By the name of a client's operation. With `reload` the newest rows come anew. */
-export function wayOf(operation: string, reload = false): Way {
-  if (operation.startsWith('getMore')) return 'older'
-  return reload ? 'newest' : 'newer'
-}
+/** The operation of a client. */
+export const listFor = (way: Way) => (way === 'older' ? 'getMoreTransactionList' : 'getTransactionList')
 
 /** The names of the fields that ask for rows behind another. */
 export type Cursor = readonly [direction: string, height: string, hash: string]

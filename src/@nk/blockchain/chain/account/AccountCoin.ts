@@ -3,7 +3,8 @@ import { _t, BlockchainDef } from '@core/globals'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { SentNonces } from '../../coin/nonces'
 import { ask, type Callback, fresh, LateAnswer, type Source, take } from '../../model'
-import { wayOf } from '../../network/paging'
+import { DataServerClient } from '../../network/DataServerClient'
+import { listFor, type Way } from '../../network/paging'
 import type { ValueRecord } from '../units'
 import {
   type AccountChain,
@@ -77,40 +78,28 @@ export abstract class AccountCoin<
   override get couldGetMoreTransactionList(): boolean {
     return !!this.RunInNetwork?.Network?.getMoreTransactionList
   }
-  override getTransactionList(_fromStart = false): Promise<T[]> {
-    return this.refreshHistory('getTransactionList', this.updateInterval)
-  }
-  override getMoreTransactionList(): Promise<T[]> {
-    return this.refreshHistory('getMoreTransactionList', this.olderPageInterval)
-  }
-
-  /** `reload` asks for the newest page again, whatever is known. */
-  protected refreshHistory(
-    list: 'getTransactionList' | 'getMoreTransactionList',
-    interval: number,
-    reload = false,
-  ): Promise<T[]> {
-    const remembered = () => this.Transactions
-    return fresh(this, 'TransListUpdateTime', interval, FROM_MEMORY, remembered, async () => {
-      const { RunInNetwork, Address: address } = this
-      if (!RunInNetwork) throw new Error('null net work')
-      if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
-      const client = clientOf<AccountSource<Balance>>(RunInNetwork, this.chain.noClient)
-      if (!client[list]) return this.Transactions
-      const isHere = this.notePlace()
-      const readPage = (from?: object) =>
-        new Promise<T[]>((resolve, reject) => {
-          // Each answer is merged, also one that comes after the first
-          const merge: Callback<ListReply> = (reply) => {
-            ask<ListReply>((answer) => answer(reply))
-              .then((page) => this.takePage(page, isHere()))
-              .then(resolve, reject)
-          }
-          client[list]!({ address, currentTxList: this.Transactions, ...from }, merge)
-        })
-      await this.readPages(wayOf(list, reload), readPage)
-      return this.Transactions
-    })
+  protected override async askForHistory(way: Way): Promise<T[]> {
+    const { RunInNetwork, Address: address } = this
+    if (!RunInNetwork) throw new Error('null net work')
+    if (!address || !this.isValidatdAduriAddress(address)) throw new Error('invalid address!')
+    const client = clientOf<AccountSource<Balance>>(RunInNetwork, this.chain.noClient)
+    const list = listFor(way)
+    if (!client[list]) return this.Transactions
+    const isHere = this.notePlace()
+    const readPage = (from?: object) =>
+      new Promise<T[]>((resolve, reject) => {
+        // Each answer is merged, also one that comes after the first
+        const merge: Callback<ListReply> = (reply) => {
+          ask<ListReply>((answer) => answer(reply))
+            .then((page) => this.takePage(page, isHere()))
+            .then(resolve, reject)
+        }
+        client[list]!({ address, currentTxList: this.Transactions, ...from }, merge)
+      })
+    // Only the maker's servers go on from what the caller has: the others begin with the newest page anyway
+    const isPaged = client instanceof DataServerClient
+    await this.readPages(way === 'newest' && !isPaged ? 'newer' : way, readPage)
+    return this.Transactions
   }
   private takePage({ address, transactionList }: ListReply, isHere: boolean): T[] {
     if (!isHere) throw new LateAnswer(_t('common.noAnswer'))

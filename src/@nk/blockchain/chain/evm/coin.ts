@@ -7,11 +7,11 @@ import { SentNonces } from '../../coin/nonces'
 import { findRefusedAt, readPaymentsAt, sentBy } from '../../coin/refused'
 import { soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
-import { wayOf } from '../../network/paging'
+import { listFor, type Way } from '../../network/paging'
 import type { ValueRecord } from '../units'
 import { createMultisigAccountTransaction, NorvikDAduriMultisigExecTransaction } from './contractTx'
 import type { LineOwner } from './EvmChain'
-import { type BalanceReply, contractAccount, type EvmDataSource, type ListReply, type NonceReply } from './source'
+import { type BalanceReply, contractAccount, type ListReply, type NonceReply } from './source'
 import { NorvikDAduriToken } from './token'
 import type { NorvikDAduriTransaction, TransactionNorvikDAduriInternalMainToken } from './transaction'
 
@@ -150,68 +150,45 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return !!this.client?.getMoreTransactionList
   }
 
-  override getTransactionList(refresh = false): Promise<NorvikDAduriTransaction[]> {
-    return this.refreshHistory(
-      { main: 'getTransactionList', internal: 'getInternalTransactionList' },
-      () => this.getTxParams(refresh),
-      () => this.getInternalTxParams(),
-      this.updateInterval,
-      refresh,
-    )
-  }
-  override getMoreTransactionList(): Promise<NorvikDAduriTransaction[]> {
-    return this.refreshHistory(
-      { main: 'getMoreTransactionList', internal: 'getMoreInternalTransactionList' },
-      () => this.getMoreTxParams(),
-      () => this.getMoreInternalTxParams(),
-      this.olderPageInterval,
-    )
-  }
+  protected override async askForHistory(way: Way): Promise<NorvikDAduriTransaction[]> {
+    const { client } = this
+    const Address = this.Address ?? ''
+    const isOlder = way === 'older'
+    const list = listFor(way)
+    const internalList = isOlder ? 'getMoreInternalTransactionList' : 'getInternalTransactionList'
+    if (!client?.[list]) throw new Error('null network to check')
+    const isTold = !!client[internalList]
+    const leavesOut = (row: Source) => (isTold ? this.isRedundant(row) : this.idleCalls.has(String(row.Hash)))
+    const readPage = async (from?: object): Promise<void> => {
+      const known = this.idleCalls.size
+      const params = isOlder ? this.getMoreTxParams() : this.getTxParams(way === 'newest')
+      const main = await this.ask<ListReply>((callback) =>
+        client[list]!({ address: Address, ...params, ...from, leavesOut }, callback),
+      )
+      if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
+      const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList)
+      this.mergeTransactionList(rows)
+      // Only now it is known that the page holds nothing: the next question passes it over
+      if (this.idleCalls.size > known && rows.every(leavesOut)) await readPage(from)
+    }
+    await this.readPages(way, readPage)
 
-  private refreshHistory(
-    lists: { main: ListOperation; internal: ListOperation },
-    mainParams: () => object,
-    internalParams: () => object,
-    interval: number,
-    reload = false,
-  ): Promise<NorvikDAduriTransaction[]> {
-    const remembered = (): NorvikDAduriTransaction[] => this.Transactions
-    return fresh(this, 'TransListUpdateTime', interval, 200, remembered, async () => {
-      const { client } = this
-      const Address = this.Address ?? ''
-      if (!client?.[lists.main]) throw new Error('null network to check')
-      const isTold = !!client[lists.internal]
-      const leavesOut = (row: Source) => (isTold ? this.isRedundant(row) : this.idleCalls.has(String(row.Hash)))
-      const readPage = async (from?: object): Promise<void> => {
-        const known = this.idleCalls.size
-        const main = await this.ask<ListReply>((callback) =>
-          client[lists.main]!({ address: Address, ...mainParams(), ...from, leavesOut }, callback),
+    if (!isTold) return this.Transactions
+    try {
+      const readInternal = async (from?: object) => {
+        const params = isOlder ? this.getMoreInternalTxParams() : this.getInternalTxParams()
+        const internal = await this.ask<ListReply>((callback) =>
+          client[internalList]!({ address: Address, ...params, ...from, leavesOut }, callback),
         )
-        if (!Tools.isSameAddress(main.address, Address))
-          throw new Error('found transaction list, but different address!')
-        const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList)
-        this.mergeTransactionList(rows)
-        // Only now it is known that the page holds nothing: the next question passes it over
-        if (this.idleCalls.size > known && rows.every(leavesOut)) await readPage(from)
+        if (internal.address === Address) this.mergeInternalList(internal.transactionList)
       }
-      await this.readPages(wayOf(lists.main, reload), readPage)
-
-      if (!client[lists.internal]) return this.Transactions
-      try {
-        const readInternal = async (from?: object) => {
-          const internal = await this.ask<ListReply>((callback) =>
-            client[lists.internal]!({ address: Address, ...internalParams(), ...from, leavesOut }, callback),
-          )
-          if (internal.address === Address) this.mergeInternalList(internal.transactionList)
-        }
-        await this.readPages(wayOf(lists.internal, reload), readInternal, () => this.InternalTransactions)
-        return this.AllTransactions
-      } catch (error) {
-        if (error instanceof LateAnswer) throw error
-        console.log('internal transactions error: ', error)
-        return this.Transactions
-      }
-    })
+      await this.readPages(way, readInternal, () => this.InternalTransactions)
+      return this.AllTransactions
+    } catch (error) {
+      if (error instanceof LateAnswer) throw error
+      console.log('internal transactions error: ', error)
+      return this.Transactions
+    }
   }
 
   protected override mergeTransactionList(rows: readonly Source[]): NorvikDAduriTransaction[] {
@@ -360,7 +337,3 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     return { ...this.migrationBaseCoinInfo(), Nonce: this.Nonce }
   }
 }
-
-type ListOperation = {
-  [K in keyof EvmDataSource]-?: NonNullable<EvmDataSource[K]> extends EvmDataSource['getTransactionList'] ? K : never
-}[keyof EvmDataSource]

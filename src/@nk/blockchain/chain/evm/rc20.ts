@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { fresh, type Source, take } from '../../model'
-import { wayOf } from '../../network/paging'
+import type { Way } from '../../network/paging'
 import type { Abi } from '../Chain'
 import type { ValueRecord } from '../units'
 import { ERC20 } from './abi'
@@ -118,46 +118,22 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   override get couldGetMoreTransactionList(): boolean {
     return !!this.client?.getMoreContractTokenTransactionList
   }
-  override getTransactionList(refresh = false): Promise<NorvikDAduriContractTransaction[]> {
-    return this.refreshHistory(
-      'getContractTokenTransactionList',
-      () => this.getTxParams(refresh),
-      this.updateInterval,
-      refresh,
-    )
-  }
-  override getMoreTransactionList(): Promise<NorvikDAduriContractTransaction[]> {
-    return this.refreshHistory(
-      'getMoreContractTokenTransactionList',
-      () => this.getMoreTxParams(),
-      this.olderPageInterval,
-    )
-  }
-
-  private refreshHistory(
-    list: 'getContractTokenTransactionList' | 'getMoreContractTokenTransactionList',
-    params: () => object,
-    interval: number,
-    reload = false,
-  ): Promise<NorvikDAduriContractTransaction[]> {
-    const remembered = () => this.Transactions
-    return fresh(this, 'TransListUpdateTime', interval, 200, remembered, async () => {
-      const { Address, ContractAddress, client } = this
-      if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
-      if (!client?.[list]) throw new Error('Network === null')
-      const readPage = async (from?: object) => {
-        const query = { address: Address, contractAddress: ContractAddress, ...params(), ...from }
-        const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
-        if (
-          !Tools.isSameAddress(reply.address, Address) ||
-          !Tools.isSameAddress(reply.contractAddress, ContractAddress)
-        )
-          throw new Error('found transaction list, but different address!')
-        this.mergeTransactionList(reply.transactionList)
-      }
-      await this.readPages(wayOf(list, reload), readPage)
-      return this.Transactions
-    })
+  protected override async askForHistory(way: Way): Promise<NorvikDAduriContractTransaction[]> {
+    const { Address, ContractAddress, client } = this
+    const isOlder = way === 'older'
+    const list = isOlder ? 'getMoreContractTokenTransactionList' : 'getContractTokenTransactionList'
+    if (!Address || !ContractAddress || !this.isValidatdAduriAddress(Address)) throw new Error('invalid address!')
+    if (!client?.[list]) throw new Error('Network === null')
+    const readPage = async (from?: object) => {
+      const params = isOlder ? this.getMoreTxParams() : this.getTxParams(way === 'newest')
+      const query = { address: Address, contractAddress: ContractAddress, ...params, ...from }
+      const reply = await this.ask<ListReply>((callback) => client[list]!(query, callback))
+      if (!Tools.isSameAddress(reply.address, Address) || !Tools.isSameAddress(reply.contractAddress, ContractAddress))
+        throw new Error('found transaction list, but different address!')
+      this.mergeTransactionList(reply.transactionList)
+    }
+    await this.readPages(way, readPage)
+    return this.Transactions
   }
 
   /** Rows of a token's history don't always name the token. */

@@ -121,6 +121,9 @@ export abstract class NorvikDAduriToken<
 
   // History and payments
 
+  protected override get historyPause(): number {
+    return 200
+  }
   /** What the server needs to continue the list: for newer rows, and for older ones. */
   getTxParams(_refresh = false): object {
     return { currentTxList: this.Transactions }

@@ -8,7 +8,7 @@ import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
 import { hear } from '../../network/hear'
-import { wayOf } from '../../network/paging'
+import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
 import { type CrystalBTC, type CrystalUTXO, maturityOf } from './Crystal'
@@ -382,44 +382,30 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return list
   }
 
-  override getTransactionList(reload = false): Promise<TransactionBTC[]> {
-    return this.refreshHistory('getTransactionList', this.updateInterval, reload)
-  }
-  override getMoreTransactionList(): Promise<TransactionBTC[]> {
-    return this.refreshHistory('getMoreTransactionList', this.olderPageInterval)
-  }
   /** Only the maker's servers page by what the caller has. */
   override get couldGetMoreTransactionList(): boolean {
     return this.RunInNetwork?.Network instanceof NorvikUtxoClient
   }
 
-  /** `reload` asks for the newest page again, whatever is known. */
-  protected refreshHistory(
-    operation: 'getTransactionList' | 'getMoreTransactionList',
-    interval: number,
-    reload = false,
-  ): Promise<TransactionBTC[]> {
-    const remembered = () => this.Transactions
-    return fresh(this, 'TransListUpdateTime', interval, 500, remembered, async () => {
-      const network = this.RunInNetwork
-      if (!network) throw new Error('null net work')
-      const { Address } = this
-      if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
-      const client = this.clientOf(network, operation)
-      const isPaged = this.couldGetMoreTransactionList
-      const dropped = new Set<TransactionBTC>()
-      const readPage = async (from?: object) => {
-        const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
-        const reply = await this.ask<AddressHistory>((callback) => client[operation](Address, options, callback))
-        if (reply.address !== Address) throw new Error('found transaction list, but different address!')
-        if (operation === 'getTransactionList') for (const one of this._cleanPoolTx()) dropped.add(one)
-        this.mergeTransactionList(reply.transactionList)
-      }
-      await (isPaged ? this.readPages(wayOf(operation, reload), readPage) : readPage())
-      for (const one of dropped) if (!this.transactionInSaveList(one)) await this.keepIfKnown(one)
-      this.forgetDropped()
-      return this.Transactions
-    })
+  protected override async askForHistory(way: Way): Promise<TransactionBTC[]> {
+    const network = this.RunInNetwork
+    if (!network) throw new Error('null net work')
+    const { Address } = this
+    if (!Address || !this.isValidatdAduriAddress(Address, network.NetworkName)) throw new Error('invalid address!')
+    const client = this.clientOf(network, listFor(way))
+    const isPaged = this.couldGetMoreTransactionList
+    const dropped = new Set<TransactionBTC>()
+    const readPage = async (from?: object) => {
+      const options = isPaged ? { currentTxList: this.Transactions, ...from } : {}
+      const reply = await this.ask<AddressHistory>((callback) => client[listFor(way)](Address, options, callback))
+      if (reply.address !== Address) throw new Error('found transaction list, but different address!')
+      if (way !== 'older') for (const one of this._cleanPoolTx()) dropped.add(one)
+      this.mergeTransactionList(reply.transactionList)
+    }
+    await (isPaged ? this.readPages(way, readPage) : readPage())
+    for (const one of dropped) if (!this.transactionInSaveList(one)) await this.keepIfKnown(one)
+    this.forgetDropped()
+    return this.Transactions
   }
   /** A server that is behind may have called it unconfirmed, and lists that go on from newer blocks won't name it again. */
   private async keepIfKnown(transaction: TransactionBTC): Promise<void> {

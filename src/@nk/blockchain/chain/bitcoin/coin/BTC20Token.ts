@@ -7,7 +7,7 @@ import { wholeNumber } from '../../../network/DataServerClient'
 import { tokenUnits } from '../../units'
 import type { Target } from '../../utxo/selectCoins'
 import type { BTC20Network, TokenHistory } from '../BTC20Network'
-import type { Way } from '../../../network/paging'
+import { listFor, type Way } from '../../../network/paging'
 import { LayerToken } from './LayerToken'
 import type { TransactionBTC20 } from './TransactionBTC20'
 
@@ -52,12 +52,11 @@ export class BTC20Token extends LayerToken<NewRecord<'CoinBTC20Mgr'>, Transactio
     const reply = await this.ask<Reply>((callback) => client.getBalance(owner, this.Symbol, callback))
     return { address: reply.address, id: reply.Symbol, balance: wholeNumber(this.toSmallest(reply.balance)) }
   }
-  protected override async askForHistory(owner: string, way: Way, from?: object) {
+  protected override async askForPage(owner: string, way: Way, from?: object) {
     const client = this.clientOf(this.BelongToWallet?.BTC20Network, 'BTC20Network === null')
-    const operation = way === 'older' ? 'getMoreTransactionList' : 'getTransactionList'
     const question = { address: owner, tokenName: this.Symbol, currentTxList: this.Transactions, ...from }
     const { address, tokenName, transactionList } = await this.ask<TokenHistory>((callback) =>
-      client[operation](question, callback),
+      client[listFor(way)](question, callback),
     )
     const inSmallest = (row: Source) => ({
       Time: this.transactionInSaveList(row)?.Time ?? Date.now(), // without one a waiting transfer could not be stored

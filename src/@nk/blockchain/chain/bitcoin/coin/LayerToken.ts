@@ -29,7 +29,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
 
   protected abstract get id(): unknown
   protected abstract askForBalance(address: string): Promise<Held>
-  protected abstract askForHistory(address: string, way: Way, from?: object): Promise<History>
+  protected abstract askForPage(address: string, way: Way, from?: object): Promise<History>
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -118,37 +118,22 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     this.updatePureProperty(balances)
   }
 
-  override getTransactionList(reload = false): Promise<T[]> {
-    return this.refreshHistory(reload ? 'newest' : 'newer')
-  }
-  override getMoreTransactionList(): Promise<T[]> {
-    return this.refreshHistory('older')
-  }
-  private refreshHistory(way: Way): Promise<T[]> {
-    return fresh(
-      this,
-      'TransListUpdateTime',
-      way === 'older' ? this.olderPageInterval : this.updateInterval,
-      500,
-      () => this.Transactions,
-      async () => {
-        this.TransListUpdateTime = Date.now() // a failed refresh isn't repeated at once either
-        const network: ChainNetworkDescriptor | null = this.RunInNetwork
-        const { Address } = this
-        if (!Address || !network || !this.isValidatdAduriAddress(Address, network.NetworkName))
-          throw new Error('invalid address!')
-        const readPage = async (from?: object) => {
-          const { address, id, transactionList } = await this.askForHistory(Address, way, from)
-          if (address !== Address || id !== this.id) throw new Error('found transaction list, but different address!')
-          const { Name: TokenName, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
-          const named = { TokenName, TokenSymbol, TokenDecimal }
-          this.mergeTransactionList(transactionList.map((row) => (row.TokenSymbol ? row : { ...row, ...named })))
-        }
-        await this.readPages(way, readPage)
-        this.estimateEachTxBalance()
-        return this.Transactions
-      },
-    )
+  protected override async askForHistory(way: Way): Promise<T[]> {
+    this.TransListUpdateTime = Date.now() // a failed refresh isn't repeated at once either
+    const network: ChainNetworkDescriptor | null = this.RunInNetwork
+    const { Address } = this
+    if (!Address || !network || !this.isValidatdAduriAddress(Address, network.NetworkName))
+      throw new Error('invalid address!')
+    const readPage = async (from?: object) => {
+      const { address, id, transactionList } = await this.askForPage(Address, way, from)
+      if (address !== Address || id !== this.id) throw new Error('found transaction list, but different address!')
+      const { Name: TokenName, Symbol: TokenSymbol, Decimal: TokenDecimal } = this
+      const named = { TokenName, TokenSymbol, TokenDecimal }
+      this.mergeTransactionList(transactionList.map((row) => (row.TokenSymbol ? row : { ...row, ...named })))
+    }
+    await this.readPages(way, readPage)
+    this.estimateEachTxBalance()
+    return this.Transactions
   }
 
   override readOlder(): void {

@@ -4,7 +4,7 @@ import type { NewRecord } from '@store/storeMgr'
 import { type Source, take } from '../../../model'
 import type { Target } from '../../utxo/selectCoins'
 import type { OmniNetwork, TokenBalance, TokenHistory } from '../OmniNetwork'
-import type { Way } from '../../../network/paging'
+import { listFor, type Way } from '../../../network/paging'
 import { LayerToken } from './LayerToken'
 import type { TransactionOmni } from './TransactionOmni'
 
@@ -64,12 +64,11 @@ export class OmniToken extends LayerToken<NewRecord<'CoinOmniMgr'>, TransactionO
     const reply = await this.ask<TokenBalance>((callback) => client.getBalance(address, this.PropertyID!, callback))
     return { ...reply, id: reply.propertyId }
   }
-  protected override async askForHistory(address: string, way: Way, from?: object) {
+  protected override async askForPage(address: string, way: Way, from?: object) {
     const { client } = this
-    const operation = way === 'older' ? 'getMoreTransactionList' : 'getTransactionList'
     const page = way === 'older' ? this.CurrentTxPage + 1 : 0
     const question = { address, propertyID: this.PropertyID!, currentTxList: this.Transactions, page, ...from }
-    const reply = await this.ask<TokenHistory>((callback) => client[operation](question, callback))
+    const reply = await this.ask<TokenHistory>((callback) => client[listFor(way)](question, callback))
     this.CurrentTxPage = page
     return { ...reply, id: reply.propertyID }
   }

@@ -255,11 +255,6 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     return this.UnspentCrystal.filter(({ PublicKey }) => !spent.has(PublicKey))
   }
 
-  /** With `fromStart` the newest page, whatever is held. */
-  override getTransactionList(fromStart = false): Promise<TransactionXMR[]> {
-    return this.refreshHistory('getTransactionList', this.updateInterval, fromStart)
-  }
-
   /** The amount is in piconero, the rate in piconero for each byte. Null for a wrong address or too large an amount. */
   createNewTransaction(info: { ToAddress: string; Amount: string; FeeRate?: string }): TransactionXMR | null {
     const { ToAddress, Amount } = info
