@@ -179,3 +179,14 @@ test('a second payment goes behind one that the server doesn’t count before it
   ledger.mine()
   expect(ledger.balance(to) - before).toBe(30_000_000_000n)
 })
+
+test('a payment that a server has made up takes no nonce', async () => {
+  const { Address: fromAddress } = dot
+  const toAddrssList = [{ toAddress: to, txvalue: '1' }]
+  const row = { txId: `0x${'fa'.repeat(32)}`, txstatus: 1, time: 4e9, fee: '1', txvalue: '1', toAddrssList }
+  line.mockReturnValueOnce(found([{ ...row, fromAddress, nonce: 1e6, blockNumber: 9e9 }]))
+  dot.TransListUpdateTime = dot.BalanceUpdateTime = null
+  await dot.getTransactionList()
+  await dot.getBalance()
+  expect(dot.Nonce).toBe(ledger.sequence(fromAddress!))
+})

@@ -27,9 +27,14 @@ export class PolkadotDOT extends FixedFeeCoin<CoinRecord, TransactionDOT, DotBal
     this.Nonce = Nonce
     this.updatePureProperty({ Nonce })
   }
-  /** The server doesn't count what waits for a block. One that stands still doesn't count what has one, either. */
+  /**
+   * The server doesn't count what waits for a block. One that stands still doesn't count what has one, either. And one that lies
+   * may have listed what this address has never sent.
+   */
   nonceBehind(told: number): number {
-    const mined = this.recentTransactions.filter((one) => one.BlockNumber > 0 && one.FromAddress === this.Address)
+    const isMined = (one: TransactionDOT) =>
+      one.isLocalSendTx && one.BlockNumber > 0 && one.FromAddress === this.Address
+    const mined = this.recentTransactions.filter(isMined)
     return this.sentNonces.behind(Math.max(told, ...mined.map(({ Nonce }) => Nonce + 1)))
   }
 
