@@ -117,18 +117,23 @@ test('a long history is the same whether it is read at once or as it is shown', 
   expect(slowly.Transactions).toHaveLength(453)
 })
 
-test.each(['newer', 'newest'] as const)('%s rows leave no gap behind them', async (way) => {
+test.each(['newer', 'newest'] as const)('%s rows leave no gap, nor does a kill between pages', async (way) => {
   const all = Array.from({ length: 60 }, (_, n) => ({
-    ...row(`0x2${n}`, n),
+    ...row(`0x2${n}`, n + 1),
     BlockNumber: n + 1,
     isUpdateFromListApi: true,
   }))
   coin.merge(all.slice(0, 5))
-  await coin['readPages'](way, async (from) => {
-    const last = anchorOf(from?.currentTxList, 'newer')?.BlockNumber
-    coin.merge(last ? all.slice(last, last + 10) : all.slice(-10))
-  })
-  expect(coin.Transactions).toHaveLength(62)
+  const refresh = (held: Coin, pages = Infinity) =>
+    held['readPages'](way, async (from) => {
+      if (pages-- === 0) throw new Error('left')
+      const last = anchorOf(from?.currentTxList, 'newer')?.BlockNumber
+      held.merge(last ? all.slice(last, last + 10) : all.slice(-10))
+    })
+  await expect(refresh(coin, 1)).rejects.toThrow('left')
+  const restarted = new Coin({ Address: 'a', WalletID: coin.WalletID!, Transaction: coin._TransactionKeys })
+  await refresh(restarted)
+  expect(restarted.Transactions).toHaveLength(62)
 })
 
 test('a failed refresh is repeated at once, a successful one answers from memory', async () => {

@@ -468,16 +468,21 @@ export class BlockChainCoin<
     history: () => readonly BlockchainTransaction[] = () => this.Transactions,
   ): Promise<void> {
     const listed = () => history().filter((one) => one.isUpdateFromListApi && !one.isPoolTx)
-    const joined = new Set(listed()) // nothing is missing between them
-    if (way === 'older' || joined.size === 0) return void (await readPage())
+    if (way === 'older' || listed().length === 0) return void (await readPage())
+    let newest: readonly BlockchainTransaction[] = []
     for (let page = 0; page < MOST_PAGES; page++) {
       const known = new Set(listed())
       const isAnew = way === 'newest' && page === 0
-      const rows = isAnew ? [] : Array.from(known).filter((row) => joined.has(row))
-      await readPage({ currentTxList: rows })
+      await readPage({ currentTxList: isAnew ? [] : Array.from(known) })
       const news = listed().filter((row) => !known.has(row))
-      if (news.length === 0) return
-      if (!isAnew) for (const row of news) joined.add(row)
+      if (news.length === 0 || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi))) return
+      if (!isAnew) continue
+      // The rows before them may be missing: if the app is left now, the next refresh must still ask for those
+      for (const row of news) {
+        row.isUpdateFromListApi = false
+        row.updatePureProperty({ isUpdateFromListApi: false })
+      }
+      newest = news
     }
   }
 
