@@ -3,6 +3,7 @@ import { limited, UNASKED } from '@core/httpRequest'
 
 const LARGEST = 1_000_000
 const ROOM = 20_000_000
+const MOST_PIXELS = 4_000_000
 
 /** All that there are, for the many questions of one list. */
 let pictures: Promise<ReadonlySet<string>> | null = null
@@ -42,8 +43,21 @@ export const tokenIcon = {
     if (!(await tokenIcon.isTokenIconExists(fileName))) return null
     const path = tokenIcon.tokenIconFullPath(fileName)
     const { type } = await AppFileSys.read(path)
-    return /^image\/(?!svg)/.test(type) ? AppFileSys.url(path) : null
+    if (!/^image\/(?!svg)/.test(type)) return null
+    const url = await AppFileSys.url(path)
+    return (await pixelsOf(url)) > MOST_PIXELS ? null : url
   },
+}
+
+/** Without drawing it: a file of a few kilobytes can take more memory for that than the phone has. */
+async function pixelsOf(url: string): Promise<number> {
+  const image = new Image()
+  await new Promise((done) => {
+    image.addEventListener('load', done)
+    image.addEventListener('error', done)
+    image.src = url
+  })
+  return image.naturalWidth * image.naturalHeight
 }
 
 /** To be kept: at the address itself there may be another one tomorrow. */
