@@ -51,8 +51,6 @@ const WEI_DECIMALS = 9
 const PLAIN_LIMIT = 42_000
 /** Of gas, which each usual token takes. Reads race the servers of a line, and one may name too little. */
 const LEAST_FOR_TOKENS = 70_000
-/** Of gas, for a transfer of a token or an NFT. */
-const USUAL_LIMIT = 200_000
 const ESTIMATE_LIMIT = 5000
 /** From Next on. Without an answer a payment to a contract may fail, and cost its fee. */
 const CONTRACT_LIMIT = 30_000
@@ -78,6 +76,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   protected readonly takesRemark: boolean = true
   /** Tokens arrive at the form's address, so it must not be frozen. */
   protected readonly paysTarget: boolean = true
+  /** Of gas, for a transfer of a token or an NFT. */
+  protected readonly usualLimit: number = 200_000
   /** The user has typed a limit: estimates leave it. */
   protected hasChosenLimit = false
   private leaving = BigNumber(0)
@@ -142,7 +142,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     const highest = this.scale.nodes.at(-1) ?? 0
     const isPriceFar = highest > 0 && Number(this.gasPrice()) > highest * FAR_ABOVE
     // Anybody can send a token or an NFT whose transfer does something else besides, at the cost of who sends it on
-    const isGasFar = Number(this.state.selectGasLimit) > USUAL_LIMIT * FAR_ABOVE
+    const isGasFar = Number(this.state.selectGasLimit) > this.usualLimit * FAR_ABOVE
     return this.paysFee && (isPriceFar || isGasFar)
   }
   /** In the coin that pays it: the most that the payment may cost. */

@@ -399,6 +399,26 @@ test('the fee limit of a TRON token covers a receiver that has emptied its addre
   expect(Number(form.state.selectGasLimit)).toBeGreaterThan(13.0285) // 130,285 energy in place of 64,285
 })
 
+test.each([
+  ['13.03', 'signs'],
+  ['300', /^The fee of up to 750 TRX is many times/], // the token's maker has it do more than move
+])('a TRON token that costs %s TRX to move', async (fee, outcome) => {
+  const token = Object.assign(coin(BlockchainDef.TOKEN_INFO.TRC20!.USDT!, '1000000000') as TRC20Token, {
+    getEstimatedFee: async () => fee,
+    whyNoFee: async () => null,
+    getBalance: async () => '',
+  })
+  const trx = coin({ Name: BlockchainDef.COIN_NAME.TRX }, '999000000') as TronTRX
+  vi.spyOn(wallet, 'HoldingChainCoinTRX', 'get').mockReturnValue(trx)
+  const inputAddress = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
+  const form = filled(new PaymentTRXPage({ token } as never), { inputAddress, inputAmount: '8' })
+  const signs = vi.fn()
+  Object.assign(form, { pause: async () => {}, handToSigner: () => signs('signs') })
+  install({ Alert: (...[, question]: Parameters<typeof Alert>) => void signs(question) })
+  await form.onTrxNextButtonClicked()
+  await vi.waitFor(() => expect(signs.mock.calls).toEqual([[expect.stringMatching(outcome)]]))
+})
+
 test('a payment that opens an account on TRON leaves what that costs', async () => {
   install({ Alert: vi.fn() })
   const trx = coin({ Name: BlockchainDef.COIN_NAME.TRX }, '99000000')

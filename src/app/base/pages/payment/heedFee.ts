@@ -14,7 +14,7 @@ export const RATES_LIMIT = 15_000
 
 /** Asks before a signature where the fee is more than what arrives, or far above what is usual. False: don't sign. */
 export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCoin, isFarAbove = false) {
-  const fee = payment.MaxFeeString?.defaultUnit
+  const fee = payment.highestCost
   const isAbovePayment = costsMoreThanItPays(payment, coin)
   if (!fee || !(isAbovePayment || isFarAbove)) return true
   const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove')
