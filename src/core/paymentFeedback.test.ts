@@ -15,7 +15,7 @@ test('the service that asked for a payment hears of it, and may stop it', async 
   const feedback = new paymentFeedback()
   const Url = `${server.url}/shop/pay?shop=3`
   expect(await feedback.confirmTxBeforeSend({ Hash: '0x1', SendFeedback: null })).toBe('no need feed back')
-  await expect(feedback.confirmTxBeforeSend(paid(Url))).rejects.toThrow('sold out')
+  await expect(feedback.confirmTxBeforeSend(paid(Url))).rejects.toThrow(`${new URL(server.url).host}: sold out`)
   expect(await feedback.feedbackTxSendResult(paid(Url), false)).toBe('Feedback check done')
   expect(heard[1]).toEqual({ shop: '3', orderID: '7&status=x', txHash: '0x1', status: 'send_fail' })
   await expect(feedback.confirmTxBeforeSend(paid('file:///etc'))).rejects.toThrow('invalid url')
