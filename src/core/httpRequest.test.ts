@@ -86,6 +86,9 @@ test('what an address says that stood still counts for ten minutes only where no
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 601_000 })
   onTestFinished(() => void vi.useRealTimers())
   expect(await askFor()).toBe('fast')
+  // Also where the news is that there is nothing
+  expect(await askFor(({ from }) => (from === 'slow' ? 'empty' : 'outdated'))).toBe('slow')
+  expect(await askFor()).toBe('slow')
 })
 
 test('the first of two addresses leaves the second its turn', async () => {

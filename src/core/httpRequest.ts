@@ -15,6 +15,7 @@ export type HttpReply<T = unknown> = (
 
 /** Outdated is what an address says that stands still. An empty answer may be true, and so is better than a failure. */
 export type Worth = boolean | 'empty' | 'outdated'
+const rankOf = (worth: Worth) => [false, 'outdated', 'empty', true].indexOf(worth)
 
 interface RequestBase<T> {
   /** "POST" posts, anything else gets. */
@@ -245,7 +246,7 @@ export class MultilineHttpRequest extends HttpClient {
     let patience: ReturnType<typeof setTimeout> | undefined
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
-      let poor: { readonly reply: HttpReply; readonly rank: number } | undefined
+      let poor: { readonly reply: HttpReply; readonly worth: Worth } | undefined
       const outdated: number[] = []
       if (open === 0) resolve(failure('invalid url'))
       const giveUp = () => resolve(poor?.reply ?? { ...failure(reasonOf(abort.signal.reason)), isUncertain: true })
@@ -256,15 +257,13 @@ export class MultilineHttpRequest extends HttpClient {
             open -= 1
             const answered = success('success', value)
             const worth = urls.length === 1 || isGood(value as T)
-            if (worth === true && !(Date.now() - this.stoodStill[index]! < DISTRUST)) {
-              for (const other of outdated) this.stoodStill[other] = Date.now()
-              return resolve(answered)
-            }
+            const isBest = worth === true && !(Date.now() - this.stoodStill[index]! < DISTRUST)
             if (worth === 'outdated') outdated.push(index)
-            const rank = [false, 'outdated', 'empty', true].indexOf(worth)
-            if (!poor || rank > poor.rank) poor = { reply: answered, rank }
-            if (open === 0) resolve(poor.reply)
-            else patience ??= setTimeout(giveUp, PATIENCE)
+            if (isBest || !poor || rankOf(worth) > rankOf(poor.worth)) poor = { reply: answered, worth }
+            if (!isBest && open > 0) return void (patience ??= setTimeout(giveUp, PATIENCE))
+            // Where all has been paid, the address that knows it has nothing to list
+            if (isBest || poor.worth === 'empty') for (const other of outdated) this.stoodStill[other] = Date.now()
+            resolve(poor.reply)
           },
           (error: unknown) => {
             if (abort.signal.aborted) return
