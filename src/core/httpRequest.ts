@@ -43,7 +43,7 @@ const failure = (msg: string) => ({ error: true, msg, data: null }) as const
 const success = (msg: string, data: unknown): HttpReply => ({ error: false, msg, data })
 
 /** For pictures that nobody asked for: a stranger may have sent them, and they may have no end. */
-export const UNASKED = { largest: 10_000_000, longest: 60_000, room: 50_000_000 }
+export const UNASKED = { largest: 10_000_000, longest: 60_000, room: 50_000_000, pixels: 40_000_000 }
 
 /** The same answer, whose body fails where it is announced to be larger, or grows so. */
 export function limited(response: Response, largest: number, onGrow?: (written: number) => void): Response {

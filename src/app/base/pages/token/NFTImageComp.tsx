@@ -30,7 +30,13 @@ function Picture({ uri, origin, onBroken }: { uri: string; origin: string; onBro
     const image = picture.current!
     const end = beginDrawing(origin)
     if (!end) return giveUp()
-    image.addEventListener('load', () => whenShown(image, end), { once: true })
+    const show = () => {
+      if (image.naturalWidth * image.naturalHeight > UNASKED.pixels) return giveUp()
+      image.style.visibility = ''
+      whenShown(image, end)
+    }
+    image.addEventListener('load', show, { once: true })
+    image.style.visibility = 'hidden' // drawn at once, a few kilobytes could take more memory than the phone has
     image.src = uri
     const timer = setTimeout(() => image.complete || giveUp(), UNASKED.longest)
     return () => {
