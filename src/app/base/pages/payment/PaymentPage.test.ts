@@ -409,7 +409,8 @@ test.each([
     getBalance: async () => '',
   })
   const trx = coin({ Name: BlockchainDef.COIN_NAME.TRX }, '999000000') as TronTRX
-  vi.spyOn(wallet, 'HoldingChainCoinTRX', 'get').mockReturnValue(trx)
+  const held = vi.spyOn(wallet, 'HoldingChainCoinTRX', 'get').mockReturnValue(trx)
+  onTestFinished(() => held.mockRestore())
   const inputAddress = 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'
   const form = filled(new PaymentTRXPage({ token } as never), { inputAddress, inputAmount: '8' })
   const signs = vi.fn()
