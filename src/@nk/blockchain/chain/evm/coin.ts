@@ -250,7 +250,9 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
   private mergeInternalList(rows: readonly Source[]): void {
     for (const row of soundHistory(rows)) {
-      if (this.isRedundant(row) || this.internalTransactionInSaveList(row)) continue
+      const known = this.internalTransactionInSaveList(row)
+      known?.takeListed(row)
+      if (known || this.isRedundant(row)) continue
       const transaction = this.newInternalTransaction(row)
       if (!transaction) continue
       transaction.saveToDataBase()

@@ -11,6 +11,7 @@ import {
   SupportETHStableToken,
 } from '../ethereum/index'
 import { tokenInfos } from '../ethereum/tokenInfos'
+import { anchorOf } from '../../network/paging'
 import { signRawTx } from './codec'
 import type { EvmDataSource } from './source'
 
@@ -198,6 +199,25 @@ test('what contracts moved joins the history where a source tells it, and never 
   client.getInternalTransactionList = (_, callback) => callback({ error: true, msg: 'down' })
   eth.TransListUpdateTime = null
   expect(await eth.getTransactionList()).toEqual([])
+  delete client.getInternalTransactionList
+})
+
+test('what contracts moved leaves no gap, however much comes between two looks', async () => {
+  const client: EvmDataSource = RedEvave.Blockchain.EthNetwork!.Network!
+  const all = Array.from({ length: 85 }, (_, n) => {
+    const row = { Hash: `0x${String(n).padStart(64, '0')}`, InnerIndex: 0, Time: n + 1, BlockNumber: n + 1 }
+    return { ...row, FromAddress: other, ToAddress: Address, Amount: '2', ReceiptStatus: 1, isUpdateFromListApi: true }
+  })
+  for (const count of [5, 45, 85]) {
+    client.getInternalTransactionList = ({ currentTxList }, callback) => {
+      const last = anchorOf(currentTxList, 'newer')?.BlockNumber
+      const transactionList = last ? all.slice(last, Math.min(last + 30, count)) : all.slice(0, count).slice(-30)
+      callback({ error: false, data: { address: Address, transactionList } })
+    }
+    eth.TransListUpdateTime = null
+    await eth.getTransactionList(true)
+    expect(eth.InternalTransactions).toHaveLength(count)
+  }
   delete client.getInternalTransactionList
 })
 
