@@ -59,6 +59,9 @@ test('nor is one of two alike that have both sent money, and may wait for a refu
     expect.stringMatching(`${friend}.*${thief}`),
     expect.stringMatching(`${thief}.*${friend}`),
   ])
+  // Nor where the thief has sent nothing, which costs him less
+  usdt.Transactions = [usdt.createNewTransaction(thief, '0')!, from(friend)]
+  expect([await pay(thief), await pay(friend)]).toEqual([false, true])
   eth.Transactions = [eth.createNewTransaction(friend, '7')!]
   expect(await pay(friend)).toBe(true)
 })

@@ -35,6 +35,9 @@ function paidBy(coin: BlockChainCoin, fits: Fits): string | undefined {
 /** One that has sent the user money. */
 const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.find((one) => fits(one.ShowFromAddress) && isReal(coin, one, 'RECEIPT'))?.ShowFromAddress
+/** One that can be copied from the history, whatever it stands there for. */
+const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
+  coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
 
 /**
  * Thieves make addresses that begin and end as one that the user pays or gets money from, and send a little from there: then
@@ -52,7 +55,7 @@ export async function heedLookalike(payment: BlockchainTransaction): Promise<boo
     const paid = find(paidBy, isTwin)
     // Of two that have only sent money, nobody can say which one is the thief's
     const payer = paid ? undefined : find(payerOf, isTwin)
-    const twin = paid ?? (payer && find(payerOf, isTarget) && !find(paidBy, isTarget) ? payer : undefined)
+    const twin = paid ?? (payer && find(listedBy, isTarget) && !find(paidBy, isTarget) ? payer : undefined)
     if (!twin) continue
     const question = _t(paid ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
