@@ -16,6 +16,7 @@ test.each([
   ['update order fail: No answer from the network', 'No answer from the network'],
   ['Nothing was sent: insufficient funds for gas', 'Nothing was sent'],
   [many, many],
+  [many.replace('BTC', `BTC to 0x${'4e'.repeat(20)}`), null],
   ['Send tx fail', null],
   ['https://data.example/api fetch error: Unexpected token < in JSON', null],
   ['', null],

@@ -9,11 +9,14 @@ const cuts = (text: string) =>
   )
 /** Characters around the gaps, below which any text could fill them. */
 const LEAST = 12
+/** Of an amount or a name in the gaps. With an address there, a server could ask for money in the app's name. */
+const MOST = 30
 /** Whether a text is this one with something in its gaps. */
 function fills(text: string, own: string): boolean {
   const [start = '', ...rest] = own.split(/\{\w*\}/)
   const end = rest.at(-1) ?? ''
-  return start.length + end.length >= LEAST && text.startsWith(start) && text.endsWith(end)
+  const isFilled = start.length + end.length >= LEAST && text.startsWith(start) && text.endsWith(end)
+  return isFilled && text.length - own.length <= MOST
 }
 
 /** The part of a reason that is made of the app's texts, if any: not what others say before or behind it. */
