@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { APP_EVENT, sendAppEvent } from '@core/events'
 import { BlockchainDef, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openWorld } from '../../../../../test/world'
@@ -47,17 +48,22 @@ test('after a payment its coin opens, but never over a page that the user has op
   await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2))
 })
 
-test('after two payments the list asks what is left of both coins', async () => {
+test('after payments and an exchange the list asks what is left of each coin', async () => {
   const { wallet } = await openWorld()
   const { WalletID } = wallet
   vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(wallet)
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const home = new WalletAccountHomePage({})
-  const { ETH, BTC } = BlockchainDef.COIN_NAME
-  const asked = [ETH, BTC].map((Name) => {
+  vi.stubGlobal('document', new EventTarget())
+  for (const name of ['addEventListener', 'removeEventListener']) vi.stubGlobal(name, () => {})
+  home.componentDidMount()
+  onTestFinished(() => home.componentWillUnmount())
+  const { ETH, BTC, TRX } = BlockchainDef.COIN_NAME
+  const asked = [ETH, BTC, TRX].map((Name) => {
     const Coin = createCoinWithInfo({ Name, WalletID, Address: '0x' })!
-    home._dealHadSendTransaction({ WalletID, Coin } as never)
+    if (Name === TRX) sendAppEvent(APP_EVENT.onHadSendT2TDExchangeOrder, { PaymentToken: Coin } as never)
+    else home._dealHadSendTransaction({ WalletID, Coin } as never)
     return vi.spyOn(Coin, 'getListedBalance').mockResolvedValue('')
   })
   vi.advanceTimersByTime(10_000)

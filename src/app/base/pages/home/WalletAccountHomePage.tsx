@@ -2,7 +2,7 @@ import { Coins, Copy, Ellipsis, Eye, EyeOff, Menu, Plus, QrCode, ScanLine, Setti
 import { createRef, lazy, startTransition, Suspense, type ReactNode } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
-import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { type AppState, NavBarPage, SOON } from '../../ui/BasePage'
@@ -80,6 +80,9 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     this.addEvent(APP_EVENT.multiKeyCoinSymbolChange, redraw)
     this.addEvent(APP_EVENT.appSettingChanged, redraw)
     this.addEvent(APP_EVENT.hadSendTransaction, (transaction) => this._dealHadSendTransaction(transaction))
+    this.addEvent(APP_EVENT.onHadSendT2TDExchangeOrder, ({ PaymentToken: paid }) => {
+      if (paid instanceof BlockChainCoin) this.followBalanceOf(paid)
+    })
     this.addEvent(APP_EVENT.shouldRecheckPinCode, (wallet) => this._dealReCheckPinCode(wallet))
     this.addEvent(APP_EVENT.hadChangeCurrentWallet, (wallet) => this.onWalletChanged(wallet))
     this.addEvent(APP_EVENT.scanQRReceiptCode, async (code) => (await qr()).dealReceiptQRCode(this, code))
@@ -244,16 +247,20 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     if (token) UIMgr.pushForCoin(coinRoute(wallet, coin), { token, wallet, navTitle: titleOf(wallet), scrollToNftList })
   }
 
-  /** The sent coin's home, unless the news is late: then the user is busy elsewhere. */
-  _dealHadSendTransaction(transaction: BlockchainTransaction): void {
-    const { Coin } = transaction
+  /** What a payment leaves of the coin, and of the one that pays its fee. */
+  private followBalanceOf(paid: BlockChainCoin | null): void {
     const look = () => {
-      for (const coin of new Set([Coin, Coin?.GasToken])) {
+      for (const coin of new Set([paid, paid?.GasToken])) {
         coin?.expectNewBalance()
         if (coin) this.showBalanceOf(coin)
       }
     }
     for (const ms of SOON) this.runDelay(look, ms) // not `lookSoon`: another coin's payment may follow before the block
+  }
+
+  /** The sent coin's home, unless the news is late: then the user is busy elsewhere. */
+  _dealHadSendTransaction(transaction: BlockchainTransaction): void {
+    this.followBalanceOf(transaction.Coin)
     const wallet = this.Account
     if (!wallet || transaction.WalletID !== wallet.WalletID || UIMgr.currentScene !== 'tabAssessmentHome') return
     const { TokenName: Name, FromAddress: Address } = transaction
