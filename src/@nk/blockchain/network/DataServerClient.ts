@@ -49,6 +49,16 @@ export function readAnswer<T>(read: () => T): Reply<T> {
   }
 }
 
+/** What a server's answer is worth beside those of others. One that is ill says so in a reply like any other. */
+export function worthOf<T>({ error, data }: Reply<T>, { needsSome, isOutdated }: Doubts<T> = {}): Worth {
+  if (error) return false
+  if (isOutdated?.(data as T)) return 'outdated'
+  type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
+  const { transactionList, nftInfoList, listed } = Object(data) as Counted
+  const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
+  return needsSome && [rows?.length, listed].includes(0) ? 'empty' : true
+}
+
 /** A count, a height or an amount of smallest units, also in hexadecimal. Anything else would end up in balances and payments. */
 export function wholeNumber(value: unknown): string {
   if (
@@ -182,7 +192,8 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
-      isGood: (reply: Envelope<D>) => this.isGood(reply, read, options),
+      isGood: (reply: Envelope<D>) =>
+        worthOf(this.open({ error: false, msg: '', data: reply }, read, options), options),
       callback: (reply: HttpReply<Envelope<D>>) => {
         const opened = this.open(reply, read, options)
         answer({ ...opened, isUncertain: reply.isUncertain || opened.isUncertain })
@@ -190,17 +201,6 @@ export class DataServerClient extends MultilineHttpRequest {
     }
   }
 
-  /** Whether a server has done what it was asked. One that is ill says so in a reply like any other. */
-  private isGood<D, T>(reply: Envelope<D>, read: (data: D) => T, options: Options<T>): Worth {
-    const { nothing, otherwise, needsSome, isOutdated } = options
-    const { error, data } = this.open({ error: false, msg: '', data: reply }, read, { nothing, otherwise })
-    type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
-    const { transactionList, nftInfoList, listed } = Object(data) as Counted
-    const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
-    if (error) return false
-    if (isOutdated?.(data as T)) return 'outdated'
-    return needsSome && [rows?.length, listed].includes(0) ? 'empty' : true
-  }
   private open<D, T>(reply: HttpReply<Envelope<D>>, read: (data: D) => T, options: Options<T>): Reply<T> {
     const { nothing, otherwise, refusal } = options
     if (reply.error) return failure(reply.isUncertain ? _t('common.noAnswer') : reply.msg)

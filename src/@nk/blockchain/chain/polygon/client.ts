@@ -1,16 +1,18 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
-import type { Fields, HttpReply, Worth } from '@core/httpRequest'
+import type { Fields, HttpReply } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import {
   DataServerClient,
+  type Doubts,
   failure,
   historyOf,
   readAnswer,
   transactionId,
   wholeNumber,
+  worthOf,
 } from '../../network/DataServerClient'
 import { type Explored, resultOf } from '../evm/explorerClient'
 import { quantity } from '../evm/nodeClient'
@@ -86,18 +88,16 @@ export class PolygonScanNetwork extends DataServerClient {
     fields: Fields,
     callback: Callback<T>,
     read: (data: D) => T,
-    isOutdated?: (result: T) => boolean,
+    doubts?: Doubts<T>,
   ) {
+    const open = (reply: D) => readAnswer(() => read(reply))
     return {
       model: 'GET',
       urls: this.requestUrl(),
       data: { module, action, apikey: this.token, ...fields, timeout: LIMIT },
-      isGood: (reply: D): Worth => {
-        const { error, data } = readAnswer(() => read(reply))
-        return !error && (isOutdated?.(data as T) ? 'outdated' : true)
-      },
+      isGood: (reply: D) => worthOf(open(reply), doubts),
       callback: ({ error, msg, data, isUncertain }: HttpReply<D>) => {
-        const reply = error ? failure(isUncertain ? _t('common.noAnswer') : msg) : readAnswer(() => read(data))
+        const reply = error ? failure(isUncertain ? _t('common.noAnswer') : msg) : open(data)
         callback(isUncertain ? { ...reply, isUncertain } : reply)
       },
     }
@@ -111,10 +111,10 @@ export class PolygonScanNetwork extends DataServerClient {
     fields: Fields,
     callback: Callback<T>,
     read: (result: R) => T,
-    isOutdated?: (result: T) => boolean,
+    doubts?: Doubts<T>,
   ): void {
     const open = (reply: Proxied<R>) => read(proxied(reply))
-    this.pushRequest(this.question('proxy', action, fields, callback, open, isOutdated))
+    this.pushRequest(this.question('proxy', action, fields, callback, open, doubts))
   }
 
   // Addresses
@@ -138,7 +138,9 @@ export class PolygonScanNetwork extends DataServerClient {
     ...[address, callback, least = 0]: Parameters<EvmDataSource['getTransactionCount']>
   ): void {
     const read = (nonce: unknown) => ({ address, nonce: Number(quantity(nonce)) })
-    this.proxy('eth_getTransactionCount', { tag, address }, callback, read, ({ nonce }) => nonce < least)
+    this.proxy('eth_getTransactionCount', { tag, address }, callback, read, {
+      isOutdated: (told) => told.nonce < least,
+    })
   }
 
   getTransactionList(query: ListQuery, callback: Callback<ListReply>): void {
