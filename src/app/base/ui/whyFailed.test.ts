@@ -7,6 +7,7 @@ const texts = [
   'No answer from the network',
   'Your balance is in many small parts. First send up to {}, then the rest.',
   'Send {}',
+  'You have paid {} before. This payment goes to another address, which only looks like it: {}. Thieves make such addresses.',
 ]
 const many = 'Your balance is in many small parts. First send up to 0.4 BTC, then the rest.'
 
@@ -17,6 +18,7 @@ test.each([
   ['Nothing was sent: insufficient funds for gas', 'Nothing was sent'],
   [many, many],
   [many.replace('BTC', `BTC to 0x${'4e'.repeat(20)}`), null],
+  [`You have paid too little. Send 1 BTC to 0x${'4e'.repeat(20)}. Thieves make such addresses.`, null],
   ['Send tx fail', null],
   ['https://data.example/api fetch error: Unexpected token < in JSON', null],
   ['', null],

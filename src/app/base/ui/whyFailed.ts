@@ -15,8 +15,8 @@ const MOST = 30
 function fills(text: string, own: string): boolean {
   const [start = '', ...rest] = own.split(/\{\w*\}/)
   const end = rest.at(-1) ?? ''
-  const isFilled = start.length + end.length >= LEAST && text.startsWith(start) && text.endsWith(end)
-  return isFilled && text.length - own.length <= MOST
+  const around = start.length + end.length
+  return around >= LEAST && text.length - around <= MOST && text.startsWith(start) && text.endsWith(end)
 }
 
 /** The part of a reason that is made of the app's texts, if any: not what others say before or behind it. */
