@@ -20,6 +20,8 @@ const thief = `0x5afe${'99'.repeat(16)}c0de`
 const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
 let eth: NorvikDAduriToken
 let usdt: NorvikDAduriToken
+/** Of a contract that the build doesn't know: it may be a thief's own. */
+let found: NorvikDAduriToken
 
 beforeAll(async () => {
   const { wallet } = await openWorld()
@@ -31,6 +33,8 @@ beforeAll(async () => {
   }
   eth = hold({ Name: BlockchainDef.COIN_NAME.ETH })
   usdt = hold(BlockchainDef.TOKEN_INFO.ERC20!.USDT!)
+  const [Contract, ContractAddress] = ['ERC20', `0x${'be'.repeat(20)}`]
+  found = hold({ Contract, ContractAddress, Name: 'Pebble', Symbol: 'PBL', Decimal: 0 })
 })
 
 test('an address that only looks like one that was paid is not paid without a question', async () => {
@@ -63,6 +67,21 @@ test('nor is one of two alike that have both sent money, and may wait for a refu
   usdt.Transactions = [usdt.createNewTransaction(thief, '0')!, from(friend)]
   expect([await pay(thief), await pay(friend)]).toEqual([false, true])
   eth.Transactions = [eth.createNewTransaction(friend, '7')!]
+  expect(await pay(friend)).toBe(true)
+})
+
+test('nor one that looks like who has got or sent a token that came by itself', async () => {
+  ask.mockClear()
+  usdt.Transactions = eth.Transactions = []
+  const pay = (to: string) => heedLookalike(found.createNewTransaction(to, '5', 1, 21_000)!)
+  const [payment, receipt] = [found.createNewTransaction(friend, '7')!, found.createNewTransaction(own, '7')!]
+  const bait = Object.assign(found.createNewTransaction(own, '1')!, { FromAddress: thief })
+  found.Transactions = [bait, Object.assign(receipt, { FromAddress: friend })]
+  expect(await pay(thief)).toBe(false)
+  found.Transactions = [bait, payment]
+  expect([await pay(thief), await pay(friend)]).toEqual([false, true])
+  // What its contract alone says of this wallet's payments would make the thief's address the right one
+  found.Transactions = [Object.assign(found.createNewTransaction(thief, '7')!, { isLocalSendTx: false })]
   expect(await pay(friend)).toBe(true)
 })
 

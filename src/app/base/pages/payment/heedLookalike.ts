@@ -19,22 +19,23 @@ const lookOf = (address: string) => shortAddress(address).toLowerCase()
 
 type Fits = (address: string) => boolean
 
-/** Anybody can list payments in the name of others: at no amount, or of a token of their own. */
-const isReal = (coin: BlockChainCoin, one: BlockchainTransaction, direction: TxDirection) =>
+/** Anybody can list payments in the name of others at no amount. */
+const isPayment = (coin: BlockChainCoin, one: BlockchainTransaction, direction: TxDirection) =>
   one.TxDirection(coin.Address) === direction &&
-  one.AmountString(one.spendsOutputs ? coin.Address : undefined).minimumUnit !== '0' &&
-  isWhatItSays(coin)
+  one.AmountString(one.spendsOutputs ? coin.Address : undefined).minimumUnit !== '0'
 
 // Few look alike, and to tell an amount takes long
 
-/** A fitting address that the user has paid. */
+/** A fitting address that the user has paid. A stranger's token can list any payment out of this wallet. */
 function paidBy(coin: BlockChainCoin, fits: Fits): string | undefined {
-  const payment = coin.Transactions.find((one) => receiversOf(one).some(fits) && isReal(coin, one, 'SEND'))
+  const payment = coin.Transactions.find(
+    (one) => receiversOf(one).some(fits) && isPayment(coin, one, 'SEND') && (one.isLocalSendTx || isWhatItSays(coin)),
+  )
   return payment && receiversOf(payment).find(fits)
 }
 /** One that has sent the user money. */
 const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
-  coin.Transactions.find((one) => fits(one.ShowFromAddress) && isReal(coin, one, 'RECEIPT'))?.ShowFromAddress
+  coin.Transactions.find((one) => fits(one.ShowFromAddress) && isPayment(coin, one, 'RECEIPT'))?.ShowFromAddress
 /** One that can be copied from the history, whatever it stands there for. */
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
