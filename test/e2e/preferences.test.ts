@@ -39,7 +39,12 @@ test('every preference is there after a restart', async () => {
 
   const before = await states()
   for (const name of switches) await top(app).getByRole('switch', { name }).click()
-  await row(app, 'Currency').click()
+  const { x, y } = (await row(app, 'Currency').boundingBox())!
+  await app.page.mouse.click(x + 20, y + 20)
+  await heading(app, 'Currency')
+  await app.page.mouse.down({ clickCount: 2 }) // the second of two quick taps: it chooses nothing
+  await app.page.mouse.up({ clickCount: 2 })
+  await top(app).getByRole('button', { name: 'Automatic', pressed: true }).waitFor()
   await row(app, 'JPY').click()
   await back(app)
   await row(app, 'Hide small amounts').click()

@@ -20,9 +20,14 @@ function shutOffAllBelow() {
   for (const [i, { box }] of layers.entries()) box.inert = i < layers.length - 1
 }
 
-/** A screen reader may press what has been shut off meanwhile. */
-function stopLatePress(event: Event) {
-  if (event.target instanceof Element && event.target.closest('[inert]')) event.stopImmediatePropagation()
+let pressedIn: WeakRef<Element> | undefined
+/** A screen reader may press what has been shut off meanwhile, and the second of two quick taps what the first has opened. */
+function stopLatePress(event: MouseEvent) {
+  const { target, detail: taps } = event
+  if (!(target instanceof Element)) return
+  const place = target.closest('[id^=page-]') ?? layers.find(({ box }) => box.contains(target))?.box
+  if (target.closest('[inert]') || (taps > 1 && place !== pressedIn?.deref())) event.stopImmediatePropagation()
+  else pressedIn = place && new WeakRef(place)
 }
 globalThis.addEventListener?.('click', stopLatePress, { capture: true })
 
