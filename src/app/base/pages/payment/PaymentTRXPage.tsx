@@ -21,7 +21,7 @@ const ESTIMATE_LIMIT = 5000 // ms
 /** A receiver whose last token is gone by then, as exchanges empty their addresses, takes over twice the energy. */
 const MARGIN = 2.5
 /** In TRX. Any other limit counts as none. */
-const [LEAST_LIMIT, MOST_LIMIT] = [10, 1000]
+const [LEAST_LIMIT, MOST_LIMIT] = [20, 1000]
 
 /** Sends TRX and the tokens of TRON. `selectGasLimit` is what the payment may cost, in TRX. */
 export class PaymentTRXPage extends PaymentETHPage<TronToken> {
