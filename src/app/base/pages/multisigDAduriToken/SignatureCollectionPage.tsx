@@ -212,7 +212,7 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       if (!this.didMount || !(await heedAllRefused(this, exec))) return
       const [payment, agreed] = [order.Transaction!, new Set([order.Transaction!.Hash])]
       if (!(await heedTwin(this, payment, agreed, 'requestSignPage.paidBefore'))) return
-      if (!(await heedLookalike(payment))) return
+      if (!(await heedLookalike(this, payment))) return
       if (!(await mayTakeNonce(nonces)) || !(await heedRate(this, exec))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
         formatAmount(exec.highestCost!, PayToken.Symbol),

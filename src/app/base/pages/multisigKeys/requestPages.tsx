@@ -74,7 +74,8 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
     // What a partner has begun is in no history yet
     if (agreed.size === 1 && !(await heedSigned(requestOf(Trans)))) return
-    if (!(await heedLookalike(Trans)) || !(await heedFee(Trans, Trans.Coin!)) || !(await heedRate(this, Trans))) return
+    if (!(await heedLookalike(this, Trans)) || !(await heedFee(Trans, Trans.Coin!)) || !(await heedRate(this, Trans)))
+      return
     const wallet = this.lastSigner
     if (!wallet) return this.tryConstructTransaction()
     const asked = this.passwordPrompt(_t('paymentBTCPage.inputPassword'), _t('paymentBTCPage.inputPasswordMsg'))

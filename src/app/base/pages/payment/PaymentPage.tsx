@@ -342,7 +342,7 @@ export abstract class PaymentPage<
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
-    if (!answer || !(await heedLookalike(transaction))) return
+    if (!answer || !(await heedLookalike(this, transaction))) return
     const isFarAbove = this.bidsFarAbove || (await isFarAboveAnyServer(this, this.Token, this.state.selectFeeRate))
     if (await heedFee(transaction, this.Token, isFarAbove)) this.handToSigner(transaction)
   }

@@ -9,8 +9,9 @@ import { TransactionETH } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { openWorld } from '../../../../../test/world'
-import { heedLookalike } from './heedLookalike'
+import { heedLookalike as heed } from './heedLookalike'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
@@ -18,6 +19,8 @@ const own = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 const friend = `0x5afe${'11'.repeat(16)}c0de`
 const thief = `0x5afe${'99'.repeat(16)}c0de`
 const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
+const waitFor = <T>(work: Promise<T>) => work
+const heedLookalike = (payment: BlockchainTransaction) => heed({ waitFor }, payment)
 let eth: NorvikDAduriToken
 let usdt: NorvikDAduriToken
 /** Of a contract that the build doesn't know: it may be a thief's own. */

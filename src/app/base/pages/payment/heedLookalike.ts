@@ -6,6 +6,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
+import type { Page } from '../../ui/BasePage'
 import { shortAddress } from '../../ui/figures'
 
 /** Bitcoin's lists leave the outputs out. */
@@ -44,10 +45,12 @@ const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
  * Thieves make addresses that begin and end as one that the user pays or gets money from, and send a little from there: then
  * they wait to be copied from the history. Asks before a signature. False: don't sign.
  */
-export async function heedLookalike(payment: BlockchainTransaction): Promise<boolean> {
+export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: BlockchainTransaction): Promise<boolean> {
   const coin = payingCoin(payment)
   const coins = coin ? coinsAt(coin) : []
-  for (const one of coins) await one.readHistory() // the thief's may be much newer than the payment that it looks like
+  // The thief's may be much newer than the payment that it looks like
+  const reading = Promise.all(coins.map((one) => one.readHistory()))
+  await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
   const find = (among: typeof paidBy, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   for (const target of receiversOf(payment)) {
     const look = lookOf(target)
