@@ -58,7 +58,7 @@ test('a card is written, bound, pays, gets lost, and a new one pays from the sam
   await answer(app, 'The card does not show what was written')
   expect(await password().isDisabled()).toBe(true)
   await button(page, 'Write the card').click()
-  await bindNewCard(page, '222222')
+  expect(await bindNewCard(page, '222222'), 'nobody may have seen them').toEqual(words)
   expect(server.records.size).toBe(2)
   const coins = await coinsOf(page)
   expect(coins).toHaveLength(9)

@@ -40,8 +40,8 @@ export async function createCard(page: Page, password: string): Promise<string> 
   return words.join(' ')
 }
 
-/** From the tools' menu, as the first owner of the card at the phone. Ends on the wallet tab. */
-export async function bindNewCard(page: Page, firstPassword: string, password = CARD_PASSWORD): Promise<void> {
+/** From the tools' menu, as the first owner of the card at the phone. Ends on the wallet tab. Gives the card's words. */
+export async function bindNewCard(page: Page, firstPassword: string, password = CARD_PASSWORD): Promise<string[]> {
   await button(page, 'Key card tools').waitFor()
   await button(page, 'Back').click()
   await page.getByRole('tab', { name: 'Wallet' }).click()
@@ -49,7 +49,9 @@ export async function bindNewCard(page: Page, firstPassword: string, password = 
   await button(page, 'Bind a card wallet').click()
   await giveCardPassword(page, firstPassword)
   await page.getByRole('textbox', { name: 'New card password' }).fill(password)
+  const words = await page.locator('.words:visible li').allTextContents()
   await button(page, 'Set the password').click()
   await button(page, 'Bind').click()
   await page.locator('[id^=page-]:not([inert]) .asset-list').waitFor()
+  return words
 }

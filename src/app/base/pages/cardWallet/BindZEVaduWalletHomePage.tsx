@@ -12,7 +12,7 @@ import { BindCoinList } from '../csWallet/BindCoinList'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { WalletNameField } from '../wallet/WalletNameField'
 import { CardScanPage } from './CardPage'
-import { CardPasswordField } from './parts'
+import { CardPasswordField, CardWords } from './parts'
 import { whyFailed } from '../../ui/whyFailed'
 
 interface State {
@@ -107,6 +107,8 @@ export class BindZEVaduWalletHomePage extends CardScanPage<State> {
             onChange={(digits) => this.setState({ inputPassword: digits })}
           />
           <p className="card info">{_t('bindZEVaduWalletPage.resetPasswordTips')}</p>
+          {/* A card that left while it was written may hold a wallet whose words nobody has seen */}
+          <CardWords Mnemonic={this.ZEVaduCore?.Mnemonic ?? ''} />
         </>
       )
     const name = { label: _t('manageWalletPage.walletName'), value: inputWalletName }

@@ -6,8 +6,7 @@ import { platform } from '@platform'
 import { NavBarPage } from '../../ui/BasePage'
 import { copySecret } from '../../ui/copySecret'
 import { SystemBack, UIMgr } from '../../ui/navigation'
-import { MnemonicCards } from '../wallet/BackupMnemonicPage'
-import { CardNumberLine } from './parts'
+import { CardNumberLine, CardWords } from './parts'
 
 /** The words that were made for a card on the spot, with the card's number. */
 export class ShowAutoMnemonicPage extends NavBarPage<{ Mnemonic?: string; CardID?: string }> {
@@ -28,11 +27,7 @@ export class ShowAutoMnemonicPage extends NavBarPage<{ Mnemonic?: string; CardID
       <>
         <SystemBack to={() => this.pagePopBack()} />
         {CardID && <CardNumberLine label={_t('createDUDWalletPage.dudCardNumber')} CardID={CardID} />}
-        <MnemonicCards Mnemonic={Mnemonic} />
-        <div className="card info">
-          <p>{_t('createWalletPage.copyMnemonicAttention')}</p>
-          <p>{_t('createDUDWalletPage.wordsAreNotEnough')}</p>
-        </div>
+        <CardWords Mnemonic={Mnemonic} />
       </>
     )
   }

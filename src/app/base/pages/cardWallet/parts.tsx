@@ -3,6 +3,7 @@ import { isKey1PasswordValid } from '@nk/blockchain/card/record'
 import { TextInputA } from '../../ui/controls'
 import { cardNumber } from '../../ui/figures'
 import { plainDigits } from '../payment/amount'
+import { MnemonicCards } from '../wallet/BackupMnemonicPage'
 import './cardWallet.css'
 
 interface Props {
@@ -33,4 +34,15 @@ export const CardNumberLine = ({ label, CardID }: { label: string; CardID: strin
   <p className="card info card-number">
     {label}: <b>{cardNumber(CardID)}</b>
   </p>
+)
+
+/** The words of a new card, and what they are good for. */
+export const CardWords = ({ Mnemonic }: { Mnemonic: string }) => (
+  <>
+    <MnemonicCards Mnemonic={Mnemonic} />
+    <div className="card info">
+      <p>{_t('createWalletPage.copyMnemonicAttention')}</p>
+      <p>{_t('createDUDWalletPage.wordsAreNotEnough')}</p>
+    </div>
+  </>
 )
