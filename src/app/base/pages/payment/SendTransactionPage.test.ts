@@ -218,6 +218,19 @@ test.each(['the user was told that nothing was sent', 'the user has left'])(
   },
 )
 
+test('an exchange order of an app that ends before its payment is on disk has none', async () => {
+  const T2TExchangeOrder = {
+    sendOrder: (answer: (reply: object) => void) => answer({ error: false }),
+    notePayment: vi.fn(),
+    saveToDataBase() {},
+  }
+  const { page } = open({ T2TExchangeOrder })
+  const flushed = vi.spyOn(StoreMgr, 'flushed').mockReturnValueOnce(new Promise(() => {}))
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(flushed).toHaveBeenCalledOnce())
+  expect(T2TExchangeOrder.notePayment.mock.calls).toEqual([[false]])
+})
+
 test('an exchange’s payment goes out although a server that hangs has held up its order', async () => {
   const T2TExchangeOrder = {
     sendOrder: (answer: (reply: object) => void) => setTimeout(answer, 40_000, { error: false }),

@@ -233,13 +233,13 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     let wasBroadcast = false
     this.wasListed ||= !this.mayBeOut && !!this._checkTxDuplicate(transaction)
     const order = transaction.T2TExchangeOrder
-    order?.notePayment(true) // on disk with the payment
     const reply = await this.send(transaction, {
       isWanted: () => run === this.run,
       onStep: (step) => {
         this.sendingStepCode = step
         if (step !== SEND_STEP.broadcasting) return
         wasBroadcast = true
+        order?.notePayment(true) // the payment is on disk: an app that ends before that has sent none
         this.refreshPage()
       },
     })
