@@ -340,6 +340,16 @@ test('an order whose payment never left says so, whatever the service takes for 
   expect(newest).toMatchObject({ OrderID: late.OrderID, Status: OrderStatus.HaveNoPaymentTxHash })
 })
 
+test('only what was paid for waits for a claim', async () => {
+  const { order } = await sign('OKU_to_Erc20OKU', '1')
+  await register(order)
+  for (const hasLeft of [false, true]) {
+    order.notePayment(hasLeft)
+    expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet)).includes(order.OrderID)).toBe(hasLeft)
+  }
+  order.notePayment(false)
+})
+
 test('one call claims a batch, and each of its mints finds its own order', async () => {
   const orders = [(await pay('OKU_to_Erc20OKU', '1')).order, (await pay('OKU_to_Erc20OKU', '2')).order].toReversed()
   await mine()

@@ -241,7 +241,7 @@ export class T2TDExchangeMgr {
       if (told === undefined && (kept.length > 0 || this.exchangeManagerForExchangeTag(one.ExchangeTag)))
         isCurrent = false
       if (told === undefined) return kept
-      const orders = told ?? []
+      const orders = told?.filter(isOpen) ?? []
       // The service lists the newest, which strangers may have sent, and a server that stands still what was. So the phone asks
       // for its own
       const own = kept.slice(0, MOST_ASKED)
