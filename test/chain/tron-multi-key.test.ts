@@ -6,10 +6,12 @@ import { QRSignMultiSigTransactionPage } from '@app/base/pages/multisigKeys/QRSi
 import { requestMultiKeyTRXSignPage } from '@app/base/pages/multisigKeys/requestPages'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { fieldsOf } from '@core/fields'
+import { pause } from '@core/tools'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readShare, sharedTron, type SharedTron, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { QRPaymentManager } from '@coldwallet/qr/QRPaymentManager'
 import { _t, Alert, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import type { NorvikTRXNetwork } from '@nk/blockchain/chain/tron/client'
 import { type MultiKeyCoin, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
 import { MultiKeyTRXHelper as helper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
@@ -20,6 +22,7 @@ import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
+import { listen } from '../../dev/servers.ts'
 import { readBroadcast } from '../../dev/tronServer/broadcast.ts'
 import { coldDevice } from '../peers/coldDevice'
 import { restart } from '../restart'
@@ -347,15 +350,28 @@ test('whoever completes a payment to an address that only looks like one that wa
   account().removeCacheTx(transfer)
 })
 
-test('whoever completes a payment that another partner has made meanwhile is asked', async () => {
+test('whoever completes a payment that another partner has made meanwhile is asked, though a server stands still', async () => {
+  await account().getTransactionList(true)
   const [bill, twin] = [await order(account(), '21'), await order(account(1), '21')]
   twin.addHashSignedPair(await signatureOf(2, twin))
   await partner(1).signMultiKeyTRXTxToSend(twin, PASSWORD)
   await send(twin)
   await tron.mine()
+  const { url, close } = await listen({
+    '/still': (path) => (path === '/transactionlist' ? { code: 200, data: [] } : new Response(null, { status: 502 })),
+  })
+  const client = account().RunInNetwork!.Network as NorvikTRXNetwork
+  const [goingOn] = client.requestUrl()
+  onTestFinished(() => {
+    client.ApiUrl = goingOn
+    delete network.meddle
+    close()
+  })
+  client.ApiUrl = [`${url}/still`, goingOn!]
+  network.meddle = (_, real) => pause(100).then(real)
   account().TransListUpdateTime = null // some time has passed
   const questions = confirm(bill)
-  await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'))
+  await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'), 4000)
   account().removeCacheTx(bill)
 })
 

@@ -458,13 +458,20 @@ export class BlockChainCoin<
     return this
   }
 
+  /** Others pay with it, too, and only its history tells what: then a server that stands still may not speak for all. */
+  private get hasPartners(): boolean {
+    return this.isMultiKeyGasToken || this.isMultiKeyTRC20 || !!this.BelongToWallet?.isMultisigAccount
+  }
   /**
    * One page of older rows, or all newer ones: page by page, the oldest of them first. For "newest" the newest page comes
    * anew, then what is missing behind it. `readPage` goes on from these rows, or else from the whole history.
    */
   protected async readPages(
     way: Way,
-    readPage: (from?: { readonly currentTxList: readonly BlockchainTransaction[] }) => Promise<unknown>,
+    readPage: (from?: {
+      readonly currentTxList: readonly BlockchainTransaction[]
+      readonly needsNews: boolean
+    }) => Promise<unknown>,
     history: () => readonly BlockchainTransaction[] = () => this.Transactions,
   ): Promise<void> {
     const listed = () => history().filter((one) => one.isUpdateFromListApi && !one.isPoolTx)
@@ -473,7 +480,7 @@ export class BlockChainCoin<
     for (let page = 0; page < MOST_PAGES; page++) {
       const known = new Set(listed())
       const isAnew = way === 'newest' && page === 0
-      await readPage({ currentTxList: isAnew ? [] : Array.from(known) })
+      await readPage({ currentTxList: isAnew ? [] : Array.from(known), needsNews: !isAnew && this.hasPartners })
       const news = listed().filter((row) => !known.has(row))
       if (news.length === 0 || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi))) return
       if (!isAnew) continue

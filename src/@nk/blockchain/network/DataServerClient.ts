@@ -15,6 +15,8 @@ interface Envelope<D> {
 export interface Doubts<T> {
   /** An empty list counts only where no other server tells of more. */
   readonly needsSome?: boolean
+  /** So does one without such a row. */
+  readonly needsRow?: (row: Source) => boolean
   /** So does what a server tells that has stood still. */
   readonly isOutdated?: (result: T) => boolean
 }
@@ -50,12 +52,13 @@ export function readAnswer<T>(read: () => T): Reply<T> {
 }
 
 /** What a server's answer is worth beside those of others. One that is ill says so in a reply like any other. */
-export function worthOf<T>({ error, data }: Reply<T>, { needsSome, isOutdated }: Doubts<T> = {}): Worth {
+export function worthOf<T>({ error, data }: Reply<T>, { needsSome, needsRow, isOutdated }: Doubts<T> = {}): Worth {
   if (error) return false
   if (isOutdated?.(data as T)) return 'outdated'
   type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
   const { transactionList, nftInfoList, listed } = Object(data) as Counted
   const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
+  if (needsRow && !(rows as readonly Source[]).some(needsRow)) return 'empty'
   return needsSome && [rows?.length, listed].includes(0) ? 'empty' : true
 }
 
@@ -141,6 +144,7 @@ export class DataServerClient extends MultilineHttpRequest {
       readonly leavesOut?: (row: Source) => boolean
       /** The rows at hand. */
       readonly held?: readonly { readonly Hash: string }[]
+      readonly needsNews?: boolean
       /** Rows that `read` leaves out may be sound ones of other tokens. */
       readonly isMixed?: true
     } = {},
@@ -149,13 +153,13 @@ export class DataServerClient extends MultilineHttpRequest {
   ): void {
     const [direction, height, hash] = cursor
     const known = new Set<unknown>(options.held?.map(({ Hash }) => Hash))
+    const isNews = (row: Source) => !known.has(row.Hash) && !options.leavesOut?.(row)
     let end: ReturnType<typeof endOf>
     const goOn: Callback<T> = (reply) => {
       if (!reply.data) return callback(reply)
       const { transactionList: rows } = reply.data
       const transactionList = [...earlier, ...rows]
-      const isUseful = rows.some((row) => !known.has(row.Hash) && !options.leavesOut?.(row))
-      if (isUseful || !end || end.hash === data[hash] || pagesLeft === 1) {
+      if (rows.some(isNews) || !end || end.hash === data[hash] || pagesLeft === 1) {
         // Where no row at all can be read, nobody knows what there is
         const isUnread = transactionList.length === 0 && (!!end || pagesLeft < MOST_PAGES)
         if (isUnread && known.size === 0 && !options.isMixed)
@@ -169,7 +173,8 @@ export class DataServerClient extends MultilineHttpRequest {
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }
-    this.post(path, data, goOn, readPage, { ...options, needsSome: known.size === 0 })
+    const needsRow = options.needsNews ? isNews : undefined
+    this.post(path, data, goOn, readPage, { ...options, needsSome: known.size === 0, needsRow })
   }
   /**
    * Tries one base after the other until one takes it. That one may keep a payment to itself, so the others get it too: no

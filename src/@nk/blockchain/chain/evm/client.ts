@@ -116,7 +116,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   protected list(
-    { address, contractAddress, currentTxList: held, leavesOut }: ListQuery,
+    { address, contractAddress, currentTxList: held, leavesOut, needsNews }: ListQuery,
     place: Fields,
     callback: Callback<ListReply>,
   ): void {
@@ -132,7 +132,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     })
     const fields = { [this.wire.owner]: address, size: 30, ...kind, ...place }
     const nothing = contractAddress ? reply([]) : this.orNothing(reply([]))
-    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, held, leavesOut })
+    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, held, leavesOut, needsNews })
   }
 
   protected transactionOf(row: Row): TransactionInfo {

@@ -162,8 +162,12 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const readPage = async (from?: object): Promise<void> => {
       const known = this.idleCalls.size
       const params = isOlder ? this.getMoreTxParams() : this.getTxParams(way === 'newest')
+      // Where internal transfers are listed, only those tell what a shared account has paid
       const main = await this.ask<ListReply>((callback) =>
-        client[list]!({ address: Address, ...params, ...from, leavesOut }, callback),
+        client[list]!(
+          { address: Address, ...params, ...from, leavesOut, ...(isTold && { needsNews: false }) },
+          callback,
+        ),
       )
       if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
       const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList)

@@ -43,6 +43,7 @@ export interface TronListQuery {
   currentTxList?: readonly ListedTransaction[]
   /** Whether the coin has no use for a row. */
   leavesOut?: (row: Source) => boolean
+  needsNews?: boolean
 }
 export interface TronList {
   address: string
@@ -266,7 +267,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   private listPage(
     type: 'trx' | 'trc20',
     side: 'newer' | 'older',
-    { address, contractAddress, currentTxList, leavesOut }: TronListQuery,
+    { address, contractAddress, currentTxList, leavesOut, needsNews }: TronListQuery,
     answer: Callback<TronList>,
   ): void {
     const anchor = anchorOf(currentTxList, side)
@@ -293,6 +294,7 @@ export class NorvikTRXNetwork extends DataServerClient {
     const options = {
       nothing: reply([]),
       held: currentTxList,
+      needsNews,
       leavesOut: (row: Source) => isToken(row) || !!leavesOut?.(row),
     }
     this.page('/transactionlist', fields, CURSOR, callback, read, options)

@@ -123,6 +123,7 @@ export function detailsOf(row: TransactionRow, further?: (side: Side) => Source)
 /** What pages go by: the rows that came from earlier lists. */
 export interface PageOptions {
   readonly currentTxList?: readonly Listed[]
+  readonly needsNews?: boolean
 }
 export interface Listed extends ListedTransaction {
   readonly isPoolTx?: boolean
@@ -210,7 +211,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   private list(
     address: string,
-    { currentTxList: held }: PageOptions,
+    { currentTxList: held, needsNews }: PageOptions,
     way: 'newer' | 'older',
     callback: Callback<AddressHistory>,
   ): void {
@@ -224,6 +225,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
     }
     this.page(listPath, { [listAddress]: address, size: 10, ...pageFields(held, way) }, CURSOR, callback, read, {
       held,
+      needsNews,
     })
   }
 
