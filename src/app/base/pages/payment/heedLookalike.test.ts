@@ -10,7 +10,9 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { filled } from '../../../../../test/filled'
 import { openWorld } from '../../../../../test/world'
+import { PaymentURETHPage } from '../ur/PaymentURETHPage'
 import { heedLookalike as heed } from './heedLookalike'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -127,4 +129,21 @@ test('nor one of two that have sent tokens on Bitcoin, whose amounts are told in
     new TransactionOmni({ FromAddress, ToAddress, OmniTokenAmount: '7', Coin: omni })
   omni.Transactions = [payment(fake, home), payment(payer, home)]
   expect(await heedLookalike(payment(home, payer))).toBe(false)
+})
+
+test('nor does an external wallet get a signature for one', async () => {
+  const wallet = eth.BelongToWallet!
+  eth.Transactions = [eth.createNewTransaction(friend, '7')!]
+  const sign = vi.fn()
+  const next = (ToAddress: string) => {
+    ask.mockClear()
+    const txInfo = { fromAddress: own, chainId: 1, ToAddress, Amount: '5', tx: new Uint8Array(1) }
+    const page = filled(new PaymentURETHPage({ token: eth, wallet, txInfo }), { inputAddress: ToAddress })
+    Object.assign(page, { waitFor, _createAndSignTransaction: sign }).onNextButtonClicked()
+  }
+  next(thief)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  next(friend)
+  await vi.waitFor(() => expect(sign).toHaveBeenCalledOnce())
+  expect(ask).not.toHaveBeenCalled()
 })

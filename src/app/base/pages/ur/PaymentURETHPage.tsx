@@ -9,6 +9,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, Call, formatAmount, shortAddress } from '../../ui/figures'
+import { heedLookalike } from '../payment/heedLookalike'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
@@ -55,8 +56,11 @@ export class PaymentURETHPage extends PaymentETHPage {
     return this.TxInfo.tx ? _t('paymentETHPage.invalidAddress') : null
   }
 
+  /** The other wallet lists what thieves send, too, and its user may have copied the receiver from there. */
   override onNextButtonClicked(): void {
-    this._createAndSignTransaction()
+    const payment = this.Token.createNewTransaction(this.state.inputAddress, this.TxInfo.Amount ?? '0')
+    const agreed = payment ? heedLookalike(this, payment) : Promise.resolve(true)
+    void agreed.then((goesOn) => goesOn && this._createAndSignTransaction())
   }
   override _createAndSignTransaction(): void {
     if (!this.TxInfo.tx) return this.alertNotCreated()
