@@ -231,6 +231,13 @@ test('an exchange order of an app that ends before its payment is on disk has no
   expect(T2TExchangeOrder.notePayment.mock.calls).toEqual([[false]])
 })
 
+test('an exchange order hears of its payment also when that is sent again from the history', async () => {
+  const T2TDExchangeOrder = { notePayment: vi.fn() }
+  const { page, transaction } = open({ T2TDExchangeOrder })
+  await page._sendCoinTransaction(transaction)
+  expect(T2TDExchangeOrder.notePayment.mock.calls).toEqual([[true]])
+})
+
 test('an exchange’s payment goes out although a server that hangs has held up its order', async () => {
   const T2TExchangeOrder = {
     sendOrder: (answer: (reply: object) => void) => setTimeout(answer, 40_000, { error: false }),

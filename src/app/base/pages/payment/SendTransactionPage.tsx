@@ -232,7 +232,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const { run } = this
     let wasBroadcast = false
     this.wasListed ||= !this.mayBeOut && !!this._checkTxDuplicate(transaction)
-    const order = transaction.T2TExchangeOrder
+    const order = transaction.T2TExchangeOrder ?? transaction.T2TDExchangeOrder // one from the history knows the latter
     const reply = await this.send(transaction, {
       isWanted: () => run === this.run,
       onStep: (step) => {
