@@ -1,6 +1,6 @@
 import { getAddress } from 'viem'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { type AlertButton, BlockchainDef, install } from '@core/globals'
+import { type AlertButton, BlockchainDef, install, RedEvave } from '@core/globals'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { TransactionOmni } from '@nk/blockchain/chain/bitcoin/coin/TransactionOmni'
@@ -10,6 +10,7 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { filled } from '../../../../../test/filled'
 import { openWorld } from '../../../../../test/world'
 import { PaymentURETHPage } from '../ur/PaymentURETHPage'
@@ -88,6 +89,20 @@ test('nor one that looks like who has got or sent a token that came by itself', 
   // What its contract alone says of this wallet's payments would make the thief's address the right one
   found.Transactions = [Object.assign(found.createNewTransaction(thief, '7')!, { isLocalSendTx: false })]
   expect(await pay(friend)).toBe(true)
+})
+
+test('nor one that looks like who was paid by another wallet, from whose history it may come', async () => {
+  ask.mockClear()
+  usdt.Transactions = found.Transactions = eth.Transactions = []
+  const other = new HDWallet({ UID: '0other', Name: 'Other' })
+  const Address = `0x${'22'.repeat(20)}`
+  const coin = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, WalletID: other.WalletID, Address })!
+  coin.Transactions = [new TransactionETH({ FromAddress: Address, ToAddress: friend, Amount: '7' })]
+  other.HoldingChainCoin = [coin]
+  RedEvave.WalletMgr.WalletAccounts.push(other)
+  const pay = (to: string) => heedLookalike(eth.createNewTransaction(to, '5', 1, 21_000)!)
+  expect([await pay(thief), await pay(friend)]).toEqual([false, true])
+  RedEvave.WalletMgr.WalletAccounts.pop()
 })
 
 test('nor is one that looks like what was paid long ago, after a restart', async () => {

@@ -1,5 +1,5 @@
 import { agrees } from '@core/agrees'
-import { _t } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
 import type { TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -41,13 +41,20 @@ const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
 
+/** An address may be copied from the history of one wallet or key type, and paid by another. */
+function historiesBeside(coin: BlockChainCoin): BlockChainCoin[] {
+  const own = RedEvave.WalletMgr.WalletAccounts.filter(({ WalletType }) => WalletType !== 'OB')
+  const held = own.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
+  return [...new Set([...coinsAt(coin), ...held.filter(({ BelongToChain }) => BelongToChain === coin.BelongToChain)])]
+}
+
 /**
  * Thieves make addresses that begin and end as one that the user pays or gets money from, and send a little from there: then
  * they wait to be copied from the history. Asks before a signature. False: don't sign.
  */
 export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: BlockchainTransaction): Promise<boolean> {
   const coin = payingCoin(payment)
-  const coins = coin ? coinsAt(coin) : []
+  const coins = coin ? historiesBeside(coin) : []
   // The thief's may be much newer than the payment that it looks like
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
