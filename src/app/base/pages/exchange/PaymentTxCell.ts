@@ -39,7 +39,7 @@ export abstract class PaymentTxCell<T extends BlockChainCoin = BlockChainCoin> {
   /** Builds the payment, which isn't signed. The tab stays open while the wallet sends others. */
   abstract createTx(amount: string, exchanger: T2TDExchanger): Promise<BlockchainTransaction>
   abstract isEnoughFee(amount: string, exchanger: T2TDExchanger): Promise<FeeCheck>
-  protected abstract refreshBalances(): Promise<void>
+  abstract refreshBalances(): Promise<void>
   protected abstract takePrices(): void
 
   async refreshTxParams(): Promise<void> {
@@ -105,8 +105,11 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
   selectFeeRate = FEE_RATES.least
   protected override readonly harmless = ['pricesOfWei zero', 'Not ready']
 
-  protected override async refreshBalances(): Promise<void> {
+  override async refreshBalances(): Promise<void> {
     try {
+      // A server that still lists what a payment with a block has spent is known to stand still
+      await this.token.readStoredHistory()
+      await this.token.updateLocalSendTransactionInfo()
       await refreshForPayment(this.token)
     } catch (cause) {
       throw new Error(_t('coinPage.updateBalanceFail'), { cause })
@@ -154,7 +157,7 @@ class PaymentTxCell_ETH<T extends NorvikDAduriToken = NorvikDAduriToken> extends
   selectGasPrice = GAS_PRICE
   readonly selectGasLimit = 200_000
 
-  protected override async refreshBalances(): Promise<void> {
+  override async refreshBalances(): Promise<void> {
     await refreshForPayment(this.token)
     if (!this.token.isGasToken) await this.gasToken.getBalance()
   }

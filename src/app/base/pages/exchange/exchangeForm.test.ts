@@ -7,11 +7,13 @@ import type { NorvikTRXNetwork } from '@nk/blockchain/chain/tron/client'
 import { TronUtil } from '@nk/blockchain/chain/tron/util'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import type { DataServerClient } from '@nk/blockchain/network/DataServerClient'
+import { BadLine, type Signed } from '@test/badLine'
 import { openExchange } from '@test/exchange'
 import { send } from '@test/send'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
-import { listen } from '../../../../../dev/servers.ts'
+import { listen, type Server } from '../../../../../dev/servers.ts'
 import { ExchangeForm, type Side } from './exchangeForm'
 import { ExchangeHistory } from './history'
 
@@ -177,6 +179,30 @@ test.each<ExchangePair>(['USDTErc20_to_OKU', 'USDTTrc20_to_OKU', 'Erc20OKU_to_OK
     await expect(create()).rejects.toThrow('still waits for confirmation')
   },
 )
+
+test('what an exchange has left can be exchanged, too, while the server that answers first stands still', async () => {
+  const { oku } = exchange
+  const line = new BadLine()
+  const late: Server = (...request) => new Promise((done) => setTimeout(() => done(oku.handle(...request)), 50))
+  const servers = [line.before({ '/api/oku/v1': oku.handle }), { '/api/oku/v1': late }]
+  const [still, good] = await Promise.all(servers.map((one) => listen(one)))
+  onTestFinished(async () => void (await Promise.all([still!.close(), good!.close()])))
+  const client = wallet.DOVUruvNetwork!.Network as DataServerClient
+  client.ApiUrl = [still!, good!].map(({ url }) => `${url}/api/oku/v1`)
+
+  await choose('OKU_to_Erc20OKU')
+  const { PaymentToken: coin, PaymentTxComponent: cell, CurrentT2TExchange: exchanger } = form
+  oku.pay(coin!.Address!, 500_00000000n)
+  oku.mine()
+  const payment = await cell!.createTx('20', exchanger!)
+  await wallet.signTransaction(payment, PASSWORD)
+  line.standStill()
+  line.watch(payment as Signed)
+  await send(payment)
+  oku.mine()
+  await form.refreshBalances()
+  expect(coin!.ValidBalance.defaultUnit).toBe('480')
+})
 
 test('older orders join the history, page after page', async () => {
   const all = Array.from({ length: 65 }, (_, i) => ({ OrderID: String(i), Time: 65 - i }) as T2TDexOrderBase)

@@ -109,10 +109,11 @@ export class ExchangeForm {
   }
   /** Of both sides, and never from memory. A failure leaves the old figure. */
   async refreshBalances(): Promise<void> {
-    const refreshes = [this.PaymentToken, this.ProvideToken].map((token) => {
-      token?.expectNewBalance()
-      return token?.getBalance().catch((error: unknown) => console.log(`update balance fail: ${reasonOf(error)}`))
-    })
+    const { PaymentToken, ProvideToken, PaymentTxComponent } = this
+    for (const token of [PaymentToken, ProvideToken]) token?.expectNewBalance()
+    const refreshes = [PaymentTxComponent?.refreshBalances(), ProvideToken?.getBalance()].map((refresh) =>
+      refresh?.catch((error: unknown) => console.log(`update balance fail: ${reasonOf(error)}`)),
+    )
     await Promise.all(refreshes)
   }
 
