@@ -12,7 +12,7 @@ import { hear } from '../network/hear'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from './nonces'
-import { mayBeOut } from './sendPayment'
+import { mayBeOut } from './outgoing'
 import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */

@@ -1,9 +1,9 @@
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
-import { isStorageFull } from '../../../platform/storage'
 import { UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
+import { mayBeOut, notNoted, notRefused, running, runningOf } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
 // final; after an attempt that may have arrived, only the chain's own proof ends it.
@@ -27,15 +27,6 @@ export interface SendOptions {
   isWanted?(): boolean
   onStep?(step: (typeof SEND_STEP)[keyof typeof SEND_STEP]): void
 }
-
-/** Broadcasts of a payment that have no answer yet. */
-const running = new WeakMap<BlockchainTransaction, number>()
-const runningOf = (transaction: BlockchainTransaction) => running.get(transaction) ?? 0
-const notRefused = new WeakSet<BlockchainTransaction>()
-
-/** The network has it, or may have: paying anew could pay twice. */
-export const mayBeOut = (transaction: BlockchainTransaction): boolean =>
-  runningOf(transaction) > 0 || notRefused.has(transaction)
 
 /** Milliseconds for which a data server may know less than the node behind it. */
 const SERVER_LAG = 600_000
@@ -244,10 +235,4 @@ function addToHistory(coin: BlockChainCoin, transaction: BlockchainTransaction):
   if (transaction.DBKey) coin.unshiftIntoTransactions(transaction)
   coin.hadSendTransaction(transaction)
   return coin.saveToDataBase()
-}
-
-/** Tells the user of a payment that was not sent, since the disk has refused to note it. */
-export function notNoted(error: unknown): string {
-  console.error('the payment is not on disk: ', error)
-  return _t(isStorageFull(error) ? 'sendTxPage.notRecorded' : 'sendTxPage.notNoted')
 }
