@@ -10,7 +10,7 @@ import { pause } from '@core/tools'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readShare, sharedTron, type SharedTron, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { QRPaymentManager } from '@coldwallet/qr/QRPaymentManager'
-import { _t, Alert, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { _t, Alert, AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikTRXNetwork } from '@nk/blockchain/chain/tron/client'
 import { type MultiKeyCoin, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '@nk/blockchain/chain/tron/coin/multiKeyTransfers'
@@ -363,13 +363,15 @@ test('whoever completes a payment that another partner has made meanwhile is ask
   const client = account().RunInNetwork!.Network as NorvikTRXNetwork
   const [goingOn] = client.requestUrl()
   onTestFinished(() => {
+    AppConfig.NorvikChainNetworkUpdateInterval = 0
     client.ApiUrl = goingOn
     delete network.meddle
     close()
   })
   client.ApiUrl = [`${url}/still`, goingOn!]
   network.meddle = (_, real) => pause(100).then(real)
-  account().TransListUpdateTime = null // some time has passed
+  AppConfig.NorvikChainNetworkUpdateInterval = 10_000
+  await account().getTransactionList(true) // as its page does
   const questions = confirm(bill)
   await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'), 4000)
   account().removeCacheTx(bill)

@@ -44,7 +44,11 @@ export async function heedTwin(
   agreed: Set<string>,
   text: TextKey = 'DEFIPage.paidBefore',
 ): Promise<boolean> {
-  if (payment.Coin) await awaitRenewal(page, payment.Coin.getTransactionList())
+  const { Coin } = payment
+  if (Coin) {
+    Coin.TransListUpdateTime = null // the server that has just told of no news may stand still
+    await awaitRenewal(page, Coin.getTransactionList())
+  }
   const twin = earlierTwin(payment, agreed)
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
