@@ -1,6 +1,6 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
 import { Transaction } from 'ethers'
-import { beforeAll, describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { BlockchainDef } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
@@ -189,6 +189,16 @@ describe('paying', () => {
       ['0.021', null],
       ['0.0213', 'feeTooHigh'],
     ])
+  })
+
+  test('a site that names next to nothing doesn’t keep all later payments waiting', async () => {
+    const prices = { safeLow: 2, standard: 3, fast: 4, fastest: 5, updateTime: 0 }
+    for (const coin of [wallet.HoldingChainCoinETH!, wallet.HoldingChainCoinBTC!])
+      vi.spyOn(coin, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
+    const inWei = ['0', '1', '1500000000'].map((gasPrice) => ({ ...eth('1'), gasPrice, gasLimit: 30_000 }))
+    const all = await rows(...inWei, { ...btc('1000'), feeRate: 0.1 })
+    vi.restoreAllMocks()
+    expect(all.map((row) => row!['price'])).toEqual(['3', '3', '1.5', '3'])
   })
 
   test('a fee that has risen since the user read it is shown once more', async () => {

@@ -10,7 +10,7 @@ import type { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/coin/feeSanity'
 import { ask } from '@nk/blockchain/model'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { SignedPayment, SitePayment } from './codec'
@@ -37,6 +37,10 @@ export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
   /** What the fee is worked out from. The site may choose it. */
   protected abstract readonly price: string
   protected abstract readonly usualPrice: number
+  protected priceFrom(site: string | undefined): string {
+    const { RecommendedGasPrices: prices } = this.coin
+    return site && !isFarBelow(site, prices) ? site : String(prices?.standard || this.usualPrice)
+  }
   /** What the payment asks of a contract besides. */
   get callData(): string | undefined {
     return undefined
@@ -63,7 +67,7 @@ export abstract class PaymentRow<Coin extends BlockChainCoin = BlockChainCoin> {
 
 class EvmRow extends PaymentRow<NorvikDAduriToken> {
   protected readonly usualPrice = 70
-  protected readonly price = this.record.GasPrice ?? String(this.coin.RecommendedGasPrices?.standard || this.usualPrice)
+  protected readonly price = this.priceFrom(this.record.GasPrice)
   private readonly gasLimit = this.record.GasLimit ?? (this.coin.Contract ? 200_000 : 100_000)
   readonly fee = BigNumber(this.price).times(this.gasLimit).shiftedBy(-9).toFixed()
 
@@ -94,7 +98,7 @@ class EvmRow extends PaymentRow<NorvikDAduriToken> {
 
 class BitcoinRow extends PaymentRow<UtxoCoin | OmniToken> {
   protected readonly usualPrice = 40
-  protected readonly price = this.record.FeeRate ?? String(this.coin.RecommendedGasPrices?.standard || this.usualPrice)
+  protected readonly price = this.priceFrom(this.record.FeeRate)
   fee: string | undefined
   private built: TransactionBTC | null = null
 

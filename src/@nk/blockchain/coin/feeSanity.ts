@@ -1,9 +1,14 @@
 import { BigNumber } from '@core/bigNumber'
+import type { GasPrices } from '../network/ChainDataSource'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
 
 /** So many times the network's highest price serve no payment. */
 export const FAR_ABOVE = 10
+
+/** At such a price a payment may never get its block, and on EVM chains all later ones wait behind it. */
+export const isFarBelow = (price: BigNumber.Value, prices: Pick<GasPrices, 'safeLow'> | null): boolean =>
+  BigNumber(price).lt((prices?.safeLow ?? 0) / 2)
 
 /** Hardly anybody means to pay more for the way than arrives: a rate is mistyped, or a server has told a wrong one. */
 export function costsMoreThanItPays(payment: BlockchainTransaction, coin: BlockChainCoin): boolean {

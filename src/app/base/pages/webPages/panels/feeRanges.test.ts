@@ -17,6 +17,7 @@ test.each([
   ['Ethereum', 9, '1234567891', 0, 40, '1.234567891'],
   ['Ethereum', 9, '50000000000', 0, 100, '50'],
   ['Ethereum', 9, '401000000000', 2, 40, '9'], // it would serve nobody but a thief
+  ['Ethereum', 9, '900000000', 2, 40, '9'], // all later payments would wait behind this one
   ['Y Chain', 9, undefined, 5, 40, '5'],
   ['Y Chain', 8, undefined, 5, 40, '6'],
   ['Y Chain', 31, undefined, 5, 40, '16'],

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import { FAR_ABOVE, isFarBelow } from '@nk/blockchain/coin/feeSanity'
 import type { GasPrices } from '@nk/blockchain/network/ChainDataSource'
 import { leastPriceOf } from '../../payment/feeScale'
 
@@ -15,10 +15,11 @@ type Proposal = string | number | undefined
 
 /** Zero proposes nothing: such a payment would never get its block. */
 const proposed = (value: Proposal) => (value && BigNumber(value).gt(0) ? BigNumber(value) : null)
-/** Nor does a price that serves nobody but whoever makes the block. */
+/** Nor does a price at which the payment would wait for good, or that serves nobody but whoever makes the block. */
 function proposedPrice(value: Proposal, decimals: number, prices: Prices): BigNumber | null {
   const price = proposed(value)?.shiftedBy(-decimals) ?? null
-  return prices?.fastest && price?.gt(prices.fastest * FAR_ABOVE) ? null : price
+  if (!price || isFarBelow(price, prices)) return null
+  return prices?.fastest && price.gt(prices.fastest * FAR_ABOVE) ? null : price
 }
 
 const recommended = (prices: Prices): FeeRange => ({
