@@ -212,10 +212,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return 'lost'
   }
   /** Another phone with the same words may have made the output, by a payment that the network has dropped. */
-  private async isThere({ TransactionHash }: CrystalBTC): Promise<boolean> {
-    const client = this.clientOf(this.walletNetwork)
+  private async isThere(input: CrystalBTC): Promise<boolean> {
     try {
-      await this.ask<object>((callback) => client.getTransaction(TransactionHash!, callback))
+      await this.askForOrigin(input)
       return true
     } catch (error) {
       if (error instanceof RefusedError) return false
@@ -266,11 +265,24 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** Reads race the servers of a line, so one that lies can speak for all. */
   private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
-    for (const outputs of await this.unspentOfEachServer()) {
-      const unspent = new Map(outputs.map((one) => [one.claim, one]))
-      if (inputs.some((input) => (unspent.get(input.claim)?.amount ?? 0n) > input.amount))
-        throw new Error(_t('common.unclearAnswer'))
+    const servers = this.walletNetwork?.eachServer ?? []
+    if (servers.length < 2) return
+    const disputes = await hear(servers.map((server) => this.isDisputedAt(server, inputs)))
+    if (disputes.includes(true)) throw new Error(_t('common.unclearAnswer'))
+  }
+  private async isDisputedAt(server: UtxoNetwork, inputs: readonly CrystalUTXO[]): Promise<boolean> {
+    const rows = await this.askForUnspent(server)
+    const unspent = new Map(rows.map((row) => new this.chain.classes.CrystalUTXO(row)).map((one) => [one.claim, one]))
+    const isDisputed = (input: CrystalUTXO): boolean | Promise<boolean> => {
+      const listed = unspent.get(input.claim)
+      if (listed) return listed.amount > input.amount
+      // What waits for its block is in no such list, but the payment that made it is known
+      return this.askForOrigin(input, server).then(
+        (origin) => !this.isMadeBy(origin, input),
+        () => false,
+      )
     }
+    return (await Promise.all(inputs.map(isDisputed))).includes(true)
   }
   /**
    * The history comes from another question, and a payment may take hundreds of outputs: a page of it tells of more of them
@@ -301,9 +313,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     try {
       if (this.transactionInSaveList({ Hash: input.TransactionHash })?.isSignedHere)
         throw new Error(_t('common.unclearAnswer'))
-      const client = this.clientOf(this.walletNetwork)
-      const origin = await this.ask<object>((callback) => client.getTransaction(input.TransactionHash!, callback))
-      if (!this.isMadeBy(origin, input)) throw new Error(_t('common.unclearAnswer'))
+      if (!this.isMadeBy(await this.askForOrigin(input), input)) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${input.claim} ${input.Satoshis}`]
       if (!(error instanceof UncertainError)) this.unprovenOutputs.add(input.claim)
@@ -311,12 +321,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
   }
 
+  private askForOrigin({ TransactionHash }: CrystalUTXO, network = this.walletNetwork): Promise<object> {
+    const client = this.clientOf(network)
+    return this.ask((callback) => client.getTransaction(TransactionHash!, callback))
+  }
   private isMadeBy(origin: object, { OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): boolean {
     const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
-    const own = outputs.filter((output) => this.isSameAddress(output.OwnerAddress, OwnerAddress))
-    // A payment to oneself has two
-    const output = own.length > 1 ? own.find((one) => Number(one.OutIndex) === OutIndex) : own[0]
-    return String(output?.Satoshis) === Satoshis
+    const output = outputs.find((one) => Number(one.OutIndex) === OutIndex)
+    return this.isSameAddress(output?.OwnerAddress, OwnerAddress) && String(output?.Satoshis) === Satoshis
   }
   /** A short row tells only what the address got in all. No output of it is worth more. */
   private isAllOf(

@@ -221,11 +221,21 @@ test('whatever all servers say, the phone knows what the change of its own payme
   ).rejects.toThrow('unexpected answer')
 })
 
-test('a server that lies about an output everywhere makes no payment dearer while another one is honest', async () => {
+test.each([
+  ['what an output is worth', true, { 50000: '9000' }],
+  [
+    'one that waits for its block',
+    false,
+    { 50000: '9000', '"height":0': '"height":1', '"confirmed":-1': '"confirmed":9' },
+  ],
+  ['the place of an output', true, { '"index":0': '"index":7' }],
+])('a server that lies about %s spoils no payment while another one is honest', async (_, isMined, lies) => {
   const honest = server.servers['/api/btc/v2']!
   const liar = await listen({
-    '/api/btc/v2': async (...request) =>
-      JSON.parse(JSON.stringify(await honest(...request)).replaceAll(/\b50000\b/g, '9000')),
+    '/api/btc/v2': async (...request) => {
+      const told = JSON.stringify(await honest(...request))
+      return JSON.parse(Object.entries(lies).reduce((text, lie) => text.replaceAll(...lie), told))
+    },
   })
   const slow = await listen({
     '/api/btc/v2': async (...request) => {
@@ -237,8 +247,9 @@ test('a server that lies about an output everywhere makes no payment dearer whil
   const payer = hold('0payer', home)
   const url = [liar, slow].map((host) => `${host.url}/api/btc/v2`)
   payer.BelongToWallet!.setNetwork('BtcNetwork', new BTCNetwork({ network: 'Mainnet', type: 'NorvikBTCNetwork', url }))
-  await fund(payer, 50_000n)
-  expect(payer.ValidBalance.sat).toBe('9000')
+  await server.pay(home, 50_000n)
+  if (isMined) server.mine()
+  await payer.getBalance()
   const payment = await payer.createNewTransaction([{ address: friend, value: '1000' }], 1)
   await expect(payment.checkBeforeSigning()).rejects.toThrow('unexpected answer')
 })
