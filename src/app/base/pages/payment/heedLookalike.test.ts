@@ -1,6 +1,6 @@
 import { getAddress } from 'viem'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { type AlertButton, BlockchainDef, install, RedEvave } from '@core/globals'
+import { type AlertButton, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { TransactionOmni } from '@nk/blockchain/chain/bitcoin/coin/TransactionOmni'
@@ -11,6 +11,7 @@ import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { openStores } from '@store/storeMgr'
 import { filled } from '../../../../../test/filled'
 import { openWorld } from '../../../../../test/world'
 import { PaymentURETHPage } from '../ur/PaymentURETHPage'
@@ -56,6 +57,16 @@ test('an address that only looks like one that was paid is not paid without a qu
   expect(ask).not.toHaveBeenCalled()
   expect(await pay(thief)).toBe(false)
   expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${thief}`))
+})
+
+test('whoever has paid the lookalike once is warned of it, and not of the one that was paid first', async () => {
+  ask.mockClear()
+  const paid = (to: string, Time: number) => Object.assign(eth.createNewTransaction(to, '7')!, { Time })
+  usdt.Transactions = []
+  eth.Transactions = [paid(friend, 3), paid(thief, 2), paid(friend, 1)]
+  const pay = (to: string) => heedLookalike(eth.createNewTransaction(to, '5', 1, 21_000)!)
+  expect([await pay(friend), await pay(thief)]).toEqual([true, false])
+  expect(ask).toHaveBeenCalledOnce()
 })
 
 test('nor is one of two alike that have both sent money, and may wait for a refund', async () => {
@@ -161,4 +172,20 @@ test('nor does an external wallet get a signature for one', async () => {
   next(friend)
   await vi.waitFor(() => expect(sign).toHaveBeenCalledOnce())
   expect(ask).not.toHaveBeenCalled()
+})
+
+test('nor does one get past a long history of another wallet that is still being read after a start', async () => {
+  ask.mockClear()
+  const paid = (n: number) => ({ Hash: `0x5${n}`, Time: 1000 - n, WalletID: usdt.WalletID, ReceiptStatus: 1 })
+  usdt.Transactions = Array.from({ length: 500 }, (_, n) =>
+    Object.assign(usdt.createNewTransaction(friend, '7')!, paid(n)),
+  )
+  for (const one of usdt.Transactions) one.saveToDataBase()
+  usdt.saveToDataBase()
+  await StoreMgr.flushed()
+  install({ StoreMgr: await openStores() })
+  usdt.BelongToWallet!.HoldingChainCoin = [coinFromStore(kindNameOfCoin(usdt)!, usdt.DBKey!)!]
+  const Coin = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, Address: `0x${'22'.repeat(20)}` })!
+  const payment = new TransactionETH({ FromAddress: Coin.Address!, ToAddress: thief, Amount: '5', Coin })
+  expect(await heedLookalike(payment)).toBe(false)
 })

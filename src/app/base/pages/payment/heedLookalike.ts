@@ -27,13 +27,11 @@ const isPayment = (coin: BlockChainCoin, one: BlockchainTransaction, direction: 
 
 // Few look alike, and to tell an amount takes long
 
-/** A fitting address that the user has paid. A stranger's token can list any payment out of this wallet. */
-function paidBy(coin: BlockChainCoin, fits: Fits): string | undefined {
-  const payment = coin.Transactions.find(
+/** The first payment of the user to a fitting address. A stranger's token can list any payment out of this wallet. */
+const firstTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction | undefined =>
+  coin.Transactions.findLast(
     (one) => receiversOf(one).some(fits) && isPayment(coin, one, 'SEND') && (one.isLocalSendTx || isWhatItSays(coin)),
   )
-  return payment && receiversOf(payment).find(fits)
-}
 /** One that has sent the user money. */
 const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.find((one) => fits(one.ShowFromAddress) && isPayment(coin, one, 'RECEIPT'))?.ShowFromAddress
@@ -48,6 +46,11 @@ function historiesBeside(coin: BlockChainCoin): BlockChainCoin[] {
   return [...new Set([...coinsAt(coin), ...held.filter(({ BelongToChain }) => BelongToChain === coin.BelongToChain)])]
 }
 
+async function readAll(coin: BlockChainCoin): Promise<void> {
+  await coin.readStoredHistory() // right after the start, that of another wallet may still be on its way
+  await coin.readHistory()
+}
+
 /**
  * Thieves make addresses that begin and end as one that the user pays or gets money from, and send a little from there: then
  * they wait to be copied from the history. Asks before a signature. False: don't sign.
@@ -56,18 +59,21 @@ export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: Blockc
   const coin = payingCoin(payment)
   const coins = coin ? historiesBeside(coin) : []
   // The thief's may be much newer than the payment that it looks like
-  const reading = Promise.all(coins.map((one) => one.readHistory()))
-  await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
-  const find = (among: typeof paidBy, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
+  await page.waitFor(Promise.all(coins.map(readAll)), { busy: _t('paymentBTCPage.creatingTx') })
+  const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
+  const findFirstTo = (fits: Fits) =>
+    coins.flatMap((one) => firstTo(one, fits) ?? []).toSorted((a, b) => a.Time - b.Time)[0]
   for (const target of receiversOf(payment)) {
     const look = lookOf(target)
     const isTarget = (address: string) => address.toLowerCase() === target.toLowerCase()
     const isTwin = (address: string) => lookOf(address) === look && !isTarget(address)
-    const paid = find(paidBy, isTwin)
+    const paid = findFirstTo(isTwin)
     // Of two that have only sent money, nobody can say which one is the thief's
-    const payer = paid ? undefined : find(payerOf, isTwin)
-    const twin = paid ?? (payer && find(listedBy, isTarget) && !find(paidBy, isTarget) ? payer : undefined)
+    const twin = paid ? receiversOf(paid).find(isTwin) : find(payerOf, isTwin)
     if (!twin) continue
+    // His was made after the first payment to the other: who has paid him once must not be sent there again
+    const own = findFirstTo(isTarget)
+    if (paid ? own && own.Time < paid.Time : own || !find(listedBy, isTarget)) continue
     const question = _t(paid ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
       .replace('{}', () => target)
