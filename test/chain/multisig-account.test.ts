@@ -316,7 +316,7 @@ test('what a wallet pays for a shared account goes behind its payments that wait
   expect(await client.getBalance({ address: shop })).toBe(1320n)
 })
 
-test('what an account has paid stays in its history, and its call in that of the partner who paid the fee', async () => {
+test('what an account has paid stays in its history, and its call in that of the partner who paid the fee, though a server stands still', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
@@ -328,6 +328,13 @@ test('what an account has paid stays in its history, and its call in that of the
   const { Hash } = await order.sendExecTransaction(exec)
   await servers.Ethereum.mine()
 
+  const { Network } = payer!.RunInNetwork!
+  const real = Network!.callRpc.bind(Network)
+  vi.spyOn(Network!, 'callRpc').mockImplementation((request, answer) =>
+    request.method === 'eth_getTransactionByHash' ? answer({ error: false, data: null }) : real(request, answer),
+  )
+  const line = [telling(Math.floor(Date.now() / 1000) - 300, 0), { Network: { callRpc: real } }]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
   for (const coin of [account.ShowToken!, payer!, account.ShowToken!]) await coin.getTransactionList()
   const { ShowToken } = await afterRestart(account)
   const histories = [ShowToken!, coinFromStore(payer!.Name!, payer!.DBKey!)!].map(({ Transactions }) =>

@@ -117,10 +117,13 @@ export class NorvikDAduriMultisigNetwork {
 
   /** What a call that carried an order out has paid in the chain's coin: nothing, for any other call. Null where nobody can say. */
   async paidBy(hash: string): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
-    const node = this.line()?.Network
-    const found = await NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(node, 'eth_getTransactionByHash', [
-      Tools.addHexHeader(hash),
-    ]).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
+    const find = (line: EvmLine | null) =>
+      NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(line?.Network, 'eth_getTransactionByHash', [
+        Tools.addHexHeader(hash),
+      ]).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
+    const line = this.line()
+    // One that stands still doesn't know what another one has listed
+    const found = (await find(line)) ?? (line && (await find(await newestServer(line))))
     if (!found) return null
     try {
       const data = String(found.input)
