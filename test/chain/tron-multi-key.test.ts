@@ -343,7 +343,7 @@ test('whoever completes a payment to an address that only looks like one that wa
   const transfer = await order(account(), '3')
   const paid = `${friend.slice(0, 12)}Other${friend.slice(17)}`
   const before = account().createNewTransaction(friend, '5')!
-  account().Transactions.unshift(Object.assign(before, { ToAddress: paid }))
+  account().Transactions.unshift(Object.assign(before, { ToAddress: paid, Time: 1 })) // before any to the friend
   const questions = confirm(transfer)
   await vi.waitFor(() => expect(questions()).toMatch(new RegExp(`${paid}.*${friend}`)))
   account().Transactions = account().Transactions.filter((one) => one !== before)
