@@ -540,6 +540,7 @@ export class BlockChainCoin<
   }
   /** All of it, bit by bit: a long one at once would stop the screen. */
   async readHistory(): Promise<void> {
+    await this.readStoredHistory() // right after the start it may still be on its way
     while (this.Transactions && this.hasOlderTransactions) {
       await pause()
       this.readOlder()

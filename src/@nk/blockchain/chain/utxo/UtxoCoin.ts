@@ -196,7 +196,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   async standingOf(payment: TransactionBTC): Promise<Standing> {
     const own = payment.fundingInputs.filter((input) => this.isSameAddress(input.OwnerAddress, this.Address))
     if (own.length === 0) return 'lost'
-    const unspent = (await this.askForUnspent()).map((row) => new this.chain.classes.CrystalUTXO(row))
+    const unspent = await this.unspentAt(this.walletNetwork)
     const used = own.filter((input) => !unspent.some((crystal) => crystal.isSameUtxo(input)))
     for (const input of used) {
       const isParent = ({ Hash }: TransactionBTC) => Tools.isSameAddress(Hash, input.TransactionHash)
@@ -257,22 +257,24 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       open.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))),
     )
   }
-  /** None where the line has only one. */
-  async unspentOfEachServer(): Promise<CrystalUTXO[][]> {
+  /** What each server of the line says. Nothing where it has only one. */
+  private async hearServers<T>(question: (server: UtxoNetwork) => Promise<T>): Promise<T[]> {
     const servers = this.walletNetwork?.eachServer ?? []
-    const told = servers.length > 1 ? await hear(servers.map((server) => this.askForUnspent(server))) : []
-    return told.map((rows) => rows.map((row) => new this.chain.classes.CrystalUTXO(row)))
+    return servers.length > 1 ? hear(servers.map(question)) : []
+  }
+  unspentOfEachServer(): Promise<CrystalUTXO[][]> {
+    return this.hearServers((server) => this.unspentAt(server))
+  }
+  private async unspentAt(network: UtxoNetwork | null): Promise<CrystalUTXO[]> {
+    return (await this.askForUnspent(network)).map((row) => new this.chain.classes.CrystalUTXO(row))
   }
   /** Reads race the servers of a line, so one that lies can speak for all. */
   private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
-    const servers = this.walletNetwork?.eachServer ?? []
-    if (servers.length < 2) return
-    const disputes = await hear(servers.map((server) => this.isDisputedAt(server, inputs)))
+    const disputes = await this.hearServers((server) => this.isDisputedAt(server, inputs))
     if (disputes.includes(true)) throw new Error(_t('common.unclearAnswer'))
   }
   private async isDisputedAt(server: UtxoNetwork, inputs: readonly CrystalUTXO[]): Promise<boolean> {
-    const rows = await this.askForUnspent(server)
-    const unspent = new Map(rows.map((row) => new this.chain.classes.CrystalUTXO(row)).map((one) => [one.claim, one]))
+    const unspent = new Map((await this.unspentAt(server)).map((one) => [one.claim, one]))
     const isDisputed = (input: CrystalUTXO): boolean | Promise<boolean> => {
       const listed = unspent.get(input.claim)
       if (listed) return listed.amount > input.amount

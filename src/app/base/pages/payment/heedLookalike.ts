@@ -46,11 +46,6 @@ function historiesBeside(coin: BlockChainCoin): BlockChainCoin[] {
   return [...new Set([...coinsAt(coin), ...held.filter(({ BelongToChain }) => BelongToChain === coin.BelongToChain)])]
 }
 
-async function readAll(coin: BlockChainCoin): Promise<void> {
-  await coin.readStoredHistory() // right after the start, that of another wallet may still be on its way
-  await coin.readHistory()
-}
-
 /**
  * Thieves make addresses that begin and end as one that the user pays or gets money from, and send a little from there: then
  * they wait to be copied from the history. Asks before a signature. False: don't sign.
@@ -59,7 +54,8 @@ export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: Blockc
   const coin = payingCoin(payment)
   const coins = coin ? historiesBeside(coin) : []
   // The thief's may be much newer than the payment that it looks like
-  await page.waitFor(Promise.all(coins.map(readAll)), { busy: _t('paymentBTCPage.creatingTx') })
+  const reading = Promise.all(coins.map((one) => one.readHistory()))
+  await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   const findFirstTo = (fits: Fits) =>
     coins.flatMap((one) => firstTo(one, fits) ?? []).toSorted((a, b) => a.Time - b.Time)[0]
@@ -73,7 +69,8 @@ export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: Blockc
     if (!twin) continue
     // His was made after the first payment to the other: who has paid him once must not be sent there again
     const own = findFirstTo(isTarget)
-    if (paid ? own && own.Time < paid.Time : own || !find(listedBy, isTarget)) continue
+    const isTrusted = paid ? own && own.Time < paid.Time : own || !find(listedBy, isTarget)
+    if (isTrusted) continue
     const question = _t(paid ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
       .replace('{}', () => target)
