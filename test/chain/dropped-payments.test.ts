@@ -1,5 +1,6 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { PaymentBTCPage } from '@app/base/pages/payment/utxoChains'
 import { txRow } from '@app/base/pages/token/txRow'
 import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
@@ -22,9 +23,12 @@ import { listen, type Server } from '../../dev/servers'
 import { tronServer } from '../../dev/tronServer/index'
 import { utxoServer } from '../../dev/utxoServer/index'
 import { okuServer } from '../../dev/utxoServer/oku'
+import { filled } from '../filled'
 import { send } from '../send'
 import { openWorld } from '../world'
 import { friend } from './bitcoin'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 const seed = mnemonicToSeedSync('abandon '.repeat(11) + 'about')
 const BROADCAST = '/sendRawTransactione'
@@ -458,6 +462,29 @@ test('OKU: so is what was paid from the change of another phone with the same wo
   server.drop(elsewhere.Hash)
   await payer().getTransactionList()
   expect(await payment.standing()).toBe('lost')
+})
+
+test('BTC: so is what was paid with a coin that only a lying server had listed', async () => {
+  const { payer, receiver, spendable } = await openBitcoin()
+  await spendable()
+  await payer().getTransactionList()
+  const payment = await send(await paying(payer(), receiver, '2000'))
+  expect(payer().Transactions.some(({ Hash }) => payment.claims[0]!.includes(Hash))).toBe(true)
+  faults.set(DETAILS, unlisted) // now that it is gone, nobody knows of either payment
+  expect(await payment.standing()).toBe('lost')
+})
+
+test('the last look knows what another phone with the same words has paid while the form stood open', async () => {
+  const { server, address, payer, receiver, spendable } = await openBitcoin()
+  await server.pay(address, 50_000n)
+  await server.mine()
+  await Promise.all([spendable(), payer().getTransactionList()])
+  const form = filled(new PaymentBTCPage({ token: payer() as BitcoinBTC }), {})
+  const elsewhere = await paying(payer(), receiver, '9000')
+  await new Promise((done) => elsewhere.sendTransaction({}, done))
+  await form['renew']()
+  const next = await paying(payer(), receiver, '9000')
+  await expect.poll(() => payer().waitingTwin(next)?.Hash).toBe(elsewhere.Hash)
 })
 
 test('TRON: a payment that never arrived fails once it has expired; one that did is never given up', async () => {

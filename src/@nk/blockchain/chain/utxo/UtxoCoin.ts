@@ -205,13 +205,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (standing === 'mined') {
         if (await this.hasSpentElsewhere(payment)) return 'impossible'
         // A block would have spent all of them. One may have gone with a block that was replaced
-        if (used.length === own.length && (parent || (await this.isThere(input)))) return 'unclear'
+        if (used.length === own.length && (await this.isThere(input))) return 'unclear'
       }
       if (standing === 'impossible' || standing === 'unclear') return standing
     }
     return 'lost'
   }
-  /** Another phone with the same words may have made the output, by a payment that the network has dropped. */
+  /** A server may have made it up, or another phone with the same words by a payment that the network has dropped. */
   private async isThere(input: CrystalBTC): Promise<boolean> {
     try {
       await this.askForOrigin(input)

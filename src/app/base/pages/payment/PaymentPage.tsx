@@ -123,8 +123,12 @@ export abstract class PaymentPage<
   }
   /** Asks anew for all that the payment rests on. */
   protected async renew(): Promise<void> {
+    const { Token } = this
+    // The last look asks about an equal payment that still waits. Another phone may have sent it
+    Token.TransListUpdateTime = null
+    Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
-    await Promise.all([renewForPayment(this.Token), rates])
+    await Promise.all([renewForPayment(Token), rates])
   }
   protected async renewRates(): Promise<void> {
     await this.Token.updateRecommendedGasPrices()
