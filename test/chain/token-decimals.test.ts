@@ -1,16 +1,21 @@
 import { type Address, erc20Abi, pad } from 'viem'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { QRPaymentReceiptPage } from '@app/base/pages/token/QRPaymentReceiptPage'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
-import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { _t, QRScanMgr, RedEvave, StoreMgr } from '@core/globals'
 import type { NorvikDAduriRC20Token } from '@nk/blockchain/chain/evm/rc20'
 import { findTokens } from '@nk/blockchain/wallet/discovery'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { wires } from '../../dev/evmServer/wires.ts'
 import { listen } from '../../dev/servers.ts'
+import { filled } from '../filled'
 import { type Lie, Liar } from '../liar'
 import { openWorld } from '../world'
 import { newWallet, pay, signed } from './accountCoins'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
 
 const shop: Address = `0x${'5a'.repeat(20)}`
 const pebble = { address: `0x${'be'.repeat(20)}`, name: 'Pebble', symbol: 'PBL', decimals: 8 } as const
@@ -90,4 +95,16 @@ test('nothing is paid while the hosts contradict each other', async () => {
 
 test('a found token whose row lacks its decimals has those of its contract', async () => {
   expect(await found(without)).toMatchObject({ Symbol: 'PBL', Decimal: 8 })
+})
+
+test('a code asks for one whole token, whatever the server said that found it', async () => {
+  wallet.LastQRPaymentToken = await found(eleven)
+  const page = filled(new QRPaymentReceiptPage({ wallet }), {})
+  vi.stubGlobal('document', new EventTarget())
+  page.componentDidMount()
+  onTestFinished(() => page.componentWillUnmount())
+  await vi.waitFor(() => expect(page.state.inputAmount).toBe('0')) // it has begun anew
+  page.onInputAmountChanged('1')
+  const code = QRScanMgr.PaymentQRManager.decodeQRString(page.state.QRCodeText)
+  expect(code).toMatchObject({ tx: { Amount: String(10n ** 8n) } })
 })

@@ -11,9 +11,10 @@ import { Amount, CoinIcon, CoinName, formatAmount, listedName } from '../../ui/f
 import { UIMgr } from '../../ui/navigation'
 import { QRCode } from '../../ui/qr'
 import { Sheet } from '../../ui/sheets'
+import { whyFailed } from '../../ui/whyFailed'
 import { amountText } from '../payment/amount'
 import { AddressCaveat } from './AddressCaveat'
-import { type AmountUnit, convertAmount, currencies, decimalsOf, priceOf, receiptText } from './receipt'
+import { type AmountUnit, askPrice, convertAmount, currencies, decimalsOf, priceOf, receiptText } from './receipt'
 
 interface State {
   token: BlockChainCoin | null
@@ -21,7 +22,12 @@ interface State {
   /** As typed, in `currency`. */
   inputAmount: string
   currency: AmountUnit
+  /** Of one coin, in that currency. */
+  price: number
 }
+
+/** Milliseconds for the price servers. Without an answer, the last price that was heard will do. */
+const PRICE_LIMIT = 10_000
 
 const iconOf = (coin: BlockChainCoin) => (
   <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
@@ -29,12 +35,12 @@ const iconOf = (coin: BlockChainCoin) => (
 
 /** A code that asks for an amount of one of the wallet's coins. */
 export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, State> {
-  override state: State = { token: null, QRCodeText: '', inputAmount: '', currency: 'coin' }
+  override state: State = { token: null, QRCodeText: '', inputAmount: '', currency: 'coin', price: 0 }
 
   override componentDidMount(): void {
     super.componentDidMount()
     const token = this.props.wallet?.LastQRPaymentToken
-    if (token) this.setState({ token, QRCodeText: receiptText('0', token) })
+    if (token) this.setState({ token, QRCodeText: receiptText('0', token) }, () => void this.checkDecimals(token))
     else if (this.props.wallet) this.runDelay(() => UIMgr.pop(), 500)
   }
 
@@ -88,13 +94,12 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
   }
 
   private renderExchangeRate(token: BlockChainCoin): ReactNode {
-    const { currency, inputAmount } = this.state
-    const price = priceOf(token, currency)
+    const { currency, inputAmount, price } = this.state
     if (!price) return null
     return (
       <small>
         {_t('qrPaymentReceiptPage.exchangeToken')}{' '}
-        <Amount text={BigNumber(convertAmount(inputAmount, token, currency)).toFixed()} /> {token.Symbol}
+        <Amount text={BigNumber(convertAmount(inputAmount, token, currency, price)).toFixed()} /> {token.Symbol}
         {' · '}
         {_t('qrPaymentReceiptPage.exchangeRate')} <Amount text={String(price)} /> {currency}
       </small>
@@ -102,24 +107,36 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
   }
 
   onInputAmountChanged(typed: string): void {
-    const { token, currency, inputAmount } = this.state
+    const { token, currency, inputAmount, price } = this.state
     if (!token) return
     const amount = amountText(inputAmount, typed, decimalsOf(currency, token), (reason) => this.showAlert(reason))
     if (amount === inputAmount) return this.refreshPage()
-    this.setState({ inputAmount: amount, QRCodeText: receiptText(convertAmount(amount, token, currency), token) })
+    this.setState({
+      inputAmount: amount,
+      QRCodeText: receiptText(convertAmount(amount, token, currency, price), token),
+    })
   }
 
   /** A change of coin or unit begins anew. */
-  private begin(token: BlockChainCoin, currency: AmountUnit): void {
+  private begin(token: BlockChainCoin, currency: AmountUnit = 'coin', price = 0): void {
     this.dismissPrompt()
-    this.setState({ token, currency, inputAmount: '0', QRCodeText: receiptText('0', token) })
+    this.setState({ token, currency, price, inputAmount: '0', QRCodeText: receiptText('0', token) })
+  }
+  /** With wrong ones the code would ask for a thousandth. */
+  private async checkDecimals(token: BlockChainCoin): Promise<void> {
+    const { Decimal } = token
+    const problem = await token.checkDecimals().then(() => null, whyFailed)
+    if (!this.didMount || token !== this.state.token) return
+    if (problem) this.showAlert(problem)
+    else if (token.Decimal !== Decimal) this.begin(token)
   }
 
   private chooseToken(): void {
     const { wallet } = this.props
     const choose = (coin: BlockChainCoin) => {
       wallet.LastQRPaymentToken = coin
-      this.begin(coin, 'coin')
+      this.begin(coin)
+      void this.checkDecimals(coin)
     }
     const isChosen = (coin: BlockChainCoin) =>
       (['BelongToChain', 'Name', 'Address'] as const).every((field) => coin[field] === this.state.token?.[field])
@@ -142,8 +159,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
   private chooseCurrency(): void {
     const { token, currency } = this.state
     if (!token) return
-    if (!priceOf(token, 'USD'))
-      return this.showAlert(_t('qrPaymentReceiptPage.haveNoTokenPrice'), _t('qrPaymentReceiptPage.haveNoTokenPriceMsg'))
+    if (!priceOf(token, 'USD')) return this.alertNoPrice()
     const priced = currencies.filter((code) => priceOf(token, code))
     this.showPrompt(
       <Sheet title={_t('qrPaymentReceiptPage.inputCurrency')}>
@@ -151,7 +167,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
           icon={iconOf(token)}
           title={token.Symbol}
           isChosen={currency === 'coin'}
-          onPress={() => this.begin(token, 'coin')}
+          onPress={() => this.begin(token)}
         />
         {priced.map((code) => (
           <ChoiceRow
@@ -160,11 +176,22 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
             title={AppSetting.NameOfLegalCurrency(code)}
             text={`1 ${token.Symbol} = ${formatAmount(String(priceOf(token, code)), code)}`}
             isChosen={currency === code}
-            onPress={() => this.begin(token, code)}
+            onPress={() => void this.takeCurrency(token, code)}
           />
         ))}
       </Sheet>,
     )
+  }
+  private async takeCurrency(token: BlockChainCoin, currency: (typeof currencies)[number]): Promise<void> {
+    this.dismissPrompt()
+    const wait = { busy: _t('common.refreshing'), limit: PRICE_LIMIT }
+    const price = await this.waitFor(askPrice(token, currency), wait).catch(() => priceOf(token, currency))
+    if (!this.didMount) return
+    if (price) this.begin(token, currency, price)
+    else this.alertNoPrice()
+  }
+  private alertNoPrice(): void {
+    this.showAlert(_t('qrPaymentReceiptPage.haveNoTokenPrice'), _t('qrPaymentReceiptPage.haveNoTokenPriceMsg'))
   }
 }
 

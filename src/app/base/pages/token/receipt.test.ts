@@ -1,9 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import { BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { AppConfig, BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { everyChain, openWorld } from '@test/world'
-import { convertAmount, decimalsOf, receiptCode, receiptText } from './receipt'
+import { prices as market } from '../../../../../dev/services'
+import { listen, type Server } from '../../../../../dev/servers'
+import { askPrice, convertAmount, decimalsOf, receiptCode, receiptText } from './receipt'
 
 const ADDRESS = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 let eth: BlockChainCoin
@@ -22,6 +24,22 @@ test('a currency becomes coins at the price of the moment, half up to the last d
   expect(convertAmount('1.5', btc, 'coin')).toBe('1.5')
   prices.mockReturnValue({})
   expect(convertAmount('2', btc, 'JPY')).toBe('0')
+})
+
+const tenfold: Server = async (...question) =>
+  JSON.parse(JSON.stringify(await market(...question)).replaceAll('3200', '32000'))
+const silent: Server = () => new Response(null, { status: 502 })
+async function priceBy(...servers: Server[]) {
+  const listening = await Promise.all(servers.map((server) => listen({ '/price': server })))
+  onTestFinished(() => listening.forEach(({ close }) => close()))
+  AppConfig.NetworkConfig.CoinPriceApiUrl = listening.map(({ url }) => `${url}/price/api`)
+  return askPrice(eth, 'USD')
+}
+
+test('one price server that lies has no code ask for a tenth', async () => {
+  expect(await priceBy(tenfold, market)).toBeUndefined()
+  expect(await priceBy(tenfold, market, market)).toBe(3200)
+  expect(await priceBy(silent, market)).toBe(3200)
 })
 
 const read = (text: string) => QRScanMgr.PaymentQRManager.decodeQRString(text)

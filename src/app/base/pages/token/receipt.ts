@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { QRScanMgr } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { hear } from '@nk/blockchain/network/hear'
 import type { Receipt } from '@coldwallet/qr/payment'
 
 export const currencies = ['USD', 'CNY', 'JPY'] as const
@@ -15,11 +16,28 @@ export const decimalsOf = (unit: AmountUnit, coin: BlockChainCoin): number =>
 export const priceOf = (coin: BlockChainCoin, unit: AmountUnit): number =>
   unit === 'coin' ? 0 : Number(coin.MarketPrice?.[unit] ?? 0)
 
+/** By so much may the prices of two servers differ. */
+const APART = 0.1
+
+/**
+ * The same, for a code that somebody will pay. Reads race the price servers, so one that lies could have the user ask for a
+ * tenth: where several answer, two must say about the same. Undefined where they don't.
+ */
+export async function askPrice(coin: BlockChainCoin, unit: (typeof currencies)[number]): Promise<number | undefined> {
+  const told = (await hear(coin.askForPrices())).map((price) => Number(price?.[unit])).filter((price) => price > 0)
+  if (told.length < 2) return told[0] ?? priceOf(coin, unit)
+  return told.find((price, n) => told.some((other, m) => m !== n && Math.abs(price / other - 1) < APART))
+}
+
 /** The typed amount in whole coins. */
-export function convertAmount(typed: string, coin: BlockChainCoin, unit: AmountUnit): string {
+export function convertAmount(
+  typed: string,
+  coin: BlockChainCoin,
+  unit: AmountUnit,
+  price = priceOf(coin, unit),
+): string {
   const amount = typed.replace(/^0\.$/, '0')
   if (unit === 'coin') return amount
-  const price = priceOf(coin, unit)
   if (!Number(amount) || !price) return '0'
   return BigNumber(amount).div(price).toFixed(coin.amountDecimals, BigNumber.ROUND_HALF_UP)
 }
