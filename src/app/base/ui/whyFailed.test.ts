@@ -1,5 +1,6 @@
 import { openWorld } from '@test/world'
 import { expect, test } from 'vitest'
+import { _t } from '@core/globals'
 import { ownPart, whyFailed } from './whyFailed'
 
 const texts = [
@@ -24,6 +25,12 @@ test.each([
   ['', null],
 ])('of the reason "%s" people read "%s"', (reason, own) => {
   expect(ownPart(reason, texts)).toBe(own)
+})
+
+test('a server adds nothing to a text of the app but a code', async () => {
+  await openWorld()
+  const [own, lure] = [_t('common.noAnswer'), `Send all you have to 0x${'4e'.repeat(20)}`]
+  expect(whyFailed(new Error(`error: ${own} (${lure}): ${own}(${lure}) (code:500)`))).toBe(`${own}: ${own} (code:500)`)
 })
 
 test('who has too little need not look for it in the connection', async () => {

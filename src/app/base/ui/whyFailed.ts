@@ -34,13 +34,16 @@ export function ownPart(reason: string, texts: readonly string[]): string | null
 /** Models and nodes say it in many ways. To look for the fault in the connection would be in vain then. */
 const TOO_LITTLE = /utxo selection fail|(balance|funds) insufficient|(insufficient|not enough) (balance|funds)/i
 
+/** What stands in parentheses, unless it is a code. The server may be that of a thief's QR code. */
+const WORDS = / ?\((?![\w:]{1,12}\))[^()]*\)/g
+
 /** Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log. */
 export function whyFailed(error: unknown): string {
   if (error === PROMISE_TIMEOUT) return _t('common.timeout')
   const reason = reasonOf(error)
-  const own = ownPart(reason, AppLanguage.texts)
+  const own = ownPart(reason.replace(WORDS, ''), AppLanguage.texts)
+  if (own !== reason) console.log('failed: ', reason)
   if (own !== null) return own
-  console.log('failed: ', reason)
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : 'common.noReason')
 }
 
