@@ -56,3 +56,12 @@ test('an ill server keeps no price from coming', async () => {
   AppConfig.NetworkConfig.CoinPriceApiUrl = [`${ill.url}/price`, ...AppConfig.NetworkConfig.CoinPriceApiUrl!]
   expect((await RedEvave.Blockchain.CoinPriceMgr.getLastCoinPrice(['ETH'])).ETH).toMatchObject({ USD: 3200 })
 })
+
+test('what is no price leaves the others as they are', async () => {
+  const told = { ETH: 3200, TRX: '1e-7', BTC: ' ', OKU: '0xfE', BNB: -1, DOT: [5] }
+  const all = Object.entries(told).map(([symbol, price]) => [symbol, { USD: price, CNY: price, JPY: price }])
+  const server = await listen({ '/price': () => ({ code: 200, data: Object.fromEntries(all) }) })
+  onTestFinished(server.close)
+  await openWorld({ url: server.url })
+  expect(Object.keys(await RedEvave.Blockchain.getLastCoinPrice())).toEqual(['ETH', 'TRX'])
+})

@@ -55,8 +55,9 @@ const otherNames: Readonly<Record<string, string>> = {
   'ZUL-OKU': 'OKU',
 }
 
+/** Blanks are the number 0, too, but nothing can be worked out from them: no page with that coin could be drawn. */
 const isAmount = (value: unknown): value is number | string =>
-  (typeof value === 'number' || typeof value === 'string') && value !== '' && Number.isFinite(Number(value))
+  typeof value !== 'object' && /^[\d.]+(e[+-]?\d+)?$/i.test(String(value)) && Number.isFinite(Number(value))
 
 /** The entries of a reply that are prices. */
 function readPrices(data: unknown): Record<string, Price> {
