@@ -573,6 +573,19 @@ test('tokens on the Bitcoin chain are paid at the rate that its servers name, wh
   for (const one of wallet.HoldingChainCoin) expect(await isFarAboveAnyServer(page as never, one, 2000)).toBe(true)
 })
 
+test('a form that waits for a block opens up also where another page has heard of the block first', async () => {
+  const token = spending(BlockchainDef.COIN_NAME.BTC, '546')
+  vi.spyOn(token, 'getBalance').mockResolvedValue(token)
+  const refreshPage = vi.fn()
+  const form = Object.assign(filled(new PaymentBTCPage({ token } as never), {}), { didMount: true, refreshPage })
+  vi.useFakeTimers()
+  onTestFinished(() => void (vi.useRealTimers(), (form.didMount = false)))
+  void form['watchBalance']()
+  token.UnspentCrystal = [new token.chain.classes.CrystalUTXO({ Satoshis: '900000000' })]
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(refreshPage).toHaveBeenCalled()
+})
+
 test('Bitcoin without a fee rate stays here', async () => {
   const token = spending(BlockchainDef.COIN_NAME.BTC, '150000000')
   const made = vi.spyOn(token, 'createNewTransaction')

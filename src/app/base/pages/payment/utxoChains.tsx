@@ -71,8 +71,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   /** What waits for its block can be spent after it: the form opens up by itself. */
   private async watchBalance(): Promise<void> {
     while (this.didMount) {
+      const isWaiting = this.waitsForBlock.gt(0) // the page below may hear of the block first
       await this.pause(WATCH_INTERVAL)
-      if (this.waitsForBlock.isZero()) continue
+      if (!isWaiting) continue
       await renewForPayment(this.Token).catch((error: unknown) => console.log('watchBalance error: ', error))
       await this.calculatePayAllBalanceValue()
       if (this.didMount) this.refreshPage()
