@@ -313,7 +313,8 @@ function confirm(Trans: MultiKeyTransfer): () => string | undefined {
   onTestFinished(() => install({ Alert: before }))
   const page = Object.assign(new requestMultiKeyTRXSignPage({ Trans }), {
     didMount: true,
-    waitFor: <T>(asked: Promise<T>) => asked,
+    waitFor: <T>(asked: Promise<T>, { limit = 60_000 } = {}) =>
+      Promise.race([asked, pause(limit).then(() => Promise.reject(new Error('time is up')))]),
   })
   void page.confirmButtonClicked()
   return () => ask.mock.calls[0]?.[1]
@@ -350,13 +351,19 @@ test('whoever completes a payment to an address that only looks like one that wa
   account().removeCacheTx(transfer)
 })
 
-test('whoever completes a payment that another partner has made meanwhile is asked, though a server stands still', async () => {
+/** The order of a bill that another partner has paid meanwhile. */
+async function orderOfPaid(amount: string): Promise<MultiKeyTransfer> {
   await account().getTransactionList(true)
-  const [bill, twin] = [await order(account(), '21'), await order(account(1), '21')]
+  const [bill, twin] = [await order(account(), amount), await order(account(1), amount)]
   twin.addHashSignedPair(await signatureOf(2, twin))
   await partner(1).signMultiKeyTRXTxToSend(twin, PASSWORD)
   await send(twin)
   await tron.mine()
+  return bill
+}
+
+test('whoever completes a payment that another partner has made meanwhile is asked, though a server stands still', async () => {
+  const bill = await orderOfPaid('21')
   const { url, close } = await listen({
     '/still': (path) => (path === '/transactionlist' ? { code: 200, data: [] } : new Response(null, { status: 502 })),
   })
@@ -374,6 +381,16 @@ test('whoever completes a payment that another partner has made meanwhile is ask
   await account().getTransactionList(true) // as its page does
   const questions = confirm(bill)
   await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'), 4000)
+  account().removeCacheTx(bill)
+})
+
+test('nor does a slow line keep the question back, on which the balances come first', async () => {
+  const bill = await orderOfPaid('20')
+  onTestFinished(() => void delete network.meddle)
+  network.meddle = (_, real) => pause(2000).then(real)
+  for (const coin of [account(), token()]) void coin.getBalance()
+  const questions = confirm(bill)
+  await vi.waitFor(() => expect(questions()).toContain('perhaps by a partner'), 15_000)
   account().removeCacheTx(bill)
 })
 

@@ -4,11 +4,12 @@ import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
-import { awaitRenewal } from '../home/refreshCoin'
 
 type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
 
 const DAY = 86_400_000
+/** Milliseconds: on a slow line, what the pages before have asked comes first. */
+const HISTORY_LIMIT = 30_000
 
 /** In a token's payment the call is the transfer itself. */
 const callOf = ({ Coin, ContractData }: Payment) =>
@@ -47,7 +48,9 @@ export async function heedTwin(
   const { Coin } = payment
   if (Coin) {
     Coin.TransListUpdateTime = null // the server that has just told of no news may stand still
-    await awaitRenewal(page, Coin.getTransactionList())
+    await page
+      .waitFor(Coin.getTransactionList(), { busy: _t('paymentETHPage.creatingTx'), limit: HISTORY_LIMIT })
+      .catch((error: unknown) => console.log('no news of the history: ', error))
   }
   const twin = earlierTwin(payment, agreed)
   if (!twin) return true
