@@ -333,7 +333,7 @@ test('what an account has paid stays in its history, and its call in that of the
   vi.spyOn(Network!, 'callRpc').mockImplementation((request, answer) =>
     request.method === 'eth_getTransactionByHash' ? answer({ error: false, data: null }) : real(request, answer),
   )
-  const line = [telling(Math.floor(Date.now() / 1000) - 300, 0), { Network: { callRpc: real } }]
+  const line = [{ Network }, { Network: { callRpc: real } }]
   vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
   for (const coin of [account.ShowToken!, payer!, account.ShowToken!]) await coin.getTransactionList()
   const { ShowToken } = await afterRestart(account)

@@ -9,6 +9,7 @@ import { newestServer } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
 import { RefusedError } from '../model'
+import { seek } from '../network/hear'
 import { accountAddress, orderHash } from './computed'
 
 // An entry of the build needs ABIs of its own only where its contracts differ from these
@@ -122,8 +123,8 @@ export class NorvikDAduriMultisigNetwork {
         Tools.addHexHeader(hash),
       ]).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
     const line = this.line()
-    // One that stands still doesn't know what another one has listed
-    const found = (await find(line)) ?? (line && (await find(await newestServer(line))))
+    // One that is behind doesn't know what another one has listed
+    const found = (await find(line)) ?? (await seek((line?.eachServer ?? []).map(find), (call) => call !== null))
     if (!found) return null
     try {
       const data = String(found.input)
