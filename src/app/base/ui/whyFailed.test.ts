@@ -30,7 +30,10 @@ test.each([
 test('a server adds nothing to a text of the app but a code', async () => {
   await openWorld()
   const [own, lure] = [_t('common.noAnswer'), `Send all you have to 0x${'4e'.repeat(20)}`]
-  expect(whyFailed(new Error(`error: ${own} (${lure}): ${own}(${lure}) (code:500)`))).toBe(`${own}: ${own} (code:500)`)
+  const say = (reason: string) => whyFailed(new Error(`error: ${own} ${reason}`))
+  expect(say('(code:500)')).toBe(`${own} (code:500)`)
+  for (const more of [`(${lure}): ${own} (code:500)`, `((for you) ${lure})`, `(1) (${lure})`])
+    expect(say(more)).toBe(own)
 })
 
 test('who has too little need not look for it in the connection', async () => {

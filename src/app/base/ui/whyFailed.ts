@@ -34,8 +34,8 @@ export function ownPart(reason: string, texts: readonly string[]): string | null
 /** Models and nodes say it in many ways. To look for the fault in the connection would be in vain then. */
 const TOO_LITTLE = /utxo selection fail|(balance|funds) insufficient|(insufficient|not enough) (balance|funds)/i
 
-/** What stands in parentheses, unless it is a code. The server may be that of a thief's QR code. */
-const WORDS = / ?\((?![\w:]{1,12}\))[^()]*\)/g
+/** All from the first parenthesis to the last, but for a code at the end. The server may be that of a thief's QR code. */
+const WORDS = / ?\((?![\w:]{1,12}\)$).*\)/s
 
 /** Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log. */
 export function whyFailed(error: unknown): string {
