@@ -18,6 +18,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
 import { listen, type Server } from '../../dev/servers'
 import { tronServer } from '../../dev/tronServer/index'
@@ -471,6 +472,10 @@ test('BTC: so is what was paid with a coin that only a lying server had listed',
   const payment = await send(await paying(payer(), receiver, '2000'))
   expect(payer().Transactions.some(({ Hash }) => payment.claims[0]!.includes(Hash))).toBe(true)
   faults.set(DETAILS, unlisted) // now that it is gone, nobody knows of either payment
+  expect(await payment.standing(), 'by a single server, which may be building its index anew').toBe('unclear')
+  const line = payer().RunInNetwork!
+  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
+  onTestFinished(() => each.mockRestore())
   expect(await payment.standing()).toBe('lost')
 })
 

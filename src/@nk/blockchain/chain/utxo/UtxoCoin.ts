@@ -205,7 +205,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       if (standing === 'mined') {
         if (await this.hasSpentElsewhere(payment)) return 'impossible'
         // A block would have spent all of them. One may have gone with a block that was replaced
-        if (used.length === own.length && (await this.isThere(input))) return 'unclear'
+        const isAlone = this.walletNetwork?.eachServer.length === 1 // it may know of nothing while it builds its index anew
+        if (used.length === own.length && ((parent && isAlone) || (await this.isThere(input)))) return 'unclear'
       }
       if (standing === 'impossible' || standing === 'unclear') return standing
     }

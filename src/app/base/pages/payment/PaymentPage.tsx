@@ -124,11 +124,11 @@ export abstract class PaymentPage<
   /** Asks anew for all that the payment rests on. */
   protected async renew(): Promise<void> {
     const { Token } = this
-    // The last look asks about an equal payment that still waits. Another phone may have sent it
-    Token.TransListUpdateTime = null
-    Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
     await Promise.all([renewForPayment(Token), rates])
+    // The last look asks about an equal payment that still waits. Another phone may have sent it. Nothing waits for that here
+    Token.TransListUpdateTime = null
+    Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
   }
   protected async renewRates(): Promise<void> {
     await this.Token.updateRecommendedGasPrices()
