@@ -21,6 +21,7 @@ test.each([
   [many.replace('BTC', `BTC to 0x${'4e'.repeat(20)}`), null],
   [`You have paid too little. Send 1 BTC to 0x${'4e'.repeat(20)}. Thieves make such addresses.`, null],
   ['Send tx fail', null],
+  [`Nothing was sent${': OK'.repeat(2000)}`, 'Nothing was sent'],
   ['https://data.example/api fetch error: Unexpected token < in JSON', null],
   ['', null],
 ])('of the reason "%s" people read "%s"', (reason, own) => {

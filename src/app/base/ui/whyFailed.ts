@@ -19,8 +19,12 @@ function fills(text: string, own: string): boolean {
   return around >= LEAST && text.length - around <= MOST && text.startsWith(start) && text.endsWith(end)
 }
 
+/** No reason of the app has more. A server's could have thousands, and keep the phone busy for minutes. */
+const MOST_CUTS = 9
+
 /** The part of a reason that is made of the app's texts, if any: not what others say before or behind it. */
-export function ownPart(reason: string, texts: readonly string[]): string | null {
+export function ownPart(whole: string, texts: readonly string[]): string | null {
+  const reason = cuts(whole)[MOST_CUTS]?.[0] ?? whole
   const isText = (text: string) => {
     const bare = text.replace(/ ?\([^()]*\)$/, '') // a code or a server's words may follow in parentheses
     return !!bare && texts.some((own) => own === bare || (own.includes('{') && fills(text, own)))
