@@ -33,7 +33,8 @@ test('a server adds nothing to a text of the app but a code', async () => {
   const [own, lure] = [_t('common.noAnswer'), `Send all you have to 0x${'4e'.repeat(20)}`]
   const say = (reason: string) => whyFailed(new Error(`error: ${own} ${reason}`))
   expect(say('(code:500)')).toBe(`${own} (code:500)`)
-  for (const more of [`(${lure}): ${own} (code:500)`, `((for you) ${lure})`, `(1) (${lure})`])
+  const endless = '('.repeat(1e6) // must not keep the phone busy
+  for (const more of [`(${lure}): ${own} (code:500)`, `((for you) ${lure})`, `(1) (${lure})`, endless])
     expect(say(more)).toBe(own)
 })
 
