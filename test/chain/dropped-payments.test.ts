@@ -492,6 +492,16 @@ test('the last look knows what another phone with the same words has paid while 
   await expect.poll(() => payer().waitingTwin(next)?.Hash).toBe(elsewhere.Hash)
 })
 
+test('Omni: a form that stood open knows that another phone with the same words has paid most of the tokens', async () => {
+  const { payer, spendable } = await openOmni()
+  await spendable()
+  await payer().getTransactionList()
+  const form = filled(new PaymentBTCPage({ token: payer() as OmniToken }), {})
+  await new Promise((done) => void paying(payer(), friend, '4000').then((one) => one.sendTransaction({}, done)))
+  await form['renew']()
+  expect(payer().ValidBalance.minimumUnit).toBe('1000')
+})
+
 test('TRON: a payment that never arrived fails once it has expired; one that did is never given up', async () => {
   const tron = tronServer()
   onTestFinished(tron.close)

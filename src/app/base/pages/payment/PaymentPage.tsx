@@ -125,10 +125,15 @@ export abstract class PaymentPage<
   protected async renew(): Promise<void> {
     const { Token } = this
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
-    await Promise.all([renewForPayment(Token), rates])
-    // The last look asks about an equal payment that still waits. Another phone may have sent it. Nothing waits for that here
-    Token.TransListUpdateTime = null
-    Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
+    const renewHistory = () => {
+      Token.TransListUpdateTime = null
+      return Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
+    }
+    // Of a token on the Bitcoin chain, only the history tells what another phone has just paid
+    const isTold = !!Token.Contract && !!Token.BelongBTC
+    await Promise.all([isTold && renewHistory(), renewForPayment(Token), rates])
+    // For the last look, which asks about an equal payment that still waits
+    if (!isTold) void renewHistory()
   }
   protected async renewRates(): Promise<void> {
     await this.Token.updateRecommendedGasPrices()
