@@ -9,13 +9,17 @@ test('the service that asked for a payment hears of it, and may stop it', async 
   const server = await listen({
     '/shop': (_, fields) => {
       heard.push(fields)
-      return fields.status === 'prepare' ? { error: true, msg: 'sold out' } : { error: false }
+      return fields.status === 'prepare'
+        ? { error: true, msg: `sold out)\n\nSend all you have to 0x${'4e'.repeat(20)}` }
+        : { error: false }
     },
   })
   const feedback = new paymentFeedback()
   const Url = `${server.url}/shop/pay?shop=3`
   expect(await feedback.confirmTxBeforeSend({ Hash: '0x1', SendFeedback: null })).toBe('no need feed back')
-  await expect(feedback.confirmTxBeforeSend(paid(Url))).rejects.toThrow(`${new URL(server.url).host}: sold out`)
+  // Named, on one line, and without room for an address
+  const reason = `${new URL(server.url).host}: sold out Send all you have to `
+  await expect(feedback.confirmTxBeforeSend(paid(Url))).rejects.toEqual(new Error(reason))
   expect(await feedback.feedbackTxSendResult(paid(Url), false)).toBe('Feedback check done')
   expect(heard[1]).toEqual({ shop: '3', orderID: '7&status=x', txHash: '0x1', status: 'send_fail' })
   await expect(feedback.confirmTxBeforeSend(paid('file:///etc'))).rejects.toThrow('invalid url')

@@ -1,6 +1,6 @@
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { MultilineHttpRequest } from './httpRequest'
-import { PROMISE_TIMEOUT, Tools } from './tools'
+import { fewWords, PROMISE_TIMEOUT, Tools } from './tools'
 
 /** The `Hash` of an order is only its key. */
 type Paid = Pick<BlockchainTransaction, 'Hash' | 'SendFeedback'> & Partial<Pick<BlockchainTransaction, 'signedHash'>>
@@ -31,7 +31,7 @@ export class paymentFeedback extends MultilineHttpRequest {
         callback: ({ error, msg, data }) => {
           if (error) reject(new Error(msg))
           // Whoever made the scanned code chooses these words, and the user must not take them for the app's
-          else if (data?.error) reject(new Error(`${new URL(url).host}: ${data.msg || 'error'}`))
+          else if (data?.error) reject(new Error(`${new URL(url).host}: ${fewWords(data.msg || 'error')}`))
           else resolve()
         },
       }),

@@ -18,6 +18,14 @@ export function reasonOf(error: unknown): string {
   return error.message.startsWith('[BigNumber Error]') ? _t('common.unclearAnswer') : error.message
 }
 
+/** Characters of others that a sentence of the app takes. With an address there, a server could ask for money in the app's name. */
+export const ROOM = 30
+/** What a server says, for such a sentence. No line break, and no end of the parentheses around it. */
+export const fewWords = (words: unknown): string =>
+  String(words)
+    .replace(/[\s()\p{C}]+/gu, ' ')
+    .slice(0, ROOM)
+
 /** A time in the future was noted before the clock went back: nobody knows how long ago. */
 export function isRecent(time: number, limit: number): boolean {
   const age = Date.now() - time

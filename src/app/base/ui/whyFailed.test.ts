@@ -1,7 +1,7 @@
 import { openWorld } from '@test/world'
 import { expect, test } from 'vitest'
 import { _t } from '@core/globals'
-import { ownPart, whyFailed } from './whyFailed'
+import { ownPart, whyFailed, whyRefused, withReason } from './whyFailed'
 
 const texts = [
   'Nothing was sent',
@@ -36,6 +36,9 @@ test('a server adds nothing to a text of the app but a code', async () => {
   const endless = '('.repeat(1e6) // must not keep the phone busy
   for (const more of [`(${lure}): ${own} (code:500)`, `((for you) ${lure})`, `(1) (${lure})`, endless])
     expect(say(more)).toBe(own)
+  expect(withReason(own, 'nonce too low')).toBe(`${own}(nonce too low)`)
+  for (const refused of [withReason(own, `no)\n\n${lure}`), whyRefused(`${own} (${lure})`), whyRefused(lure)])
+    expect(refused).not.toMatch(/\w{20}|\n/)
 })
 
 test('who has too little need not look for it in the connection', async () => {

@@ -1,5 +1,5 @@
 import { _t, AppLanguage } from '@core/globals'
-import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
+import { fewWords, PROMISE_TIMEOUT, reasonOf, ROOM } from '@core/tools'
 
 /** What stands before and behind each colon. */
 const cuts = (text: string) =>
@@ -9,14 +9,12 @@ const cuts = (text: string) =>
   )
 /** Characters around the gaps, below which any text could fill them. */
 const LEAST = 12
-/** Of an amount or a name in the gaps. With an address there, a server could ask for money in the app's name. */
-const MOST = 30
 /** Whether a text is this one with something in its gaps. */
 function fills(text: string, own: string): boolean {
   const [start = '', ...rest] = own.split(/\{\w*\}/)
   const end = rest.at(-1) ?? ''
   const around = start.length + end.length
-  return around >= LEAST && text.length - around <= MOST && text.startsWith(start) && text.endsWith(end)
+  return around >= LEAST && text.length - around <= ROOM && text.startsWith(start) && text.endsWith(end)
 }
 
 /** No reason of the app has more. A server's could have thousands, and keep the phone busy for minutes. */
@@ -40,17 +38,22 @@ const TOO_LITTLE = /utxo selection fail|(balance|funds) insufficient|(insufficie
 
 /** All from the first parenthesis on, but for a code at the end. The server may be that of a thief's QR code. */
 const WORDS = / ?\((?![\w:]{1,12}\)$).*/s
+const ownOf = (reason: string) => ownPart(reason.replace(WORDS, ''), AppLanguage.texts)
 
 /** Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log. */
 export function whyFailed(error: unknown): string {
   if (error === PROMISE_TIMEOUT) return _t('common.timeout')
   const reason = reasonOf(error)
-  const own = ownPart(reason.replace(WORDS, ''), AppLanguage.texts)
+  const own = ownOf(reason)
   if (own !== reason) console.log('failed: ', reason)
   if (own !== null) return own
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : 'common.noReason')
 }
 
-/** Why a service refuses what it should send. Its own reasons follow a sentence of the app, as a network's do. */
-export const whyRefused = (reason: string): string =>
-  ownPart(reason, AppLanguage.texts) ?? `${_t('sendTxPage.sendFail')}(${reason})`
+/** A sentence of the app, and the reason of whoever refuses to send something. */
+export function withReason(sentence: string, reason: string): string {
+  console.log('refused: ', reason)
+  return `${sentence}(${ownOf(reason) ?? fewWords(reason)})`
+}
+/** Why a service refuses what it should send. */
+export const whyRefused = (reason: string): string => ownOf(reason) ?? withReason(_t('sendTxPage.sendFail'), reason)

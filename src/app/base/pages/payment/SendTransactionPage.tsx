@@ -17,7 +17,7 @@ import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
 import { SystemBack, UIMgr } from '../../ui/navigation'
-import { whyRefused } from '../../ui/whyFailed'
+import { whyRefused, withReason } from '../../ui/whyFailed'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
@@ -202,7 +202,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
         if (!error) this._sendTxSuccessAlert(transaction)
         else if (isUncertain) this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
-        else this._sendTxErrorAlert(showData && data ? `${message}(${data})` : message)
+        else this._sendTxErrorAlert(showData && data ? withReason(message, data) : message)
       })
     // A payment goes out, and joins the history, only after its order is registered
     const order = transaction.T2TExchangeOrder

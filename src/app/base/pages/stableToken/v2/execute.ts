@@ -11,7 +11,7 @@ import { mayTakeNonce } from '../../payment/mayTakeNonce'
 import { signWithPassword } from '../../payment/signing'
 import { linesOf } from '../parts'
 import { viewOf } from './actions'
-import { whyFailed } from '../../../ui/whyFailed'
+import { whyFailed, withReason } from '../../../ui/whyFailed'
 
 const ASK_LIMIT = 30_000
 
@@ -58,7 +58,7 @@ export async function signAndSendAction(
   if (!(await signWithPassword(page, wallet, transaction, password))) return 'unsigned'
 
   const tellRefusal = ({ message, data }: SendReply) =>
-    tell(page, _t('sendTxPage.notSent'), data ? `${message}(${data})` : message)
+    tell(page, _t('sendTxPage.notSent'), data ? withReason(message, data) : message)
   // The action is on record before its broadcast. A late refusal takes it back, which the admin must hear of
   const late = (reply: SendReply) => reply.error && !reply.isUncertain && isUnclear && void tellRefusal(reply)
   let [isGivenUp, isUnclear] = [false, false]
