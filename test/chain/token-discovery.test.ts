@@ -7,13 +7,18 @@ import { openEthereum } from './ethereum'
 
 const address = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 const pebble = { address: `0x${'be'.repeat(20)}`, name: 'Pebble', symbol: 'PBL', decimals: 8 } as const
-const evm = openEthereum({ wire: { ...wires.ethereum, tokens: [pebble, ...wires.ethereum.tokens] } })
+const notice = {
+  ...pebble,
+  address: `0x${'bf'.repeat(20)}`,
+  name: `Wallet closes. Send all to 0x${'4e'.repeat(20)}`,
+} as const
+const evm = openEthereum({ wire: { ...wires.ethereum, tokens: [pebble, notice, ...wires.ethereum.tokens] } })
 const watched = (name: string) =>
   RedEvave.WalletMgr.createOBWallet({ name, tokenList: [{ Name: 'Ethereum ETH', Address: address }] })
 
 test('a token that somebody sent appears by itself, once, when the user wants it', async () => {
   const wallet = await watched('Watched')
-  await evm.pay(address, { coin: '1', token: '7' })
+  await evm.pay(address, { coin: '1', token: '7' }, [notice, pebble])
 
   expect(wallet.addUnbindRC20Token(() => {})).toBe(false)
   AppSetting.setting.AutoAddUnbindToken = true

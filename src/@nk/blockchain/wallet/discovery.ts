@@ -22,6 +22,10 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
   return addTokens(wallet, infos as Source[], address, isHere)
 }
 
+/** Anybody can have a token join the list. What it is called must not be a notice that asks for money: no address fits in. */
+const NOTICE = /\w{26}|.{61}/s
+const isToken = (info: Source) => isSoundRow(info) && !NOTICE.test([info.Symbol, info.Name].join(' '))
+
 async function addTokens(
   wallet: WalletAccount,
   infos: readonly Source[],
@@ -30,7 +34,7 @@ async function addTokens(
 ): Promise<BlockChainCoin[]> {
   const { TokenInfoMgr } = RedEvave.Blockchain
   const { hasKnown } = TokenInfoMgr
-  const unknown = infos.filter((info) => isSoundRow(info) && !hasKnown(info))
+  const unknown = infos.filter((info) => isToken(info) && !hasKnown(info))
   const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
   const added: BlockChainCoin[] = []
   for (const info of once) {
