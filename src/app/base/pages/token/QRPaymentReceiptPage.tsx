@@ -3,6 +3,7 @@ import { Check, ChevronDown } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t, AppSetting } from '@core/globals'
+import { isRecent } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -28,6 +29,8 @@ interface State {
 
 /** Milliseconds for the price servers. Without an answer, the last price that was heard will do. */
 const PRICE_LIMIT = 10_000
+/** Milliseconds for which a price holds. */
+const PRICE_AGE = 60_000
 
 const iconOf = (coin: BlockChainCoin) => (
   <CoinIcon image={coin.ShowIcon} symbol={coin.Symbol} chain={coin.Contract && imageOfChain(coin.BelongToChain)} />
@@ -36,6 +39,7 @@ const iconOf = (coin: BlockChainCoin) => (
 /** A code that asks for an amount of one of the wallet's coins. */
 export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, State> {
   override state: State = { token: null, QRCodeText: '', inputAmount: '', currency: 'coin', price: 0 }
+  private pricedAt = 0
 
   override componentDidMount(): void {
     super.componentDidMount()
@@ -115,11 +119,23 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
       inputAmount: amount,
       QRCodeText: receiptText(convertAmount(amount, token, currency, price), token),
     })
+    void this.renewPrice()
+  }
+  /** The page may have stood open since yesterday. */
+  private async renewPrice(): Promise<void> {
+    const { token, currency } = this.state
+    if (!token || currency === 'coin' || isRecent(this.pricedAt, PRICE_AGE)) return
+    const price = await askPrice(token, currency, 0)
+    const { token: now, currency: unit, inputAmount } = this.state
+    if (!price || now !== token || unit !== currency) return
+    this.pricedAt = Date.now()
+    this.setState({ price, QRCodeText: receiptText(convertAmount(inputAmount, token, currency, price), token) })
   }
 
   /** A change of coin or unit begins anew. */
   private begin(token: BlockChainCoin, currency: AmountUnit = 'coin', price = 0): void {
     this.dismissPrompt()
+    this.pricedAt = Date.now()
     this.setState({ token, currency, price, inputAmount: '0', QRCodeText: receiptText('0', token) })
   }
   /** With wrong ones the code would ask for a thousandth. */

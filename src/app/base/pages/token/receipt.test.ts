@@ -2,10 +2,14 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { filled } from '@test/filled'
 import { everyChain, openWorld } from '@test/world'
 import { prices as market } from '../../../../../dev/services'
 import { listen, type Server } from '../../../../../dev/servers'
+import { QRPaymentReceiptPage } from './QRPaymentReceiptPage'
 import { askPrice, convertAmount, decimalsOf, receiptCode, receiptText } from './receipt'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 const ADDRESS = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 let eth: BlockChainCoin
@@ -52,6 +56,14 @@ test('a receipt asks for smallest units; without an amount it is the address', (
   const usdt = createCoinWithInfo({ Contract: 'ERC20', BelongToChain: 'Ethereum', Address: ADDRESS, ContractAddress })!
   usdt.Decimal = 6
   expect(read(receiptText('1.5', usdt))).toEqual({ function: 'tx', tx: { ...tx, Amount: '1500000', ContractAddress } })
+})
+
+test('a page that has stood open since yesterday asks at the price of today', async () => {
+  await priceBy(market)
+  const page = filled(new QRPaymentReceiptPage({} as never), { token: eth, currency: 'USD', price: 1600 })
+  page.onInputAmountChanged('320')
+  const tx = { Amount: '100000000000000000' }
+  await vi.waitFor(() => expect(read(page.state.QRCodeText)).toMatchObject({ tx }))
 })
 
 test('a request for SOL counts in lamports, whatever the coin’s record says of its decimals', () => {

@@ -22,10 +22,15 @@ const APART = 0.1
 /**
  * The same, for a code that somebody will pay. Reads race the price servers, so one that lies could have the user ask for a
  * tenth: where several answer, two must say about the same. Undefined where they don't.
+ * @param last counts where none answers
  */
-export async function askPrice(coin: BlockChainCoin, unit: (typeof currencies)[number]): Promise<number | undefined> {
+export async function askPrice(
+  coin: BlockChainCoin,
+  unit: (typeof currencies)[number],
+  last = priceOf(coin, unit),
+): Promise<number | undefined> {
   const told = (await hear(coin.askForPrices())).map((price) => Number(price?.[unit])).filter((price) => price > 0)
-  if (told.length < 2) return told[0] ?? priceOf(coin, unit)
+  if (told.length < 2) return told[0] ?? last
   return told.find((price, n) => told.some((other, m) => m !== n && Math.abs(price / other - 1) < APART))
 }
 
