@@ -57,14 +57,17 @@ const otherNames: Readonly<Record<string, string>> = {
 
 /** Blanks are the number 0, too, but nothing can be worked out from them: no page with that coin could be drawn. */
 const isAmount = (value: unknown): value is number | string =>
-  typeof value !== 'object' && /^[\d.]+(e[+-]?\d+)?$/i.test(String(value)) && Number.isFinite(Number(value))
+  typeof value !== 'object' && /^[\d.]{1,99}(e[+-]?\d+)?$/i.test(String(value)) && Number.isFinite(Number(value))
 
-/** The entries of a reply that are prices. */
-function readPrices(data: unknown): Record<string, Price> {
-  const entries = Object.entries(Object(data) as Record<string, Price>)
+/** The entries that are prices: of a reply, only those that were asked for. Any number of others would be kept for good. */
+function readPrices(data: unknown, symbols: readonly string[] = Object.keys(Object(data))): Record<string, Price> {
+  const told = Object(data) as Readonly<Record<string, Price | undefined>>
   return Object.fromEntries(
-    entries.filter(([, price]) => [price?.USD, price?.CNY, price?.JPY].every(isAmount)),
-  ) as Record<string, Price>
+    symbols.flatMap((symbol) => {
+      const { USD, CNY, JPY } = Object(told[symbol]) as Price
+      return [USD, CNY, JPY].every(isAmount) ? [[symbol, { USD, CNY, JPY }]] : []
+    }),
+  )
 }
 
 const fifth = (value: number | string) => BigNumber(value).div(5).toFixed(4, BigNumber.ROUND_HALF_UP)
@@ -129,7 +132,7 @@ export class coinPriceMgr extends MultilineHttpRequest {
         callback({ error, msg, data }) {
           if (error) reject(new Error(msg))
           else if (data?.code !== 200) reject(new Error(data?.message ?? 'unknown answer'))
-          else resolve(readPrices(data.data))
+          else resolve(readPrices(data.data, symbols))
         },
       })
     })
