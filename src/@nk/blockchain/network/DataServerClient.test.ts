@@ -3,6 +3,7 @@ import { listen } from '../../../../dev/servers'
 import { openWorld } from '@test/world'
 import { ask, type Callback, UncertainError } from '../model'
 import { DataServerClient, historyOf, transactionId, wholeNumber } from './DataServerClient'
+import { CURSOR } from './paging'
 
 class Client extends DataServerClient {
   double = (given: string, callback: Callback<number>) =>
@@ -53,6 +54,21 @@ it('waits for no silent server where a no is an answer, too', async () => {
   const client = new Asker({ NetworkName: 'Mainnet', ChainID: 1, ApiUrl, BrowserUrl: undefined, spec })
   const late = new Promise((done) => setTimeout(done, 2000, 'late'))
   expect(await Promise.race([ask<number>((callback) => client.either(callback)), late])).toBe(7)
+})
+
+it('takes no more of a history than was asked for', async () => {
+  const many = Array.from({ length: 100_000 }, (_, Hash) => ({ Hash }))
+  const { url, close } = await listen({ '/api': () => ({ code: 200, message: '', data: many }) })
+  onTestFinished(close)
+  await openWorld()
+  class Reader extends DataServerClient {
+    list = (callback: Callback<{ transactionList: typeof many }>) =>
+      this.page('/list', { size: 30 }, CURSOR, callback, (rows) => ({ transactionList: rows as typeof many }))
+  }
+  const spec = { list: 'BTC', names: { Mainnet: 1 }, keys: [], sources: {} } as const
+  const client = new Reader({ NetworkName: 'Mainnet', ChainID: 1, ApiUrl: url + '/api', BrowserUrl: undefined, spec })
+  const { transactionList } = await ask<{ transactionList: typeof many }>((callback) => client.list(callback))
+  expect(transactionList.length).toBeLessThan(1000)
 })
 
 const id = 'ab'.repeat(32)

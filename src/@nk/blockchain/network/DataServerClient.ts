@@ -35,6 +35,8 @@ const JSON_BODY = { 'Content-Type': 'application/json' }
 const LIMIT = 20_000
 /** Of a history, for one question. */
 const MOST_PAGES = 20
+/** Of one page. No question asks for more, and a lying server's hundred thousand would keep the phone busy for an hour. */
+const MOST_ROWS = 200
 
 export const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })
@@ -169,7 +171,8 @@ export class DataServerClient extends MultilineHttpRequest {
       const next = { ...data, [direction]: data[direction] ?? 'desc', [height]: end.height, [hash]: end.hash }
       this.page(path, next, cursor, callback, read, options, transactionList, pagesLeft - 1)
     }
-    const readPage = (rows: unknown) => {
+    const readPage = (told: unknown) => {
+      const rows: unknown = Array.isArray(told) ? told.slice(0, MOST_ROWS) : told
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }
