@@ -1,5 +1,5 @@
 import type { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { isRecent, pause, Tools } from '@core/tools'
 import { partsOfList } from '@store/keyLists'
 import { NotReadYet } from '@store/recordManager'
@@ -103,6 +103,7 @@ export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'reque
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
 const POOL_TIME = 86_400_000
+const HOUR = 3_600_000
 /** Nodes keep a payment with a low fee for two weeks. */
 const LONGEST_WAIT = 14 * POOL_TIME
 const READ_AT_ONCE = 200
@@ -656,12 +657,17 @@ export class BlockChainCoin<
   }
   /**
    * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
-   * made it, also on another phone.
+   * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it.
    */
   waitingTwin(payment: BlockchainTransaction): BlockchainTransaction | null {
     const amount = payment.AmountString().minimumUnit
+    const isNews = (one: BlockchainTransaction) =>
+      !one.isLocalSendTx &&
+      one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
+      Date.now() - one.Time < HOUR &&
+      Tools.isSameAddress(one.FromAddress, payment.FromAddress)
     const isTwin = (one: BlockchainTransaction) =>
-      one.isOpen &&
+      (one.isOpen || isNews(one)) &&
       Date.now() - one.Time < LONGEST_WAIT &&
       one.Hash !== payment.Hash &&
       one.AmountString().minimumUnit === amount &&

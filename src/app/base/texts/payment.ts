@@ -121,6 +121,12 @@ export const payment = {
       '有一筆金額和地址都相同的付款正在等待確認。要再付一次嗎？',
       '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
     ],
+    paidElsewhere: [
+      'The same payment was already made from another phone ({}). Pay once more?',
+      '另一部手机已付过一笔相同的款项（{}）。要再付一次吗？',
+      '另一部手機已付過一筆相同的款項（{}）。要再付一次嗎？',
+      '同じ支払いが別の端末からすでに行われています（{}）。もう一度支払いますか？',
+    ],
     refusedArrived: [
       'The network had refused this payment, but took it all the same: {}. Pay again?',
       '网络曾拒绝这笔付款，但实际上已接收：{}。要再付一次吗？',

@@ -137,9 +137,15 @@ test('who pays what another phone with the same words has just paid is asked', a
   const build = () => coin.createNewTransaction([{ address: friend, value: '20000' }], 1)
   const elsewhere = await (await build()).constructTransaction(HDNodeForToken(seed, coin)!)
   await new Promise((answer) => elsewhere.sendTransaction({}, answer))
-  await coin.getTransactionList()
-  await coin.getBalance()
-  expect(coin.waitingTwin(await build())).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false })
+  for (const isOpen of [true, false]) {
+    await coin.getTransactionList()
+    await coin.transactionInSaveList(elsewhere)!.standing()
+    await coin.getBalance()
+    expect(coin.waitingTwin(await build())).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false, isOpen })
+    server.mine()
+  }
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_700_000 })
+  expect(coin.waitingTwin(await build())).toBeNull()
 })
 
 test('a history misses nothing after another coin of the phone has listed its payment', async () => {

@@ -40,6 +40,9 @@ const SEND_LIMIT = 30_000
 /** An exchange's order goes to each server of its service before, and one of them may hang. */
 const ORDER_LIMIT = 60_000
 
+const questionAbout = ({ isOpen, Time }: BlockchainTransaction) =>
+  isOpen ? _t('sendTxPage.samePayment') : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
+
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
   override state: State = { WillSendTransaction: null }
@@ -150,12 +153,12 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
     const coin = this.transactionWallet && this._txToken(transaction)
+    const twin = coin?.waitingTwin(transaction)
     const send = () => this._tryToSendTransaction(transaction)
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
     else if (known)
       this.askToGoOn(send, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
-    else if (coin?.waitingTwin(transaction))
-      this.askToGoOn(() => this.checkAndSend(transaction), _t('sendTxPage.samePayment'))
+    else if (twin) this.askToGoOn(() => this.checkAndSend(transaction), questionAbout(twin))
     else this.checkAndSend(transaction)
   }
   private checkAndSend(transaction: BlockchainTransaction): void {
