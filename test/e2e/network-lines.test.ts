@@ -169,8 +169,9 @@ const line = (network: string, url: string) => ({ network, type: 'NorvikBTCNetwo
 test('the service’s list replaces a withdrawn line, and Bitcoin changes its network only wallet by wallet', async () => {
   let list: unknown = { UpdateTime: 2, Bitcoin: 'none' }
   const app = await phone({ '/networks': () => list })
-  const update = async (outcome: string) => {
+  const update = async (outcome: string, asked?: string) => {
     await row(app, 'Update the servers').click()
+    if (asked) await answer(app, asked, 'Use them')
     await toast(app, outcome).waitFor()
     await toast(app, outcome).waitFor({ state: 'hidden' })
   }
@@ -178,7 +179,7 @@ test('the service’s list replaces a withdrawn line, and Bitcoin changes its ne
   await openLines(app, 'app')
   await update('The servers could not be updated')
   list = { UpdateTime: 2, Bitcoin: [line('Mainnet', '/newer'), line('Testnet3', '/test')] }
-  await update('The servers are updated')
+  await update('The servers are updated', '/newer')
   await chosen(app, 'BTC server 1')
   await update('No new servers')
   const elsewhere = 'https://elsewhere.example'

@@ -1,5 +1,5 @@
 import { listen } from '../../../../dev/servers'
-import { install, RedEvave } from '@core/globals'
+import { AppConfig, install, RedEvave } from '@core/globals'
 import { redEvave } from '@core/redEvave'
 import { openWorld } from '@test/world'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -47,10 +47,19 @@ test('the update service may replace the lines to Ethereum, once the user agrees
 
   ;(await update(newer)).accept()
   expect(ethereumLines()).toEqual([['https://newer']])
-  // What is known already needs no question, and neither does a way back to it
-  const known = { ...line, apiUrl: [`${server.url}/other`] }
-  expect(await update({ UpdateTime: 8, Ethereum: [known] })).toMatchObject({ updateTime: 8, servers: [] })
-  expect(ethereumLines()).toEqual([known.apiUrl])
+  // Another path of a known host may lead to a test network, or nowhere
+  for (const wrong of [
+    { ...line, apiUrl: [`${server.url}/other`] },
+    { ...line, apiUrl: undefined },
+  ])
+    expect(await update({ UpdateTime: 8, Ethereum: [wrong] })).toMatchObject({
+      updateTime: 7,
+      servers: wrong.apiUrl ?? [],
+    })
+  expect(ethereumLines()).toEqual([['https://newer']])
+  // The way back needs no question
+  expect(await update({ UpdateTime: 8, Ethereum: AppConfig.NetworkConfig.ETH })).toMatchObject({ updateTime: 8 })
+  expect(ethereumLines()).toEqual(built)
   await update({ Reset: true })
 })
 

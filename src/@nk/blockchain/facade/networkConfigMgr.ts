@@ -30,15 +30,14 @@ interface Offer {
 const builtLists = (): Lines =>
   Object.fromEntries(networkMembers.map((member) => [member, descriptorClass(member)?.networkConfigList() ?? []]))
 
-/** The servers that records name anywhere. Paths and names lead to the app's own host, which is none. */
-function serversIn(records: unknown): string[] {
-  if (typeof records === 'string') {
-    const { location } = globalThis
-    const origin = URL.canParse(records, location?.href) ? new URL(records, location?.href).origin : 'null'
-    return origin === 'null' || origin === location?.origin ? [] : [origin]
-  }
-  return records && typeof records === 'object' ? Object.values(records).flatMap(serversIn) : []
-}
+/** In any order of their fields. */
+const isSameLine = (line: NetworkConfig, other: NetworkConfig): boolean =>
+  Object.keys({ ...line, ...other }).every(
+    (key) => JSON.stringify(Reflect.get(line, key)) === JSON.stringify(Reflect.get(other, key)),
+  )
+
+const serversOf = ({ network: _network, type: _type, ...addresses }: NetworkConfig): string[] =>
+  Object.values(addresses).flat().map(String)
 
 /** The shared accounts go by the app's lines. Nothing that is known of them holds where these lead to another network now. */
 async function moveShared(former: chainNetworkSet): Promise<void> {
@@ -157,10 +156,13 @@ export class networkConfigMgr extends HttpRequestBase {
         this.updateLocalNetworkList({ updateTime, ...lists })
         void this._saveConfigToDB()
       }
-      const known = new Set(serversIn([this.configs, builtLists()]))
-      const servers = [...new Set(serversIn(lists))].filter((server) => !known.has(server))
-      if (servers.length === 0) accept()
-      else this.offer = { servers, accept }
+      // The same host may serve a test network, too, or nothing at all under another path
+      const unknown = (['BtcNetwork', 'EthNetwork'] as const).flatMap((member) => {
+        const known = [this.configs, builtLists()].flatMap((all) => all[member] ?? [])
+        return (lists[member] ?? []).filter((line) => !known.some((one) => isSameLine(line, one)))
+      })
+      if (unknown.length === 0) accept()
+      else this.offer = { servers: [...new Set(unknown.flatMap(serversOf))], accept }
     }
     return this
   }
