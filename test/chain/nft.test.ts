@@ -1,5 +1,5 @@
 import { type Address, erc721Abi, parseAbi } from 'viem'
-import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, MetaFileSystem, RedEvave, StoreMgr } from '@core/globals'
 import { ERC1155Token, ERC721Token } from '@nk/blockchain/chain/ethereum/index'
 import { metadataWork } from '@nk/blockchain/chain/evm/metadata'
@@ -190,6 +190,17 @@ describe('metadata', () => {
       expect(StoreMgr.CoinERC721Mgr.get(nft.DBKey)?.Name).toBe(`Local Gallery #${minted}`)
     },
   )
+
+  test('an NFT whose metadata never comes is there before the page gives up', async () => {
+    files['/silent'] = new Promise(() => {})
+    const nft = await mint(`${origin}/files/silent`)
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+    onTestFinished(() => void vi.useRealTimers())
+    const read = nft.getMetadata()
+    await vi.waitFor(() => expect(asked.at(-1)?.path).toBe('/silent'))
+    vi.advanceTimersByTime(20_000)
+    expect((await read).Name).toBe(`Local Gallery #${minted}`)
+  })
 
   test('a failed refresh keeps what the NFT knows', async () => {
     expect((await counted().getMetadata(`${origin}/files/gone`)).Name).toBe('Ticket #1')

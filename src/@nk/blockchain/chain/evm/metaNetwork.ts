@@ -27,6 +27,8 @@ function decode(json: unknown): Source {
 /** Fetches the metadata of one NFT, one request after the other. */
 export class metaNetwork extends HttpRequestBase {
   protected override readonly largest = 5_000_000
+  /** An NFT can be added, and sent, without what describes it: the page waits for half a minute in all. */
+  protected override readonly longest = 15_000
 
   /** Gateways get none of the extra headers. */
   async getTokenMetadataSchema(url: string, extra: Readonly<Record<string, string>> = {}): Promise<Source> {
