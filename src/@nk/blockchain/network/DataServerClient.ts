@@ -37,6 +37,7 @@ const LIMIT = 20_000
 const MOST_PAGES = 20
 /** Of one page. No question asks for more, and a lying server's hundred thousand would keep the phone busy for an hour. */
 const MOST_ROWS = 200
+export const pageOf = (rows: unknown): unknown => (Array.isArray(rows) ? rows.slice(0, MOST_ROWS) : rows)
 
 export const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })
@@ -172,7 +173,7 @@ export class DataServerClient extends MultilineHttpRequest {
       this.page(path, next, cursor, callback, read, options, transactionList, pagesLeft - 1)
     }
     const readPage = (told: unknown) => {
-      const rows: unknown = Array.isArray(told) ? told.slice(0, MOST_ROWS) : told
+      const rows = pageOf(told)
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }

@@ -152,6 +152,12 @@ test('NFTs go by their number, in whatever form it came', async () => {
   })
 })
 
+test('a server that lists more NFTs than it was asked for keeps the phone busy with none of the others', async () => {
+  answer = { code: 200, data: Array.from({ length: 5000 }, (_, tokenId) => ({ contract, tokenId: `${tokenId}` })) }
+  const { data } = await ask<{ nftInfoList: object[] }>((callback) => client.getNftTokenList({ address }, callback))
+  expect(data!.nftInfoList.length).toBeLessThan(1000)
+})
+
 test('an NFT’s record keeps no megabytes that a stranger has written', async () => {
   const [description, tokenUrl] = ['a'.repeat(300_000), `https://gift/${'b'.repeat(300_000)}`]
   const metaData = { name: 'Gift', description, imageUrl: tokenUrl, animationUrl: tokenUrl, externalUrl: tokenUrl }

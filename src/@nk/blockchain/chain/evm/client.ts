@@ -3,7 +3,7 @@ import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { DataServerClient, historyOf, transactionId, wholeNumber } from '../../network/DataServerClient'
+import { DataServerClient, historyOf, pageOf, transactionId, wholeNumber } from '../../network/DataServerClient'
 import { anchorOf } from '../../network/paging'
 import type { EvmChain } from './EvmChain'
 import type { EvmNetwork } from './network'
@@ -247,7 +247,10 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.nfts({ addr: address, size: 20, ...from, time: last?.CollectTime }, address, callback)
   }
   private nfts(fields: Fields, address: string, callback: Callback<NftReply>): void {
-    const reply = (rows: unknown) => ({ address, nftInfoList: readRows(rows, (row) => nftInfo(row, this.wire)) })
+    const reply = (rows: unknown) => ({
+      address,
+      nftInfoList: readRows(pageOf(rows), (row) => nftInfo(row, this.wire)),
+    })
     const { getsNfts } = this.wire
     const options = { nothing: reply([]), json: getsNfts, needsSome: true }
     this[getsNfts ? 'get' : 'post']('/nfts', fields, callback, reply, options)
