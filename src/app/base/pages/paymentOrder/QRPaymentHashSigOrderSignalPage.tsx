@@ -66,6 +66,11 @@ export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<OrderProp
     const { BelongToWallet: wallet, SignerToken: coin } = order
     return (
       <>
+        {/* First: a long description would push it out of sight */}
+        <p className="card info order-warning">
+          <TriangleAlert />
+          {_t('QRPaymentPage.cannotCheck').replace('{}', () => hostOf(order))}
+        </p>
         <OrderDescription order={order} title={_t('QRPaymentPage.orderDescriptionTitle')} />
         <div className="card order-facts">
           <div className="pair">
@@ -75,10 +80,6 @@ export class QRPaymentHashSigOrderSignalPage extends NfcSignedBasePage<OrderProp
           <small>{_t('QRPaymentPage.orderIDTitle')}</small>
           <Address text={order.OrderID?.toUpperCase() ?? ''} />
         </div>
-        <p className="card info order-warning">
-          <TriangleAlert />
-          {_t('QRPaymentPage.cannotCheck').replace('{}', () => hostOf(order))}
-        </p>
       </>
     )
   }
