@@ -163,6 +163,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
         {rows.map((row, i) => (
           <PaymentOrderCell key={i} row={row} />
         ))}
+        {this.renderDescription()}
       </>
     )
   }

@@ -100,6 +100,7 @@ export class SignOrderPage extends SiteOrderPage<Props, SignedMessage> {
         {Messages.map((message, i) => (
           <SignMessageCell key={i} message={message} coin={signingCoin(this.wallet, message)} />
         ))}
+        {this.renderDescription()}
       </>
     )
   }

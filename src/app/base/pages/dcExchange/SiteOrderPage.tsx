@@ -131,9 +131,9 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
     this.runDelay(() => this.showAlert(_t('paymentETHPage.singFail'), message, { text: _t('common.ok') }), 100)
   }
 
-  /** Who asks, whose keys sign, and what the site says of it. */
+  /** Who asks, and whose keys sign. */
   protected renderOrderHead(walletTitle: string): ReactNode {
-    const { Callback, Description } = this.order
+    const { Callback } = this.order
     return (
       <div className="card site-head">
         <div className="pair">
@@ -144,13 +144,18 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
           <span>{walletTitle}</span>
           <span>{this.wallet.Name}</span>
         </div>
-        {Description && (
-          <>
-            <small>{_t('DCExchange.paymentDescription')}</small>
-            <p>{Description}</p>
-          </>
-        )}
         {this.unanswered && <Warning text={_t(this.unclear)} />}
+      </div>
+    )
+  }
+  /** What the site says of it. Last: a long one would push out of sight what is signed. */
+  protected renderDescription(): ReactNode {
+    const { Description } = this.order
+    if (!Description) return null
+    return (
+      <div className="card site-entry">
+        <small>{_t('DCExchange.paymentDescription')}</small>
+        <p>{Description}</p>
       </div>
     )
   }
