@@ -92,6 +92,7 @@ interface TextPrompt {
   placeholder: string
   isSecret?: boolean
   isNumeric?: boolean
+  maxLength?: number
   action?: { text: string; style?: 'destructive' }
 }
 
@@ -102,7 +103,7 @@ let isPrompting = false
  * one button ask once, and sign once.
  */
 export function textPrompt(prompt: TextPrompt): Promise<string> {
-  const { title, message, value = '', placeholder, isSecret, isNumeric, action } = prompt
+  const { title, message, value = '', placeholder, isSecret, isNumeric, maxLength, action } = prompt
   if (isPrompting) return Promise.reject('cancel')
   isPrompting = true
   const answer = new Promise<string>((resolve, reject) => {
@@ -116,6 +117,7 @@ export function textPrompt(prompt: TextPrompt): Promise<string> {
       <Input
         {...(isSecret ? unsavedPassword : { type: 'text', autoComplete: 'off' })}
         inputMode={isNumeric ? 'numeric' : undefined}
+        maxLength={maxLength}
         autoFocus
         aria-label={placeholder}
         placeholder={placeholder}

@@ -2,7 +2,7 @@ import 'antd-mobile/es/global'
 import { useEffect, useReducer, useSyncExternalStore } from 'react'
 import { createRoot } from 'react-dom/client'
 import { _t, Alert, AppLanguage, AppSetting, install, RedEvave, StoreMgr } from '@core/globals'
-import { isRecent, pause } from '@core/tools'
+import { fewWords, isRecent, pause } from '@core/tools'
 import { loadKeyCode } from '@nk/blockchain/chain/keyCode'
 import { platform } from '@platform'
 import { AssetHomePage } from '@app/okuwallet/AssetHomePage'
@@ -62,7 +62,7 @@ function finishLastRun() {
   if (names.length > 0)
     Alert(
       _t('common.deletedLocked'),
-      _t('common.deletedLockedMsg').replace('{}', () => names.join(', ')),
+      _t('common.deletedLockedMsg').replace('{}', () => names.map(fewWords).join(', ')),
     )
   AppSetting.setAppSetting({ DeletedLocked: isRecent(DeletedLockedAt, DAY) ? names : [], hasCopiedSecret: false })
 }

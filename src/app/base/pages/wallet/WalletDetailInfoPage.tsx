@@ -20,6 +20,7 @@ import { AssetPageCreateReturn } from '../home/popReturn'
 import { kindOfWallet } from '../home/walletEntries'
 import { deleteWallet, lossesWith, waysBack } from '../walletManagement/deleteWallet'
 import { accountCodeOf } from './accountCode'
+import { LONGEST_NAME } from './WalletNameField'
 import { whyFailed } from '../../ui/whyFailed'
 import './wallet.css'
 
@@ -158,7 +159,8 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
 
   async onEditWalletNameButtonClicked() {
     const placeholder = _t('manageWalletPage.walletName')
-    const prompt = { title: _t('manageWalletPage.inputWalletName'), value: this.wallet.Name, placeholder }
+    const title = _t('manageWalletPage.inputWalletName')
+    const prompt = { title, value: this.wallet.Name, placeholder, maxLength: LONGEST_NAME }
     const name = await textPrompt(prompt).catch(() => null)
     if (name !== null) this.tryRenameWallet(name)
   }
