@@ -257,6 +257,22 @@ test('an account is added only with the partners and the threshold that the chai
   delete network.meddle
 })
 
+test('an active account is not paid for anew because one of the servers knows no partners', async () => {
+  const { address: Address, keys, threshold: Threshold } = sharedTron(account())
+  const { url, close } = await listen({ '/ill': () => ({ code: 200, data: {} }) })
+  const client = account().RunInNetwork!.Network as NorvikTRXNetwork
+  const [goingOn] = client.requestUrl()
+  onTestFinished(() => {
+    client.ApiUrl = goingOn
+    delete network.meddle
+    close()
+  })
+  client.ApiUrl = [`${url}/ill`, goingOn!]
+  network.meddle = (_, real) => pause(100).then(real)
+  const anew = new MultiKeyTRX({ Address, Keys: JSON.stringify(keys), Threshold, WalletID: partner(0).WalletID })
+  expect(await anew.checkActivation()).toBe(true)
+})
+
 test('each partner counts once, and the own signature is not added a second time', async () => {
   const transfer = await order(account(), '7')
   const other = await order(account(), '8')

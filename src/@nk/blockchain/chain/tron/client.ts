@@ -193,6 +193,9 @@ export const readPermissions = (data: { ownerPermission?: Permission; activePerm
     ...(data.activePermissions && { ActivePermissions: data.activePermissions }),
   }
 
+/** Before its partners may sign. One server may not know yet that they do, and the owner would pay for that again. */
+const hasNoPartners = (told: Permissions | null) => !told?.ActivePermissions?.some(({ keys }) => keys.length > 1)
+
 const readEnergy = ({ energy_required }: Energy) => Number(wholeNumber(energy_required))
 
 function readGasPrices(data: { safeLow: Text; standard: Text } | null): GasPrices {
@@ -317,7 +320,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   }
 
   getAccountPermission(address: string, callback: Callback<Permissions | null>): void {
-    this.get('/account/permission', { addr: address }, callback, readPermissions)
+    this.get('/account/permission', { addr: address }, callback, readPermissions, { isOutdated: hasNoPartners })
   }
 
   getRecommendedGasPrices(): Promise<GasPrices> {
