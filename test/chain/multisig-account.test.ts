@@ -246,6 +246,25 @@ test('an order takes its nonce from a server that goes on', async () => {
   expect(await account.updateNonce()).toBe(3)
 })
 
+test('one server that lies takes no partner’s name away', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  const { Partners } = account
+  const stranger = 'e'.repeat(40)
+  let lies = 1
+  network.meddle = async (_, real) => {
+    const text = JSON.stringify(await real())
+    return JSON.parse(lies-- > 0 ? text.replaceAll(Partners[1]!.Address.slice(2).toLowerCase(), stranger) : text)
+  }
+  await account.updateMultisigPartnerSetting()
+  expect(lies).toBeLessThan(1)
+  expect(account.Partners).toEqual(Partners)
+  lies = Infinity
+  await account.updateMultisigPartnerSetting()
+  expect(account.partnerOfAddress(`0x${stranger}`)).toMatchObject({ Tag: '0xeeeeeeee' })
+  delete network.meddle
+})
+
 const listed = () => RedEvave.WalletMgr.MultisigAccounts.length
 const endOf = async (config = configOf('Ethereum')) => (await create('Ethereum', config)).reports.at(-1)
 

@@ -194,6 +194,9 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   async updateMultisigPartnerSetting(): Promise<this> {
     const setting = await this.ask((network) => network.checkMultisigAccountPartnerAndThreshold(this.Address))
     if (this.hasSetting(setting) || !isSoundSetting(setting)) return this
+    // One server that lies could take the partners' names and signatures away for good
+    const told = await this.ask((network) => network.settingsAtEachServer(this.Address))
+    if (told.some((other) => this.hasSetting(other))) return this
     const Partners = setting.Partners.map(
       (Address) => this.partnerOfAddress(Address) ?? { Address, Tag: autoTag(Address) },
     )

@@ -9,7 +9,7 @@ import { newestServer } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
 import { RefusedError } from '../model'
-import { seek } from '../network/hear'
+import { hear, seek } from '../network/hear'
 import { accountAddress, orderHash } from './computed'
 
 // An entry of the build needs ABIs of its own only where its contracts differ from these
@@ -108,6 +108,12 @@ export class NorvikDAduriMultisigNetwork {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
     if (!answer) throw new Error('get invalid ms account threshold value')
     return { Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) }
+  }
+  settingsAtEachServer(account: string): Promise<PartnerSetting[]> {
+    const networks = (this.line()?.eachServer ?? []).map(
+      (server) => new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server),
+    )
+    return hear(networks.map((network) => network.checkMultisigAccountPartnerAndThreshold(account)))
   }
   encodeExec({ to, value, data }: AccountCall, signatures: string): string | null {
     return (
