@@ -573,17 +573,19 @@ test('tokens on the Bitcoin chain are paid at the rate that its servers name, wh
   for (const one of wallet.HoldingChainCoin) expect(await isFarAboveAnyServer(page as never, one, 2000)).toBe(true)
 })
 
-test('a form that waits for a block opens up also where another page has heard of the block first', async () => {
-  const token = spending(BlockchainDef.COIN_NAME.BTC, '546')
-  vi.spyOn(token, 'getBalance').mockResolvedValue(token)
-  const refreshPage = vi.fn()
-  const form = Object.assign(filled(new PaymentBTCPage({ token } as never), {}), { didMount: true, refreshPage })
+test.each([
+  ['has its block', () => new PaymentBTCPage({ token: spending(BlockchainDef.COIN_NAME.BTC, '546') } as never), ''],
+  ['has come', () => new PaymentETHPage({ token: eth() } as never), '5'],
+])('a form that lacks money opens up once it %s, also where another page has heard of it first', async (...row) => {
+  const [, open, inputAmount] = row
+  const news = { didMount: true, renew: async () => {}, refreshPage: vi.fn() }
+  const form = Object.assign(filled(open() as PaymentETHPage, { inputAmount }), news)
   vi.useFakeTimers()
   onTestFinished(() => void (vi.useRealTimers(), (form.didMount = false)))
   void form['watchBalance']()
-  token.UnspentCrystal = [new token.chain.classes.CrystalUTXO({ Satoshis: '900000000' })]
+  Object.assign(form.Token, { _BalanceCache: '9000000000000000000', UnspentCrystal: [] })
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(refreshPage).toHaveBeenCalled()
+  expect(news.refreshPage).toHaveBeenCalled()
 })
 
 test('Bitcoin without a fee rate stays here', async () => {

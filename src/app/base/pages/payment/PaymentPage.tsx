@@ -70,6 +70,8 @@ export const emptyForm: FormState = {
   feeRateSliderSelected: 0,
 }
 
+const WATCH_INTERVAL = 10_000
+
 /** What tells a token from others of its chain; empty for the chain's coin. */
 const tokenId = ({
   InscriptionId,
@@ -162,6 +164,18 @@ export abstract class PaymentPage<
     if (txInfo) this.setInputAddress(txInfo.ToAddress)
     void this.checkPasteButton()
     void this.checkDecimals()
+    void this.watchBalance()
+  }
+  /** Money may arrive, or get its block, while the form is open: it opens up by itself. The page below may hear of it first. */
+  private async watchBalance(): Promise<void> {
+    while (this.didMount) {
+      await this.pause(WATCH_INTERVAL)
+      if (this.isShort) await this.renew().catch((error: unknown) => console.log('watchBalance error: ', error))
+      if (this.didMount) this.refreshPage()
+    }
+  }
+  protected get isShort(): boolean {
+    return this.isAmountBiggerThanBalance()
   }
   /** What it corrects before the amount is typed needs no explanation afterwards. */
   private async checkDecimals(): Promise<void> {

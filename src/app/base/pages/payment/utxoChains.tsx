@@ -15,7 +15,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, Amount, CoinIcon, CoinName, formatAmount, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
-import { refreshCoin, renewForPayment } from '../home/refreshCoin'
+import { refreshCoin } from '../home/refreshCoin'
 import { type AmountRule, leastOutput, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
@@ -47,7 +47,6 @@ interface OutputState<T> {
 
 /** What a coin says whose outputs don't reach. */
 const CANNOT_PAY = 'utxo selection fail'
-const WATCH_INTERVAL = 10_000
 
 /** Sends what unspent outputs pay for: Bitcoin, the chains like it, and tokens on them. */
 export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage<T, OutputState<T>> {
@@ -66,18 +65,10 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   override componentDidMount(): void {
     super.componentDidMount()
     this.refreshFeeRates()
-    void this.watchBalance()
   }
-  /** What waits for its block can be spent after it: the form opens up by itself. */
-  private async watchBalance(): Promise<void> {
-    while (this.didMount) {
-      const isWaiting = this.waitsForBlock.gt(0) // the page below may hear of the block first
-      await this.pause(WATCH_INTERVAL)
-      if (!isWaiting) continue
-      await renewForPayment(this.Token).catch((error: unknown) => console.log('watchBalance error: ', error))
-      await this.calculatePayAllBalanceValue()
-      if (this.didMount) this.refreshPage()
-    }
+  /** What waits for its block can be spent after it. */
+  protected override get isShort(): boolean {
+    return this.waitsForBlock.gt(0) || super.isShort
   }
   protected override async renew(): Promise<void> {
     await super.renew()
