@@ -78,7 +78,9 @@ async function removeRecords(coins: readonly BlockChainCoin[], isRemembered: boo
   }
 }
 
-const ageOf = ({ BalanceUpdateTime }: BlockChainCoin) => BalanceUpdateTime ?? 0
+/** When a refresh of all last came to each coin. */
+const askedAt = new WeakMap<BlockChainCoin, number>()
+const ageOf = (coin: BlockChainCoin) => askedAt.get(coin) ?? 0
 const keyType = (model: object): unknown => Reflect.get(model, 'KeyType')
 
 const titles = {
@@ -477,15 +479,17 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   async updateHoldingChainCoinBalance(onEach = () => {}): Promise<boolean> {
     const refresh = (this.refresh = {})
     const reasons: string[] = []
-    const ask = (coin: BlockChainCoin) =>
-      coin
+    const ask = (coin: BlockChainCoin) => {
+      askedAt.set(coin, performance.now())
+      return coin
         .getListedBalance()
         .catch((reason: unknown) => void reasons.push(String(reason)))
         .finally(onEach)
+    }
     const update = async (coins: readonly BlockChainCoin[]) => {
       const recent = new Set(coins.filter(({ hasNewBalance }) => hasNewBalance))
       await Promise.all(Array.from(recent, ask))
-      // Oldest first: a refresh that was cut off goes on
+      // Longest ago first: a refresh that was cut off goes on, whatever came of its questions
       for (const coin of coins.toSorted((one, other) => ageOf(one) - ageOf(other)))
         if (!recent.has(coin) && this.refresh === refresh) await ask(coin)
     }

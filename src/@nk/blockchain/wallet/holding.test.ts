@@ -161,6 +161,22 @@ test('a payment is answered while the balances of many tokens are asked for', as
   expect(tokens.map(({ _BalanceCache }) => _BalanceCache)).toEqual(tokens.map(() => '1'))
 })
 
+test('each coin has its turn where every refresh is cut off by the next one', async () => {
+  const { wallet } = await openWorld()
+  const owner = { WalletID: wallet.WalletID, Name: BlockchainDef.COIN_NAME.OKU }
+  const keyTypes = [274, 513, 1537]
+  wallet.HoldingChainCoin = keyTypes.map((KeyType) =>
+    createCoinWithInfo({ ...owner, KeyType, Address: `oku${KeyType}` })!,
+  )
+  const asked: unknown[] = []
+  for (const coin of wallet.HoldingChainCoinOKU)
+    vi.spyOn(coin, 'getListedBalance').mockImplementation(async () => {
+      if (asked.push(coin.KeyType) < keyTypes.length) await wallet.updateHoldingChainCoinBalance()
+    })
+  await wallet.updateHoldingChainCoinBalance()
+  expect(new Set(asked.slice(0, keyTypes.length))).toEqual(new Set(keyTypes))
+})
+
 test('a token that comes back while all of its chain still leave starts anew, and stays', async () => {
   const { wallet } = await openWorld()
   const owner = { WalletID: wallet.WalletID, Address: mine }
