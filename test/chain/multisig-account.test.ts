@@ -362,6 +362,30 @@ test('what an account has paid stays in its history, and its call in that of the
   expect(histories).toEqual([[[shop!.Address, '1500000']], [[account.Address, '0']]])
 })
 
+test('a call that one server has made up hides no payment of an account', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  await servers.Ethereum.pay(account.Address)
+  const [payer, , shop] = coinsOf('Ethereum')
+  const coin = account.ShowToken!
+  await coin.getTransactionList()
+  const order = await signedOrder(account, coin.createNewTransaction(shop!.Address!, '1500000', 0, 0, null, 0, true)!)
+  const exec = await order.createExecTransaction(payer!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  const { Hash } = await order.sendExecTransaction(exec)
+  await servers.Ethereum.mine()
+
+  let isLiarsTurn = true
+  network.meddle = async (path, real) => {
+    const answer = (await real()) as { data: { hash: string }[] }
+    if (path !== '/transactionlist' || !isLiarsTurn) return answer
+    isLiarsTurn = false
+    return { ...answer, data: answer.data.map((row) => ({ ...row, hash: `0x${'ab'.repeat(32)}` })) }
+  }
+  await coin.getTransactionList()
+  expect([isLiarsTurn, coin.transactionInSaveList({ Hash })]).toMatchObject([false, { Amount: '1500000' }])
+})
+
 test('a payment whose call has lost its nonce can be sent again after a restart', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()

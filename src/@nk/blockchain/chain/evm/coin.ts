@@ -18,6 +18,9 @@ import type { NorvikDAduriTransaction, TransactionNorvikDAduriInternalMainToken 
 export type EvmCoinRecord = NewRecord<'CoinETHMgr'>
 type Internal = TransactionNorvikDAduriInternalMainToken
 
+/** Calls in one refresh of a history that no server can tell about: a page of them. */
+const MOST_UNKNOWN = 30
+
 /** The coin of an EVM chain: it pays the fees of every token there and counts the address's transactions. */
 export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends NorvikDAduriToken<R> {
   declare private told: number
@@ -158,9 +161,12 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const internalList = isOlder ? 'getMoreInternalTransactionList' : 'getInternalTransactionList'
     if (!client?.[list]) throw new Error('null network to check')
     const isTold = !!client[internalList]
-    const leavesOut = (row: Source) => (isTold ? this.isRedundant(row) : this.idleCalls.has(String(row.Hash)))
+    // Not remembered: servers may be behind with them
+    const unknown = new Set<string>()
+    const isPassedOver = (hash: string) => this.idleCalls.has(hash) || unknown.has(hash)
+    const leavesOut = (row: Source) => (isTold ? this.isRedundant(row) : isPassedOver(String(row.Hash)))
     const readPage = async (from?: object): Promise<void> => {
-      const known = this.idleCalls.size
+      const before = this.idleCalls.size + unknown.size
       const params = isOlder ? this.getMoreTxParams() : this.getTxParams(way === 'newest')
       // Where internal transfers are listed, only those tell what a shared account has paid
       const main = await this.ask<ListReply>((callback) =>
@@ -170,10 +176,11 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
         ),
       )
       if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
-      const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList)
+      const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList, unknown)
       this.mergeTransactionList(rows)
-      // Only now it is known that the page holds nothing: the next question passes it over
-      if (this.idleCalls.size > known && rows.every(leavesOut)) await readPage(from)
+      // Only now it is known that the page holds nothing: the next question passes it over. One server may make up such pages
+      const isNews = this.idleCalls.size + unknown.size > before && unknown.size <= MOST_UNKNOWN
+      if (isNews && rows.every(leavesOut)) await readPage(from)
     }
     await this.readPages(way, readPage)
 
@@ -211,7 +218,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
 
   /** Where no internal list tells what a shared account has paid, the calls that carried its orders out do. */
-  private async withOrders(rows: readonly Source[]): Promise<readonly Source[]> {
+  private async withOrders(rows: readonly Source[], unknown: Set<string>): Promise<readonly Source[]> {
     const account = contractAccount(this.BelongToWallet)
     if (!account) return rows
     const isHere = this.notePlace()
@@ -221,6 +228,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const paid = await account.MultisigNetwork?.paidBy(hash)
       // Another wallet has paid the fee, and a token's list has what moved no coins
       const fee = { GasPrice: undefined, GasLimit: undefined, GasUsed: undefined, Cost: undefined }
+      if (!paid) unknown.add(hash)
       if (paid?.Amount === '0') this.idleCalls.add(hash)
       return paid && paid.Amount !== '0' ? { ...row, FromAddress: account.Address, ...paid, ...fee } : row
     })
