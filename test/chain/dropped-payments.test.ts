@@ -485,10 +485,12 @@ test('the last look knows what another phone with the same words has paid while 
   await server.mine()
   await Promise.all([spendable(), payer().getTransactionList()])
   const form = filled(new PaymentBTCPage({ token: payer() as BitcoinBTC }), {})
+  Object.assign(form, { handToSigner: vi.fn() })
   const elsewhere = await paying(payer(), receiver, '9000')
   await new Promise((done) => elsewhere.sendTransaction({}, done))
-  await form['renew']()
+  await spendable()
   const next = await paying(payer(), receiver, '9000')
+  form['dispatchByWallet'](next)
   await expect.poll(() => payer().waitingTwin(next)?.Hash).toBe(elsewhere.Hash)
 })
 

@@ -22,9 +22,9 @@ const MOST_CUTS = 9
 
 /** The part of a reason that is made of the app's texts, if any: not what others say before or behind it. */
 export function ownPart(whole: string, texts: readonly string[]): string | null {
-  const reason = cuts(whole)[MOST_CUTS]?.[0] ?? whole
+  const reason = whole.split(/(: |\n)/, 2 * MOST_CUTS + 1).join('')
   const isText = (text: string) => {
-    const bare = text.replace(/ ?\([^()]*\)$/, '') // a code or a server's words may follow in parentheses
+    const bare = text.replace(/ ?\([^()]*\)$/, '') // a code may follow
     return !!bare && texts.some((own) => own === bare || (own.includes('{') && fills(text, own)))
   }
   const isOwn = (text: string): boolean =>

@@ -7,6 +7,7 @@ import { NavBarPage } from '@app/base/ui/BasePage'
 import { Amount, Figures, formatAmount } from '@app/base/ui/figures'
 import { MainButton } from '@app/base/ui/MainButton'
 import { PullRefresh } from '@app/base/ui/PullRefresh'
+import { whyFailed } from '@app/base/ui/whyFailed'
 import { _t, RedEvave } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { apeStaker } from '../apeStaker'
@@ -132,7 +133,7 @@ export abstract class ActionBasePage extends NavBarPage<{ token: StakeToken }, S
     const [state, detail, extra] = report
     if (state === action.success)
       void feedback._showSuccessPrompt(_t('ApeStake.actionSuccess')).then(() => this.popPage())
-    else if (state === 'Error' && !extra) feedback.showFailure('Error', action.failure + detail)
+    else if (state === 'Error' && !extra) feedback.showFailure('Error', action.failure + whyFailed(detail))
     else feedback.onActionStateChangeUniversal(...report)
   }
 

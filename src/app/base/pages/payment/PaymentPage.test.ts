@@ -722,6 +722,6 @@ test('however slow the server is, a token doesn’t go behind a payment that tak
   })
   void form['goOn']()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
+  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/))
   expect(made).not.toHaveBeenCalled()
 })

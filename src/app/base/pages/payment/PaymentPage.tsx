@@ -127,15 +127,15 @@ export abstract class PaymentPage<
   protected async renew(): Promise<void> {
     const { Token } = this
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
-    const renewHistory = () => {
-      Token.TransListUpdateTime = null
-      return Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
-    }
-    // Of a token on the Bitcoin chain, only the history tells what another phone has just paid
-    const isTold = !!Token.Contract && !!Token.BelongBTC
-    await Promise.all([isTold && renewHistory(), renewForPayment(Token), rates])
-    // For the last look, which asks about an equal payment that still waits
-    if (!isTold) void renewHistory()
+    await Promise.all([this.restsOnHistory && this.renewHistory(), renewForPayment(Token), rates])
+  }
+  /** Of a token on the Bitcoin chain, only the history tells what another phone has just paid. */
+  private get restsOnHistory(): boolean {
+    return !!this.Token.Contract && !!this.Token.BelongBTC
+  }
+  private renewHistory(): Promise<unknown> {
+    this.Token.TransListUpdateTime = null
+    return this.Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
   }
   protected async renewRates(): Promise<void> {
     await this.Token.updateRecommendedGasPrices()
@@ -363,6 +363,8 @@ export abstract class PaymentPage<
     void this.checkAndSign(transaction)
   }
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
+    // For the last look, which asks about an equal payment. On a slow line, all that Next waits for comes first
+    if (!this.restsOnHistory) void this.renewHistory()
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
     if (!answer || !(await heedLookalike(this, transaction))) return
