@@ -7,7 +7,7 @@ import { openApp } from '../app'
 import { coldDevice } from '../peers/coldDevice'
 import { fakeCamera } from '../peers/fakeCamera'
 import { cardReader, issuedCard } from '../peers/keyCard'
-import { PASSWORD, recoverWallet } from '../wallet'
+import { answer, PASSWORD, recoverWallet } from '../wallet'
 import { bindCard, giveCardPassword } from './cards'
 import { bindDevice, choosePicture, readShownCodes, scanFromHome } from './codes'
 import { button } from './locators'
@@ -90,5 +90,8 @@ test('a cold wallet does the same, with its device signing one entry after the o
 test('a card wallet does the same, with one read of its card for each order', async () => {
   const { page, cards, reader, run } = await openSite()
   await bindCard(page, reader, issuedCard(cards))
-  await run(() => giveCardPassword(page))
+  await run(async () => {
+    await answer({ page }, 'It signs these')
+    await giveCardPassword(page)
+  })
 })

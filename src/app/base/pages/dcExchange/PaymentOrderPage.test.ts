@@ -1,3 +1,4 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Alert, install, RedEvave } from '@core/globals'
 import { decodeServerCodeString, type PaymentOrder } from '@function_module/dcExchange/codec'
@@ -110,4 +111,15 @@ test('a fee above the payment is asked about before the password, which names it
   buttons!.at(-1)!.onPress!()
   await signing
   expect(prompt.mock.calls[0]![1]).toMatch(/0.0001 BTC .*0.0001356 BTC/)
+})
+
+test('what a payment asks of a contract is warned of before the first payment', async () => {
+  const { page } = await openOrder([])
+  const { paymentWallet, paymentData } = page.props
+  const [to, inputData] = [`0x${'ab'.repeat(20)}`, `0x095ea7b3${'ff'.repeat(64)}`]
+  const tx = [{ val: '7' }, { inputData }].map((more, index) => ({ index, chain: 'ETH', to, ...more }))
+  const data = { cbUrl: paymentData.Callback.Url, orderID: 'o', tx }
+  const order = decodeServerCodeString(JSON.stringify({ act: 'tx', data })) as PaymentOrder
+  page.state = { rows: await paymentRows(paymentWallet, order.Txs) }
+  expect(renderToStaticMarkup(page.renderPage())).toMatch(/could move all the coins.*0\.0{17}7/s)
 })

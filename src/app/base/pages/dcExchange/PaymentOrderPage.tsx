@@ -44,7 +44,6 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
         <>
           <small>{_t('paymentETHPage.contractData')}</small>
           <Call data={callData} />
-          <Warning text={_t('qrURPage.contractTip')} />
         </>
       )}
       <div className="pair">
@@ -156,9 +155,11 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     const { rows } = this.state
     if (!rows) return null
     if (rows.length === 0) return <EmptyView icon={ReceiptText} title={_t('PaymentOrder.noPaymentList')} />
+    const isCall = rows.some((row) => row?.callData)
     return (
       <>
-        {this.renderOrderHead(_t('DCExchange.paymentWallet'))}
+        {/* Beside the call, other payments or its own length would push it out of sight */}
+        {this.renderOrderHead(_t('DCExchange.paymentWallet'), isCall && 'QRPaymentPage.cannotCheck')}
         <h2 className="section">{_t('DCExchange.paymentOrder')}</h2>
         {rows.map((row, i) => (
           <PaymentOrderCell key={i} row={row} />

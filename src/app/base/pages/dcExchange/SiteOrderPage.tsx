@@ -1,5 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import type { SiteOrder } from '@function_module/dcExchange/codec'
 import { KepDCExchangeMgr } from '@function_module/dcExchange/KepDCExchangeMgr'
@@ -72,7 +73,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
     if (!signing) return
     signByWalletKind(this.wallet, {
       HD: (wallet) => this.signWithPassword(wallet as HDWallet, signing),
-      DUD: () => signing.withCard((results) => void this.deliver(results)),
+      DUD: () => this.signWithCard(signing),
       Cold: () => this.signOnDevice(signing),
       OB: () =>
         this.showAlert(_t('qrPaymentReceiptPage.obWalletNotSupport'), _t('qrPaymentReceiptPage.obWalletNotSupportMsg')),
@@ -89,6 +90,12 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
     await this.pause(200) // deriving the key stops the screen: the toast must be drawn before
     if (!wallet.isPasswordCorrect(password)) return this.alertFailure(_t('common.walletAccountPwIncorrect'))
     await this.deliver(signing.withPassword(wallet, password))
+  }
+
+  /** Not all of an order fits on the screen, and a card's password is asked for without a word of it. */
+  private async signWithCard({ whatIsSigned, withCard }: Signing<Result>): Promise<void> {
+    if (await agrees(_t('common.dudWallet'), whatIsSigned, _t('common.ok'), _t('common.cancel')))
+      await withCard((results) => void this.deliver(results))
   }
 
   /** Whoever turns back from one of the pages has signed nothing: the site gets all or none. */
@@ -132,18 +139,19 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   }
 
   /** Who asks, and whose keys sign. */
-  protected renderOrderHead(walletTitle: string): ReactNode {
-    const { Callback } = this.order
+  protected renderOrderHead(walletTitle: string, warning?: TextKey | false): ReactNode {
+    const { host } = new URL(this.order.Callback.Url)
     return (
-      <div className="card site-head">
+      <div className="card site-entry">
         <div className="pair">
           <span>{_t('DCExchange.site')}</span>
-          <b>{new URL(Callback.Url).host}</b>
+          <b>{host}</b>
         </div>
         <div className="pair">
           <span>{walletTitle}</span>
           <span>{this.wallet.Name}</span>
         </div>
+        {warning && <Warning text={_t(warning).replace('{}', () => host)} />}
         {this.unanswered && <Warning text={_t(this.unclear)} />}
       </div>
     )
