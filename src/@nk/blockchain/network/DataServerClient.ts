@@ -90,7 +90,7 @@ export function historyOf<R extends object>(address: string, rows: readonly R[])
   const own = Tools.removeHexHeader(address).toLowerCase()
   const isOwn = (row: R) => JSON.stringify(row).toLowerCase().includes(own)
   if (rows.length > 0 && !rows.some(isOwn)) throw new TypeError('the history of another address')
-  return [...rows]
+  return rows.slice(0, MOST_ROWS)
 }
 
 /** What a client needs of its descriptor. */
