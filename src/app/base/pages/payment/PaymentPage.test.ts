@@ -576,15 +576,17 @@ test('tokens on the Bitcoin chain are paid at the rate that its servers name, wh
 test.each([
   ['has its block', () => new PaymentBTCPage({ token: spending(BlockchainDef.COIN_NAME.BTC, '546') } as never), ''],
   ['has come', () => new PaymentETHPage({ token: eth() } as never), '5'],
+  ['is the first', () => new PaymentETHPage({ token: coin({ Name: BlockchainDef.COIN_NAME.ETH }, '0') } as never), ''],
 ])('a form that lacks money opens up once it %s, also where another page has heard of it first', async (...row) => {
   const [, open, inputAmount] = row
-  const news = { didMount: true, renew: async () => {}, refreshPage: vi.fn() }
+  const news = { didMount: true, renew: vi.fn(async () => {}), refreshPage: vi.fn() }
   const form = Object.assign(filled(open() as PaymentETHPage, { inputAmount }), news)
   vi.useFakeTimers()
   onTestFinished(() => void (vi.useRealTimers(), (form.didMount = false)))
   void form['watchBalance']()
   Object.assign(form.Token, { _BalanceCache: '9000000000000000000', UnspentCrystal: [] })
   await vi.advanceTimersByTimeAsync(10_000)
+  expect(news.renew).toHaveBeenCalled() // what may go in all rests on more than the balance
   expect(news.refreshPage).toHaveBeenCalled()
 })
 

@@ -166,16 +166,19 @@ export abstract class PaymentPage<
     void this.checkDecimals()
     void this.watchBalance()
   }
-  /** Money may arrive, or get its block, while the form is open: it opens up by itself. The page below may hear of it first. */
+  /** Money may arrive, or get its block, while the form is open: it opens up by itself. */
   private async watchBalance(): Promise<void> {
     while (this.didMount) {
+      const wasShort = this.isShort // the page below may hear of the money first
       await this.pause(WATCH_INTERVAL)
-      if (this.isShort) await this.renew().catch((error: unknown) => console.log('watchBalance error: ', error))
+      if (wasShort || this.isShort)
+        await this.renew().catch((error: unknown) => console.log('watchBalance error: ', error))
       if (this.didMount) this.refreshPage()
     }
   }
+  /** Who reads that there is nothing types no amount. */
   protected get isShort(): boolean {
-    return this.isAmountBiggerThanBalance()
+    return BigNumber(this.amountRule().balance).isZero() || this.isAmountBiggerThanBalance()
   }
   /** What it corrects before the amount is typed needs no explanation afterwards. */
   private async checkDecimals(): Promise<void> {
