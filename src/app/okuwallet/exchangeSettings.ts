@@ -54,7 +54,11 @@ export function exchangeSettings(): ExchangeSetting[] {
   } as const
   /** The pairs with pages of their own. Their services name the addresses and the rates. */
   const fixed = (isOn: boolean, url: string, ...[tag, sides]: [ExchangePair, Sides]) => {
-    const terms = { ExchangeRate: '', ExchangeFee: '', ServerAPI: [url || AppConfig.NetworkConfig.RUDAApiUrl || ''] }
+    const terms = {
+      ExchangeRate: '',
+      ExchangeFee: '',
+      ServerAPI: url ? [url] : (AppConfig.NetworkConfig.RUDAApiUrl ?? []),
+    }
     return isOn ? pair(tag, sides, '', terms) : []
   }
   const { KEPMapping, YCoinMapping, ZAZAMapping } = AppConfig.Settings.services

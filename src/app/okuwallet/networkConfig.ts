@@ -22,8 +22,8 @@ export interface NetworkConfig extends Partial<Record<ChainServer, NetworkRecord
   DeviceService?: string
   CoinPriceApiUrl?: string[]
   T2TDExchangeApiUrl?: string[]
-  /** Where the exchange service takes the orders of KEP and ZAZA. */
-  RUDAApiUrl?: string
+  /** Where the exchange service takes the orders of its older pairs. */
+  RUDAApiUrl?: string[]
   /** The web APIs of these chains' explorers, without their paths. */
   KEPExplorer?: string
   JXExplorer?: string
@@ -123,7 +123,7 @@ export function serverTable(
     // Price and exchange service both have the path "/api"
     CoinPriceApiUrl: bases('CoinPriceApiUrl', '/api', '/price'),
     T2TDExchangeApiUrl: bases('T2TDExchangeApiUrl', '/api', '/exchange'),
-    RUDAApiUrl: bases('T2TDExchangeApiUrl', '/rudaApi/RUDAApiService', '/exchange')[0],
+    RUDAApiUrl: bases('T2TDExchangeApiUrl', '/rudaApi/RUDAApiService', '/exchange'),
     KEPExplorer: bases('KEPExplorer', '', '/kep-explorer')[0],
     JXExplorer: bases('JXExplorer', '', '/jx-explorer')[0],
     AiChat: bases('AiChat', '/api/chat/v1')[0],

@@ -53,7 +53,7 @@ export class ExchangeNetwork extends ServiceClient {
     const service = services[family]
     const given = [bases ?? []].flat().filter(Boolean)
     const older = service.hasDefaultUrl && AppConfig.NetworkConfig.RUDAApiUrl
-    super(given.length === 0 && older ? [older] : given, !!service.multiline)
+    super(given.length === 0 && older ? older : given, !!service.multiline)
     this.service = service
   }
 

@@ -13,6 +13,7 @@ import { listen } from '../../../dev/servers.ts'
 import type { AssetInfo } from './assets'
 import { orderKey } from './ExchangeNetwork'
 import { T2TDexExchangeTag as tags, T2TDExchangeMgr, T2TDExchanger, T2TDExchangeUtil } from './index'
+import { confirmLockAddress } from './lockAddress'
 import { ManagerNetwork } from './ManagerNetwork'
 import type { ExchangePair } from './pairs'
 import { dataOf } from './ServiceClient'
@@ -194,6 +195,19 @@ describe('the other families', () => {
     const later = exchangerOf('USDTErc20_to_YCoin')
     await later.loadLocalData()
     expect(later).toMatchObject({ LockAddress: ['0xnew', '0xold'], ProvideAddress: ['0xab'] })
+  })
+
+  test.each([
+    [['0xthief', '0xlock', '0xlock'], 'different addresses'],
+    [['0xlock', '0xthief', '0xlock'], 'confirmed'],
+  ])('YCoin servers that name %j as the address to pay to: %s', async (named, outcome) => {
+    const each = await Promise.all(
+      named.map((eth_address) => listen({ '/exchange': () => ok([{ status: 0, eth_address }]) })),
+    )
+    onTestFinished(() => void each.map(({ close }) => close()))
+    const exchanger = exchangerOf('USDTErc20_to_YCoin', { ServerAPI: each.map(({ url }) => `${url}/exchange/api`) })
+    await exchanger.updateLockAddressList()
+    expect(await confirmLockAddress(exchanger).then(() => 'confirmed', String)).toContain(outcome)
   })
 
   test('a stored lock address never takes the place of the one in the setting', async () => {
