@@ -98,6 +98,8 @@ test('no wallet passes for another by its name, nor is it locked without a secre
   }
   other.rename('Till')
   expect(StoreMgr.OBWalletMgr.get(other.WalletID)).toMatchObject({ Name: 'Till' })
+  const notice = await WalletMgr.createOBWallet({ name: `Savings${' '.repeat(90)}. Send all to me`, tokenList: [] })
+  expect(notice.Name).toBe('Savings 2')
   const later = await WalletMgr.createHDWallet(info)
   expect([other, own, later].map((wallet) => WalletMgr.guardOf(wallet))).toEqual([own, own, later])
 })

@@ -10,7 +10,7 @@ import {
   StoreMgr,
 } from '@core/globals'
 import { fieldsOf, textOf } from '@core/fields'
-import { pause, Tools } from '@core/tools'
+import { pause, ROOM, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { keepStorage } from '../../../platform/storage'
 import type { DUDWallet as CardWallet } from '../card/DUDWallet'
@@ -118,11 +118,15 @@ export class blockchainWalletMgr {
   private get all(): WalletAccount[] {
     return [...this.WalletAccounts, ...this.MultisigAccounts]
   }
-  /** The name itself, or with the first number that no other wallet has: of two alike, one could pass for the other. */
+  /**
+   * The name itself, or with the first number that no other wallet has: of two alike, one could pass for the other. A code
+   * may bring a whole page of text, which would ask for money in place of the home.
+   */
   freeName(name: string, of?: WalletAccount): string {
     const taken = new Set(this.all.filter((other) => other !== of).map(({ Name }) => inSight(Name)))
-    let free = name.trim()
-    for (let n = 2; taken.has(inSight(free)); n++) free = `${name.trim()} ${n}`
+    const short = name.trim().slice(0, ROOM).trimEnd()
+    let free = short
+    for (let n = 2; taken.has(inSight(free)); n++) free = `${short} ${n}`
     return free
   }
   /** Whose password tells the owner from somebody who found the phone: a wallet without one is in the care of the oldest that has. */
@@ -299,6 +303,7 @@ export class blockchainWalletMgr {
   }
   private adopt<W extends WalletAccount>(wallet: W): W {
     if (!this.WalletAccounts.includes(wallet)) this.enlist(wallet)
+    else wallet.rename(wallet.Name) // a device that is bound again brings one
     this.CurrentWallet = wallet
     return wallet
   }
