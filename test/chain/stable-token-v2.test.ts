@@ -193,6 +193,20 @@ test('a print and both burns outlast a restart, and are settled at eight confirm
   expect(await onChain('balanceOf', holder.Address)).toBe(989_999_996n)
 })
 
+test('an action isn’t over before a server tells what became of it', async () => {
+  const action = (await admin.SupplyAdmin.checkAdminRoleData()).printTokenAction(stranger, '6')!
+  await sendAction(action)
+  await evm.mine(SETTLED)
+  const client = admin.RunInNetwork!.Network!
+  const real = client.getTransaction.bind(client)
+  const untold = { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.PENDING, ContractStatus: '' }
+  vi.spyOn(client, 'getTransaction').mockImplementationOnce((hash, answer) =>
+    real(hash, (reply) => answer({ ...reply, data: { ...reply.data, ...untold } })),
+  )
+  const look = async () => (await action.updateActionState()).Stage
+  expect([await look(), await look()]).toEqual([stages.SendActionTx, stages.ActionTxConfirmed])
+})
+
 test('a role changes hands once its delay is over, unless the request is cancelled', async () => {
   const [old, heir] = [await admin.SupplyAdmin.checkAdminRoleData(), holder.SupplyAdmin]
   await run(old.requestChangeAdminAction(holder.Address!, 60))

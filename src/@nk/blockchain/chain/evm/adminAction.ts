@@ -199,8 +199,8 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     const waiting =
       Stage === 'SendApplicationTx' ? this.ApplicationTx : Stage === 'SendConfirmTx' ? this.ConfirmTx : null
     this.lostTx = (await waiting?.updateUnlessLost()) ? waiting : null
-    if (!waiting || this.Stage !== Stage || (waiting.ConfirmBlock < SETTLED && !waiting.isExpired)) return this
-    const hasSucceeded = waiting.ContractStatus === '0x1'
+    if (!waiting || this.Stage !== Stage || !waiting.isDecided) return this
+    const hasSucceeded = waiting.isAccepted
     // It never ran, so the lock of the request is still open
     if (waiting.isExpired && this.ApplicationLockedID) this.Stage = 'ApplicationTxConfirmed'
     else if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'

@@ -361,6 +361,11 @@ export abstract class NorvikDAduriTransaction<
     return this.askForDetails(this.Network)
   }
 
+  /** What became of it is told, and stands: an answer may also count blocks and tell no outcome. */
+  get isDecided(): boolean {
+    const isTold = this.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.PENDING
+    return this.isExpired || (isTold && this.ConfirmBlock >= SETTLED)
+  }
   /** A reorganisation may still take its block back. No list tells that. */
   override get isUnsettled(): boolean {
     const { BlockNumber, ConfirmBlock } = this

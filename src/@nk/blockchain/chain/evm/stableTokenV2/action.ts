@@ -12,7 +12,6 @@ import type { WalletAccount } from '../../../wallet/WalletAccount'
 import { BlockchainTools } from '../../abiTools'
 import { formatTokenValue, type ValueRecord } from '../../units'
 import { checkDecimals, NorvikDAduriContractTransaction } from '../contractTx'
-import { SETTLED } from '../transaction'
 import { frozenCodes, type FrozenState, ZERO_ADDRESS } from './contract'
 import type { nstAdmin, RoleTag } from './roles'
 import type { NorvikStableTokenV2 } from './token'
@@ -280,9 +279,8 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
     if (!this.ActionTx) throw new Error('The action has no transaction')
     if (this.ActionTxSigOrder) await this.followOrder(this.ActionTx, this.ActionTxSigOrder)
     else this.lostTx = (await this.ActionTx.updateUnlessLost()) ? this.ActionTx : null
-    const { ConfirmBlock, ContractStatus, isExpired } = this.ActionTx
-    if (ConfirmBlock < SETTLED && !isExpired) return this
-    this.Stage = ContractStatus === '0x1' ? stages.ActionTxConfirmed : stages.ActionTxContractFail
+    if (!this.ActionTx.isDecided) return this
+    this.Stage = this.ActionTx.isAccepted ? stages.ActionTxConfirmed : stages.ActionTxContractFail
     this.BelongToToken.expectNewBalance()
     this.saveToDataBase()
     return this
