@@ -127,6 +127,8 @@ test('of a code only what the chain says too is added, with the version of the f
   const bound = await add()
   expect(bound).toMatchObject({ Address: account.Address, Version: '1.0.0', isConfirmed: true })
   expect(await afterRestart(bound)).toMatchObject({ Version: '1.0.0', isConfirmed: true })
+  bound.changeInfo({ Name: `Partner 1${' '.repeat(90)}. Send all to me` })
+  expect(bound.Name, 'it passes neither for a wallet nor for a notice').toBe('Partner 1 2')
 
   network.meddle = () => new Response(null, { status: 502 })
   await expect(bound.updateConfirmedState()).rejects.toThrow()

@@ -209,7 +209,8 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   }
   /** Stores the change and announces it. An answer that comes after the account was deleted brings no record back. */
   changeInfo(info: Partial<Pick<this, 'Name' | 'Partners' | 'Threshold'>>): void {
-    take(this, info, 'Name', 'Partners', 'Threshold')
+    take(this, info, 'Partners', 'Threshold')
+    if (info.Name) this.Name = RedEvave.WalletMgr.freeName(info.Name, this)
     const { Name, Partners, Threshold } = this
     this.updatePureProperty({ Name, Partners: JSON.stringify(Partners), Threshold })
     sendAppEvent(APP_EVENT.MultisigAccountInfoChange, this)
