@@ -15,7 +15,7 @@ vi.stubGlobal('window', globalThis)
 const shown = () => vi.mocked(Alert).mock.calls.map(([title]) => title)
 
 /** An order of 10,000 satoshis, whose site gives these answers in turn, and a wallet that can pay it. */
-async function openOrder(answers: object[], feeRate = 2) {
+async function openOrder(answers: object[], feeRate = 2, payments = 1) {
   const bodies: string[] = []
   const site = await listen({ '/site': (_path, _fields, _headers, body) => answers[bodies.push(String(body)) - 1]! })
   onTestFinished(site.close)
@@ -25,12 +25,17 @@ async function openOrder(answers: object[], feeRate = 2) {
   const info = { Name: 'Mine', Mnemonic, Password: PASSWORD, PasswordType: 'Passphrase' } as const
   const paymentWallet = await RedEvave.WalletMgr.createHDWallet(info)
   const coin = paymentWallet.HoldingChainCoinBTC!
-  const hold = (byte: string) =>
-    coin.addUtxoListFromDataList([{ OwnerAddress: coin.Address, TransactionHash: byte.repeat(32), Satoshis: '90000' }])
+  const output = (byte: string) => ({
+    OwnerAddress: coin.Address,
+    TransactionHash: byte.repeat(32),
+    Satoshis: '90000',
+  })
+  const hold = (...bytes: string[]) => coin.addUtxoListFromDataList(bytes.map(output))
   coin.updateTokenWithInfo({ Balance: '90000' })
   vi.spyOn(coin, 'checkValues').mockResolvedValue() // no chain has these outputs
 
-  const tx = [{ index: 0, chain: 'BTC', to: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2', val: '10000', feeRate }]
+  const payment = { chain: 'BTC', to: '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2', val: '10000', feeRate }
+  const tx = Array.from({ length: payments }, (_, index) => ({ index, ...payment }))
   const detail = { act: 'tx', data: { orderID: 'o', cbUrl: `${site.url}/site`, tx } }
   const paymentData = decodeServerCodeString(JSON.stringify(detail)) as PaymentOrder
   async function openPage() {
@@ -111,6 +116,14 @@ test('a fee above the payment is asked about before the password, which names it
   buttons!.at(-1)!.onPress!()
   await signing
   expect(prompt.mock.calls[0]![1]).toMatch(/0.0001 BTC .*0.0001356 BTC/)
+})
+
+test('the password names what all payments take together', async () => {
+  const { page, hold } = await openOrder([{ status: true }], 2, 2)
+  const prompt = vi.spyOn(page, 'passwordPrompt')
+  hold('aa', 'bb')
+  await page['sign']()
+  expect(prompt.mock.calls[0]![1]).toMatch(/:\n0\.0002 BTC \(.*0\.00000904 BTC\)$/)
 })
 
 test('what a payment asks of a contract is warned of before the first payment', async () => {

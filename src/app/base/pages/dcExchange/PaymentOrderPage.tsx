@@ -1,6 +1,7 @@
 import { Button } from 'antd-mobile'
 import { ReceiptText } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
@@ -57,9 +58,15 @@ function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
   )
 }
 
-function summaryOf({ coin, amount, fee = '' }: PaymentRow): string {
-  const cost = `${_t('sendTxPage.maxFee')}: ${formatAmount(fee, coin.GasToken?.Symbol)}`
-  return `${formatAmount(coin.formatValue(amount).defaultUnit, coin.Symbol)} (${cost})`
+/** A line for each coin: among many small payments, a large one would not be seen. */
+function summaryOf(rows: readonly PaymentRow[]): string[] {
+  return [...new Set(rows.map(({ coin }) => coin))].map((coin) => {
+    const own = rows.filter((row) => row.coin === coin)
+    const amount = BigNumber.sum(...own.map((row) => row.amount)).toFixed()
+    const fee = BigNumber.sum(...own.map((row) => row.fee ?? 0)).toFixed()
+    const cost = `${_t('sendTxPage.maxFee')}: ${formatAmount(fee, coin.GasToken?.Symbol)}`
+    return `${formatAmount(coin.formatValue(amount).defaultUnit, coin.Symbol)} (${cost})`
+  })
 }
 
 interface Props {
@@ -131,9 +138,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
     return {
-      whatIsSigned: [_t('PaymentOrder.signsPayments'), ...rows.flatMap((row) => (row ? summaryOf(row) : []))].join(
-        '\n',
-      ),
+      whatIsSigned: [_t('PaymentOrder.signsPayments'), ...summaryOf(rows.filter((row) => row !== null))].join('\n'),
       withPassword: (wallet, password) => transactions.map((each) => wallet.signTransaction(each, password)).map(after),
       withCard: (done) =>
         this.trySignDCTransactionWithCardWallet(this.wallet, transactions, ({ data }) => done(data.map(after))),
