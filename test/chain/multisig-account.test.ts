@@ -17,7 +17,7 @@ import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { createPublicClient, http, parseAbi, toHex, type Address, type Hex } from 'viem'
+import { createPublicClient, http, parseAbi, toFunctionSelector, toHex, type Address, type Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { scan } from '../scan'
 import { send } from '../send'
@@ -124,8 +124,8 @@ test('of a code only what the chain says too is added, with the version of the f
   for (const lie of [{ Threshold: 3 }, { Partners: [...info.Partners.slice(1), { Address: twin }] }])
     await expect(add(lie)).rejects.toThrow('On the chain this account has other partners')
   expect(RedEvave.WalletMgr.MultisigAccounts.some(({ Name }) => Name === 'Bound')).toBe(false)
-  const bound = await add()
-  expect(bound).toMatchObject({ Address: account.Address, Version: '1.0.0', isConfirmed: true })
+  const bound = await add({ Name: 'Partner 1' })
+  expect(bound).toMatchObject({ Address: account.Address, Version: '1.0.0', isConfirmed: true, Name: 'Partner 1 2' })
   expect(await afterRestart(bound)).toMatchObject({ Version: '1.0.0', isConfirmed: true })
   bound.changeInfo({ Name: `Partner 1${' '.repeat(90)}. Send all to me` })
   expect(bound.Name, 'it passes neither for a wallet nor for a notice').toBe('Partner 1 2')
@@ -231,19 +231,19 @@ test('a partner who signs one payment for two orders is asked, unless the first 
   expect(await sign('9', 3)).toContain('it is paid twice')
 })
 
-/** A server with its newest block and the account's nonce. */
-const telling = (time: number, nonce: number) => ({
+/** A server with its newest block and what it says of the account. */
+const telling = (time: number, data: Hex) => ({
   Network: {
     callRpc: ({ method }: RpcRequest, answer: Callback<unknown>) =>
-      answer({ error: false, data: method === 'eth_call' ? toHex(nonce, { size: 32 }) : { timestamp: toHex(time) } }),
+      answer({ error: false, data: method === 'eth_call' ? data : { timestamp: toHex(Math.floor(time)) } }),
   },
 })
 
 test('an order takes its nonce from a server that goes on', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
-  const now = Math.floor(Date.now() / 1000)
-  const line = [telling(now - 300, 2), telling(now, 3)]
+  const now = Date.now() / 1000
+  const line = [telling(now - 300, toHex(2, { size: 32 })), telling(now, toHex(3, { size: 32 }))]
   vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
   expect(await account.updateNonce()).toBe(3)
 })
@@ -265,6 +265,22 @@ test('one server that lies takes no partner’s name away', async () => {
   await account.updateMultisigPartnerSetting()
   expect(account.partnerOfAddress(`0x${stranger}`)).toMatchObject({ Tag: '0xeeeeeeee' })
   delete network.meddle
+})
+
+test('a server that stands still keeps no new partner away', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  const client = await servers.Ethereum.client()
+  const { data } = await client.call({ to: account.Address as Address, data: toFunctionSelector(abi[0]) })
+  const [{ Address: former }] = account.Partners as [{ Address: string }]
+  const newcomer = 'd'.repeat(40)
+  network.meddle = async (_, real) =>
+    JSON.parse(JSON.stringify(await real()).replaceAll(former.slice(2).toLowerCase(), newcomer))
+
+  const line = [telling(Date.now() / 1000 - 300, data!), coinsOf('Ethereum')[0]!.RunInNetwork]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+  await account.updateMultisigPartnerSetting()
+  expect(account.partnerOfAddress(`0x${newcomer}`)).not.toBeNull()
 })
 
 const listed = () => RedEvave.WalletMgr.MultisigAccounts.length

@@ -85,7 +85,8 @@ export class multisigModule {
       WalletID: `msa:${Tools.genUUID(24)}`,
       UniqueTag: Tools.toHash(`${Address}@${this.BelongToChain}`),
     }
-    const account = this.multisigAccountWithInfo({ ...known, ...identity, Address })
+    const Name = RedEvave.WalletMgr.freeName(info.Name)
+    const account = this.multisigAccountWithInfo({ ...known, ...identity, Address, Name })
     account.createDefaultCoinToAccount()
     return account
   }

@@ -5,7 +5,7 @@ import { BlockchainTools } from '../chain/abiTools'
 import { chainAddressToMachineAddress, chainUtil } from '../chain/blockchainTools'
 import type { Abi } from '../chain/Chain'
 import { AbiLib, method } from '../chain/evm/abi'
-import { newestServer } from '../chain/evm/replaced'
+import { newestServer, standsStill } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
 import { RefusedError } from '../model'
@@ -110,10 +110,12 @@ export class NorvikDAduriMultisigNetwork {
     return { Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) }
   }
   settingsAtEachServer(account: string): Promise<PartnerSetting[]> {
-    const networks = (this.line()?.eachServer ?? []).map(
-      (server) => new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server),
-    )
-    return hear(networks.map((network) => network.checkMultisigAccountPartnerAndThreshold(account)))
+    const told = (this.line()?.eachServer ?? []).map(async (server) => {
+      if (await standsStill(server)) throw new Error('it may know former partners only')
+      const network = new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server)
+      return network.checkMultisigAccountPartnerAndThreshold(account)
+    })
+    return hear(told)
   }
   encodeExec({ to, value, data }: AccountCall, signatures: string): string | null {
     return (

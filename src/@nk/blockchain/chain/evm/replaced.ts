@@ -41,6 +41,9 @@ async function ageOf(client: EvmDataSource): Promise<number> {
   return Date.now() - Number(timestamp) * 1000
 }
 
+/** Whether a server knows nothing of the last minutes. */
+export const standsStill = async ({ Network }: EvmLine): Promise<boolean> => (await ageOf(Network!)) > FRESH
+
 /** The first server to answer that goes on. The line itself where none does. */
 export async function newestServer(line: EvmLine): Promise<EvmLine> {
   const servers = line.eachServer
