@@ -93,7 +93,13 @@ test('the creator activates the account with its own key, and the partners learn
     _t('common.walletAccountPwIncorrect'),
   )
   const { hex } = await partner(0).signMultiKeyTRXUpdatePermissions(account(), PASSWORD)
-  await account().sendActivation(hex)
+  // A server takes it and passes it on to nobody
+  network.meddle = (path, real) => (path.startsWith('/send') ? { code: 200, message: 'success', data: '' } : real())
+  const activation = account().sendActivation(hex)
+  await pause(1000)
+  expect(account().isActivity).toBe(false)
+  delete network.meddle
+  await Promise.all([activation, account().sendActivation(hex)])
   await tron.mine()
 
   expect((await tron.chain()).permissionsOf(Address)).toMatchObject({

@@ -1,8 +1,8 @@
 import { BigNumber } from '@core/bigNumber'
 import { _t, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { pause, Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
-import { ask, type Source, take } from '../../../model'
+import { ask, type Source, take, UncertainError } from '../../../model'
 import type { Permissions } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
@@ -14,6 +14,9 @@ import type { MultiKeyTransfer } from './multiKeyTransfers'
 export const ACTIVATION_FEE = 100
 /** Milliseconds in which a block can take a permission update. So long a data server may tell those from before, too. */
 export const UPDATE_LIFETIME = 3_600_000
+const BLOCK_TIME = 3000
+/** So many blocks may pass until a data server knows of an update. */
+const MOST_BLOCKS = 5
 
 /** A partner: the address of a wallet's own TRX coin. */
 export interface PartnerKey {
@@ -233,8 +236,12 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     const update = kept && Date.now() - kept.time < UPDATE_LIFETIME ? kept : { hex, time: Date.now() }
     await store.save({ key, data: JSON.stringify(update) })
     await ask<string>((callback) => client.sendRawTx(update.hex, callback))
-    this.markActivated()
     this.expectNewBalance()
+    // A server may take what no block can: only the chain tells
+    for (let blocks = 0; !(await this.checkActivation()); blocks++) {
+      if (blocks === MOST_BLOCKS) throw new UncertainError(_t('common.noAnswer'))
+      await pause(BLOCK_TIME)
+    }
     await store.remove({ key })
   }
   private markActivated(): void {
