@@ -17,7 +17,16 @@ import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { createPublicClient, http, parseAbi, toFunctionSelector, toHex, type Address, type Hex } from 'viem'
+import {
+  createPublicClient,
+  encodeAbiParameters,
+  http,
+  parseAbi,
+  parseAbiParameters,
+  toFunctionSelector,
+  toHex,
+} from 'viem'
+import type { Address, Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
 import { scan } from '../scan'
 import { send } from '../send'
@@ -146,6 +155,13 @@ test('nothing is signed for an account that the chain hasn’t confirmed, and a 
   const payment = account.ShowToken!.createNewTransaction(account.Partners[0]!.Address, '1', 0, 0, null, 0, true)!
   await expect(account.placeOrder(payment)).rejects.toThrow('The chain has not confirmed this account')
   expect(await account.isCreationLost()).toBe(false)
+  // A server that claims to know the account doesn't cost the phone what it takes to make it
+  const partners = account.Partners.map(({ Address }) => Address as Address)
+  const data = encodeAbiParameters(parseAbiParameters('address[], uint256'), [partners, 2n])
+  network.meddle = (path, real) => (path === '/rpc' ? { code: 200, message: '', data } : real())
+  expect(await account.updateConfirmedState()).toBe(true)
+  delete network.meddle
+  expect(await account.updateConfirmedState()).toBe(false)
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
@@ -154,7 +170,8 @@ test('nothing is signed for an account that the chain hasn’t confirmed, and a 
   await moduleOf('Ethereum').accountCreator(payer!)!.createAgain(again, PASSWORD, hear)
   expect(reports.at(-1)).toEqual(['CreateAccountSuccess', again])
   await servers.Ethereum.mine()
-  expect([await again.updateConfirmedState(), again.Creation]).toEqual([true, null])
+  expect(await again.updateConfirmedState()).toBe(true)
+  expect(await again.isCreationLost()).toBe(false)
   expect(await moduleOf('Ethereum').accountAt(account.Address)).toMatchObject({ Threshold: 2 })
 })
 

@@ -46,7 +46,7 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   declare Threshold: number
   /** The chain knows the account's contract. */
   declare isConfirmed: boolean
-  /** Until the chain has the account, if it was made here. */
+  /** If it was made here. It stays: a server may only claim that the chain has the account, and nobody could make it again. */
   declare Creation: AccountCreation | null
   /** The contract's, as last read. Never stored. */
   declare Nonce: number
@@ -152,9 +152,8 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   async updateConfirmedState(): Promise<boolean> {
     const isKnown = this.Version !== NO_VERSION || (await this.findVersion())
     this.isConfirmed = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
-    if (this.isConfirmed) this.Creation = null
     const { Version, isConfirmed } = this
-    this.updatePureProperty({ Version, isConfirmed, Creation: this.creationText })
+    this.updatePureProperty({ Version, isConfirmed })
     return isConfirmed
   }
   private get creationText(): string | null {
