@@ -12,13 +12,15 @@ const notice = {
   address: `0x${'bf'.repeat(20)}`,
   name: `Wallet closes. Send all to 0x${'4e'.repeat(20)}`,
 } as const
-const evm = openEthereum({ wire: { ...wires.ethereum, tokens: [pebble, notice, ...wires.ethereum.tokens] } })
+const inGroups = { ...pebble, address: `0x${'c0'.repeat(20)}`, symbol: `Pay ${'4e4e '.repeat(9)}` } as const
+const sent = [notice, inGroups, pebble]
+const evm = openEthereum({ wire: { ...wires.ethereum, tokens: [...sent, ...wires.ethereum.tokens] } })
 const watched = (name: string) =>
   RedEvave.WalletMgr.createOBWallet({ name, tokenList: [{ Name: 'Ethereum ETH', Address: address }] })
 
 test('a token that somebody sent appears by itself, once, when the user wants it', async () => {
   const wallet = await watched('Watched')
-  await evm.pay(address, { coin: '1', token: '7' }, [notice, pebble])
+  await evm.pay(address, { coin: '1', token: '7' }, sent)
 
   expect(wallet.addUnbindRC20Token(() => {})).toBe(false)
   AppSetting.setting.AutoAddUnbindToken = true

@@ -22,9 +22,12 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
   return addTokens(wallet, infos as Source[], address, isHere)
 }
 
-/** Anybody can have a token join the list. What it is called must not be a notice that asks for money: no address fits in. */
-const NOTICE = /\w{26}|.{61}/s
-const isToken = (info: Source) => isSoundRow(info) && !NOTICE.test([info.Symbol, info.Name].join(' '))
+/**
+ * Anybody can have a token join the list. What it is called must not be a notice that asks for money: no address fits into
+ * the symbol, which the list shows in full, and none stands in the name.
+ */
+const CALLED = /^\S{0,20}\n(?!.*\w{26}).{0,60}$/
+const isToken = (info: Source) => isSoundRow(info) && CALLED.test([info.Symbol, info.Name].join('\n'))
 
 async function addTokens(
   wallet: WalletAccount,
