@@ -397,7 +397,10 @@ test('what an account has paid stays in its history, and its call in that of the
   expect(histories).toEqual([[[shop!.Address, '1500000']], [[account.Address, '0']]])
 })
 
-test('a call that one server has made up hides no payment of an account', async () => {
+test.each([
+  ['that one server has made up', { hash: `0x${'ab'.repeat(32)}` }],
+  ['that is listed before its block', { status: '0x3', blockNumber: 0, confirmed: 0 }],
+])('a call %s hides no payment of an account', async (_, told) => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
@@ -415,7 +418,7 @@ test('a call that one server has made up hides no payment of an account', async 
     const answer = (await real()) as { data: { hash: string }[] }
     if (path !== '/transactionlist' || !isLiarsTurn) return answer
     isLiarsTurn = false
-    return { ...answer, data: answer.data.map((row) => ({ ...row, hash: `0x${'ab'.repeat(32)}` })) }
+    return { ...answer, data: answer.data.map((row) => ({ ...row, ...told })) }
   }
   await coin.getTransactionList()
   expect([isLiarsTurn, coin.transactionInSaveList({ Hash })]).toMatchObject([false, { Amount: '1500000' }])

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t } from '@core/globals'
+import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
@@ -209,12 +209,13 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
   }
 
   /** In a shared account: the calls that carry out its orders, which are listed as what they did. */
-  private isRedundant({ Amount, ToAddress, ContractStatus }: Source): boolean {
+  private isRedundant({ Amount, ToAddress, ReceiptStatus }: Source): boolean {
     const account = contractAccount(this.BelongToWallet)
     if (!account) return false
     const to = String(ToAddress)
     if (Tools.isSameAddress(to, account.AccountLogicContractAddress)) return true
-    return BigNumber(String(Amount)).isZero() && Tools.isSameAddress(to, this.Address) && ContractStatus === '0x1'
+    const hasFailed = ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
+    return BigNumber(String(Amount)).isZero() && Tools.isSameAddress(to, this.Address) && !hasFailed
   }
 
   /** Where no internal list tells what a shared account has paid, the calls that carried its orders out do. */
