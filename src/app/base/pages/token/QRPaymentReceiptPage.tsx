@@ -15,7 +15,16 @@ import { Sheet } from '../../ui/sheets'
 import { whyFailed } from '../../ui/whyFailed'
 import { amountText } from '../payment/amount'
 import { AddressCaveat } from './AddressCaveat'
-import { type AmountUnit, askPrice, convertAmount, currencies, decimalsOf, priceOf, receiptText } from './receipt'
+import {
+  type AmountUnit,
+  askPrice,
+  convertAmount,
+  currencies,
+  decimalsOf,
+  ownerOf,
+  priceOf,
+  receiptText,
+} from './receipt'
 
 interface State {
   token: BlockChainCoin | null
@@ -92,6 +101,7 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
         <div className="card center" hidden={!QRCodeText}>
           {QRCodeText && <QRCode value={QRCodeText} logo={token.ShowIcon} />}
           <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
+          <small>{ownerOf(this.props.wallet)}</small>
         </div>
       </>
     )

@@ -7,9 +7,8 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { QRCode } from '../../ui/qr'
-import { kindOfWallet } from '../home/walletEntries'
 import { AddressCaveat } from './AddressCaveat'
-import { receiptCode } from './receipt'
+import { ownerOf, receiptCode } from './receipt'
 import { whyFailed } from '../../ui/whyFailed'
 
 /** Where a coin can be received. */
@@ -35,11 +34,7 @@ export class ReceiptPage extends NavBarPage<{ token: BlockChainCoin }> {
         <div className="card center">
           <QRCode value={this.generateQRCodeText()} logo={ShowIcon} />
           <Address text={this.address} />
-          {wallet && (
-            <small>
-              {[wallet.Name, wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')}
-            </small>
-          )}
+          {wallet && <small>{ownerOf(wallet)}</small>}
         </div>
         <p className="card info">
           {_t('receiptPage.manualMessagePart1')}

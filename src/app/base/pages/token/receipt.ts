@@ -3,7 +3,13 @@ import { QRScanMgr } from '@core/globals'
 import { tokenUnits } from '@nk/blockchain/chain/units'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { hear } from '@nk/blockchain/network/hear'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import type { Receipt } from '@coldwallet/qr/payment'
+import { kindOfWallet } from '../home/walletEntries'
+
+/** Who gets the money. What is paid to a wallet that is only watched is somebody else's. */
+export const ownerOf = (wallet: WalletAccount): string =>
+  [wallet.Name, wallet.WalletType !== 'HD' && kindOfWallet(wallet)].filter(Boolean).join(' · ')
 
 export const currencies = ['USD', 'CNY', 'JPY'] as const
 /** In what an amount is typed: whole coins, or a currency. */
