@@ -15,8 +15,8 @@ const notice = {
 const inGroups = { ...pebble, address: `0x${'c0'.repeat(20)}`, symbol: `Pay ${'4e4e '.repeat(9)}` } as const
 const sent = [notice, inGroups, pebble]
 const evm = openEthereum({ wire: { ...wires.ethereum, tokens: [...sent, ...wires.ethereum.tokens] } })
-const watched = (name: string) =>
-  RedEvave.WalletMgr.createOBWallet({ name, tokenList: [{ Name: 'Ethereum ETH', Address: address }] })
+const watched = (name: string, Address = address) =>
+  RedEvave.WalletMgr.createOBWallet({ name, tokenList: [{ Name: 'Ethereum ETH', Address }] })
 
 test('a token that somebody sent appears by itself, once, when the user wants it', async () => {
   const wallet = await watched('Watched')
@@ -54,4 +54,13 @@ test('a search speaks of the wallet that asks, and of its network', async () => 
   const ownNode = { network: 'Custom', type: 'RpcDataSource', rpcUrl: 'http://127.0.0.1:1', chainId: 1337 }
   other.setNetwork('EthNetwork', ETHNetwork.networkFromDataJson(ownNode))
   expect(await searchOf(other).searchingToken('Pebble')).toEqual([])
+})
+
+test('a token that the build knows appears by itself, whatever it is called', async () => {
+  const saver = `0x${'5a'.repeat(20)}`
+  const wallet = await watched('Saver', saver)
+  await evm.pay(saver, { token: '7' }, [wires.ethereum.tokens[0]!])
+  AppSetting.setting.AutoAddUnbindToken = true
+  const coins = await new Promise<object[]>((callback) => wallet.addUnbindRC20Token(callback))
+  expect(coins).toMatchObject([{ Symbol: 'USDT (ERC20)' }])
 })

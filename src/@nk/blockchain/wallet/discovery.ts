@@ -1,6 +1,6 @@
 import { RedEvave } from '@core/globals'
 import { onAppLine } from '../chain/evm/source'
-import { createCoinWithInfo, isListedAs, isSameToken } from '../chain/supportedCoins'
+import { createCoinWithInfo, isListedAs, isSameToken, tokenOfBuild } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isSoundRow } from '../coin/soundRows'
@@ -27,7 +27,8 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
  * the symbol, which the list shows in full, and none stands in the name.
  */
 const CALLED = /^\S{0,20}\n(?!.*\w{26}).{0,60}$/
-const isToken = (info: Source) => isSoundRow(info) && CALLED.test([info.Symbol, info.Name].join('\n'))
+const isToken = (info: Source) =>
+  isSoundRow(info) && (!!tokenOfBuild(info) || CALLED.test([info.Symbol, info.Name].join('\n')))
 
 async function addTokens(
   wallet: WalletAccount,
