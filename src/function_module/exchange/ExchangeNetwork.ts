@@ -179,7 +179,7 @@ export class ExchangeNetwork extends ServiceClient {
     const [method, field] = this.service.find
     const told = await this.told(async (server) => {
       const reply = await server.read(method, { [field]: id })
-      return this.decodeServerOrderInfo(this.service.isBare ? reply : accepted(reply))
+      return this.decodeServerOrderInfo(this.service.isBare && reply.error !== 'YES' ? reply : accepted(reply))
     })
     return told.toSorted((a, b) => (b?.UpdateTime ?? 0) - (a?.UpdateTime ?? 0))[0]!
   }
