@@ -56,6 +56,25 @@ test('a list asks for the balance alone, and the payment that follows at once st
   expect(friend.Balance.oku).toBe('1')
 })
 
+test('refreshes at the same time ask once, unless there was news in between', async () => {
+  const { server, coin } = await openCoin(274)
+  server.pay(coin.Address!, 3n * COIN)
+  server.mine()
+  const requests = vi.spyOn(globalThis, 'fetch')
+  onTestFinished(() => requests.mockRestore())
+  const balances = () => requests.mock.calls.filter(([url]) => String(url).includes('/balance')).length
+  await Promise.all([coin.getBalance(), coin.getBalance()])
+  expect(balances()).toBe(1)
+
+  const first = coin.getBalance()
+  server.pay(coin.Address!, COIN)
+  server.mine()
+  coin.expectNewBalance()
+  await Promise.all([first, coin.getBalance(), coin.getBalance()])
+  expect(balances()).toBe(3)
+  expect(coin.Balance.oku).toBe('4')
+})
+
 test('pays, spends the change before a block has it, and leaves nothing behind with a pay-all', async () => {
   const { server, coin, friend } = await openCoin(274)
   server.pay(coin.Address!, 3n * COIN)

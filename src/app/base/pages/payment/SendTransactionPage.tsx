@@ -248,7 +248,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       },
     })
     if (reply.error && !reply.isUncertain) order?.notePayment(false)
-    if (!reply.error && this.didMount && this.transactionWallet) RedEvave.CurrentWallet = this.transactionWallet
+    const { transactionWallet: wallet } = this
+    if (!reply.error && this.didMount && wallet !== RedEvave.CurrentWallet) RedEvave.CurrentWallet = wallet
     if (wasBroadcast || run === this.run) done(reply)
   }
 

@@ -201,7 +201,7 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
     const { Token } = this
     const check = Token.checkKeyTypeValidToTx()
     try {
-      const { isSupport, blockNumber } = await this.waitFor(check, { busy: _t('coinPage.updateInfo'), limit: 15_000 })
+      const { isSupport, blockNumber } = await this.waitFor(check, { busy: _t('coinPage.updateInfo'), limit: 30_000 })
       if (!isSupport) this.showAlert('', DOVUruvUtil.keyTypeRefusal(blockNumber, Token.KeyType))
       return isSupport
     } catch (error) {

@@ -28,10 +28,12 @@ export class DOVUruvOKU extends UtxoCoin {
   declare KeyType: number
   /** Where the chain has seen the public key of the address: transactions needn't carry it again. */
   declare PublicKeyPos: string | null
+  /** What `getBalance` has begun since there was news last. */
+  declare private refreshing: Promise<this> | null
 
   protected override setDefaults(): void {
     super.setDefaults()
-    this.PublicKeyPos = null
+    this.PublicKeyPos = this.refreshing = null
     this.useKeyType(AppConfig.DefaultOKUKeyType)
   }
   private useKeyType(keyType: number): void {
@@ -87,6 +89,18 @@ export class DOVUruvOKU extends UtxoCoin {
     return this.clientOf(this.walletNetwork) as NorvikOKUNetwork
   }
 
+  /** Who asks meanwhile gets the same answer: on a slow line two refreshes hold up each other, and the payment's form. */
+  override getBalance(): Promise<this> {
+    if (this.refreshing) return this.refreshing
+    const refreshing = super.getBalance().finally(() => {
+      if (this.refreshing === refreshing) this.refreshing = null
+    })
+    return (this.refreshing = refreshing)
+  }
+  override expectNewBalance(): void {
+    super.expectNewBalance()
+    this.refreshing = null
+  }
   /** The outputs take four more requests for each key type, and a payment's own would queue behind all of them. */
   override getListedBalance(): Promise<unknown> {
     return this.readBalance()
@@ -142,6 +156,7 @@ export class DOVUruvOKU extends UtxoCoin {
   }
   override cleanAllInfo(): void {
     this.keepPublicKeyPos(null)
+    this.refreshing = null
     super.cleanAllInfo()
   }
 
