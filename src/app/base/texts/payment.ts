@@ -122,10 +122,10 @@ export const payment = {
       '同じ金額・同じアドレスへの送金が承認を待っています。もう一度支払いますか？',
     ],
     paidElsewhere: [
-      'The same payment was already made from another phone ({}). Pay once more?',
-      '另一部手机已付过一笔相同的款项（{}）。要再付一次吗？',
-      '另一部手機已付過一筆相同的款項（{}）。要再付一次嗎？',
-      '同じ支払いが別の端末からすでに行われています（{}）。もう一度支払いますか？',
+      'The same payment was already made ({}), perhaps from another phone. Pay once more?',
+      '已付过一笔相同的款项（{}），可能来自另一部手机。要再付一次吗？',
+      '已付過一筆相同的款項（{}），可能來自另一部手機。要再付一次嗎？',
+      '同じ支払いがすでに行われています（{}）。別の端末からの可能性があります。もう一度支払いますか？',
     ],
     refusedArrived: [
       'The network had refused this payment, but took it all the same: {}. Pay again?',
