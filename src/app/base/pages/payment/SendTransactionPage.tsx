@@ -249,7 +249,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     })
     if (reply.error && !reply.isUncertain) order?.notePayment(false)
     const { transactionWallet: wallet } = this
-    if (!reply.error && this.didMount && wallet !== RedEvave.CurrentWallet) RedEvave.CurrentWallet = wallet
+    const isOther = !!wallet && wallet !== RedEvave.CurrentWallet
+    if (!reply.error && this.didMount && isOther) RedEvave.CurrentWallet = wallet
     if (wasBroadcast || run === this.run) done(reply)
   }
 
