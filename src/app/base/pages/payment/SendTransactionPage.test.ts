@@ -69,6 +69,7 @@ test.each([
 test('the current wallet stays when the payment of a wallet that isn’t here is sent', async () => {
   const { page, transaction } = open()
   page.transactionWallet = null
+  RedEvave.CurrentWallet = wallet
   await page._sendCoinTransaction(transaction)
   expect(broadcast).toHaveBeenCalledOnce()
   expect(RedEvave.CurrentWallet).toBe(wallet)
