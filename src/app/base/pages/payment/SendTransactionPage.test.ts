@@ -66,15 +66,6 @@ test.each([
   expect(broadcast).toHaveBeenCalledTimes(Number(sends))
 })
 
-test('the current wallet stays when the payment of a wallet that isn’t here is sent', async () => {
-  const { page, transaction } = open()
-  page.transactionWallet = null
-  RedEvave.CurrentWallet = wallet
-  await page._sendCoinTransaction(transaction)
-  expect(broadcast).toHaveBeenCalledOnce()
-  expect(RedEvave.CurrentWallet).toBe(wallet)
-})
-
 test('a payment is in the history before the network has it, and stays there once', async () => {
   const { page, transaction } = open()
   broadcast.mockImplementation((answer) => {

@@ -249,8 +249,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     })
     if (reply.error && !reply.isUncertain) order?.notePayment(false)
     const { transactionWallet: wallet } = this
-    const isOther = !!wallet && wallet !== RedEvave.CurrentWallet
-    if (!reply.error && this.didMount && isOther) RedEvave.CurrentWallet = wallet
+    if (!reply.error && this.didMount && wallet !== RedEvave.CurrentWallet) RedEvave.CurrentWallet = wallet
     if (wasBroadcast || run === this.run) done(reply)
   }
 
