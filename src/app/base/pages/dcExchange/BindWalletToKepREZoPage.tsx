@@ -69,6 +69,14 @@ export class BindWalletToKepREZoPage extends NavBarPage<Props, State> {
     }))
   }
 
+  /** Sites pay out to what they learn here, and a backup code may have brought somebody else's addresses. */
+  private get caveat() {
+    const coins = this.state.ticked.flatMap((wallet) =>
+      this.props.SupportChains.flatMap((chain) => wallet.mainTokenOfChain(chain) ?? []),
+    )
+    return coins.map(({ addressCaveat }) => addressCaveat).find((caveat) => caveat && caveat !== 'testChainOnly')
+  }
+
   /** An answer that comes after the time limit counts all the same. */
   private async bind(): Promise<void> {
     const { Feedback, SupportChains } = this.props
@@ -129,10 +137,11 @@ export class BindWalletToKepREZoPage extends NavBarPage<Props, State> {
   }
   override renderFoot(): ReactNode {
     if (this.wallets.length === 0) return null
+    const { caveat } = this
     return (
       <MainButton
-        isReady={this.state.ticked.length > 0}
-        missing={_t('DCExchange.chooseWallet')}
+        isReady={this.state.ticked.length > 0 && !caveat}
+        missing={_t(caveat ? `receiptPage.${caveat}` : 'DCExchange.chooseWallet')}
         onPress={() => void this.bind()}
       >
         {_t('DCExchange.bindWallet')}
