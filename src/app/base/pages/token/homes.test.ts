@@ -1,10 +1,11 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { Alert, install, StoreMgr } from '@core/globals'
+import { Alert, install, RedEvave, StoreMgr } from '@core/globals'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { UIMgr } from '../../ui/navigation'
-import { TokenHomePage_BTC, TokenHomePage_XRP } from './homes'
+import { TokenHomePage_BTC, TokenHomePage_TRX, TokenHomePage_XRP } from './homes'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
@@ -69,4 +70,18 @@ test('a late answer opens no payment of a wallet that the user has left for anot
   homes[0]!.componentWillUnmount()
   await vi.advanceTimersByTimeAsync(1000)
   expect(opened.mock.calls).toEqual([[2]])
+})
+
+test('a new account of several keys on TRON takes no partner from a backup code', () => {
+  const wallet = RedEvave.walletWithID('0test')!
+  const Address = 'TBVrgzomBFaju7Cgw64ixuup69xUXU2nVd'
+  const token = createCoinWithInfo({ Name: 'Tron TRX', WalletID: wallet.WalletID, Address })
+  const opened = vi.spyOn(UIMgr, 'push').mockReturnValue()
+  const own = () => {
+    void new TokenHomePage_TRX({ token, wallet } as never)._TopRightMenuCells().at(-1)!.run()
+    return opened.mock.lastCall
+  }
+  expect(own()).toMatchObject(['CreateMultiKeyTRXPage', { pageParams: { address: Address } }])
+  wallet.Unverified = [Address]
+  expect(own()).toMatchObject(['CreateMultiKeyTRXPage', { pageParams: { address: null } }])
 })

@@ -284,7 +284,7 @@ export class TokenHomePage_TRX extends SharedAccountHome {
     const create = {
       icon: Users,
       text: _t('MultiKeyTRX.createPageTitle'),
-      run: () => UIMgr.push('CreateMultiKeyTRXPage', { pageParams: { wallet, address: coin.Address, coin } }),
+      run: () => UIMgr.push('CreateMultiKeyTRXPage', { pageParams: { wallet, address: coin.ShowAddress, coin } }),
     }
     return [...this.baseTokenMenuCells(), ...(isOffered ? [create] : [])]
   }
