@@ -3,6 +3,7 @@ import { multisigWalletQRCoder } from '@coldwallet/qr/multisig'
 import { RedEvave } from '@core/globals'
 import { ETHNetwork } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { addressFromPrivateKey } from '@nk/blockchain/chain/tron/address'
 import { callOf } from '@nk/blockchain/chain/tron/coin/transactions'
 import type { TronClient } from '@nk/blockchain/chain/tron/network'
@@ -13,7 +14,6 @@ import { checkRequest } from '@nk/blockchain/multisig/check'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { checkPayment, type ClaimedPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
-import { findTokens } from '@nk/blockchain/wallet/discovery'
 import { type Address, createPublicClient, erc20Abi, http, parseAbi, parseEther } from 'viem'
 import { afterEach, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { place } from '../../dev/contracts/place.ts'
@@ -137,11 +137,11 @@ describe('a co-signer', () => {
     await call('mint', account.Address, 900n)
     await servers.Ethereum.mintNft('counted', account.Address, 7, 'ipfs://ticket', 5)
     await servers.Ethereum.mine()
-    await findTokens(account, 'Ethereum')
-    const ofTwin = account.HoldingChainCoin.find(({ ContractAddress }) => ContractAddress === twin)
-    const tokens = requestOf(
-      await account.placeOrder((ofTwin as NorvikDAduriToken).createNewTransaction(friend, 250, 0, 0, null, 0, true)!),
-    )
+    const { WalletID, Address } = account
+    const info = { Name: 'Not Tether', Symbol: 'USDT (ERC20)', Contract: 'ERC20', ContractAddress: twin, Decimal: 2 }
+    const ofTwin = createCoinWithInfo({ ...info, BelongToChain: 'Ethereum', WalletID, Address }) as NorvikDAduriToken
+    account.insertCoinToWallet(ofTwin)
+    const tokens = requestOf(await account.placeOrder(ofTwin.createNewTransaction(friend, 250, 0, 0, null, 0, true)!))
     const [nft] = await account.NftUtil.getNftTokenList('Ethereum')
     const tickets = requestOf(await account.placeOrder(nft!.createTransfer(friend, 3, 0, 0)!))
 
