@@ -1,4 +1,5 @@
 import { AppConfig, AppSetting } from '@core/globals'
+import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -26,7 +27,8 @@ export function AssetListCell({ coin, wallet, unlockPinCode = true, disabled, su
     <button type="button" className="row" disabled={disabled} onClick={() => onPress(wallet, coin)}>
       <CoinIcon image={ShowIcon} symbol={symbol} chain={isGasToken ? null : imageOfChain(BelongToChain)} />
       <span className="grow">
-        <b>{ShowSymbol}</b>
+        {/* A device's code may bring a notice that asks for money: no address fits in */}
+        <b>{Tools.ellipsizeStrMiddle(ShowSymbol, 20, 10)}</b>
         <small>
           {subTitle ?? keyTypeOf(coin) ?? (
             <CoinName text={listedName(coin, ShowSymbol === symbol ? ShowName : symbol)} />
