@@ -254,7 +254,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const renewed = new Map<BlockChainCoin, BlockChainCoin>()
     const told = this.HoldingChainCoin.filter((coin) => this.caveatOf(coin))
     const foreign: BlockChainCoin[] = []
-    const wrong: string[] = []
+    const wrong: BlockChainCoin[] = []
     for (const old of this.HoldingChainCoin.filter(
       (coin) => coin.addressCaveat === 'outdated' || told.includes(coin),
     )) {
@@ -266,17 +266,20 @@ export class HDWallet extends WalletAccount<HDRecord> {
       const coin = createCoinWithInfo({ ...info, KeyType: node?.KeyType, Address })
       // A backup doesn't say that the wallet was on Bitcoin's test network
       const isSameKey = old.Address === (await addressOfHDNode(node, 'Testnet3'))
-      if (told.includes(old) && !old.Contract && !isSameKey) wrong.push(old.ShowSymbol)
+      if (told.includes(old) && !isSameKey) wrong.push(old)
       if (old.isMultiKeyGasToken) foreign.push(old)
       else if (coin?.saveToDataBase()) renewed.set(old, coin)
     }
     await this.replaceCoins(renewed)
     if (told.length === 0) return
     for (const coin of foreign) this.removeCoinFromWallet(coin)
-    this.trustAddresses(told.flatMap(({ Address, isSharedWith }) => (isSharedWith ? [] : (Address ?? []))))
+    // A page may still be open with a coin that has given way
+    const right = told.filter((coin) => !coin.isSharedWith && !wrong.includes(coin))
+    this.trustAddresses(right.flatMap(({ Address }) => Address ?? []))
     this.hasCorrected = told.some((coin) => renewed.has(coin) || foreign.includes(coin))
-    if (wrong.length > 0)
-      Alert(_t('common.wrongInBackup'), _t('common.wrongInBackupMsg').replace('{}', wrong.join(', ')))
+    const symbols = wrong.flatMap(({ Contract, ShowSymbol }) => (Contract ? [] : ShowSymbol))
+    if (symbols.length > 0)
+      Alert(_t('common.wrongInBackup'), _t('common.wrongInBackupMsg').replace('{}', symbols.join(', ')))
   }
   /** Nothing is signed from or for an address that a backup code told before it has been checked. */
   private async checkAddresses(password: string): Promise<void> {

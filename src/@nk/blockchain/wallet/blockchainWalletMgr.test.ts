@@ -437,9 +437,11 @@ test('an address that was exchanged in a backup is neither shown nor signed for,
   const eth = () => back!.HoldingChainCoinETH!
   expect([eth().addressCaveat, eth().ShowAddress]).toEqual(['unchecked', null])
   expect(back!.HoldingChainCoinBTC!.addressCaveat).toBe('unchecked')
+  const onOpenPage = eth()
 
   await expect(back!.signMessageForToken(eth(), 'hello', info.Password)).rejects.toThrow('just been corrected')
   expect(eth()).toMatchObject({ Address: own, addressCaveat: null })
+  expect(onOpenPage.ShowAddress).toBeNull()
   const tokens = back!.HoldingChainCoin.filter(({ Contract }) => Contract === 'ERC20')
   expect(new Set(tokens.map(({ Address, addressCaveat }) => `${Address} ${addressCaveat}`))).toEqual(
     new Set([`${own} null`]),

@@ -69,10 +69,11 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
     return !this.state.rows.every((row) => this.hasKey(row))
   }
   override renderFoot(): ReactNode {
+    const { addressCaveat: caveat } = this.props.pageParams.coin
     return (
       <MainButton
         isReady={!this.createButtonStatus()}
-        missing={_t('MultisigEToken.fillInPartners')}
+        missing={_t(caveat ? `receiptPage.${caveat}` : 'MultisigEToken.fillInPartners')}
         onPress={() => void this.createAddressButtonClicked()}
       >
         {_t('MultiSigBTC.createButtonTitle')}
