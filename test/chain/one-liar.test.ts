@@ -10,6 +10,7 @@ import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
@@ -25,15 +26,17 @@ vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 // Of the two servers of a line one lies, and answers first: after a false "failed" the user would pay again
 
-const [evm, tron] = [evmServer(), tronServer()]
+const [evm, tron, dots] = [evmServer(), tronServer(), polkadotServer()]
 const [liar, honest] = [new Liar(), new Liar()]
 let wallet: HDWallet
 
 beforeAll(async () => {
-  const servers = { '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle }
+  const servers = { '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle, '/api/dot/v1': dots.handle }
   const listening = await Promise.all([liar, honest].map((one) => listen(one.before(servers))))
   const config = new ShippedConfig()
-  config.Settings.hosts.ETH = config.Settings.hosts.TRX = listening.map(({ url }) => url)
+  const { hosts } = config.Settings
+  hosts.ETH = hosts.TRX = hosts.PolkaDOT = listening.map(({ url }) => url)
+  config.isSupportChain = (name) => ['Ethereum', 'Tron', 'Polkadot'].includes(name)
   Object.assign(config, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
   await openWorld({ config })
   wallet = await newWallet('legal winner thank year wave sausage worth useful legal winner thank yellow')
@@ -328,4 +331,37 @@ test('a payment reaches the network though the server that takes it keeps it to 
   await send(payment)
   const { getTransaction } = await evm.client()
   await vi.waitFor(() => getTransaction({ hash: payment.Hash as Hex }))
+})
+
+test('a DOT payment has failed once every server knows the one that took its place', async () => {
+  const dot = wallet.HoldingChainCoinDOT!
+  const to = '13UVJyLnbVp9RBZYFwFGyDvVd1y27Tt8tkntv6Q7JVPhFsTB'
+  for (let n = 0; n < 100; n++) dots.ledger.mine() // beyond the first era
+  dots.ledger.pay(dot.Address!, 10n ** 12n)
+  const payOnce = async () => {
+    await dot.getBalance()
+    return pay(dot.createNewTransaction(to, '15000000000'))
+  }
+  honest.lie = slowly
+  const mined = await payOnce()
+  dots.ledger.mine()
+  liar.lie = ({ question, answer }) => (question.endsWith('/trans') ? found({}) : answer)
+  await dot.updateLocalSendTransactionInfo()
+  expect(mined.isAccepted).toBe(true)
+
+  const payment = await payOnce()
+  const rival = { txId: `0x${'ab'.repeat(32)}`, txstatus: 1, time: 1, blockNumber: 3, fee: '1', txvalue: '1' }
+  const row = { ...rival, fromAddress: dot.Address, nonce: payment.Nonce, toAddrssList: [{ toAddress: to }] }
+  const lie: Lie = ({ question, fields, answer }) => {
+    if (question.endsWith('/txlist')) return found([row])
+    if (question.endsWith('/nonce')) return found(payment.Nonce + 1)
+    return question.endsWith('/trans') ? found(fields.transHash === row.txId ? row : {}) : answer
+  }
+  liar.lie = lie
+  await dot.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = lie
+  await dot.updateLocalSendTransactionInfo()
+  expect(payment.isExpired).toBe(true)
+  liar.lie = honest.lie = null
 })

@@ -85,6 +85,12 @@ export function hashOf(value: unknown): string {
 /** The id of a transaction; empty where a server takes one without a word. */
 export const transactionId = (value: unknown): string => (value ? hashOf(value) : '')
 
+/** What is read of one transaction. Where a server gives nothing readable, another one may know it. */
+export function existing<Row>(row: Row | null): Row {
+  if (row) return row
+  throw new Error('found no transaction!')
+}
+
 /** The rows of an address's history. Where none names it, a cache or a proxy has answered for somebody else. */
 export function historyOf<R extends object>(address: string, rows: readonly R[]): R[] {
   const own = Tools.removeHexHeader(address).toLowerCase()

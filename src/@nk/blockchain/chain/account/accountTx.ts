@@ -3,6 +3,7 @@ import { AppConfig } from '@core/globals'
 import { BlockchainTransaction, LISTING_TIME, pick, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, RefusedError, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
+import { hear } from '../../network/hear'
 import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
 import type { AccountChain } from './AccountChain'
@@ -75,13 +76,27 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     const { Coin } = this
     if (!Coin) return false
     Coin.TransListUpdateTime = null
-    for (const rival of this.neighboursIn(await Coin.wholeHistory())) {
+    const history = (await Coin.wholeHistory()) as readonly AccountTransaction<object>[]
+    for (const rival of this.neighboursIn(history)) {
       if (rival.isOpen || rival.isExpired) continue
       if (!this.areClaimsListed && !rival.isLocalSendTx)
         await rival.updateTransactionInfo().catch((error: unknown) => console.log('a rival? ', error))
-      if (this.excludes(rival)) return true
+      if (this.excludes(rival) && (await this.isKnownToAll(rival))) return true
     }
     return false
+  }
+  /** Reads race the servers of a line: one that lies could make up a rival, and the user would pay again. */
+  private async isKnownToAll(rival: AccountTransaction<object>): Promise<boolean> {
+    const servers = this.RunInNetwork?.eachServer ?? []
+    if (servers.length < 2) return true
+    const told = servers.map(async ({ Network }) => {
+      const details = await rival.askForDetails(Network!).catch((error: unknown) => {
+        if (error instanceof RefusedError) return null
+        throw error
+      })
+      return !!details && this.excludes(Reflect.construct(this.constructor, [details]) as this)
+    })
+    return (await hear(told)).every(Boolean)
   }
   /** Else only the details of a transaction tell what it claims. */
   protected get areClaimsListed(): boolean {

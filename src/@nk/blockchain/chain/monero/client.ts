@@ -2,7 +2,14 @@ import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import { readRows } from '../../coin/soundRows'
 import { answer, ask, type Callback, type Source } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { countOf, DataServerClient, failure, type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import {
+  countOf,
+  DataServerClient,
+  existing,
+  failure,
+  type ServerLine,
+  wholeNumber,
+} from '../../network/DataServerClient'
 import { anchorOf, CURSOR, type ListedTransaction } from '../../network/paging'
 import type { AccountSource, BalanceReply } from '../account/AccountChain'
 import type { ListReply } from '../evm/source'
@@ -241,7 +248,7 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
         this.withConfirmations([row]).then(([confirmed]) => confirmed!),
       )
     }
-    const read = (row: Row | null) => row && TxDataToObject(row, address)
+    const read = (row: Row | null) => existing(row && TxDataToObject(row, address))
     this.post('/txinfo', { address, txhash }, confirm, read, { refusal: 1000 })
   }
 

@@ -5,6 +5,7 @@ import { ask, type Callback, type Source } from '../../model'
 import {
   countOf,
   DataServerClient,
+  existing,
   hashOf,
   historyOf,
   type ServerLine,
@@ -109,7 +110,7 @@ export class NorvikDOTNetwork extends DataServerClient implements AccountSource<
   }
 
   getTransaction(transHash: string, callback: Callback<Source>): void {
-    this.post('/trans', { transHash }, callback as Callback<Source | null>, TxDataToObject, { refusal: 1000 })
+    this.post('/trans', { transHash }, callback, (row: Row) => existing(TxDataToObject(row)), { refusal: 1000 })
   }
 
   sendRawTx(hex: string, callback: Callback<string>): void {
