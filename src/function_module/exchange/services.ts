@@ -7,7 +7,7 @@ export type Members = Readonly<Record<string, Field>>
 
 /** What the exchange service's families of pairs differ in. */
 export interface Service {
-  /** Reads race all bases and submissions try them in turn; else there is one URL. */
+  /** Reads race all bases and submissions try them in turn; else both go to the first one. */
   readonly multiline?: true
   /** Without a URL of its own the family is served at the exchange service's older address. */
   readonly hasDefaultUrl?: true

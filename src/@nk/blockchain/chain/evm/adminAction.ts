@@ -12,9 +12,6 @@ import type { Abi } from '../Chain'
 import type { Signature } from './codec'
 import { clientsByHost } from './hosts'
 import { type Layer, NorvikStableToken, type TransactionStableTokenAdminAction as ActionTx } from './stableToken'
-import { SETTLED } from './transaction'
-
-export { SETTLED }
 
 /** Of call data: "0x" and the function's selector. */
 const SELECTOR = 10
