@@ -98,24 +98,26 @@ test.each([
   liar.lie = honest.lie = null
 })
 
-test('a payment is replaced once every server counts its nonce as used', async () => {
+test('a payment is replaced once every server knows which one has used its nonce', async () => {
   const eth = wallet.HoldingChainCoinETH!
   await evm.pay(eth.Address!)
   await eth.getBalance()
   const payment = await pay(eth.createNewTransaction(onEvm, '1000', 5, 21_000, null, await eth.updateNonce()))
   const rival = { hash: `0x${'ab'.repeat(32)}`, from: eth.Address, to: onEvm, value: '1', nonce: payment.Nonce }
   const row = { ...rival, status: '0x1', time: Math.floor(Date.now() / 1000), blockNumber: 3, confirmed: 30 }
+  const unheard = { code: 500, message: 'transaction not found', data: null }
   const lie: Lie = ({ question, fields, answer }) => {
     if (question.endsWith('/transactionlist')) return found([row])
     if (question.endsWith('/nonce')) return found(payment.Nonce + 1)
     if (!question.endsWith('/transactioninfo')) return answer
-    return fields.transactionHash === row.hash
-      ? found(row)
-      : { code: 500, message: 'transaction not found', data: null }
+    return fields.transactionHash === row.hash ? found(row) : unheard
   }
   liar.lie = lie
   // Its node has not heard of the payment
-  honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: lie(asked) } : asked)
+  honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
+  await eth.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  await evm.mine() // the node counts it, and the server doesn't list it yet
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
   honest.lie = lie

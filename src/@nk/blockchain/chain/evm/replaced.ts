@@ -1,7 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import { ask, type Source } from '../../model'
+import { ask, RefusedError, type Source } from '../../model'
 import { hear } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
 import { contractAccount, type EvmDataSource, type EvmLine, type NonceReply } from './source'
@@ -55,13 +55,21 @@ export async function newestServer(line: EvmLine): Promise<EvmLine> {
   return Promise.any(asked).catch(() => line)
 }
 
-/** Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. */
-export async function isNonceUsed({ Nonce, FromAddress, RunInNetwork }: Payment): Promise<boolean> {
+const detailsAt = (payment: Payment, server: EvmDataSource | null): Promise<Source> =>
+  payment.detailsNow(server).catch((error: unknown) => (error instanceof RefusedError ? {} : Promise.reject(error)))
+
+/**
+ * Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. It may also
+ * have made up the rival, while the payment itself has used the nonce and other servers don't list it yet.
+ */
+export async function isNonceUsed(payment: Payment, rival?: Payment): Promise<boolean> {
+  const { Nonce, FromAddress, RunInNetwork } = payment
   const servers = RunInNetwork?.eachServer ?? []
   if (servers.length < 2) return true
   const told = servers.map(async ({ Network }) => {
     const { nonce } = await ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
-    return nonce > Nonce || (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
+    const isUsed = nonce > Nonce && (!rival || isRival(payment, await detailsAt(rival, Network)))
+    return isUsed || (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })
   return (await hear(told)).every(Boolean)
 }
@@ -75,7 +83,8 @@ export async function isReplaced(payment: Payment): Promise<boolean> {
   for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.wholeHistory())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
-    if (details && isRival(payment, details) && isSettled(details)) return payment.isWaiting && isNonceUsed(payment)
+    if (details && isRival(payment, details) && isSettled(details))
+      return payment.isWaiting && isNonceUsed(payment, other)
   }
   return false
 }

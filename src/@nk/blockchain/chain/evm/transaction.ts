@@ -356,9 +356,9 @@ export abstract class NorvikDAduriTransaction<
     }
   }
   /** What the server says of it now. Changes nothing. */
-  async detailsNow(): Promise<Source> {
-    if (!this.Network) throw new Error('Network === null')
-    return this.askForDetails(this.Network)
+  async detailsNow(server = this.Network): Promise<Source> {
+    if (!server) throw new Error('Network === null')
+    return this.askForDetails(server)
   }
 
   /** What became of it is told, and stands: an answer may also count blocks and tell no outcome. */
