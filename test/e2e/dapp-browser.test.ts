@@ -162,6 +162,19 @@ test('a DApp connects and pays through ethers and viem, and each request gets it
   expect(await heard('Connect with viem: ')).toBe('no account')
   const paying = inPage().evaluate((to) => ethereum.request({ method: 'eth_sendTransaction', params: [{ to }] }), SHOP)
   await expect(paying).rejects.toThrow('No available Eth token')
+
+  // A thief's host may begin as that of a bank
+  const defaultUrl = `http://bank.example.${'long-'.repeat(9)}name.${new URL(page.url()).host}/dapp/`
+  await page.evaluate((url) => core.UIMgr.push('CommonBrowserPage', { defaultUrl: url }), defaultUrl)
+  const bar = page.getByRole('heading', { name: new URL(defaultUrl).host })
+  const beyondBar = await bar.evaluate((heading) => {
+    const host = document.createTreeWalker(heading, NodeFilter.SHOW_TEXT).nextNode() as Text
+    const end = new Range()
+    end.setStart(host, host.length - 1)
+    end.setEnd(host, host.length)
+    return end.getBoundingClientRect().right - heading.getBoundingClientRect().right
+  })
+  expect(beyondBar).toBeLessThanOrEqual(0)
 })
 
 test('a DApp that hears nothing of its payment gets no second one unasked', async () => {

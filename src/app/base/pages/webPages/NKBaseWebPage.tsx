@@ -207,10 +207,13 @@ export class NKBaseWebPage<P extends WebPageProps = WebPageProps> extends BasePa
   protected renderTitle(): ReactNode {
     const { nativeTitle, nowUrl } = this.state
     const host = URL.parse(nowUrl)?.host
-    if (!host || !nativeTitle) return host
+    if (!host) return null
     return (
       <>
-        {host} <small>{nativeTitle}</small>
+        <span className="host">
+          <bdi dir="ltr">{host}</bdi>
+        </span>
+        {nativeTitle && <small> {nativeTitle}</small>}
       </>
     )
   }
