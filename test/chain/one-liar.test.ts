@@ -86,10 +86,13 @@ test.each([
   }
   for (const hasLost of [false, true]) {
     honest.lie = ({ question, ...asked }) =>
-      slowly({ question, ...asked, ...(hasLost && question.endsWith('/transactioninfo') && { answer: unheard }) })
+      slowly({ question, ...asked, ...(hasLost && question.includes('/transaction') && { answer: unheard }) })
     await look()
     expect(payment.isWaiting).toBe(true)
   }
+  await ledger.mine() // the node counts it, and the server doesn't list it yet
+  await look()
+  expect(payment.isWaiting).toBe(true)
   const last: Lie = (asked) => (asked.question.endsWith('/nonce') ? found(99) : lie(asked))
   Object.assign(liar, { lie: last })
   honest.lie = last

@@ -55,21 +55,22 @@ export async function newestServer(line: EvmLine): Promise<EvmLine> {
   return Promise.any(asked).catch(() => line)
 }
 
-const detailsAt = (payment: Payment, server: EvmDataSource | null): Promise<Source> =>
-  payment.detailsNow(server).catch((error: unknown) => (error instanceof RefusedError ? {} : Promise.reject(error)))
+const detailsAt = (payment: Payment, server: EvmDataSource | null): Promise<Source | null> =>
+  payment.detailsNow(server).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
 
 /**
- * Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. It may also
- * have made up the rival, while the payment itself has used the nonce and other servers don't list it yet.
+ * Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. So each must
+ * list what has used its nonce, a rival or itself: right after its block, some count it and don't list it yet.
  */
-export async function isNonceUsed(payment: Payment, rival?: Payment): Promise<boolean> {
+export async function isNonceUsed(payment: Payment, by = payment): Promise<boolean> {
   const { Nonce, FromAddress, RunInNetwork } = payment
   const servers = RunInNetwork?.eachServer ?? []
   if (servers.length < 2) return true
   const told = servers.map(async ({ Network }) => {
     const { nonce } = await ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
-    const isUsed = nonce > Nonce && (!rival || isRival(payment, await detailsAt(rival, Network)))
-    return isUsed || (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
+    const details = nonce > Nonce && (await detailsAt(by, Network))
+    if (details && (by === payment || isRival(payment, details))) return true
+    return (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })
   return (await hear(told)).every(Boolean)
 }
