@@ -15,6 +15,7 @@ import { evmServer } from '../../dev/evmServer/index.ts'
 import { found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
+import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { filled } from '../filled'
 import { type Lie, Liar } from '../liar'
 import { send } from '../send'
@@ -26,17 +27,22 @@ vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 // Of the two servers of a line one lies, and answers first: after a false "failed" the user would pay again
 
-const [evm, tron, dots] = [evmServer(), tronServer(), polkadotServer()]
+const [evm, tron, dots, bitcoin] = [evmServer(), tronServer(), polkadotServer(), utxoServer()]
 const [liar, honest] = [new Liar(), new Liar()]
 let wallet: HDWallet
 
 beforeAll(async () => {
-  const servers = { '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle, '/api/dot/v1': dots.handle }
+  const servers = {
+    ...bitcoin.servers,
+    '/api/eth/v2': evm.handle,
+    '/api/trx/v2': tron.handle,
+    '/api/dot/v1': dots.handle,
+  }
   const listening = await Promise.all([liar, honest].map((one) => listen(one.before(servers))))
   const config = new ShippedConfig()
   const { hosts } = config.Settings
-  hosts.ETH = hosts.TRX = hosts.PolkaDOT = listening.map(({ url }) => url)
-  config.isSupportChain = (name) => ['Ethereum', 'Tron', 'Polkadot'].includes(name)
+  hosts.BTC = hosts.ETH = hosts.TRX = hosts.PolkaDOT = listening.map(({ url }) => url)
+  config.isSupportChain = (name) => ['Bitcoin', 'Ethereum', 'Tron', 'Polkadot'].includes(name)
   Object.assign(config, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
   await openWorld({ config })
   wallet = await newWallet('legal winner thank year wave sausage worth useful legal winner thank yellow')
@@ -367,6 +373,38 @@ test('a DOT payment has failed once every server knows the one that took its pla
   expect(payment.isWaiting).toBe(true)
   honest.lie = lie
   await dot.updateLocalSendTransactionInfo()
+  expect(payment.isExpired).toBe(true)
+  liar.lie = honest.lie = null
+})
+
+test('a BTC payment has failed once every server knows the one that took its place', async () => {
+  const btc = wallet.HoldingChainCoinBTC!
+  const shop = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  await bitcoin.mine()
+  honest.lie = slowly
+  await btc.getBalance()
+  const payment = await pay(btc.createNewTransaction([{ address: shop, value: '30000000' }], 5))
+  const inputs = payment.InputCrystals.map(({ TransactionHash, OutIndex, Satoshis }) => {
+    return { address: btc.Address, value: Satoshis, no: OutIndex, inHash: TransactionHash }
+  })
+  const outputs = [{ address: shop, value: '1000', no: 0 }]
+  const rival = { hash: 'ab'.repeat(32), time: 1, height: 1, confirmed: 99, fee: 1, inputs, outputs }
+  const row = { ...rival, from: btc.Address, to: shop, amountTransacted: 1000 }
+  const unheard = { code: 1000, message: 'not found', data: null }
+  const lie: Lie = ({ question, fields, answer }) => {
+    if (question.includes('/transactionlist')) return found([row])
+    if (question.endsWith('/utxo')) return found([])
+    if (!question.endsWith('/transactioninfo')) return answer
+    return fields.transactionHash === row.hash ? found(row) : unheard
+  }
+  liar.lie = lie
+  // It doesn't list the payment yet
+  honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
+  await btc.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = lie
+  await btc.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
   liar.lie = honest.lie = null
 })

@@ -229,14 +229,24 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     await this.readBackTo(payment.Time)
     const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
     for (const other of payment.neighboursIn(this.Transactions)) {
-      if (isRival(other)) return true
+      if (isRival(other)) return this.isToldByAll(other, payment)
       const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
       if (isOther || other.isExpired || other.TxDirection() === 'RECEIPT') continue
       // Not what became of it: that would lead back to this payment
       await other.readDetails().catch((error: unknown) => console.log('a rival? ', error))
-      if (isRival(other)) return true
+      if (isRival(other)) return this.isToldByAll(other, payment)
     }
     return false
+  }
+  /** One server that lies could make the rival up while another one doesn't list the payment yet. */
+  private async isToldByAll({ Hash: TransactionHash }: TransactionBTC, payment: TransactionBTC): Promise<boolean> {
+    const told = await this.hearServers((server) =>
+      this.askForOrigin({ TransactionHash }, server).then(
+        (details) => payment.excludes(this.newTransaction(details as Source)!),
+        (error: unknown) => (error instanceof RefusedError ? false : Promise.reject(error)),
+      ),
+    )
+    return told.every(Boolean)
   }
 
   /** After an update only the newest page is there. What a look doesn't reach, the next one does. */
@@ -324,7 +334,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
   }
 
-  private askForOrigin({ TransactionHash }: CrystalUTXO, network = this.walletNetwork): Promise<object> {
+  private askForOrigin(
+    { TransactionHash }: Pick<CrystalUTXO, 'TransactionHash'>,
+    network = this.walletNetwork,
+  ): Promise<object> {
     const client = this.clientOf(network)
     return this.ask((callback) => client.getTransaction(TransactionHash!, callback))
   }
