@@ -136,6 +136,9 @@ export class ContradictionError extends Error {}
 export class LateAnswer extends Error {}
 /** A server's clear no. */
 export class RefusedError extends Error {}
+/** Null for a clear no. */
+export const unlessRefused = <T>(asked: Promise<T>): Promise<T | null> =>
+  asked.catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
 
 /** A `TypeError` is about the form of a reply, and no text for users. */
 const textOf = (error: Error): string => (error instanceof TypeError ? _t('common.unclearAnswer') : reasonOf(error))

@@ -8,7 +8,7 @@ import { AbiLib, method } from '../chain/evm/abi'
 import { newestServer, standsStill } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
-import { RefusedError } from '../model'
+import { unlessRefused } from '../model'
 import { hear, seek } from '../network/hear'
 import { accountAddress, orderHash } from './computed'
 
@@ -127,9 +127,11 @@ export class NorvikDAduriMultisigNetwork {
   /** What a call that carried an order out has paid in the chain's coin: nothing, for any other call. Null where nobody can say. */
   async paidBy(hash: string): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
     const find = (line: EvmLine | null) =>
-      NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(line?.Network, 'eth_getTransactionByHash', [
-        Tools.addHexHeader(hash),
-      ]).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
+      unlessRefused(
+        NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(line?.Network, 'eth_getTransactionByHash', [
+          Tools.addHexHeader(hash),
+        ]),
+      )
     const line = this.line()
     // One that is behind doesn't know what another one has listed
     const found = (await find(line)) ?? (await seek((line?.eachServer ?? []).map(find), (call) => call !== null))

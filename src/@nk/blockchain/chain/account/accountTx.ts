@@ -1,7 +1,7 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
 import { BlockchainTransaction, LISTING_TIME, pick, type Standing } from '../../coin/BlockchainTransaction'
-import { ask, type Callback, RefusedError, type Source, take } from '../../model'
+import { ask, type Callback, RefusedError, type Source, take, unlessRefused } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import { hear } from '../../network/hear'
 import type { TxDirection } from '../registry'
@@ -90,10 +90,7 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     const servers = this.RunInNetwork?.eachServer ?? []
     if (servers.length < 2) return true
     const told = servers.map(async ({ Network }) => {
-      const details = await rival.askForDetails(Network!).catch((error: unknown) => {
-        if (error instanceof RefusedError) return null
-        throw error
-      })
+      const details = await unlessRefused(rival.askForDetails(Network!))
       return !!details && this.excludes(Reflect.construct(this.constructor, [details]) as this)
     })
     return (await hear(told)).every(Boolean)

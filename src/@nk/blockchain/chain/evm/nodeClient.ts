@@ -2,7 +2,7 @@ import { _t, AppConfig, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { reasonOf, Tools } from '@core/tools'
 import { isSoundRow, type Row } from '../../coin/soundRows'
-import { answer, type Callback, RefusedError, UncertainError } from '../../model'
+import { answer, type Callback, RefusedError, UncertainError, unlessRefused } from '../../model'
 import { transactionId } from '../../network/DataServerClient'
 import { BlockchainTools } from '../abiTools'
 import { AbiLib, ERC20 } from './abi'
@@ -120,9 +120,7 @@ export function overNode(Server: typeof EvmServerClient) {
 
     /** Signatures need the chain id (EIP-695). Old nodes tell only the network id, which on some forks is Ethereum's. */
     private async idOfNode(): Promise<number> {
-      const chainId = await this.call('eth_chainId').catch((error: unknown) => {
-        if (!(error instanceof RefusedError)) throw error
-      })
+      const chainId = await unlessRefused(this.call('eth_chainId'))
       const id = whole(chainId ?? (await this.call('net_version')))
       if (id <= 0) throw new UncertainError(_t('common.unclearAnswer'))
       return id

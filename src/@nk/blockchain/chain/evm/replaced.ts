@@ -1,7 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import { ask, RefusedError, type Source } from '../../model'
+import { ask, type Source, unlessRefused } from '../../model'
 import { hear } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
 import { contractAccount, type EvmDataSource, type EvmLine, type NonceReply } from './source'
@@ -55,9 +55,6 @@ export async function newestServer(line: EvmLine): Promise<EvmLine> {
   return Promise.any(asked).catch(() => line)
 }
 
-const detailsAt = (payment: Payment, server: EvmDataSource | null): Promise<Source | null> =>
-  payment.detailsNow(server).catch((error: unknown) => (error instanceof RefusedError ? null : Promise.reject(error)))
-
 /**
  * Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. So each must
  * list what has used its nonce, a rival or itself: right after its block, some count it and don't list it yet.
@@ -68,7 +65,7 @@ export async function isNonceUsed(payment: Payment, by = payment): Promise<boole
   if (servers.length < 2) return true
   const told = servers.map(async ({ Network }) => {
     const { nonce } = await ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
-    const details = nonce > Nonce && (await detailsAt(by, Network))
+    const details = nonce > Nonce && (await unlessRefused(by.detailsNow(Network)))
     if (details && (by === payment || isRival(payment, details))) return true
     return (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })

@@ -6,7 +6,7 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
+import { fresh, RefusedError, type Source, type Store, UncertainError, unlessRefused } from '../../model'
 import { hear } from '../../network/hear'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
@@ -240,12 +240,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   /** One server that lies could make the rival up while another one doesn't list the payment yet. */
   private async isToldByAll({ Hash: TransactionHash }: TransactionBTC, payment: TransactionBTC): Promise<boolean> {
-    const told = await this.hearServers((server) =>
-      this.askForOrigin({ TransactionHash }, server).then(
-        (details) => payment.excludes(this.newTransaction(details as Source)!),
-        (error: unknown) => (error instanceof RefusedError ? false : Promise.reject(error)),
-      ),
-    )
+    const told = await this.hearServers(async (server) => {
+      const details = await unlessRefused(this.askForOrigin({ TransactionHash }, server))
+      return !!details && payment.excludes(this.newTransaction(details as Source)!)
+    })
     return told.every(Boolean)
   }
 

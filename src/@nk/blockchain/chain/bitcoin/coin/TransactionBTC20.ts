@@ -2,7 +2,7 @@ import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { pick, type SendReply, type Standing } from '../../../coin/BlockchainTransaction'
 import { heedRefusals } from '../../../coin/refused'
-import { ask, RefusedError, type Source, take, UncertainError } from '../../../model'
+import { ask, type Source, take, UncertainError, unlessRefused } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
 import type { CrystalBTC } from '../../utxo/Crystal'
@@ -118,11 +118,7 @@ export class TransactionBTC20 extends LayerTransaction {
   private askForSteps(): Promise<(Source | null)[]> {
     const { client } = this
     if (!client) throw new Error('BtcNetwork === null')
-    const look = (txId: string) =>
-      ask<Source>((callback) => client.getTransaction(txId, callback)).catch((error: unknown) => {
-        if (error instanceof RefusedError) return null
-        throw error
-      })
+    const look = (txId: string) => unlessRefused(ask<Source>((callback) => client.getTransaction(txId, callback)))
     return Promise.all(this.steps.map(({ txId }) => look(txId)))
   }
 

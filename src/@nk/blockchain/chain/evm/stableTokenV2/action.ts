@@ -5,7 +5,7 @@ import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SendReply } from '../../../coin/BlockchainTransaction'
 import { type Book, type SendOptions, sendPayment } from '../../../coin/sendPayment'
-import { RefusedError, type Source, StoredModel, take } from '../../../model'
+import { type Source, StoredModel, take, unlessRefused } from '../../../model'
 import type { MultisigAccount } from '../../../multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '../../../multisig/order'
 import type { WalletAccount } from '../../../wallet/WalletAccount'
@@ -345,9 +345,7 @@ export abstract class nstAdminAction extends StoredModel<ActionRecord> {
   /** The signed call is the order's. That the chain doesn't list it is no failure: the order has a next step. */
   private async followOrder(transaction: nstAdminActionTx, order: Order): Promise<void> {
     this.isExecLost = await order.askIfExecLost()
-    await transaction.updateTransactionInfo().catch((error: unknown) => {
-      if (!(error instanceof RefusedError)) throw error
-    })
+    await unlessRefused(transaction.updateTransactionInfo())
   }
   /** As a new transaction: what the chain said of an execution that failed must not pass for the next one's. */
   private keepUnder(hash: string, order: Order | null): void {
