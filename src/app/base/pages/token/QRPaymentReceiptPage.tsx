@@ -98,11 +98,13 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
           {this.renderExchangeRate(token)}
         </div>
         <AddressCaveat caveat={token.addressCaveat} />
-        <div className="card center" hidden={!QRCodeText}>
-          {QRCodeText && <QRCode value={QRCodeText} logo={token.ShowIcon} />}
-          <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
-          <small>{ownerOf(this.props.wallet)}</small>
-        </div>
+        {QRCodeText && (
+          <div className="card center">
+            <QRCode value={QRCodeText} logo={token.ShowIcon} />
+            <small>{_t('qrPaymentReceiptPage.scanToPayment')}</small>
+            <small>{ownerOf(this.props.wallet)}</small>
+          </div>
+        )}
       </>
     )
   }
