@@ -3,6 +3,7 @@ import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { rc1155ContractTypeOfChain, rc721ContractTypeOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { chains } from '@nk/blockchain/chain/chains'
+import '@nk/blockchain/chain/evm/adminAction' // the admins' pages bring it
 import type { NSTAdminAction } from '@nk/blockchain/chain/evm/adminAction'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { NorvikDAduriNFTokenBase } from '@nk/blockchain/chain/evm/nft'

@@ -7,6 +7,7 @@ import { reasonOf, Tools } from '@core/tools'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
 import type { StakeReport } from '@function_module/apeStake/states'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
+import '@nk/blockchain/chain/evm/adminAction' // the admins' pages bring it
 import type { NorvikStableToken } from '@nk/blockchain/chain/evm/stableToken'
 import { SETTLED } from '@nk/blockchain/chain/evm/transaction'
 import { registered } from '@nk/blockchain/chain/registry'
