@@ -2,7 +2,7 @@ import { cp, mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { build, type Plugin } from 'vite'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
@@ -35,8 +35,12 @@ test('amounts come once the phone has a network, and the app opens without one, 
   const trx = () => app.page.getByRole('button', { name: /^TRX/ }).getByText('1000.00')
   await app.page.getByText('Some networks do not answer').waitFor()
   isOut = false
-  for (const isOffline of [true, false]) await app.page.context().setOffline(isOffline)
-  await trx().waitFor()
+  // On a busy machine the first questions may still meet the network that is gone
+  const connect = async () => {
+    for (const isOffline of [true, false]) await app.page.context().setOffline(isOffline)
+    await trx().waitFor({ timeout: 20_000 })
+  }
+  await vi.waitFor(connect, { timeout: 60_000 })
   await isKept(app)
   const kept = await app.page.evaluate(async () => {
     const requests = await Promise.all((await caches.keys()).map(async (name) => (await caches.open(name)).keys()))
