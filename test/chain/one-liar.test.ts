@@ -115,13 +115,17 @@ test('a payment is replaced once every server knows which one has used its nonce
   const rival = { hash: `0x${'ab'.repeat(32)}`, from: eth.Address, to: onEvm, value: '1', nonce: payment.Nonce }
   const row = { ...rival, status: '0x1', time: Math.floor(Date.now() / 1000), blockNumber: 3, confirmed: 30 }
   const unheard = { code: 500, message: 'transaction not found', data: null }
-  const lie: Lie = ({ question, fields, answer }) => {
-    if (question.endsWith('/transactionlist')) return found([row])
-    if (question.endsWith('/nonce')) return found(payment.Nonce + 1)
-    if (!question.endsWith('/transactioninfo')) return answer
-    return fields.transactionHash === row.hash ? found(row) : unheard
+  const madeUp = { ...row, hash: `0x${'cd'.repeat(32)}`, time: row.time + 60 }
+  const knowing = (...rows: (typeof row)[]): Lie => {
+    return ({ question, fields, answer }) => {
+      if (question.endsWith('/transactionlist')) return found(rows)
+      if (question.endsWith('/nonce')) return found(payment.Nonce + 1)
+      if (!question.endsWith('/transactioninfo')) return answer
+      const told = rows.find(({ hash }) => hash === fields.transactionHash)
+      return told ? found(told) : unheard
+    }
   }
-  liar.lie = lie
+  liar.lie = knowing(madeUp, row)
   // Its node has not heard of the payment
   honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
   await eth.updateLocalSendTransactionInfo()
@@ -129,7 +133,7 @@ test('a payment is replaced once every server knows which one has used its nonce
   await evm.mine() // the node counts it, and the server doesn't list it yet
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
-  honest.lie = lie
+  honest.lie = knowing(row)
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
 })
@@ -392,18 +396,22 @@ test('a BTC payment has failed once every server knows the one that took its pla
   const rival = { hash: 'ab'.repeat(32), time: 1, height: 1, confirmed: 99, fee: 1, inputs, outputs }
   const row = { ...rival, from: btc.Address, to: shop, amountTransacted: 1000 }
   const unheard = { code: 1000, message: 'not found', data: null }
-  const lie: Lie = ({ question, fields, answer }) => {
-    if (question.includes('/transactionlist')) return found([row])
-    if (question.endsWith('/utxo')) return found([])
-    if (!question.endsWith('/transactioninfo')) return answer
-    return fields.transactionHash === row.hash ? found(row) : unheard
+  const madeUp = { ...row, hash: 'cd'.repeat(32), time: 2 }
+  const knowing = (...rows: (typeof row)[]): Lie => {
+    return ({ question, fields, answer }) => {
+      if (question.includes('/transactionlist')) return found(rows)
+      if (question.endsWith('/utxo')) return found([])
+      if (!question.endsWith('/transactioninfo')) return answer
+      const told = rows.find(({ hash }) => hash === fields.transactionHash)
+      return told ? found(told) : unheard
+    }
   }
-  liar.lie = lie
+  liar.lie = knowing(madeUp, row)
   // It doesn't list the payment yet
   honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
-  honest.lie = lie
+  honest.lie = knowing(row)
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
   liar.lie = honest.lie = null

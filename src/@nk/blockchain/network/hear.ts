@@ -12,6 +12,15 @@ export async function hear<T>(questions: readonly Promise<T>[]): Promise<T[]> {
   return answers
 }
 
+/** What each server of a line says. Nothing where it has only one. */
+export async function hearServers<Line extends { readonly eachServer: readonly Line[] }, T>(
+  line: Line | null | undefined,
+  question: (server: Line) => Promise<T>,
+): Promise<T[]> {
+  const servers = line?.eachServer ?? []
+  return servers.length > 1 ? hear(servers.map(question)) : []
+}
+
 /** The first of these answers that is sought. Undefined once all have come, or have had the same time. */
 export function seek<T>(questions: readonly Promise<T>[], isSought: (answer: T) => boolean): Promise<T | undefined> {
   const found = questions.map(async (question) => {

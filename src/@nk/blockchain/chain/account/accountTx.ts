@@ -3,7 +3,7 @@ import { AppConfig } from '@core/globals'
 import { BlockchainTransaction, LISTING_TIME, pick, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Callback, RefusedError, type Source, take, unlessRefused } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
-import { hear } from '../../network/hear'
+import { hearServers } from '../../network/hear'
 import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
 import type { AccountChain } from './AccountChain'
@@ -87,13 +87,11 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
   }
   /** Reads race the servers of a line: one that lies could make up a rival, and the user would pay again. */
   private async isKnownToAll(rival: AccountTransaction<object>): Promise<boolean> {
-    const servers = this.RunInNetwork?.eachServer ?? []
-    if (servers.length < 2) return true
-    const told = servers.map(async ({ Network }) => {
+    const told = await hearServers(this.RunInNetwork, async ({ Network }) => {
       const details = await unlessRefused(rival.askForDetails(Network!))
       return !!details && this.excludes(Reflect.construct(this.constructor, [details]) as this)
     })
-    return (await hear(told)).every(Boolean)
+    return told.every(Boolean)
   }
   /** Else only the details of a transaction tell what it claims. */
   protected get areClaimsListed(): boolean {

@@ -2,7 +2,7 @@ import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { ask, type Source, unlessRefused } from '../../model'
-import { hear } from '../../network/hear'
+import { hearServers } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
 import { contractAccount, type EvmDataSource, type EvmLine, type NonceReply } from './source'
 import { NorvikDAduriTransaction } from './transaction'
@@ -60,16 +60,14 @@ export async function newestServer(line: EvmLine): Promise<EvmLine> {
  * list what has used its nonce, a rival or itself: right after its block, some count it and don't list it yet.
  */
 export async function isNonceUsed(payment: Payment, by = payment): Promise<boolean> {
-  const { Nonce, FromAddress, RunInNetwork } = payment
-  const servers = RunInNetwork?.eachServer ?? []
-  if (servers.length < 2) return true
-  const told = servers.map(async ({ Network }) => {
+  const { Nonce, FromAddress } = payment
+  const told = await hearServers(payment.RunInNetwork, async ({ Network }) => {
     const { nonce } = await ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
     const details = nonce > Nonce && (await unlessRefused(by.detailsNow(Network)))
     if (details && (by === payment || isRival(payment, details))) return true
     return (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })
-  return (await hear(told)).every(Boolean)
+  return told.every(Boolean)
 }
 
 /**
@@ -81,8 +79,8 @@ export async function isReplaced(payment: Payment): Promise<boolean> {
   for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.wholeHistory())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
-    if (details && isRival(payment, details) && isSettled(details))
-      return payment.isWaiting && isNonceUsed(payment, other)
+    if (details && isRival(payment, details) && isSettled(details) && (await isNonceUsed(payment, other)))
+      return payment.isWaiting
   }
   return false
 }

@@ -7,7 +7,7 @@ import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTrans
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, UncertainError, unlessRefused } from '../../model'
-import { hear } from '../../network/hear'
+import { hearServers } from '../../network/hear'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -229,18 +229,19 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     await this.readBackTo(payment.Time)
     const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
     for (const other of payment.neighboursIn(this.Transactions)) {
-      if (isRival(other)) return this.isToldByAll(other, payment)
-      const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
-      if (isOther || other.isExpired || other.TxDirection() === 'RECEIPT') continue
-      // Not what became of it: that would lead back to this payment
-      await other.readDetails().catch((error: unknown) => console.log('a rival? ', error))
-      if (isRival(other)) return this.isToldByAll(other, payment)
+      if (!isRival(other)) {
+        const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
+        if (isOther || other.isExpired || other.TxDirection() === 'RECEIPT') continue
+        // Not what became of it: that would lead back to this payment
+        await other.readDetails().catch((error: unknown) => console.log('a rival? ', error))
+      }
+      if (isRival(other) && (await this.isToldByAll(other, payment))) return true
     }
     return false
   }
   /** One server that lies could make the rival up while another one doesn't list the payment yet. */
   private async isToldByAll({ Hash: TransactionHash }: TransactionBTC, payment: TransactionBTC): Promise<boolean> {
-    const told = await this.hearServers(async (server) => {
+    const told = await hearServers(this.walletNetwork, async (server) => {
       const details = await unlessRefused(this.askForOrigin({ TransactionHash }, server))
       return !!details && payment.excludes(this.newTransaction(details as Source)!)
     })
@@ -266,20 +267,15 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       open.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))),
     )
   }
-  /** What each server of the line says. Nothing where it has only one. */
-  private async hearServers<T>(question: (server: UtxoNetwork) => Promise<T>): Promise<T[]> {
-    const servers = this.walletNetwork?.eachServer ?? []
-    return servers.length > 1 ? hear(servers.map(question)) : []
-  }
   unspentOfEachServer(): Promise<CrystalUTXO[][]> {
-    return this.hearServers((server) => this.unspentAt(server))
+    return hearServers(this.walletNetwork, (server) => this.unspentAt(server))
   }
   private async unspentAt(network: UtxoNetwork | null): Promise<CrystalUTXO[]> {
     return (await this.askForUnspent(network)).map((row) => new this.chain.classes.CrystalUTXO(row))
   }
   /** Reads race the servers of a line, so one that lies can speak for all. */
   private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
-    const disputes = await this.hearServers((server) => this.isDisputedAt(server, inputs))
+    const disputes = await hearServers(this.walletNetwork, (server) => this.isDisputedAt(server, inputs))
     if (disputes.includes(true)) throw new Error(_t('common.unclearAnswer'))
   }
   private async isDisputedAt(server: UtxoNetwork, inputs: readonly CrystalUTXO[]): Promise<boolean> {
