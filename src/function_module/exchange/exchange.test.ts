@@ -54,6 +54,11 @@ const exchangerOf = (pair: ExchangePair, setting: Partial<ExchangeSetting> = {})
     ServerAPI: [`${server.url}/exchange/api`],
     ...setting,
   })
+/** A server that names an address to pay to; without one it is down. */
+const serverNaming = (eth_address: string | null) => {
+  const reply = eth_address && ok([{ status: 0, eth_address }])
+  return listen({ '/exchange': () => reply ?? new Response('Bad Gateway', { status: 502 }) })
+}
 const enabled = (exchanger: T2TDExchanger) => Object.assign(exchanger, { ExchangeEnable: true })
 
 test('order key and address key are those that the service derives', async () => {
@@ -198,15 +203,15 @@ describe('the other families', () => {
   })
 
   test.each([
-    [['0xthief', '0xlock', '0xlock'], 'different addresses'],
-    [['0xlock', '0xthief', '0xlock'], 'confirmed'],
-  ])('YCoin servers that name %j as the address to pay to: %s', async (named, outcome) => {
-    const each = await Promise.all(
-      named.map((eth_address) => listen({ '/exchange': () => ok([{ status: 0, eth_address }]) })),
-    )
+    ['0xthief', ['0xthief', '0xlock', '0xlock'], 'different addresses'],
+    ['0xlock', ['0xlock', '0xthief', '0xlock'], 'confirmed'],
+    [null, [null, '0xlock', '0xlock'], 'confirmed'],
+  ])('YCoin servers have named %s as the address to pay to, and now name %j: %s', async (told, named, outcome) => {
+    const each = await Promise.all(named.map(serverNaming))
     onTestFinished(() => void each.map(({ close }) => close()))
-    const exchanger = exchangerOf('USDTErc20_to_YCoin', { ServerAPI: each.map(({ url }) => `${url}/exchange/api`) })
-    await exchanger.updateLockAddressList()
+    const ServerAPI = each.map(({ url }) => `${url}/exchange/api`)
+    const exchanger = exchangerOf('USDTErc20_to_YCoin', { ServerAPI, LockAddress: told ? [told] : [] })
+    if (!told) await exchanger.updateLockAddressList()
     expect(await confirmLockAddress(exchanger).then(() => 'confirmed', String)).toContain(outcome)
   })
 

@@ -32,6 +32,7 @@ export interface Service {
 }
 
 const fixedRate = {
+  multiline: true,
   submit: 'create_encrypt_usdt_mapping',
   find: ['query_usdt_txhash_status', 'tx_hash'],
 } as const
@@ -94,7 +95,6 @@ const mappingReply: Members = {
 const families = {
   usdtOku: {
     ...fixedRate,
-    multiline: true,
     keySeed: 'usdtOku',
     rates: 'oku',
     payoutAccounts: 'oku',
