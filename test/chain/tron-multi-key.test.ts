@@ -92,6 +92,14 @@ test('the creator activates the account with its own key, and the partners learn
   await expect(partner(0).signMultiKeyTRXUpdatePermissions(account(), 'wrong')).rejects.toThrow(
     _t('common.walletAccountPwIncorrect'),
   )
+  // A server that lies calls it active. Once it is gone the account can still be activated
+  const keys = Keys.map(({ Address: address }) => ({ address, weight: 1 }))
+  const claim = { code: 200, message: 'success', data: { activePermissions: [{ threshold: 2, keys }] } }
+  network.meddle = (path, real) => (path.startsWith('/account/permission') ? claim : real())
+  expect(await account().checkActivation()).toBe(true)
+  delete network.meddle
+  expect(await account().checkActivation()).toBe(false)
+
   const { hex } = await partner(0).signMultiKeyTRXUpdatePermissions(account(), PASSWORD)
   // A server takes it and passes it on to nobody
   network.meddle = (path, real) => (path.startsWith('/send') ? { code: 200, message: 'success', data: '' } : real())

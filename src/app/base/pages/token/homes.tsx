@@ -272,7 +272,8 @@ export class TokenHomePage_TRX extends SharedAccountHome {
   /** An account may have been activated from another phone. */
   async getMultiKeyTRXPermission(): Promise<void> {
     try {
-      if (await this.account?.checkActivation()) this.refreshPage()
+      await this.account?.checkActivation()
+      this.refreshPage()
     } catch (error) {
       console.log('getAccountPermission is error', error)
     }

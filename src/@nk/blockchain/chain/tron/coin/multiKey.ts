@@ -3,7 +3,7 @@ import { _t, StoreMgr } from '@core/globals'
 import { pause, Tools } from '@core/tools'
 import { BlockchainTransaction } from '../../../coin/BlockchainTransaction'
 import { ask, type Source, take, UncertainError } from '../../../model'
-import type { Permissions } from '../client'
+import { isOutdated, type Permissions, type TronBlock } from '../client'
 import { names } from '../names'
 import { TRC20Token, type TronToken, TronTRX } from './coins'
 import { MULTISIG_FEE } from './fees'
@@ -198,24 +198,34 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
     return super.pendingToRefresh.slice(0, 4)
   }
 
-  /** Asks the chain unless it is known: the account may have been activated from another phone. */
+  /**
+   * Asks the chain: the account may have been activated from another phone. Also once it is called active, since a server
+   * that lied may have said so, and it could never be activated. One that stands still doesn't know.
+   */
   async checkActivation(): Promise<boolean> {
-    if (!this.isActivity && (await this.askForPartners()) === 'same') this.markActivated()
+    const partners = await this.askForPartners()
+    const isFalse = async () =>
+      partners === 'none' &&
+      this.isActivity &&
+      !isOutdated(await this.ask<TronBlock>((callback) => this.client!.getCurrentBlock(callback)))
+    if (partners === 'same' || (await isFalse())) this.keepActivity(partners === 'same')
     return this.isActivity
   }
   /** What a code says of an account is only a claim. Rejects unless the chain says the same. */
   async confirmPartners(): Promise<void> {
     const partners = await this.askForPartners()
-    if (partners !== 'same') throw new Error(_t(partners ? 'MultisigEToken.falseCode' : 'MultiKeyTRX.notActivated'))
-    this.markActivated()
+    if (partners !== 'same')
+      throw new Error(_t(partners === 'others' ? 'MultisigEToken.falseCode' : 'MultiKeyTRX.notActivated'))
+    this.keepActivity(true)
   }
-  /** Whether those who may pay together on the chain are the partners held here. Null while only one key can. */
-  private async askForPartners(): Promise<'same' | 'others' | null> {
+  /** Whether those who may pay together on the chain are the partners held here. Null where it doesn't know the account. */
+  private async askForPartners(): Promise<'same' | 'others' | 'none' | null> {
     const { client, Address, Keys, Threshold } = this
     if (!client || !Address) return null
     const permissions = await this.ask<Permissions | null>((callback) => client.getAccountPermission(Address, callback))
     const [partners, another] = permissions?.ActivePermissions ?? []
-    if (!partners || (partners.keys.length < 2 && !another)) return null
+    if (!partners) return null
+    if (partners.keys.length < 2 && !another) return 'none'
     const { keys, threshold } = partners
     const areHeld =
       keys.length === Keys.length &&
@@ -242,11 +252,10 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
       if (blocks === MOST_BLOCKS) throw new UncertainError(_t('common.noAnswer'))
       await pause(BLOCK_TIME)
     }
-    await store.remove({ key })
   }
-  private markActivated(): void {
-    this.isActivity = true
-    this.updatePureProperty({ isActivity: true })
+  private keepActivity(isActivity: boolean): void {
+    this.isActivity = isActivity
+    this.updatePureProperty({ isActivity })
   }
 
   override get DBKey(): string | null {
