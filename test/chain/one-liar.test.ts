@@ -4,6 +4,7 @@ import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { _t, Alert, install } from '@core/globals'
+import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
@@ -15,9 +16,10 @@ import { evmServer } from '../../dev/evmServer/index.ts'
 import { found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
+import { altChainServer } from '../../dev/utxoServer/altChains.ts'
 import { utxoServer } from '../../dev/utxoServer/index.ts'
 import { filled } from '../filled'
-import { type Lie, Liar } from '../liar'
+import { type Asked, type Lie, Liar } from '../liar'
 import { send } from '../send'
 import { openWorld } from '../world'
 import { newWallet, pay, signed } from './accountCoins'
@@ -28,6 +30,7 @@ vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 // Of the two servers of a line one lies, and answers first: after a false "failed" the user would pay again
 
 const [evm, tron, dots, bitcoin] = [evmServer(), tronServer(), polkadotServer(), utxoServer()]
+const zcash = altChainServer('ZEC')
 const [liar, honest] = [new Liar(), new Liar()]
 let wallet: HDWallet
 
@@ -37,12 +40,13 @@ beforeAll(async () => {
     '/api/eth/v2': evm.handle,
     '/api/trx/v2': tron.handle,
     '/api/dot/v1': dots.handle,
+    [zcash.path]: zcash.handle,
   }
   const listening = await Promise.all([liar, honest].map((one) => listen(one.before(servers))))
   const config = new ShippedConfig()
   const { hosts } = config.Settings
-  hosts.BTC = hosts.ETH = hosts.TRX = hosts.PolkaDOT = listening.map(({ url }) => url)
-  config.isSupportChain = (name) => ['Bitcoin', 'Ethereum', 'Tron', 'Polkadot'].includes(name)
+  hosts.BTC = hosts.OMNI = hosts.ETH = hosts.TRX = hosts.PolkaDOT = hosts.ZEC = listening.map(({ url }) => url)
+  config.isSupportChain = (name) => ['Bitcoin', 'Ethereum', 'Tron', 'Polkadot', 'Zcash'].includes(name)
   Object.assign(config, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
   await openWorld({ config })
   wallet = await newWallet('legal winner thank year wave sausage worth useful legal winner thank yellow')
@@ -127,7 +131,7 @@ test('a payment is replaced once every server knows which one has used its nonce
   }
   liar.lie = knowing(madeUp, row)
   // Its node has not heard of the payment
-  honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
+  honest.lie = (asked) => slowly(unlisted(asked))
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
   await evm.mine() // the node counts it, and the server doesn't list it yet
@@ -381,6 +385,9 @@ test('a DOT payment has failed once every server knows the one that took its pla
   liar.lie = honest.lie = null
 })
 
+const unheard = { code: 1000, message: 'not found', data: null }
+const unlisted = (asked: Asked) => (asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
+
 test('a BTC payment has failed once every server knows the one that took its place', async () => {
   const btc = wallet.HoldingChainCoinBTC!
   const shop = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
@@ -395,7 +402,6 @@ test('a BTC payment has failed once every server knows the one that took its pla
   const outputs = [{ address: shop, value: '1000', no: 0 }]
   const rival = { hash: 'ab'.repeat(32), time: 1, height: 1, confirmed: 99, fee: 1, inputs, outputs }
   const row = { ...rival, from: btc.Address, to: shop, amountTransacted: 1000 }
-  const unheard = { code: 1000, message: 'not found', data: null }
   const madeUp = { ...row, hash: 'cd'.repeat(32), time: 2 }
   const knowing = (...rows: (typeof row)[]): Lie => {
     return ({ question, fields, answer }) => {
@@ -408,11 +414,53 @@ test('a BTC payment has failed once every server knows the one that took its pla
   }
   liar.lie = knowing(madeUp, row)
   // It doesn't list the payment yet
-  honest.lie = (asked) => slowly(asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
+  honest.lie = (asked) => slowly(unlisted(asked))
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
   honest.lie = knowing(row)
   await btc.updateLocalSendTransactionInfo()
+  expect(payment.isExpired).toBe(true)
+  liar.lie = honest.lie = null
+})
+
+const failed: Lie = ({ question, answer }) =>
+  question.endsWith('/omni/v2/transactioninfo') ? found({ ...Object(answer).data, valid: false }) : answer
+
+test('a transfer of USDT on Bitcoin has failed once every server lists it so', async () => {
+  const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
+  await bitcoin.pay(usdt.Address!, 100_000_000n)
+  await bitcoin.pay(usdt.Address!, 100_000_000n, 31)
+  await bitcoin.mine()
+  honest.lie = slowly
+  await Promise.all([usdt.getBalance(), usdt.BelongBTC!.getBalance()])
+  const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }
+  const payment = await pay(usdt.createNewTransaction([to], 5))
+  liar.lie = failed
+  honest.lie = (asked) => slowly(unlisted(asked))
+  await expect(payment.updateTransactionInfo()).rejects.toThrow()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = failed
+  await payment.updateTransactionInfo()
+  expect(payment.isWaiting).toBe(false)
+  liar.lie = honest.lie = null
+})
+
+const later: Lie = (asked) => (asked.question.endsWith('/latestblocknum') ? found(9e6) : unlisted(asked).answer)
+
+test('a ZEC payment has run out once every server is past its last block', async () => {
+  const zec = wallet.HoldingChainCoinZEC!
+  await zcash.pay(zec.Address!, 100_000_000n)
+  await zcash.mine()
+  honest.lie = slowly
+  await zec.getBalance()
+  const to = { address: 't3Vz22vK5z2LcKEdg16Yv4FFneEL1zg9ojd', value: '30000000' }
+  const payment = await pay(zec.createNewTransaction([to], 50))
+  liar.lie = later
+  honest.lie = (asked) => slowly(unlisted(asked))
+  await zec.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = later
+  await zec.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
   liar.lie = honest.lie = null
 })

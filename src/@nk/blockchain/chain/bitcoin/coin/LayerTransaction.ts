@@ -42,6 +42,11 @@ export abstract class LayerTransaction extends TransactionBTC {
     return BlockchainTransaction.prototype.TxDirection.call(this, owner ?? this.Coin?.Address)
   }
 
+  /** Its tokens may fail to move only with a block, and a server may not list it before. */
+  protected override get isBeforeDeadline(): boolean {
+    return true
+  }
+
   protected override contentOf(info: Source): Source {
     return { ...super.contentOf(info), ...pick(info, ['FromAddress', 'ToAddress', 'ContractData']) }
   }

@@ -2,6 +2,7 @@ import { hexToBytes } from '@noble/hashes/utils.js'
 import { AppConfig } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { Standing } from '../../../coin/BlockchainTransaction'
+import { hearServers } from '../../../network/hear'
 import { AltCoin, AltTransaction } from '../../utxo/altChain'
 import type { Target } from '../../utxo/selectCoins'
 import type { SigningRule } from '../../utxo/sign'
@@ -34,7 +35,10 @@ export class TransactionZEC extends AltTransaction {
   protected override async standingOfUnlisted(): Promise<Standing> {
     const { expiryOf } = await import('../sign')
     const expiry = this.RawTxData ? expiryOf(hexToBytes(this.RawTxData)) : 0
-    if (expiry > 0 && (await this.askForHeight()) > expiry + MARGIN) return 'impossible'
+    const isOver = (height: number) => expiry > 0 && height > expiry + MARGIN
+    // One server that lies could name any height, while another one doesn't list the payment yet
+    const heights = () => hearServers(this.RunInNetwork, (server) => this.askForHeight(server))
+    if (isOver(await this.askForHeight()) && (await heights()).every(isOver)) return 'impossible'
     return super.standingOfUnlisted()
   }
 }
