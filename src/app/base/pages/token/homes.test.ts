@@ -1,11 +1,11 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { Alert, install, RedEvave, StoreMgr } from '@core/globals'
+import { Alert, AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { MultiSigBTC } from '@nk/blockchain/chain/bitcoin/coin/MultiSigBTC'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { UIMgr } from '../../ui/navigation'
-import { TokenHomePage_BTC, TokenHomePage_TRX, TokenHomePage_XRP } from './homes'
+import { TokenHomePage_BTC, TokenHomePage_OKU, TokenHomePage_TRX, TokenHomePage_XRP } from './homes'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
@@ -84,4 +84,17 @@ test('a new account of several keys on TRON takes no partner from a backup code'
   expect(own()).toMatchObject(['CreateMultiKeyTRXPage', { pageParams: { address: Address } }])
   wallet.Unverified = [Address]
   expect(own()).toMatchObject(['CreateMultiKeyTRXPage', { pageParams: { address: null } }])
+})
+
+test('nothing is moved to an OKU address that only a backup code has told', () => {
+  const wallet = RedEvave.walletWithID('0test')!
+  const coinOf = (KeyType: number, Address: string) =>
+    createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.OKU, WalletID: wallet.WalletID, KeyType, Address })!
+  const Address = 'okusim1xjdlq2kgqkz52yh2cn4h342e5t94wt95cya3yw'
+  const token = coinOf(0, 'okusim1hgl938st59m62m7k0jdjnssyp9h00ed3a5aqcu')
+  wallet.HoldingChainCoin = [token, coinOf(AppConfig.DefaultOKUKeyType, Address)]
+  const rows = () => new TokenHomePage_OKU({ token, wallet } as never)._TopRightMenuCells().map(({ text }) => text)
+  expect(rows()).toContainEqual(expect.stringContaining('Move all to'))
+  wallet.Unverified = [Address]
+  expect(rows()).not.toContainEqual(expect.stringContaining('Move all to'))
 })

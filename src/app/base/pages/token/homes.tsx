@@ -157,7 +157,9 @@ export class TokenHomePage_OKU extends TokenHomePagePro {
   private transferAllCell(): MenuRow[] {
     const { DefaultOKUKeyType } = AppConfig
     const { KeyType } = this.Token
-    const isOffered = KeyType === 0 && KeyType !== DefaultOKUKeyType && this.props.wallet.HoldingChainCoinDefaultOKU
+    // One that a backup code has told may be somebody else's
+    const target = this.props.wallet.HoldingChainCoinDefaultOKU?.ShowAddress
+    const isOffered = KeyType === 0 && KeyType !== DefaultOKUKeyType && target
     const name = DOVUruvUtil.nameOfKeyType(DefaultOKUKeyType)?.SubName ?? ''
     const transfer = {
       icon: ArrowRightLeft,
