@@ -60,10 +60,12 @@ export async function newestServer(line: EvmLine): Promise<EvmLine> {
  * list what has used its nonce, a rival or itself: right after its block, some count it and don't list it yet.
  */
 export async function isNonceUsed(payment: Payment, by = payment): Promise<boolean> {
-  const { Nonce, FromAddress } = payment
+  const { Nonce, FromAddress, BelongToWallet } = payment
   const told = await hearServers(payment.RunInNetwork, async ({ Network }) => {
-    const { nonce } = await ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
-    const details = nonce > Nonce && (await unlessRefused(by.detailsNow(Network)))
+    const count = () => ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
+    // A shared account's call has used the nonce of the partner who sent it
+    const isUsed = !!contractAccount(BelongToWallet) || (await count()).nonce > Nonce
+    const details = isUsed && (await unlessRefused(by.detailsNow(Network)))
     if (details && (by === payment || isRival(payment, details))) return true
     return (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })
