@@ -12,6 +12,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
+import { polygonServer } from '../../dev/evmServer/explorers.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { found } from '../../dev/replies.ts'
 import { listen, type Server } from '../../dev/servers.ts'
@@ -30,7 +31,7 @@ vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 // Of the two servers of a line one lies, and answers first: after a false "failed" the user would pay again
 
 const [evm, tron, dots, bitcoin] = [evmServer(), tronServer(), polkadotServer(), utxoServer()]
-const zcash = altChainServer('ZEC')
+const [zcash, polygon] = [altChainServer('ZEC'), polygonServer()]
 const [liar, honest] = [new Liar(), new Liar()]
 let wallet: HDWallet
 
@@ -41,18 +42,21 @@ beforeAll(async () => {
     '/api/trx/v2': tron.handle,
     '/api/dot/v1': dots.handle,
     [zcash.path]: zcash.handle,
+    '/polygon/api': polygon.handle,
   }
   const listening = await Promise.all([liar, honest].map((one) => listen(one.before(servers))))
   const config = new ShippedConfig()
   const { hosts } = config.Settings
-  hosts.BTC = hosts.OMNI = hosts.ETH = hosts.TRX = hosts.PolkaDOT = hosts.ZEC = listening.map(({ url }) => url)
-  config.isSupportChain = (name) => ['Bitcoin', 'Ethereum', 'Tron', 'Polkadot', 'Zcash'].includes(name)
+  for (const chain of ['BTC', 'OMNI', 'ETH', 'TRX', 'PolkaDOT', 'ZEC', 'MATIC'] as const)
+    hosts[chain] = listening.map(({ url }) => url)
+  const chains = ['Bitcoin', 'Ethereum', 'Tron', 'Polkadot', 'Zcash', 'Polygon Chain']
+  config.isSupportChain = (name) => chains.includes(name)
   Object.assign(config, { NetworkUpdateInterval: 0, NorvikChainNetworkUpdateInterval: 0 })
   await openWorld({ config })
   wallet = await newWallet('legal winner thank year wave sausage worth useful legal winner thank yellow')
   return async () => {
     for (const { close } of listening) close()
-    await Promise.all([evm.close(), tron.close()])
+    await Promise.all([evm, tron, polygon].map((one) => one.close()))
   }
 })
 const slowly: Lie = ({ answer }) => new Promise((resolve) => setTimeout(resolve, 200, answer))
@@ -109,6 +113,24 @@ test.each([
   await look()
   expect(payment).toMatchObject({ isWaiting: false, isAccepted: false })
   liar.lie = honest.lie = null
+})
+
+test('so has a MATIC payment, of which an explorer knows only with its block', async () => {
+  const matic = wallet.HoldingChainCoinMATIC!
+  await polygon.pay(matic.Address! as Hex, { token: '0' })
+  await matic.getBalance()
+  const payment = await pay((await paymentOf(matic, onEvm, '30000000'))!)
+  await polygon.mine()
+  const { Hash: hash, FromAddress: from, ToAddress: to, Amount: value } = payment
+  const row = { hash, from, to, value, timeStamp: 1, blockNumber: 5, confirmations: 3, txreceipt_status: 0 }
+  liar.lie = ({ fields, answer }) =>
+    fields.action === 'txlist' ? { status: '1', message: 'OK', result: [row] } : answer
+  honest.lie = slowly
+  await matic.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  liar.lie = honest.lie = null
+  await matic.getTransactionList()
+  expect(payment.isAccepted).toBe(true)
 })
 
 test('a payment is replaced once every server knows which one has used its nonce', async () => {

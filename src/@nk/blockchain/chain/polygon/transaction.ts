@@ -2,6 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { reasonOf } from '@core/tools'
 import { pick, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../model'
+import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { RawTxInfo } from '../evm/codec'
 import { type EvmTransactionRecord, hexNumber, TransactionNorvikDAduriMainToken } from '../evm/transaction'
 import type { ValueRecord } from '../units'
@@ -73,9 +74,10 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
     if (!this.Network) throw new Error('Network === null')
     return this.Network as unknown as PolygonScanNetwork
   }
-  protected override askForDetails(): Promise<Source> {
+  protected override askForDetails(server: ChainDataSource): Promise<Source> {
     const { Hash, FromAddress: address, BlockNumber: blockNumber } = this
-    return ask((callback) => this.explorer.getTransaction(Hash, callback as never, { address, blockNumber }))
+    const explorer = server as unknown as PolygonScanNetwork
+    return ask((callback) => explorer.getTransaction(Hash, callback as never, { address, blockNumber }))
   }
   /** Details are found only once a list has told the block: their absence would pass for "never sent". */
   protected override async standingOfUnlisted(): Promise<Standing> {
