@@ -9,6 +9,7 @@ import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { BaseQRCodePage, type QRCodePageState } from '../qr/BaseQRCodePage'
+import { WalletCaveat } from '../token/AddressCaveat'
 import './csWallet.css'
 
 // An offline device learns everything from codes that the phone shows. None of these pages expects an answer
@@ -60,7 +61,12 @@ export class SyncOBWalletAccountPage extends BaseQRCodePage<{ Wallet: WalletAcco
     return this.props.navTitle ?? _t('syncWalletAccount.account')
   }
   protected override get message() {
-    return <p>{_t('syncWalletAccount.accountCode')}</p>
+    return (
+      <>
+        <WalletCaveat wallet={this.props.Wallet} />
+        <p>{_t('syncWalletAccount.accountCode')}</p>
+      </>
+    )
   }
 }
 

@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { _t } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import './token.css'
 
 /** Stands wherever an address or key is shown that nobody should pay real money to. */
@@ -12,4 +13,9 @@ export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCavea
       {_t(`receiptPage.${caveat}`)}
     </p>
   )
+}
+
+/** Over a code that tells another phone the wallet's addresses. */
+export function WalletCaveat({ wallet: { HoldingChainCoinBTC, HoldingChainCoinETH } }: { wallet: WalletAccount }) {
+  return <AddressCaveat caveat={HoldingChainCoinBTC?.addressCaveat ?? HoldingChainCoinETH?.addressCaveat} />
 }

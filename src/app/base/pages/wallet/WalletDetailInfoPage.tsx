@@ -18,7 +18,7 @@ import { readCard } from '../../ui/readCard'
 import { Sheet } from '../../ui/sheets'
 import { AssetPageCreateReturn } from '../home/popReturn'
 import { kindOfWallet } from '../home/walletEntries'
-import { AddressCaveat } from '../token/AddressCaveat'
+import { WalletCaveat } from '../token/AddressCaveat'
 import { deleteWallet, lossesWith, waysBack } from '../walletManagement/deleteWallet'
 import { accountCodeOf } from './accountCode'
 import { LONGEST_NAME } from './WalletNameField'
@@ -115,11 +115,10 @@ export class WalletDetailInfoPage extends NavBarPage<{ wallet: WalletAccount }, 
     return WalletType === 'Cold' ? WalletID : null
   }
   private renderQRCodeCell() {
-    const { HoldingChainCoinBTC, HoldingChainCoinETH } = this.wallet
     const show = () =>
       this.showPrompt(
         <Sheet title={_t('manageWalletPage.showAccountCode')}>
-          <AddressCaveat caveat={(HoldingChainCoinBTC ?? HoldingChainCoinETH)?.addressCaveat} />
+          <WalletCaveat wallet={this.wallet} />
           <div className="account-code">
             <QRCode value={accountCodeOf(this.wallet)} />
             <p>{_t('manageWalletPage.showAccountCodeMsg')}</p>

@@ -22,8 +22,8 @@ const coins = () => {
 
 export function accountCodeOf({ Name, HoldingChainCoin }: WalletAccount): string {
   const addresses = coins().map(([symbol, key]) => {
-    const coin = HoldingChainCoin.find((held) => held.isGasToken && held.Symbol === symbol && !held.addressCaveat)
-    return [key, coin?.Address]
+    const coin = HoldingChainCoin.find((held) => held.isGasToken && held.Symbol === symbol)
+    return [key, coin?.ShowAddress ? coin.Address : undefined]
   })
   return JSON.stringify({ walletType: 'OBWallet', customName: Name, coinList: Object.fromEntries(addresses) })
 }
