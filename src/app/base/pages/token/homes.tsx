@@ -273,9 +273,10 @@ export class TokenHomePage_TRX extends SharedAccountHome {
   }
   /** An account may have been activated from another phone. */
   async getMultiKeyTRXPermission(): Promise<void> {
+    const { account } = this
+    const wasActive = account?.isActivity
     try {
-      await this.account?.checkActivation()
-      this.refreshPage()
+      if ((await account?.checkActivation()) !== wasActive) this.refreshPage()
     } catch (error) {
       console.log('getAccountPermission is error', error)
     }
