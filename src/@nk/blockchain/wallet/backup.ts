@@ -24,6 +24,8 @@ export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin 
   if (!blank || blank.Contract) return null
   const { Balance, ...fields } = exportedFields(told, blank.migrationInfo())
   const amount = /^\d{1,80}$/.test(String(Balance)) ? { Balance } : {}
-  const coin = createCoinWithInfo({ ...fields, ...amount, Name: told.Key, WalletID })
+  // At another index it would be a coin that the words alone don't bring back
+  const { AddressIndex } = blank
+  const coin = createCoinWithInfo({ ...fields, ...amount, AddressIndex, Name: told.Key, WalletID })
   return coin?.isOfItsScript === false ? null : coin
 }

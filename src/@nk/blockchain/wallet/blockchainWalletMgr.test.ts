@@ -433,7 +433,9 @@ const coinOf = (told: Told, key: string) => told.TokenInfoList.find(({ Key }) =>
 test('an address that was exchanged in a backup is neither shown nor signed for, and the first right password corrects it', async () => {
   const alert = vi.fn()
   install({ Alert: alert })
-  const { back, own } = await changed((told) => (coinOf(told, 'Ethereum ETH').Address = THIEF))
+  const { back, own } = await changed((told) =>
+    Object.assign(coinOf(told, 'Ethereum ETH'), { Address: THIEF, AddressIndex: 7 }),
+  )
   const eth = () => back!.HoldingChainCoinETH!
   expect([eth().addressCaveat, eth().ShowAddress]).toEqual(['unchecked', null])
   expect(back!.HoldingChainCoinBTC!.addressCaveat).toBe('unchecked')
