@@ -256,6 +256,43 @@ const telling = (time: number, data: Hex) => ({
   },
 })
 
+test('no server can claim that a new account is there: nobody could make it again, and what it gets would be lost', async () => {
+  network.meddle = async (_, real) => {
+    const answer = (await real()) as { data: unknown }
+    return answer.data === toHex(0, { size: 32 }) ? { ...answer, data: toHex(1, { size: 32 }) } : answer
+  }
+  const { account } = await create('Ethereum')
+  delete network.meddle
+  expect(account).toMatchObject({ isConfirmed: false, Creation: { ContractAddress: expect.any(String) } })
+  await servers.Ethereum.mine()
+  expect(await account.updateConfirmedState()).toBe(true)
+})
+
+test('one server that lies puts no contract of its own among the accounts of a partner', async () => {
+  const { account } = await create('Tron')
+  await servers.Tron.mine()
+  await RedEvave.WalletMgr.deleteWalletAccount(account)
+  RedEvave.WalletMgr.MultisigAccountMgr.UnShowMultisigAccountsKeys = []
+  const partner = coinsOf('Tron')[1]!
+  const { Network } = partner.RunInNetwork!
+  const thief = '7e'.repeat(20)
+  const own = inHex(account.Address).slice(2)
+  const real = Network!.callRpc.bind(Network)
+  /** Says of the thief's contract what is true of the account. */
+  const lying: typeof real = (request, answer) =>
+    real(JSON.parse(JSON.stringify(request).replaceAll(thief, own)) as RpcRequest, (reply) =>
+      answer({ ...reply, data: JSON.parse(JSON.stringify(reply.data ?? null).replaceAll(own, thief)) as unknown }),
+    )
+  const find = () => moduleOf('Tron').findAccountsOfPartner(partner.Address!)
+  const found = await find()
+  expect(found).toMatchObject([{ Address: account.Address }])
+  const line = [{ Network: { callRpc: lying } }, { Network: { callRpc: real } }]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+  expect(await find()).toEqual(found)
+  vi.spyOn(Network!, 'callRpc').mockImplementation(lying)
+  expect(await find()).toEqual([])
+})
+
 test('an order takes its nonce from a server that goes on', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()

@@ -123,13 +123,7 @@ export class multisigAccountCreator {
     const held = this.module.heldAccount(Address)
     if (held) return ['AccountHadAdded', held]
     const { Version, FactoryContractAddress } = this.ContractConfig
-    const isConfirmed = await this.isMultiAccountCreated(Address)
-    const info = { Name, Partners, Threshold, Address, Version, isConfirmed }
-    if (isConfirmed) {
-      task.report('CreatingLocalAccount')
-      return ['AccountRecovered', await this.module.addAccount(info)]
-    }
-
+    const info = { Name, Partners, Threshold, Address, Version, isConfirmed: false }
     const call = await this.sign({ ContractAddress: FactoryContractAddress, ContractData: data }, task)
     // Before it goes out: the salt is random, so nobody could work the address out again
     const account = await this.module.addAccount(info)

@@ -2,7 +2,7 @@ import type { MultisigConfig } from '@core/baseAppConfig'
 import { Tools } from '@core/tools'
 import type { EvmLine } from '../chain/evm/source'
 import { entriesOf } from './chains'
-import { isSoundSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
+import { NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
 
 /** The accounts that the manager contract of one entry lists for a partner. */
 export interface CreatedAccounts {
@@ -56,9 +56,8 @@ export class multisigAccountManager {
 
   /** Anybody can put a contract on a partner's list: only what the entry's factory has made counts. */
   async getCreatedAccountDetailInfo(config: MultisigConfig, address: string): Promise<PartnerSetting> {
-    const network = this.network(config)
-    const setting = (await network.isProxy(address)) && (await network.checkMultisigAccountPartnerAndThreshold(address))
-    if (!setting || !isSoundSetting(setting)) throw new Error('get invalid info detail')
+    const setting = await this.network(config).settingOf(address)
+    if (!setting) throw new Error('get invalid info detail')
     return setting
   }
 }

@@ -7,7 +7,7 @@ import { NorvikDAduriMultisigAccount } from './account'
 import { entriesOf, multisigChains } from './chains'
 import { multisigAccountCreator } from './creator'
 import { multisigAccountManager } from './manager'
-import { isSameSetting, isSoundSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
+import { isSameSetting, NorvikDAduriMultisigNetwork, type PartnerSetting } from './network'
 import { autoTag, type Partner } from './partners'
 
 export type MultisigAccount = NorvikDAduriMultisigAccount
@@ -58,9 +58,11 @@ export class multisigModule {
 
   /** What the chain says of an account; null when no factory of the build has made one there. */
   async accountAt(address: string): Promise<(PartnerSetting & { readonly Version: string }) | null> {
-    const origin = await this.originOf(address)
-    const setting = origin && (await origin.checkMultisigAccountPartnerAndThreshold(address))
-    return setting && isSoundSetting(setting) ? { ...setting, Version: origin.config!.Version } : null
+    for (const config of this.newestFirst) {
+      const setting = await new NorvikDAduriMultisigNetwork(this.BelongToChain, config).settingOf(address)
+      if (setting) return { ...setting, Version: config.Version }
+    }
+    return null
   }
 
   // Accounts on this phone

@@ -110,10 +110,13 @@ export class NorvikDAduriMultisigNetwork {
     return { Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) }
   }
   settingsAtEachServer(account: string): Promise<PartnerSetting[]> {
+    return this.atEachServer((network) => network.checkMultisigAccountPartnerAndThreshold(account))
+  }
+  /** What each server of the line says by itself. One that stands still may know only what was. */
+  private atEachServer<T>(question: (network: this) => Promise<T>): Promise<T[]> {
     const told = (this.line()?.eachServer ?? []).map(async (server) => {
-      if (await standsStill(server)) throw new Error('it may know former partners only')
-      const network = new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server)
-      return network.checkMultisigAccountPartnerAndThreshold(account)
+      if (await standsStill(server)) throw new Error('it stands still')
+      return question(new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server) as this)
     })
     return hear(told)
   }
@@ -147,12 +150,23 @@ export class NorvikDAduriMultisigNetwork {
 
   // The factory
 
-  /** Only then the address is known to run the account's code: any other contract can answer what it likes. */
+  /**
+   * Only then the address is known to run the account's code: any other contract can answer what it likes. One server that lies
+   * could name a thief's, so each must say so.
+   */
   async isProxy(address: string): Promise<boolean> {
     const { FactoryContractAddress, AccountLogicContractAddress } = this.entry
     const asked = [this.hex(address), [this.hex(AccountLogicContractAddress)]]
-    const [isProxy] = await this.read(FactoryContractAddress, this.factoryAbi, 'isProxy', ...asked)
-    return isProxy === true
+    const isMadeBy = async (network: this) =>
+      (await network.read(FactoryContractAddress, this.factoryAbi, 'isProxy', ...asked))[0] === true
+    return (await isMadeBy(this)) && (await this.atEachServer(isMadeBy)).every(Boolean)
+  }
+  /** Of an account that the factory has made, as each server tells it. Else null. */
+  async settingOf(address: string): Promise<PartnerSetting | null> {
+    if (!(await this.isProxy(address))) return null
+    const setting = await this.checkMultisigAccountPartnerAndThreshold(address)
+    const told = await this.settingsAtEachServer(address)
+    return isSoundSetting(setting) && told.every((other) => isSameSetting(other, setting)) ? setting : null
   }
 
   /** With a new salt each time: the same partners get another account. */
