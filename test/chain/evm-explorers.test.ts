@@ -103,12 +103,12 @@ describe('Polygon', () => {
     })
   })
 
-  test('a payment bids over the base fee of the oracle, gets its block from the list, and then its details', async () => {
+  test('a payment bids over the base fee of the oracle, and gets its details with its block', async () => {
     const sent = await signAndSend(coin.createNewTransaction(friend, parseEther('1').toString()) as TransactionMATIC)
     expect(sent.getRawTxInfo()).toMatchObject({ maxFeePerGas: `0x${parseGwei('69.5').toString(16)}` })
     expect(await sent.checkNonceForSending()).toMatchObject({ chainNonce: sent.Nonce, pendingNonce: sent.Nonce + 1 })
-    await polygon.mine()
     await expect(sent.updateTransactionInfo()).rejects.toThrow('error')
+    await polygon.mine()
     // Sent again, it is refused as mined: that must not take it out of the history
     expect(await sendPayment(sent)).toMatchObject({ error: false })
 

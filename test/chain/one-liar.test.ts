@@ -131,6 +131,14 @@ test('so has a MATIC payment, of which an explorer knows only with its block', a
   liar.lie = honest.lie = null
   await matic.getTransactionList()
   expect(payment.isAccepted).toBe(true)
+
+  const failing = await pay((await paymentOf(matic, onEvm, '30000000'))!)
+  const { setCode } = await polygon.client()
+  await setCode({ address: onEvm as Hex, bytecode: '0x60006000fd' }) // takes no coins
+  await polygon.mine()
+  await matic.getTransactionList()
+  await matic.updateLocalSendTransactionInfo()
+  expect(failing).toMatchObject({ isWaiting: false, isAccepted: false })
 })
 
 test('a payment is replaced once every server knows which one has used its nonce', async () => {

@@ -4,7 +4,9 @@ import { pick, type Standing } from '../../coin/BlockchainTransaction'
 import { ask, type Source, take } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
 import type { RawTxInfo } from '../evm/codec'
+import { whole } from '../evm/rows'
 import { type EvmTransactionRecord, hexNumber, TransactionNorvikDAduriMainToken } from '../evm/transaction'
+import { NorvikDAduriUtil } from '../evm/util'
 import type { ValueRecord } from '../units'
 import { NOT_FOUND, type PolygonScanNetwork } from './client'
 
@@ -18,6 +20,12 @@ export function feesOf(gasPrice: BigNumber.Value, baseFee: BigNumber.Value | und
   const above = BigNumber(gasPrice).minus(base).integerValue(BigNumber.ROUND_DOWN)
   const priority = above.gt(0) ? above : BigNumber(DEFAULT_PRIORITY_FEE)
   return { priority, cap: base.times(2).plus(priority) }
+}
+
+/** 0 while it waits for one. */
+async function blockOf(hash: string, explorer: PolygonScanNetwork): Promise<number> {
+  const known = await NorvikDAduriUtil.callRpcMethod<object | null>(explorer, 'eth_getTransactionByHash', [hash])
+  return whole(Reflect.get(Object(known), 'blockNumber'))
 }
 
 /** A transfer of MATIC: it bids a priority fee and a cap in place of a gas price. */
@@ -74,12 +82,14 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
     if (!this.Network) throw new Error('Network === null')
     return this.Network as unknown as PolygonScanNetwork
   }
-  protected override askForDetails(server: ChainDataSource): Promise<Source> {
-    const { Hash, FromAddress: address, BlockNumber: blockNumber } = this
+  protected override async askForDetails(server: ChainDataSource): Promise<Source> {
+    const { Hash, FromAddress: address } = this
     const explorer = server as unknown as PolygonScanNetwork
+    // No list is believed that a payment has failed, so only the node tells its block
+    const blockNumber = this.BlockNumber || (await blockOf(Hash, explorer))
     return ask((callback) => explorer.getTransaction(Hash, callback as never, { address, blockNumber }))
   }
-  /** Details are found only once a list has told the block: their absence would pass for "never sent". */
+  /** Details are found only with a block: their absence would pass for "never sent". */
   protected override async standingOfUnlisted(): Promise<Standing> {
     try {
       await ask((callback) => this.explorer.getTransactionType(this.Hash, callback))
