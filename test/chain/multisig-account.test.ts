@@ -293,11 +293,14 @@ test('one server that lies puts no contract of its own among the accounts of a p
   expect(await find()).toEqual([])
 })
 
-test('an order takes its nonce from a server that goes on', async () => {
+test('an order takes the least nonce that a server names which goes on: behind the next one it could still pay', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   const now = Date.now() / 1000
-  const line = [telling(now - 300, toHex(2, { size: 32 })), telling(now, toHex(3, { size: 32 }))]
+  const line = [
+    telling(now - 300, toHex(2, { size: 32 })),
+    ...[4, 3].map((nonce) => telling(now, toHex(nonce, { size: 32 }))),
+  ]
   vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
   expect(await account.updateNonce()).toBe(3)
 })

@@ -5,7 +5,7 @@ import { BlockchainTools } from '../chain/abiTools'
 import { chainAddressToMachineAddress, chainUtil } from '../chain/blockchainTools'
 import type { Abi } from '../chain/Chain'
 import { AbiLib, method } from '../chain/evm/abi'
-import { newestServer, standsStill } from '../chain/evm/replaced'
+import { standsStill } from '../chain/evm/replaced'
 import { type EvmLine, lineOf } from '../chain/evm/source'
 import { NorvikDAduriUtil } from '../chain/evm/util'
 import { unlessRefused } from '../model'
@@ -84,13 +84,14 @@ export class NorvikDAduriMultisigNetwork {
     const answer = await this.ask(account, this.accountAbi, 'getOwnersAndThreshold')
     return answer !== null && isSoundSetting({ Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) })
   }
-  /** An order with a nonce that is used would fail once all have signed, and cost its gas. */
+  /**
+   * The least that a server names which goes on. An order with a later one fails and shows its signatures: once the next order
+   * has passed, which the user makes in its place, anybody could have it carried out as well.
+   */
   async updateNonce(account: string): Promise<number> {
-    const line = this.line()
-    const newest = line && (await newestServer(line))
-    const network = new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => newest)
-    const [nonce] = await network.read(account, this.accountAbi, 'nonce')
-    return countOf(nonce)
+    const ask = async (network: this) => countOf((await network.read(account, this.accountAbi, 'nonce'))[0])
+    const told = await this.atEachServer(ask)
+    return told.length > 0 ? Math.min(...told) : ask(this)
   }
   /** What partners sign to have an account make a call. Asks nobody. */
   hashToSign(account: string, call: AccountCall, nonce: number): string {

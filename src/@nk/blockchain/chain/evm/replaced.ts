@@ -44,17 +44,6 @@ async function ageOf(client: EvmDataSource): Promise<number> {
 /** Whether a server knows nothing of the last minutes. */
 export const standsStill = async ({ Network }: EvmLine): Promise<boolean> => (await ageOf(Network!)) > FRESH
 
-/** The first server to answer that goes on. The line itself where none does. */
-export async function newestServer(line: EvmLine): Promise<EvmLine> {
-  const servers = line.eachServer
-  if (servers.length < 2) return line
-  const asked = servers.map(async (server) => {
-    if ((await ageOf(server.Network!)) < FRESH) return server
-    throw new Error('it stands still')
-  })
-  return Promise.any(asked).catch(() => line)
-}
-
 /**
  * Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. So each must
  * list what has used its nonce, a rival or itself: right after its block, some count it and don't list it yet.
