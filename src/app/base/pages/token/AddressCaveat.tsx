@@ -16,6 +16,7 @@ export function AddressCaveat({ caveat }: { caveat: BlockChainCoin['addressCavea
 }
 
 /** Over a code that tells another phone the wallet's addresses. */
-export function WalletCaveat({ wallet: { HoldingChainCoinBTC, HoldingChainCoinETH } }: { wallet: WalletAccount }) {
-  return <AddressCaveat caveat={HoldingChainCoinBTC?.addressCaveat ?? HoldingChainCoinETH?.addressCaveat} />
+export function WalletCaveat({ wallet }: { wallet: WalletAccount }) {
+  const caveats = wallet.HoldingChainCoin.map((coin) => coin.isGasToken && wallet.caveatOf(coin))
+  return <AddressCaveat caveat={caveats.find((caveat) => !!caveat)} />
 }
