@@ -110,6 +110,16 @@ test('a payment and its change arrive; what it spends is not offered again, and 
   expect(asked('/txList').at(-1)![1]).toMatchObject({ blockDir: 'desc' })
 })
 
+test('no server has the fee rounded up to a whole coin', async () => {
+  line.mockImplementation(async (path, ...request) => {
+    const answer = (await server.handle(path, ...request)) as { data: object }
+    return path === '/remainutxo' ? { ...answer, data: { ...answer.data, mask: Number(XMR) } } : answer
+  })
+  await xmr.getBalance()
+  await xmr.getUnspendOut()
+  expect(Number((await signed(payment('0.1')!)).TxFeeString.defaultUnit)).toBeLessThan(0.001)
+})
+
 test('a trifle that somebody pays to the key of an earlier output takes the place of none', () => {
   const coin = restarted(xmr)
   const outputs = ['5', '9000', '1'].map((Piconero) => ({ PublicKey: 'one', Piconero })) // only one of them can be spent

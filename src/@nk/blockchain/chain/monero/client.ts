@@ -69,6 +69,8 @@ interface Unspent {
 }
 
 const PAGE_SIZE = 10
+/** In piconero. Fees are rounded up to it: with a larger one, a server could have a payment cost any amount. */
+const LARGEST_MASK = 10_000
 /** In the server's spelling. */
 const states = new Map<unknown, MoneroServerSyncState>([
   ['finsh', 'Idle'],
@@ -190,7 +192,7 @@ export class NorvikMoneroNetwork extends DataServerClient implements AccountSour
       address,
       unspentList: readRows(utxoData, (row: OutputRow) => UtxoDataToObject(row, address)),
       feeRate: wholeNumber(fee || 10_000),
-      feeMask: countOf(mask) || undefined,
+      feeMask: Math.min(countOf(mask), LARGEST_MASK) || undefined,
     }))
   }
 
