@@ -1,5 +1,5 @@
 import { isFields } from '@core/fields'
-import { createCoinWithInfo } from '../chain/supportedCoins'
+import { createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import type { Source } from '../model'
 
@@ -17,6 +17,8 @@ export function exportedFields(told: Source, written: object): Source {
   return Object.fromEntries(names.map(([name]) => [name, told[name]]))
 }
 
+const keyTypeOf = (coin: BlockChainCoin): unknown => Reflect.get(coin, 'KeyType')
+
 /** Null for what no export writes, and for a coin that the build lacks. */
 export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin | null {
   if (!isFields(told) || typeof told.Key !== 'string') return null
@@ -24,8 +26,9 @@ export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin 
   if (!blank || blank.Contract) return null
   const { Balance, ...fields } = exportedFields(told, blank.migrationInfo())
   const amount = /^\d{1,80}$/.test(String(Balance)) ? { Balance } : {}
-  // At another index it would be a coin that the words alone don't bring back
+  // At another index, or of another key type, it would be a coin that the words alone don't bring back
   const { AddressIndex } = blank
   const coin = createCoinWithInfo({ ...fields, ...amount, AddressIndex, Name: told.Key, WalletID })
-  return coin?.isOfItsScript === false ? null : coin
+  if (!coin || coin.isOfItsScript === false) return null
+  return mainCoinsOfChain(coin.BelongToChain, {}).some((one) => keyTypeOf(one) === keyTypeOf(coin)) ? coin : null
 }

@@ -487,6 +487,11 @@ test.each<[string, (told: Told) => unknown, string[]]>([
   ['a coin that is none', (told) => told.TokenInfoList.push(null as never), ['Savings: ?']],
   ['the coin "constructor"', (told) => told.TokenInfoList.push({ Key: 'constructor' }), ['Savings: constructor']],
   ['the name of a coin', (told) => (coinOf(told, 'Tron TRX').Key = { toString: 1 }), ['Savings: ?']],
+  [
+    'a key type',
+    (told) => (told.TokenInfoList.find(({ KeyType }) => KeyType)!.KeyType = -1),
+    ['Savings: ZUL-OKUChain ZUL-OKUCoin'],
+  ],
   ['a balance', (told) => (coinOf(told, 'Ethereum ETH').Balance = '1e999999'), []],
   ['its own name', (told) => (told.Name = { a: 1 }), []],
   ['the words', (told) => delete told.Mnemonic, ['Savings']],
@@ -496,6 +501,8 @@ test.each<[string, (told: Told) => unknown, string[]]>([
   expect(leftOut).toEqual(names)
   if (names.includes('Savings')) return expect([back, StoreMgr.CoinETHMgr.list({ WalletID: id })]).toEqual([null, []])
   expect(back!.HoldingChainCoinETH).toMatchObject({ Address: own, Balance: { defaultUnit: '0' } })
+  await back!.renewAddresses(info.Password)
+  expect(back!.HoldingChainCoinETH!.ShowAddress).toBe(own)
   expect(back!.EthNetwork).toBe(RedEvave.Blockchain.EthNetwork)
 })
 

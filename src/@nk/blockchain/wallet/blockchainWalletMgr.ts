@@ -445,11 +445,16 @@ export class blockchainWalletMgr {
   }
 }
 
-/** The coins of a backup that the wallet didn't get, by their names. */
+/** The coins of a backup that the wallet didn't get, by their names. Several may have the same one. */
 function missingCoins({ Name, HoldingChainCoin }: WalletAccount, { TokenInfoList }: Source): string[] {
-  const held = new Set(HoldingChainCoin.map(kindNameOfCoin))
+  const held = HoldingChainCoin.map(kindNameOfCoin)
   const told = Array.isArray(TokenInfoList) ? TokenInfoList.map((entry) => textOf(fieldsOf(entry).Key)) : []
-  return told.filter((key) => !held.has(key)).map((key) => `${Name}: ${key || '?'}`)
+  const missing = told.filter((key) => {
+    const index = held.indexOf(key)
+    if (index >= 0) held.splice(index, 1)
+    return index < 0
+  })
+  return missing.map((key) => `${Name}: ${key || '?'}`)
 }
 
 /** Does the record hold a network that the user chose? Such lines are sealed. */
