@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { RedEvave, StoreMgr } from '@core/globals'
+import { heedFee } from '@app/base/pages/payment/heedFee'
+import { Alert, install, RedEvave, StoreMgr } from '@core/globals'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { MoneroCore } from '@nk/blockchain/chain/monero/core'
 import { MoneroUtil } from '@nk/blockchain/chain/monero/util'
@@ -8,6 +9,8 @@ import { moneroServer } from '../../dev/moneroServer/index.ts'
 import { startMoneroNode } from '../../dev/moneroServer/node.ts'
 import type { Server } from '../../dev/servers.ts'
 import { historyOf, keyOf, newWallet, PASSWORD, pay, refusal, restarted, signed, walletOn } from './accountCoins'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
 const server = moneroServer()
 const line = vi.fn<Server>(server.handle)
@@ -118,6 +121,14 @@ test('no server has the fee rounded up to a whole coin', async () => {
   await xmr.getBalance()
   await xmr.getUnspendOut()
   expect(Number((await signed(payment('0.1')!)).TxFeeString.defaultUnit)).toBeLessThan(0.001)
+})
+
+test('a payment at many times the price of other servers is not signed unasked', async () => {
+  const before = Alert
+  onTestFinished(() => install({ Alert: before }))
+  const question = new Promise((tell) => install({ Alert: (_, text) => tell(text) }))
+  const signs = heedFee(payment('0.4')!, xmr, true).then(() => 'signs')
+  expect(await Promise.race([question, signs])).toBe('The fee of up to 0.000096 XMR is many times what is usual now.')
 })
 
 test('a trifle that somebody pays to the key of an earlier output takes the place of none', () => {

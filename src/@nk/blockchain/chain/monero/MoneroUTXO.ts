@@ -2,6 +2,9 @@ import { type Source, take } from '../../model'
 import type { Decoy } from './core'
 import { formatXMRValue } from './util'
 
+/** In bytes, that a payment has for each input. */
+export const HIGHEST_SIZE = 4000
+
 /** An output of the account, or an input or output of a transaction as far as the wallet knows it. */
 export class MoneroUTXO {
   OwnerAddress: string | null = null

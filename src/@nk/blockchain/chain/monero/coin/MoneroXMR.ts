@@ -13,7 +13,7 @@ import { AccountCoin } from '../../account/AccountCoin'
 import { decoded } from '../../account/bytes'
 import type { ServerAccount, UnspentReply } from '../client'
 import { MoneroCore } from '../core'
-import { MoneroUTXO } from '../MoneroUTXO'
+import { HIGHEST_SIZE, MoneroUTXO } from '../MoneroUTXO'
 import { MoneroNetwork } from '../network'
 import { type SyncActionStep, XMRSyncManager } from '../SyncManager'
 import { type MoneroKeys, MoneroUtil } from '../util'
@@ -35,8 +35,6 @@ export interface AccountServerState {
   readonly lastTime?: number | null
 }
 
-/** In bytes, that a payment has for each input. */
-const HIGHEST_SIZE = 4000
 const NO_SERVER = 'Monero network null!'
 
 export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {

@@ -8,9 +8,10 @@ import { clientOf } from '../../account/AccountChain'
 import { AccountTransaction } from '../../account/accountTx'
 import type { KeyNode } from '../../keys'
 import type { TxDirection } from '../../registry'
+import type { ValueRecord } from '../../units'
 import type { NorvikMoneroNetwork } from '../client'
 import { type BuiltPayment, type Decoy, type DecoyGroup, MoneroCore, type PaymentRequest } from '../core'
-import { type MixinUtxo, MoneroUTXO } from '../MoneroUTXO'
+import { HIGHEST_SIZE, type MixinUtxo, MoneroUTXO } from '../MoneroUTXO'
 import type { MoneroNetwork } from '../network'
 import { MoneroUtil } from '../util'
 import type { MoneroXMR } from './MoneroXMR'
@@ -103,6 +104,10 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
 
   // Building
 
+  /** Only the signature settles the fee. What it may come to is asked about before. */
+  override get MaxFeeString(): ValueRecord | null {
+    return this.Hash ? super.MaxFeeString : this.chain.formatValue(BigNumber(this.FeeRate).times(HIGHEST_SIZE))
+  }
   /** Chooses the inputs, hides each among decoys and signs, all in one. */
   override async constructTransaction(node: KeyNode): Promise<this> {
     const { FromAddress: from, ToAddress: to, Amount: amount, UTXO: outputs } = this
