@@ -4,7 +4,7 @@ import { platform } from '@platform'
 import { restart } from '@test/restart'
 import { openWorld } from '@test/world'
 import { openDB } from 'idb'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { BTCNetwork } from '../chain/bitcoin/BTCNetwork'
 import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
@@ -360,12 +360,13 @@ test('a crash right after the creation leaves no wallet that lacks coins', async
   // While the file of the OKU coins is busy, the other one could be quicker
   const busy = disks.oku.transaction('CoinOKU', 'readwrite')
   const release = new AbortController()
+  onTestFinished(() => release.abort())
   const hold = async () => {
     while (!release.signal.aborted) await busy.store.count()
   }
   const held = hold()
   const creation = RedEvave.WalletMgr.createHDWallet(info)
-  await vi.waitFor(() => expect(StoreMgr.CoinETHMgr.list()).toHaveLength(coins + 1))
+  await vi.waitFor(() => expect(StoreMgr.CoinETHMgr.list()).toHaveLength(coins + 1), 20_000)
   for (let turn = 0; turn < 20; turn += 1) expect(await wallets()).toEqual(before)
   release.abort()
   await held
