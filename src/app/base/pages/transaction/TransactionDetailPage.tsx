@@ -69,14 +69,16 @@ export class TransactionDetailPage extends NavBarPage<Props, { isLost: boolean }
   async _updateTxInfo(): Promise<void> {
     const { transaction } = this.props
     if (!RedEvave.CurrentWallet) return
-    const refresh = Promise.all([transaction.updateTransactionInfo(), this.updateExchangeOrder()])
-    try {
-      await this.waitFor(refresh, { limit: LIMIT, late: () => this.refreshPage() })
-      this.setState({ isLost: false })
-    } catch (error) {
-      console.log('update tx info fail: ', error)
-      this.setState({ isLost: error instanceof RefusedError && transaction.isLost })
-    }
+    const asked = Promise.all([transaction.updateTransactionInfo(), this.updateExchangeOrder()])
+    const refresh = asked.then(
+      () => false,
+      (error: unknown) => {
+        console.log('update tx info fail: ', error)
+        return error instanceof RefusedError && transaction.isLost
+      },
+    )
+    const late = (isLost: boolean) => this.setState({ isLost })
+    late(await this.waitFor(refresh, { limit: LIMIT, late }).catch(() => false))
     this.refreshPage()
   }
 

@@ -1,0 +1,29 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { RedEvave } from '@core/globals'
+import { TransactionETH } from '@nk/blockchain/chain/ethereum'
+import { RefusedError } from '@nk/blockchain/model'
+import { openWorld } from '@test/world'
+import { TransactionDetailPage } from './TransactionDetailPage'
+
+vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.stubGlobal('window', globalThis)
+afterEach(() => void vi.useRealTimers())
+
+test('a payment that the network lacks can be sent again, also where that answer takes a minute', async () => {
+  const { wallet } = await openWorld()
+  RedEvave.WalletMgr.CurrentWallet = wallet
+  vi.useFakeTimers()
+  const transaction = new TransactionETH()
+  vi.spyOn(transaction, 'isLost', 'get').mockReturnValue(true)
+  transaction.updateTransactionInfo = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 60_000))
+    throw new RefusedError('not found')
+  }
+  const page = new TransactionDetailPage({ transaction } as never)
+  page.setState = (change: unknown) => void Object.assign(page.state, change)
+  void page._updateTxInfo()
+  await vi.advanceTimersByTimeAsync(59_000)
+  expect(page.state.isLost).toBe(false)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(page.state.isLost).toBe(true)
+})
