@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { heedFee } from '@app/base/pages/payment/heedFee'
+import { PaymentXMRPage } from '@app/base/pages/payment/accountChains'
 import { Alert, install, RedEvave, StoreMgr } from '@core/globals'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { MoneroCore } from '@nk/blockchain/chain/monero/core'
@@ -8,6 +8,7 @@ import { dataServer } from '../../dev/accountServers/dataServer.ts'
 import { moneroServer } from '../../dev/moneroServer/index.ts'
 import { startMoneroNode } from '../../dev/moneroServer/node.ts'
 import type { Server } from '../../dev/servers.ts'
+import { filled } from '../filled'
 import { historyOf, keyOf, newWallet, PASSWORD, pay, refusal, restarted, signed, walletOn } from './accountCoins'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -123,12 +124,26 @@ test('no server has the fee rounded up to a whole coin', async () => {
   expect(Number((await signed(payment('0.1')!)).TxFeeString.defaultUnit)).toBeLessThan(0.001)
 })
 
-test('a payment at many times the price of other servers is not signed unasked', async () => {
+test.each([
+  ['that the form shows', 10 ** 7],
+  ['that came with the outputs', 0],
+])('a payment at many times the price of other servers, %s, is not signed unasked', async (_, selectFeeRate) => {
   const before = Alert
   onTestFinished(() => install({ Alert: before }))
-  const question = new Promise((tell) => install({ Alert: (_, text) => tell(text) }))
-  const signs = heedFee(payment('0.4')!, xmr, true).then(() => 'signs')
-  expect(await Promise.race([question, signs])).toBe('The fee of up to 0.000096 XMR is many times what is usual now.')
+  const outcome = vi.fn()
+  install({ Alert: (_title, question) => outcome(question) })
+  await friend.getBalance()
+  friend.FeeRate = String(10 ** 7)
+  const { RunInNetwork } = friend
+  vi.spyOn(RunInNetwork!, 'eachServer', 'get').mockReturnValue([RunInNetwork!, RunInNetwork!])
+  vi.spyOn(friend, 'RunInNetwork', 'get').mockReturnValue(RunInNetwork)
+  const typed = { inputAddress: xmr.Address!, inputAmount: '0.4', selectFeeRate }
+  const form = filled(new PaymentXMRPage({ token: friend }), typed)
+  const handToSigner = () => outcome('signs')
+  Object.assign(form, { didMount: true, waitFor: (work: unknown) => work, handToSigner })
+  form.onNextButtonClicked()
+  await vi.waitFor(() => expect(outcome).toHaveBeenCalledOnce(), 5000)
+  expect(outcome.mock.lastCall).toEqual([expect.stringMatching(/^The (network )?fee of up to 0.04 XMR is many/)])
 })
 
 test('a trifle that somebody pays to the key of an earlier output takes the place of none', () => {

@@ -34,7 +34,7 @@ export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate
   return rate > Math.max(least, leastPriceOf(coin.BelongToChain) ?? 0) * FAR_ABOVE
 }
 
-type Priced = BlockchainTransaction & { readonly GasPrice?: string; readonly FeeRate?: string }
+export type Priced = BlockchainTransaction & { readonly GasPrice?: string; readonly FeeRate?: string }
 
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */
 export async function heedRate(page: Host, payment: Priced): Promise<boolean> {
