@@ -665,7 +665,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   caveatOf({ Address }: BlockChainCoin): AddressCaveat {
     return Address && this.Unverified.includes(Address) ? 'uncompared' : null
   }
-  trustAddresses(addresses = this.Unverified): void {
+  trustAddresses(addresses: readonly string[]): void {
     this.Unverified = this.Unverified.filter((address) => !addresses.includes(address))
     this.change({ Unverified: JSON.stringify(this.Unverified) })
   }

@@ -66,6 +66,26 @@ test('a device that is bound again takes no shared account away, nor what pays i
   expect(wallet.HoldingChainCoinBTC!.Address).toBe(moved.Address)
 })
 
+test('a device that is bound again vouches for no shared address that only a backup code has told', async () => {
+  Object.defineProperty(AppConfig, 'isSupportCSWallet', { value: true })
+  const { WalletMgr } = RedEvave
+  const wallet = await WalletMgr.importColdStorageWallet(device([btc]))
+  const key = '03a34b99f22c790c4e36b2b3c2c35a36db06226e41c692fc82b8b56ac1c540c5bd'
+  const { address: Address, redeemScript: RedeemScript } = MultiSigBTCHelper.addressOfKeys([key], 1)
+  const PublicKeys = [{ publicKey: key, tag: 'x' }]
+  const shared = { Address, RedeemScript, PublicKeys, SignTotal: 1, WalletID: wallet.WalletID }
+  wallet.insertCoinToWallet(MultiSigBTCHelper.createCoinWithInfo(shared))
+  const backup = WalletMgr.exportWalletAccountsInfos()
+  await WalletMgr.deleteWalletAccount(wallet)
+  await WalletMgr.importWalletAccountsInfos(backup)
+  const back = await WalletMgr.importColdStorageWallet(device([btc]))
+  const caveats = back.HoldingChainCoin.map((coin) => [coin.Address, coin.addressCaveat])
+  expect(caveats).toEqual([
+    [btc.Address, null],
+    [Address, 'uncompared'],
+  ])
+})
+
 test('a payment that waited when a device left its coin out waits on when the coin is told again', async () => {
   const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
   const held = wallet.HoldingChainCoinBTC!
