@@ -13,7 +13,8 @@ export class DAppWebPage extends NKBaseBlockChainWebPage {
   static defaultProps = { navTitle: 'DApp View' }
   override currentWallet = RedEvave.CurrentWallet
   private readonly coin = this.currentWallet?.HoldingChainCoinETH ?? null
-  readonly currentAddress = (this.coin?.ShowAddress && this.coin.Address) ?? ''
+  /** None that only a backup code has told: sites pay to it. */
+  readonly currentAddress = (!this.coin?.addressCaveat && this.coin?.Address) || ''
 
   protected override renderTitle() {
     return super.renderTitle() || this.props.navTitle

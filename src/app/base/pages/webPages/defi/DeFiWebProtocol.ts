@@ -115,7 +115,7 @@ export function addressesFor(wallet: WalletAccount, related: RelatedCoins): Reco
   const entries = Object.keys(related).flatMap((code) => {
     const row = rowOf(code)
     const coin = row?.chain && walletHoldMainToken(wallet, code)
-    const address = coin?.ShowAddress && (row?.coin === 'YCoin' ? coin.ShowAddress : coin.Address)
+    const address = coin && !coin.addressCaveat && (row?.coin === 'YCoin' ? coin.ShowAddress : coin.Address)
     return row && address ? [[row.coin, address] as const] : []
   })
   return entries.length > 0 ? Object.fromEntries(entries) : null
