@@ -1,5 +1,6 @@
 import { mnemonicToSeedSync } from '@scure/bip39'
 import { _t, AppConfig, StoreMgr } from '@core/globals'
+import { pause } from '@core/tools'
 import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { TransactionOKU } from '@nk/blockchain/chain/dovUruv/coin/TransactionOKU'
@@ -7,7 +8,7 @@ import type { AddressHistory, AddressUnspent } from '@nk/blockchain/chain/utxo/N
 import type { NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { listen } from '../../dev/servers'
+import { listen, type Server } from '../../dev/servers'
 import { okuServer } from '../../dev/utxoServer/oku'
 import { send } from '../send'
 import { openWorld } from '../world'
@@ -203,6 +204,23 @@ test('before the fork only the first key type signs, in the first version', asyn
     'Current block number(267111) not support Rainbow_SL5 now',
   )
   expect(await pay(coin, friend.Address!, '1000', 0)).toMatchObject({ Version: 1 })
+})
+
+test('a server that builds its index anew keeps nobody from paying', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, COIN)
+  server.mine()
+  await coin.getBalance()
+  const late: Server = async (...request) => {
+    await pause(50)
+    return server.handle(...request)
+  }
+  const { url, close } = await listen({ '/anew': okuServer({ height: 7 }).handle, '/late': late })
+  onTestFinished(close)
+  const client = coin.RunInNetwork!.Network as NorvikOKUNetwork
+  client.ApiUrl = [`${url}/anew`, `${url}/late`]
+  expect(await coin.checkKeyTypeValidToTx()).toMatchObject({ isSupport: true })
+  expect(await pay(coin, friend.Address!, '1000')).toMatchObject({ Version: 101 })
 })
 
 test('a coin from before key types moves to the file of its chain', async () => {

@@ -11,6 +11,7 @@ import {
   type UnspentRow,
   UtxoNetwork,
 } from '../utxo/NorvikUtxoClient'
+import { DOVUruvUtil } from './DOVUruvUtil'
 
 /** The web page that shows the chain: by default the one beside the app, which has an origin of its own. */
 const okuExplorer = (): string =>
@@ -23,6 +24,7 @@ export class NorvikOKUNetwork extends NorvikUtxoClient {
     listAddress: 'address',
     link: '/#/Transactionpage?data=',
   }
+  protected override readonly leastHeight = DOVUruvUtil.OKUChainForkList.at(-1)!.StartBlock
   override urlToBrowserTransaction(hash: string): string {
     return okuExplorer() + this.server.link + Tools.removeHexHeader(hash)
   }

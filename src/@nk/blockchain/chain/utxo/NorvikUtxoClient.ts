@@ -177,12 +177,13 @@ export function pageFields(list: readonly Listed[] = [], way: 'newer' | 'older')
 /** The client of the maker's data server of a chain with unspent outputs. */
 export abstract class NorvikUtxoClient extends DataServerClient implements UtxoSource {
   protected abstract readonly server: UtxoServer
+  /** Who names a lower one is still building its index, and counts only where no other server answers. */
+  protected readonly leastHeight: number = 0
 
   getCurrentBlock(callback: Callback<number>): void {
     type Height = number | { readonly blockNumber: number }
-    this.get('/latestblocknum', {}, callback, (data: Height) =>
-      Number(wholeNumber(typeof data === 'object' ? data.blockNumber : data)),
-    )
+    const read = (data: Height) => Number(wholeNumber(typeof data === 'object' ? data.blockNumber : data))
+    this.get('/latestblocknum', {}, callback, read, { isOutdated: (height) => height < this.leastHeight })
   }
   getBalance(owner: string, callback: Callback<AddressBalance>): void {
     const address = this.bare(owner)
