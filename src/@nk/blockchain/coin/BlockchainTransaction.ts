@@ -8,7 +8,7 @@ import type { ValueRecord } from '../chain/units'
 import { ask, fresh, RefusedError, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
-import { hear } from '../network/hear'
+import { hearServers } from '../network/hear'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from './nonces'
@@ -386,7 +386,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   }
   protected async isFailureDisputed(): Promise<boolean> {
     const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
-    const told = this.RunInNetwork!.eachServer.map(async ({ Network }) => {
+    const told = await hearServers(this.RunInNetwork, async ({ Network }) => {
       const unlisted = (error: unknown) => {
         // Some servers list a payment only with its block
         if (error instanceof RefusedError && this.isBeforeDeadline) return { ReceiptStatus: null }
@@ -395,7 +395,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       const details: Source = await this.askForDetails(Network!).catch(unlisted)
       return details.ReceiptStatus
     })
-    return (await hear(told)).some((status) => status !== FAIL)
+    return told.some((status) => status !== FAIL)
   }
   /** Takes the row of a list. What it says of a failure is asked for in the details. */
   takeListed(row: Source<R>): void {
