@@ -60,6 +60,17 @@ beforeAll(async () => {
   }
 })
 const slowly: Lie = ({ answer }) => new Promise((resolve) => setTimeout(resolve, 200, answer))
+const unheard = { code: 1000, message: 'not found', data: null }
+const unlisted = (asked: Asked) => (asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
+/** Knows these transactions and no other. */
+const knowing = (rows: readonly { readonly hash: string }[], elsewhere: Lie): Lie => {
+  return (asked) => {
+    if (asked.question.includes('/transactionlist')) return found(rows)
+    if (!asked.question.endsWith('/transactioninfo')) return elsewhere(asked)
+    const told = rows.find(({ hash }) => hash === asked.fields.transactionHash)
+    return told ? found(told) : unheard
+  }
+}
 
 interface Row {
   readonly hash: string
@@ -93,14 +104,14 @@ test.each([
     return question.endsWith('/transactionlist') ? found([failed]) : answer
   }
   Object.assign(liar, { lie })
-  const unheard = { code: ledger === tron ? 1000 : 500, message: 'transaction not found', data: null }
+  const lost = { code: ledger === tron ? 1000 : 500, message: 'transaction not found', data: null }
   const look = async () => {
     await coin.getTransactionList()
     await coin.updateLocalSendTransactionInfo()
   }
   for (const hasLost of [false, true]) {
     honest.lie = ({ question, ...asked }) =>
-      slowly({ question, ...asked, ...(hasLost && question.includes('/transaction') && { answer: unheard }) })
+      slowly({ question, ...asked, ...(hasLost && question.includes('/transaction') && { answer: lost }) })
     await look()
     expect(payment.isWaiting).toBe(true)
   }
@@ -148,18 +159,9 @@ test('a payment is replaced once every server knows which one has used its nonce
   const payment = await pay(eth.createNewTransaction(onEvm, '1000', 5, 21_000, null, await eth.updateNonce()))
   const rival = { hash: `0x${'ab'.repeat(32)}`, from: eth.Address, to: onEvm, value: '1', nonce: payment.Nonce }
   const row = { ...rival, status: '0x1', time: Math.floor(Date.now() / 1000), blockNumber: 3, confirmed: 30 }
-  const unheard = { code: 500, message: 'transaction not found', data: null }
   const madeUp = { ...row, hash: `0x${'cd'.repeat(32)}`, time: row.time + 60 }
-  const knowing = (...rows: (typeof row)[]): Lie => {
-    return ({ question, fields, answer }) => {
-      if (question.endsWith('/transactionlist')) return found(rows)
-      if (question.endsWith('/nonce')) return found(payment.Nonce + 1)
-      if (!question.endsWith('/transactioninfo')) return answer
-      const told = rows.find(({ hash }) => hash === fields.transactionHash)
-      return told ? found(told) : unheard
-    }
-  }
-  liar.lie = knowing(madeUp, row)
+  const used: Lie = ({ question, answer }) => (question.endsWith('/nonce') ? found(payment.Nonce + 1) : answer)
+  liar.lie = knowing([madeUp, row], used)
   // Its node has not heard of the payment
   honest.lie = (asked) => slowly(unlisted(asked))
   await eth.updateLocalSendTransactionInfo()
@@ -167,7 +169,7 @@ test('a payment is replaced once every server knows which one has used its nonce
   await evm.mine() // the node counts it, and the server doesn't list it yet
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
-  honest.lie = knowing(row)
+  honest.lie = knowing([row], used)
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
 })
@@ -415,8 +417,7 @@ test('a DOT payment has failed once every server knows the one that took its pla
   liar.lie = honest.lie = null
 })
 
-const unheard = { code: 1000, message: 'not found', data: null }
-const unlisted = (asked: Asked) => (asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
+const spent: Lie = ({ question, answer }) => (question.endsWith('/utxo') ? found([]) : answer)
 
 test('a BTC payment has failed once every server knows the one that took its place', async () => {
   const btc = wallet.HoldingChainCoinBTC!
@@ -433,21 +434,12 @@ test('a BTC payment has failed once every server knows the one that took its pla
   const rival = { hash: 'ab'.repeat(32), time: 1, height: 1, confirmed: 99, fee: 1, inputs, outputs }
   const row = { ...rival, from: btc.Address, to: shop, amountTransacted: 1000 }
   const madeUp = { ...row, hash: 'cd'.repeat(32), time: 2 }
-  const knowing = (...rows: (typeof row)[]): Lie => {
-    return ({ question, fields, answer }) => {
-      if (question.includes('/transactionlist')) return found(rows)
-      if (question.endsWith('/utxo')) return found([])
-      if (!question.endsWith('/transactioninfo')) return answer
-      const told = rows.find(({ hash }) => hash === fields.transactionHash)
-      return told ? found(told) : unheard
-    }
-  }
-  liar.lie = knowing(madeUp, row)
+  liar.lie = knowing([madeUp, row], spent)
   // It doesn't list the payment yet
   honest.lie = (asked) => slowly(unlisted(asked))
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
-  honest.lie = knowing(row)
+  honest.lie = knowing([row], spent)
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
   liar.lie = honest.lie = null
