@@ -146,6 +146,7 @@ test('one wallet of every kind, with coins of all chains, survives a restart and
   await openWalletList(app)
   await press(app, 'Import')
   await answer(app, 'Enter the backup code', 'OK', backup)
+  await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
   await expect.poll(() => app.page.evaluate(() => core.RedEvave.WalletMgr.WalletAccounts.length)).toBe(4)
   await scan(tronCode)
   await press(app, 'Add to the wallet')

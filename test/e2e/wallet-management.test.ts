@@ -83,6 +83,7 @@ test('wallets are locked, unlocked, exported, deleted and imported', async () =>
   await answer(app, 'The backup code is incomplete or wrong')
   await button(app, 'Import').click()
   await answer(app, 'Enter the backup code', 'OK', code)
+  await answer(app, 'Enter the wallet password', 'OK', PASSWORD)
   await page.getByRole('dialog', { name: 'Enter your PIN' }).waitFor()
   // Whoever deleted it may have started the app once more
   for (let start = 0; start < 2; start++) {

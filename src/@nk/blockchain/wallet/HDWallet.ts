@@ -173,20 +173,20 @@ export class HDWallet extends WalletAccount<HDRecord> {
   }
 
   /** The words and their passphrase. Null under a wrong password, or when they are damaged. */
-  private seedSource(password: string): [words: string, passphrase?: string] | null {
+  private seedSource(password: string, type = this.PasswordType): [words: string, passphrase?: string] | null {
     if (!this.isPasswordCorrect(password)) {
       console.log('Incorrect password!')
       return null
     }
     const words = secrets.DecryptMnemonicData(this.Mnemonic, password)
-    if (!secrets.isValidMnemonic(words, this.MnemonicLanguage)) return null
-    if (this.PasswordType !== tPasswordType.PIN) return [words, password]
+    if (!secrets.languageOfMnemonic(words)) return null
+    if (type !== tPasswordType.PIN) return [words, password]
     if (!this.Passphrase) return [words]
     const passphrase = secrets.DecryptPassphraseData(this.Passphrase, password)
     return passphrase ? [words, passphrase] : null
   }
-  _getSeed(password: string): Uint8Array | null {
-    const source = this.seedSource(password)
+  _getSeed(password: string, type = this.PasswordType): Uint8Array | null {
+    const source = this.seedSource(password, type)
     return source && secrets.mnemonicToSeed(...source)
   }
 
@@ -239,20 +239,38 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return !!address && coin.toMachineAddress(address) === coin.Address
   }
 
+  /** It has addresses that only a backup code has told. */
+  get isUnchecked(): boolean {
+    return this.HoldingChainCoin.some(({ addressCaveat }) => addressCaveat === 'unchecked')
+  }
   /** Puts a new coin in the place of each whose address is outdated, or was another one in a backup code. */
   renewAddresses(password: string): Promise<void> {
-    const caveats = this.HoldingChainCoin.map(({ addressCaveat }) => addressCaveat)
-    if (!caveats.includes('outdated') && !caveats.includes('unchecked')) return Promise.resolve()
+    const isOutdated = this.HoldingChainCoin.some(({ addressCaveat }) => addressCaveat === 'outdated')
+    if (!isOutdated && !this.isUnchecked) return Promise.resolve()
     this.renewal ??= StoreMgr.readHistories()
       .then(() => this.renew(password))
       .finally(() => (this.renewal = null))
     return this.renewal
   }
+  /** A backup code in which the kind of password was changed would bring a wallet that no other phone knows. */
+  private async correctPasswordType(password: string, told: readonly BlockChainCoin[]): Promise<void> {
+    const leadsTo = async (type: string | null) => {
+      const seed = this._getSeed(password, type)
+      for (const coin of seed ? told : [])
+        if ((await this.addressOf(coin, this._HDNodeForCoin(coin, seed!))) === coin.Address) return true
+      return false
+    }
+    const { PIN, Passphrase } = tPasswordType
+    const PasswordType = this.PasswordType === PIN ? Passphrase : PIN
+    if (told.length === 0 || (await leadsTo(this.PasswordType)) || !(await leadsTo(PasswordType))) return
+    if (this.updatePureProperty({ PasswordType })) this.PasswordType = PasswordType
+  }
   private async renew(password: string): Promise<void> {
+    const told = this.HoldingChainCoin.filter((coin) => this.caveatOf(coin))
+    await this.correctPasswordType(password, told)
     const seed = this._getSeed(password)
     if (!seed) throw new Error(_t('common.walletAccountPwIncorrect'))
     const renewed = new Map<BlockChainCoin, BlockChainCoin>()
-    const told = this.HoldingChainCoin.filter((coin) => this.caveatOf(coin))
     const foreign: BlockChainCoin[] = []
     const wrong: BlockChainCoin[] = []
     for (const old of this.HoldingChainCoin.filter(
@@ -283,8 +301,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
   }
   /** Nothing is signed from or for an address that a backup code told before it has been checked. */
   private async checkAddresses(password: string): Promise<void> {
-    if (this.HoldingChainCoin.some(({ addressCaveat }) => addressCaveat === 'unchecked'))
-      await this.renewAddresses(password)
+    if (this.isUnchecked) await this.renewAddresses(password)
     if (!this.hasCorrected) return
     this.hasCorrected = false
     throw new Error(_t('common.addressesCorrected'))

@@ -431,6 +431,17 @@ async function changed(change: (told: Told) => unknown) {
 }
 const coinOf = (told: Told, key: string) => told.TokenInfoList.find(({ Key }) => Key === key)!
 
+test('a backup in which somebody has changed the kind of password or the language leads to the same coins', async () => {
+  const alert = vi.fn()
+  install({ Alert: alert })
+  const { back, own } = await changed((told) =>
+    Object.assign(told, { PasswordType: 'Passphrase', MnemonicLanguage: 'ja' }),
+  )
+  await back!.renewAddresses(info.Password)
+  expect([back!.HoldingChainCoinETH!.ShowAddress, alert.mock.calls]).toEqual([own, []])
+  expect(StoreMgr.HDWalletMgr.get(back!.WalletID)!.PasswordType).toBe('PIN')
+})
+
 test('an address that was exchanged in a backup is neither shown nor signed for, and the first right password corrects it', async () => {
   const alert = vi.fn()
   install({ Alert: alert })

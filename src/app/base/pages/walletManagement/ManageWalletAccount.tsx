@@ -3,6 +3,7 @@ import { ChevronRight, Lock, Wallet } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { _t, AppConfig, AppSetting, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { copySecret } from '../../ui/copySecret'
@@ -67,11 +68,21 @@ export class ManageWalletAccount extends BasePinCodeMgrPage {
         )
       const imported = this.pause(100).then(() => RedEvave.WalletMgr.importWalletAccountsInfos(text, tell))
       await this.waitFor(imported, { busy: _t('recoverWalletPage.recoveringWallet') })
+      await this.checkAddresses()
       await this.pause(200)
       UIMgr.jump('tabAssessmentHome')
     } catch (error) {
       this.showAlert(_t('recoverWalletPage.recoverWalletFail'), whyFailed(error))
       this.refreshPage() // the wallets before the failure stay
+    }
+  }
+  /** Whoever has changed the code may have put his own addresses into it. Only the words tell. */
+  private async checkAddresses(): Promise<void> {
+    for (const wallet of RedEvave.WalletMgr.WalletAccounts) {
+      if (!(wallet instanceof HDWallet) || !wallet.isUnchecked) continue
+      const password = await wallet.verifyWalletAccountPassword().catch(() => null)
+      const checked = password && wallet.renewAddresses(password)
+      if (checked) await this.waitFor(checked, { busy: _t('common.loading') })
     }
   }
 
