@@ -24,6 +24,8 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 const FEW = 3
 /** In milliseconds. By then any server knows what a settled payment has spent. */
 const LONGEST_LAG = 86_400_000
+/** Milliseconds that a server may take for one transaction. */
+const SILENCE = 5000
 /** So many older pages one question may ask for: the user waits. */
 const PAGES_BACK = 20
 
@@ -273,23 +275,33 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   private async unspentAt(network: UtxoNetwork | null): Promise<CrystalUTXO[]> {
     return (await this.askForUnspent(network)).map((row) => new this.chain.classes.CrystalUTXO(row))
   }
-  /** Reads race the servers of a line, so one that lies can speak for all. */
+  /**
+   * Reads race the servers of a line, so one that lies can speak for all. Who has told its list is heard out: the liar may have
+   * sent so many small outputs that nobody is through with them in a moment.
+   */
   private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
-    const disputes = await hearServers(this.walletNetwork, (server) => this.isDisputedAt(server, inputs))
-    if (disputes.includes(true)) throw new Error(_t('common.unclearAnswer'))
+    const ask = async (server: UtxoNetwork) => [server, await this.unspentAt(server)] as const
+    const lists = await hearServers(this.walletNetwork, ask)
+    const disputes = lists.map((list) => this.isDisputedAt(inputs, ...list).catch(() => false))
+    if ((await Promise.all(disputes)).includes(true)) throw new Error(_t('common.unclearAnswer'))
   }
-  private async isDisputedAt(server: UtxoNetwork, inputs: readonly CrystalUTXO[]): Promise<boolean> {
-    const unspent = new Map((await this.unspentAt(server)).map((one) => [one.claim, one]))
-    const isDisputed = (input: CrystalUTXO): boolean | Promise<boolean> => {
-      const listed = unspent.get(input.claim)
-      if (listed) return listed.amount > input.amount
-      // What waits for its block is in no such list, but the payment that made it is known
-      return this.askForOrigin(input, server).then(
+  /** Rejects where it falls silent. */
+  private async isDisputedAt(
+    inputs: readonly CrystalUTXO[],
+    server: UtxoNetwork,
+    unspent: readonly CrystalUTXO[],
+  ): Promise<boolean> {
+    const listed = new Map(unspent.map(({ claim, amount }) => [claim, amount]))
+    if (inputs.some(({ claim, amount }) => (listed.get(claim) ?? 0n) > amount)) return true
+    // What waits for its block is in no such list, but the payment that made it is known
+    for (const input of inputs.filter(({ claim }) => !listed.has(claim))) {
+      const isDisputed = this.askForOrigin(input, server).then(
         (origin) => !this.isMadeBy(origin, input),
         () => false,
       )
+      if (await Tools.timeoutForPromise(isDisputed, SILENCE)) return true
     }
-    return (await Promise.all(inputs.map(isDisputed))).includes(true)
+    return false
   }
   /**
    * The history comes from another question, and a payment may take hundreds of outputs: a page of it tells of more of them

@@ -227,15 +227,8 @@ test('whatever all servers say, the phone knows what the change of its own payme
   ).rejects.toThrow('unexpected answer')
 })
 
-test.each([
-  ['what an output is worth', true, { 50000: '9000' }],
-  [
-    'one that waits for its block',
-    false,
-    { 50000: '9000', '"height":0': '"height":1', '"confirmed":-1': '"confirmed":9' },
-  ],
-  ['the place of an output', true, { '"index":0': '"index":7' }],
-])('a server that lies about %s spoils no payment while another one is honest', async (_, isMined, lies) => {
+/** Of its two servers one lies so, and answers first. */
+async function holdBesideLiar(lies: Record<string, string>): Promise<BitcoinBTC> {
   const honest = server.servers['/api/btc/v2']!
   const liar = await listen({
     '/api/btc/v2': async (...request) => {
@@ -253,9 +246,29 @@ test.each([
   const payer = hold('0payer', home)
   const url = [liar, slow].map((host) => `${host.url}/api/btc/v2`)
   payer.BelongToWallet!.setNetwork('BtcNetwork', new BTCNetwork({ network: 'Mainnet', type: 'NorvikBTCNetwork', url }))
+  return payer
+}
+const settled = { '"height":0': '"height":1', '"confirmed":-1': '"confirmed":9' }
+
+test.each([
+  ['what an output is worth', true, { 50000: '9000' }],
+  ['one that waits for its block', false, { 50000: '9000', ...settled }],
+  ['the place of an output', true, { '"index":0': '"index":7' }],
+])('a server that lies about %s spoils no payment while another one is honest', async (_, isMined, lies) => {
+  const payer = await holdBesideLiar(lies)
   await server.pay(home, 50_000n)
   if (isMined) server.mine()
   await payer.getBalance()
   const payment = await payer.createNewTransaction([{ address: friend, value: '1000' }], 1)
+  await expect(payment.checkBeforeSigning()).rejects.toThrow('unexpected answer')
+})
+
+test('nor does one that has sent many small outputs, about which the other one is asked for long', async () => {
+  const payer = await holdBesideLiar({ 50000000: '900000', 100000: '1000000', ...settled })
+  for (let n = 0; n < 15; n++) await server.pay(home, 100_000n)
+  await server.pay(home, 50_000_000n)
+  await payer.getBalance()
+  const payment = await payer.createNewTransaction([{ address: friend, value: '15500000' }], 1)
+  expect(payment.InputCrystals).toHaveLength(16)
   await expect(payment.checkBeforeSigning()).rejects.toThrow('unexpected answer')
 })
