@@ -156,18 +156,24 @@ export class NorvikDAduriMultisigNetwork {
    * could name a thief's, so each must say so.
    */
   async isProxy(address: string): Promise<boolean> {
+    const ask = this.madeByFactory(address)
+    return (await ask(this)) && (await this.atEachServer(ask)).every(Boolean)
+  }
+  private madeByFactory(address: string): (network: this) => Promise<boolean> {
     const { FactoryContractAddress, AccountLogicContractAddress } = this.entry
     const asked = [this.hex(address), [this.hex(AccountLogicContractAddress)]]
-    const isMadeBy = async (network: this) =>
+    return async (network) =>
       (await network.read(FactoryContractAddress, this.factoryAbi, 'isProxy', ...asked))[0] === true
-    return (await isMadeBy(this)) && (await this.atEachServer(isMadeBy)).every(Boolean)
   }
   /** Of an account that the factory has made, as each server tells it. Else null. */
   async settingOf(address: string): Promise<PartnerSetting | null> {
-    if (!(await this.isProxy(address))) return null
-    const setting = await this.checkMultisigAccountPartnerAndThreshold(address)
-    const told = await this.settingsAtEachServer(address)
-    return isSoundSetting(setting) && told.every((other) => isSameSetting(other, setting)) ? setting : null
+    const isMade = this.madeByFactory(address)
+    const ask = async (network: this) =>
+      (await isMade(network)) ? network.checkMultisigAccountPartnerAndThreshold(address) : null
+    const setting = await ask(this)
+    if (!setting || !isSoundSetting(setting)) return null
+    const told = await this.atEachServer(ask)
+    return told.every((other) => other && isSameSetting(other, setting)) ? setting : null
   }
 
   /** With a new salt each time: the same partners get another account. */
