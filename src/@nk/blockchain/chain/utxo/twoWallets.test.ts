@@ -227,13 +227,17 @@ test('whatever all servers say, the phone knows what the change of its own payme
   ).rejects.toThrow('unexpected answer')
 })
 
+type Lies = Readonly<Record<string, string>>
+const inCapitals = (told: string) => told.replaceAll(/(?<="txHash":")\w+/g, (hash) => hash.toUpperCase())
+
 /** Of its two servers one lies so, and answers first. */
-async function holdBesideLiar(lies: Record<string, string>): Promise<BitcoinBTC> {
+async function holdBesideLiar(lies: Lies, spell = (told: string) => told): Promise<BitcoinBTC> {
   const honest = server.servers['/api/btc/v2']!
   const liar = await listen({
-    '/api/btc/v2': async (...request) => {
-      const told = JSON.stringify(await honest(...request))
-      return JSON.parse(Object.entries(lies).reduce((text, lie) => text.replaceAll(...lie), told))
+    '/api/btc/v2': async (path, { transactionHash = '', ...fields }, ...request) => {
+      const asked = { ...fields, transactionHash: transactionHash.toLowerCase() }
+      const told = JSON.stringify(await honest(path, asked, ...request))
+      return JSON.parse(spell(Object.entries(lies).reduce((text, lie) => text.replaceAll(...lie), told)))
     },
   })
   const slow = await listen({
@@ -250,12 +254,13 @@ async function holdBesideLiar(lies: Record<string, string>): Promise<BitcoinBTC>
 }
 const settled = { '"height":0': '"height":1', '"confirmed":-1': '"confirmed":9' }
 
-test.each([
+test.each<[string, boolean, Lies, typeof inCapitals?]>([
   ['what an output is worth', true, { 50000: '9000' }],
   ['one that waits for its block', false, { 50000: '9000', ...settled }],
+  ['one that waits, in capitals', false, { 50000: '9000', ...settled }, inCapitals],
   ['the place of an output', true, { '"index":0': '"index":7' }],
-])('a server that lies about %s spoils no payment while another one is honest', async (_, isMined, lies) => {
-  const payer = await holdBesideLiar(lies)
+])('a server that lies about %s spoils no payment while another one is honest', async (_, isMined, ...lies) => {
+  const payer = await holdBesideLiar(...lies)
   await server.pay(home, 50_000n)
   if (isMined) server.mine()
   await payer.getBalance()
