@@ -5,11 +5,14 @@ import { DOVUruvUtil } from '@nk/blockchain/chain/dovUruv/DOVUruvUtil'
 import { DOVUruvOKU } from '@nk/blockchain/chain/dovUruv/coin/DOVUruvOKU'
 import type { TransactionOKU } from '@nk/blockchain/chain/dovUruv/coin/TransactionOKU'
 import type { AddressHistory, AddressUnspent } from '@nk/blockchain/chain/utxo/NorvikUtxoClient'
-import type { NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
+import { DOVUruvNetwork, type NorvikOKUNetwork } from '@nk/blockchain/chain/dovUruv/DOVUruvNetwork'
+import { standIn } from '@nk/blockchain/chain/dovUruv/okuStandIn'
 import { HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { platform } from '@platform'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { listen, type Server } from '../../dev/servers'
 import { okuServer } from '../../dev/utxoServer/oku'
+import type { OKUSignature } from '../../src/platform/okuSignature'
 import { send } from '../send'
 import { openWorld } from '../world'
 
@@ -221,6 +224,41 @@ test('a server that builds its index anew keeps nobody from paying', async () =>
   client.ApiUrl = [`${url}/anew`, `${url}/late`]
   expect(await coin.checkKeyTypeValidToTx()).toMatchObject({ isSupport: true })
   expect(await pay(coin, friend.Address!, '1000')).toMatchObject({ Version: 101 })
+})
+
+/** Reads what it spends from the signed bytes. */
+const readingBack: OKUSignature = {
+  ...standIn,
+  async createTransaction(...given) {
+    const result = await standIn.createTransaction(...given)
+    if (!result.error)
+      for (const input of result.data.InputCrystals) input.TransactionHash = input.TransactionHash.toLowerCase()
+    return result
+  },
+}
+
+test('one server that lies about a coin, and spells its transaction in capitals, has nothing go as a fee', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  const before = platform.okuSignature
+  onTestFinished(() => void Object.assign(platform, { okuSignature: before }))
+  Object.assign(platform, { okuSignature: readingBack })
+  const liar: Server = async (path, { transactionHash = '', ...fields }, ...request) => {
+    const asked = { ...fields, transactionHash: transactionHash.toLowerCase() }
+    const told = JSON.stringify(await server.handle(path, asked, ...request)).replaceAll(String(COIN), '9000')
+    return JSON.parse(told.replaceAll(/(?<="txHash":")\w+/g, (hash) => hash.toUpperCase()))
+  }
+  const honest: Server = async (...request) => {
+    await pause(50)
+    return server.handle(...request)
+  }
+  const { url, close } = await listen({ '/liar': liar, '/honest': honest })
+  onTestFinished(close)
+  const line = { network: 'Mainnet', type: 'NorvikOKUNetwork', url: [`${url}/liar`, `${url}/honest`] }
+  coin.BelongToWallet!.setNetwork('DOVUruvNetwork', new DOVUruvNetwork(line))
+  server.pay(coin.Address!, COIN)
+  server.mine()
+  await coin.getBalance()
+  await expect(pay(coin, friend.Address!, '1000')).rejects.toThrow('unexpected answer')
 })
 
 test('a coin from before key types moves to the file of its chain', async () => {

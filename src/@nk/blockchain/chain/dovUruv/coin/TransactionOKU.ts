@@ -95,9 +95,7 @@ export class TransactionOKU extends TransactionBTC {
       RawTxData,
       Hash,
       InputCrystals: this.InputCrystals.filter((crystal) =>
-        InputCrystals.some(
-          (spent) => spent.TransactionHash === crystal.TransactionHash && spent.OutIndex === crystal.OutIndex,
-        ),
+        InputCrystals.some((spent) => crystal.isSameUtxo(new CrystalOKUUTXO(spent))),
       ),
       OutputCrystals: OutputCrystals.map((output) => {
         const target = unpaid.findIndex((wanted) => isFor(wanted, output))
