@@ -162,10 +162,15 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return true
   }
 
-  /** The same without a stop of the screen. What uses the password at once finds its key, too. */
+  /**
+   * The same without a stop of the screen. What uses the password at once finds its key, too: not that of a kind of
+   * password which only a backup code has told.
+   */
   async checkPassword(password: string): Promise<boolean> {
     if (password) await Tools.stretchAside(this.PasswordHash, password)
-    return this.isPasswordCorrect(password)
+    if (!this.isPasswordCorrect(password)) return false
+    if (this.isUnchecked) await this.renewAddresses(password).catch(() => {}) // it was logged
+    return true
   }
 
   override verifyWalletAccountPassword(): Promise<string> {

@@ -437,7 +437,7 @@ test('a backup in which somebody has changed the kind of password or the languag
   const { back, own } = await changed((told) =>
     Object.assign(told, { PasswordType: 'Passphrase', MnemonicLanguage: 'ja' }),
   )
-  await back!.renewAddresses(info.Password)
+  expect(await back!.checkPassword(info.Password)).toBe(true) // then a coin may be added, or a key shown
   expect([back!.HoldingChainCoinETH!.ShowAddress, alert.mock.calls]).toEqual([own, []])
   expect(StoreMgr.HDWalletMgr.get(back!.WalletID)!.PasswordType).toBe('PIN')
 })

@@ -379,7 +379,7 @@ export class TokenHomePagePro extends NfcSignedBasePage<TokenHomeProps, { balanc
   protected async askForPassword(message: string): Promise<string | null> {
     const password = await this.passwordPrompt(_t('coinInformationPage.inputPassword'), message).catch(() => null)
     if (password === null) return null
-    if (this.props.wallet.isPasswordCorrect(password)) return password
+    if (await this.checkPassword(this.props.wallet as HDWallet, password)) return password
     this.showAlert(_t('coinInformationPage.incorrectPw'), _t('coinInformationPage.inCorrectPwMsg'))
     return null
   }
