@@ -1,5 +1,6 @@
 import { StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
+import { Tools } from '@core/tools'
 import { type Source, type Store, StoredModel } from '../../model'
 import type { ValueRecord } from '../units'
 import type { UtxoChain, UtxoStores } from './UtxoChain'
@@ -40,6 +41,8 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   override initWithSourceData(source: Source): void {
     for (const field of this.fields) if (source[field]) Object.assign(this, { [field]: source[field] })
     if (typeof source.OutIndex === 'number') this.OutIndex = source.OutIndex
+    // A server that lies could spell it so that no other one knows it
+    if (this.TransactionHash) this.TransactionHash = Tools.removeHexHeader(this.TransactionHash).toLowerCase()
   }
 
   isSameUtxo(other: CrystalUTXO | null | undefined): boolean {

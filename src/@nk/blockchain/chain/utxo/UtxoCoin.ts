@@ -295,8 +295,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     if (inputs.some(({ claim, amount }) => (listed.get(claim) ?? 0n) > amount)) return true
     // What waits for its block is in no such list, but the payment that made it is known
     for (const input of inputs.filter(({ claim }) => !listed.has(claim))) {
-      const TransactionHash = String(input.TransactionHash).toLowerCase() // in capitals, only the liar might know it
-      const isDisputed = this.askForOrigin({ TransactionHash }, server).then(
+      const isDisputed = this.askForOrigin(input, server).then(
         (origin) => !this.isMadeBy(origin, input),
         () => false,
       )
