@@ -435,10 +435,16 @@ test('a BTC payment has failed once every server knows the one that took its pla
   const row = { ...rival, from: btc.Address, to: shop, amountTransacted: 1000 }
   const madeUp = { ...row, hash: 'cd'.repeat(32), time: 2 }
   liar.lie = knowing([madeUp, row], spent)
-  // It doesn't list the payment yet
-  honest.lie = (asked) => slowly(unlisted(asked))
-  await btc.updateLocalSendTransactionInfo()
-  expect(payment.isWaiting).toBe(true)
+  // It doesn't list the payment yet. By that id it may know another one, which pays nobody
+  const burning = found({ ...rival, inputs: [], outputs: [{ address: '', value: 0, no: 0 }] })
+  for (const known of [unheard, burning]) {
+    honest.lie = (asked) => {
+      const isOfOther = asked.question.endsWith('/transactioninfo') && asked.fields.transactionHash !== payment.Hash
+      return slowly(isOfOther ? { ...asked, answer: known } : unlisted(asked))
+    }
+    await btc.updateLocalSendTransactionInfo()
+    expect(payment.isWaiting).toBe(true)
+  }
   honest.lie = knowing([row], spent)
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)

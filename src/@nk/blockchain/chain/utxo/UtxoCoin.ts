@@ -6,7 +6,7 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, RefusedError, type Source, type Store, UncertainError, unlessRefused } from '../../model'
+import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
 import { hearServers } from '../../network/hear'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
@@ -241,13 +241,19 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
     return false
   }
-  /** One server that lies could make the rival up while another one doesn't list the payment yet. */
+  /**
+   * One server that lies could make the rival up while another one doesn't list the payment yet. He chooses its id, too, so
+   * whoever answers at all but can't tell of it says no.
+   */
   private async isToldByAll({ Hash: TransactionHash }: TransactionBTC, payment: TransactionBTC): Promise<boolean> {
-    const told = await hearServers(this.walletNetwork, async (server) => {
-      const details = await unlessRefused(this.askForOrigin({ TransactionHash }, server))
-      return !!details && payment.excludes(this.newTransaction(details as Source)!)
-    })
-    return told.every(Boolean)
+    const answering = await hearServers(this.walletNetwork, (server) => this.unspentAt(server).then(() => server))
+    const told = answering.map((server) =>
+      this.askForOrigin({ TransactionHash }, server).then(
+        (details) => payment.excludes(this.newTransaction(details as Source)!),
+        () => false,
+      ),
+    )
+    return (await Promise.all(told)).every(Boolean)
   }
 
   /** After an update only the newest page is there. What a look doesn't reach, the next one does. */
