@@ -226,26 +226,30 @@ test('a server that builds its index anew keeps nobody from paying', async () =>
   expect(await pay(coin, friend.Address!, '1000')).toMatchObject({ Version: 101 })
 })
 
-/** Reads what it spends from the signed bytes. */
-const readingBack: OKUSignature = {
+/** Takes the number that a text begins with for the id, and reads what it spends from the signed bytes. */
+const native: OKUSignature = {
   ...standIn,
-  async createTransaction(...given) {
-    const result = await standIn.createTransaction(...given)
-    if (!result.error)
-      for (const input of result.data.InputCrystals) input.TransactionHash = input.TransactionHash.toLowerCase()
-    return result
+  createTransaction: (outputs, inputs, ...given) => {
+    const read = inputs.map((input) => {
+      return { ...input, txHash: /^[\da-f]*/i.exec(input.txHash)![0].toLowerCase(), index: input.index % 2 ** 32 }
+    })
+    return standIn.createTransaction(outputs, read, ...given)
   },
 }
 
-test('one server that lies about a coin, and spells its transaction in capitals, has nothing go as a fee', async () => {
+test.each([
+  ['its id in capitals', (told: string) => told.replaceAll(/(?<="txHash":")\w+/g, (hash) => hash.toUpperCase())],
+  ['more behind its id', (told: string) => told.replaceAll(/(?<="txHash":"\w+)"/g, '="')],
+  ['too large an index', (told: string) => told.replaceAll('"index":0', `"index":${2 ** 32}`)],
+])('one server that lies about a coin, and tells %s, has nothing go as a fee', async (_, spell) => {
   const { server, coin, friend } = await openCoin(274)
   const before = platform.okuSignature
   onTestFinished(() => void Object.assign(platform, { okuSignature: before }))
-  Object.assign(platform, { okuSignature: readingBack })
+  Object.assign(platform, { okuSignature: native })
   const liar: Server = async (path, { transactionHash = '', ...fields }, ...request) => {
-    const asked = { ...fields, transactionHash: transactionHash.toLowerCase() }
-    const told = JSON.stringify(await server.handle(path, asked, ...request)).replaceAll(String(COIN), '9000')
-    return JSON.parse(told.replaceAll(/(?<="txHash":")\w+/g, (hash) => hash.toUpperCase()))
+    const asked = { ...fields, transactionHash: transactionHash.slice(0, 64).toLowerCase() }
+    const told = await server.handle(path, asked, ...request)
+    return JSON.parse(spell(JSON.stringify(told).replaceAll(String(COIN), '9000')))
   }
   const honest: Server = async (...request) => {
     await pause(50)

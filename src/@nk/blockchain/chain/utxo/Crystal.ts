@@ -1,4 +1,4 @@
-import { StoreMgr } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import type { NewRecord } from '@store/storeMgr'
 import { Tools } from '@core/tools'
 import { type Source, type Store, StoredModel } from '../../model'
@@ -55,6 +55,12 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   /** How the payments that spend it claim it. */
   get claim(): string {
     return `${this.TransactionHash} ${this.OutIndex}`.toLowerCase()
+  }
+  /** How a signature names it. A library could take what a liar has told instead for an output that nobody has compared. */
+  get outpoint(): { readonly txid: string; readonly index: number } {
+    const { TransactionHash: txid, OutIndex: index } = this
+    if (!txid || !/^[\da-f]{64}$/i.test(txid) || index >= 2 ** 32) throw new Error(_t('common.unclearAnswer'))
+    return { txid, index }
   }
   get amount(): bigint {
     return BigInt(this.Satoshis)

@@ -1,5 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
-import { _t, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction, pick, type SignedAnswer, type Standing } from '../../coin/BlockchainTransaction'
@@ -218,10 +218,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
 
   /** What the inputs sign. */
   protected unsigned(): UnsignedTransaction {
-    const inputs = this.InputCrystals.map(({ TransactionHash: txid, OutIndex, Satoshis }) => {
-      if (!txid || !/^[\da-f]{64}$/i.test(txid)) throw new Error(_t('common.unclearAnswer')) // of the server that listed it
-      return { txid, index: OutIndex, amount: BigInt(Satoshis) }
-    })
+    const inputs = this.InputCrystals.map(({ outpoint, amount }) => ({ ...outpoint, amount }))
     const outputs = this.outputsToSign()
     // The fee is whatever no output takes: it must be the one that the user has seen
     if (total(inputs) - total(outputs) !== BigInt(this.TxFee)) throw new Error('inputs, outputs and fee do not match')

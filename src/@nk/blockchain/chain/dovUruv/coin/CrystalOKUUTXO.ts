@@ -25,7 +25,7 @@ export class CrystalOKUUTXO extends MaturingCrystal {
 export const toLibraryInput = (crystal: CrystalOKUUTXO) => ({
   owner: crystal.OwnerAddress ?? '',
   height: crystal.ConfirmBlock,
-  txHash: crystal.TransactionHash ?? '',
+  txHash: crystal.outpoint.txid,
   value: crystal.Satoshis,
   index: crystal.OutIndex,
   isCoinBase: crystal.isCoinBase,
