@@ -14,7 +14,7 @@ import {
 } from '../chain/keys'
 import type { SignedMessage } from '../chain/Chain'
 import { registered, type WalletType } from '../chain/registry'
-import { createCoinWithInfo, defaultTokens, mainCoinsOfChain } from '../chain/supportedCoins'
+import { defaultTokens, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import type { MultiKeyTransfer } from '../chain/tron/coin/multiKeyTransfers'
 import type { SignRequest } from '../chain/tron/MultiKeyTRXHelper'
@@ -40,21 +40,6 @@ interface MessageHashReply {
   message: string
   data: string | null
 }
-
-/** What a coin keeps when it gets another address. */
-const kept = [
-  'Name',
-  'Symbol',
-  'Decimal',
-  'WalletID',
-  'AddressIndex',
-  'Remark',
-  'Contract',
-  'ContractAddress',
-  'PropertyID',
-  'InscriptionId',
-  'Version',
-] as const
 
 /** Rejects without a reason: whoever cancelled or mistyped knows it already. */
 export async function askForWalletPassword(wallet: WalletAccount): Promise<string> {
@@ -234,7 +219,7 @@ export class HDWallet extends WalletAccount<HDRecord> {
     return this.addressOf(coin, seed && this._HDNodeForCoin(coin, seed))
   }
   /** As the network writes it that the wallet is on. */
-  private addressOf({ BelongToChain }: BlockChainCoin, node: KeyNode | null) {
+  addressOf({ BelongToChain }: BlockChainCoin, node: KeyNode | null) {
     return addressOfHDNode(node, this.networks.getNetworkOfChain(BelongToChain)?.NetworkName)
   }
   /** Another key would pay from another address than the one that the user sees. Accounts of several keys have none of their own. */
@@ -253,56 +238,11 @@ export class HDWallet extends WalletAccount<HDRecord> {
     const isOutdated = this.HoldingChainCoin.some(({ addressCaveat }) => addressCaveat === 'outdated')
     if (!isOutdated && !this.isUnchecked) return Promise.resolve()
     this.renewal ??= StoreMgr.readHistories()
-      .then(() => this.renew(password))
+      .then(() => import('./renewal'))
+      .then(({ renew }) => renew(this, password))
+      .then((hasCorrected) => void (this.hasCorrected ||= hasCorrected))
       .finally(() => (this.renewal = null))
     return this.renewal
-  }
-  /** A backup code in which the kind of password was changed would bring a wallet that no other phone knows. */
-  private async correctPasswordType(password: string, told: readonly BlockChainCoin[]): Promise<void> {
-    const leadsTo = async (type: string | null) => {
-      const seed = this._getSeed(password, type)
-      for (const coin of seed ? told : [])
-        if ((await this.addressOf(coin, this._HDNodeForCoin(coin, seed!))) === coin.Address) return true
-      return false
-    }
-    const { PIN, Passphrase } = tPasswordType
-    const PasswordType = this.PasswordType === PIN ? Passphrase : PIN
-    if (told.length === 0 || (await leadsTo(this.PasswordType)) || !(await leadsTo(PasswordType))) return
-    if (this.updatePureProperty({ PasswordType })) this.PasswordType = PasswordType
-  }
-  private async renew(password: string): Promise<void> {
-    const told = this.HoldingChainCoin.filter((coin) => this.caveatOf(coin))
-    await this.correctPasswordType(password, told)
-    const seed = this._getSeed(password)
-    if (!seed) throw new Error(_t('common.walletAccountPwIncorrect'))
-    const renewed = new Map<BlockChainCoin, BlockChainCoin>()
-    const foreign: BlockChainCoin[] = []
-    const wrong: BlockChainCoin[] = []
-    for (const old of this.HoldingChainCoin.filter(
-      (coin) => coin.addressCaveat === 'outdated' || told.includes(coin),
-    )) {
-      const node = this._HDNodeForCoin(old, seed)
-      const Address = await this.addressOf(old, node)
-      if (old.BelongToWallet !== this) return // the password was given to delete the wallet
-      if (old.isSharedWith ? old.isSharedWith(String(publicKeyOfHDNode(node))) : Address === old.Address) continue
-      const info = Object.fromEntries(kept.map((field) => [field, old[field]]))
-      const coin = createCoinWithInfo({ ...info, KeyType: node?.KeyType, Address })
-      // A backup doesn't say that the wallet was on Bitcoin's test network
-      const isSameKey = old.Address === (await addressOfHDNode(node, 'Testnet3'))
-      if (told.includes(old) && !isSameKey) wrong.push(old)
-      if (old.isMultiKeyGasToken) foreign.push(old)
-      else if (coin?.saveToDataBase()) renewed.set(old, coin)
-    }
-    await this.replaceCoins(renewed)
-    if (told.length === 0) return
-    for (const coin of foreign) this.removeCoinFromWallet(coin)
-    // A page may still be open with a coin that has given way
-    const right = told.filter((coin) => !coin.isSharedWith && !wrong.includes(coin))
-    this.trustAddresses(right.flatMap(({ Address }) => Address ?? []))
-    this.hasCorrected = told.some((coin) => renewed.has(coin) || foreign.includes(coin))
-    const symbols = wrong.flatMap(({ Contract, ShowSymbol }) => (Contract ? [] : ShowSymbol))
-    if (symbols.length > 0)
-      Alert(_t('common.wrongInBackup'), _t('common.wrongInBackupMsg').replace('{}', symbols.join(', ')))
   }
   /** Nothing is signed from or for an address that a backup code told before it has been checked. */
   private async checkAddresses(password: string): Promise<void> {
