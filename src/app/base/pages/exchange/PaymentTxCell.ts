@@ -9,7 +9,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { T2TDExchanger } from '@function_module/exchange'
 import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { formatAmount } from '../../ui/figures'
-import { refreshForPayment, renewForPayment, renewToPay } from '../home/refreshCoin'
+import { followPayments, refreshForPayment, renewForPayment, renewToPay } from '../home/refreshCoin'
 import { type AmountRule, isAboveBalance, isValidAmount, leastOutput } from '../payment/amount'
 import type { UtxoPayer } from '../payment/utxoChains'
 
@@ -107,9 +107,7 @@ class PaymentTxCell_BTC extends PaymentTxCell<UtxoPayer> {
 
   override async refreshBalances(): Promise<void> {
     try {
-      // A server that still lists what a payment with a block has spent is known to stand still
-      await this.token.readStoredHistory()
-      await this.token.updateLocalSendTransactionInfo()
+      await followPayments(this.token.GasToken ?? this.token)
       await refreshForPayment(this.token)
     } catch (cause) {
       throw new Error(_t('coinPage.updateBalanceFail'), { cause })

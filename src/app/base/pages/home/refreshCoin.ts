@@ -83,6 +83,12 @@ export async function awaitRenewal(
     .catch((error: unknown) => console.log('renewal error: ', error))
 }
 
+/** Who still lists the outputs that a payment with a block has spent is known to stand still. */
+export async function followPayments(payer: BlockChainCoin): Promise<void> {
+  await payer.readStoredHistory()
+  await payer.updateLocalSendTransactionInfo()
+}
+
 /** All that a payment from the coin is built on. */
 export async function refreshForPayment(coin: BlockChainCoin, full = false): Promise<void> {
   await coin.getBalance()

@@ -15,7 +15,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address, Amount, CoinIcon, CoinName, formatAmount, shortAddress } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
-import { refreshCoin } from '../home/refreshCoin'
+import { followPayments, refreshCoin } from '../home/refreshCoin'
 import { type AmountRule, leastOutput, plainDigits } from './amount'
 import { emptyForm, type FormState, PaymentPage, type PaymentProps } from './PaymentPage'
 import { signByWalletKind } from './signing'
@@ -71,6 +71,9 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
     return this.waitsForBlock.gt(0) || super.isShort
   }
   protected override async renew(): Promise<void> {
+    // Not awaited: its question goes out before that about the outputs
+    if (this.waitsForBlock.gt(0))
+      followPayments(this.payer).catch((error: unknown) => console.log('followPayments error: ', error))
     await super.renew()
     await this.calculatePayAllBalanceValue()
   }
@@ -85,9 +88,13 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   private get paysOwnFee(): boolean {
     return this.Token.isGasToken || this.Token.isMultiKeyGasToken
   }
-  /** Of the coin that pays: right after a payment its change can't be spent yet. */
+  /** Whose outputs it spends. */
+  private get payer(): BlockChainCoin {
+    return this.paysOwnFee ? this.Token : (this.Token.GasToken ?? this.Token)
+  }
+  /** Right after a payment its change can't be spent yet. */
   private get waitsForBlock(): BigNumber {
-    const { Balance, ValidBalance } = this.paysOwnFee ? this.Token : (this.Token.GasToken ?? this.Token)
+    const { Balance, ValidBalance } = this.payer
     return BigNumber.max(BigNumber(Balance.defaultUnit).minus(ValidBalance.defaultUnit), 0)
   }
   protected override whyTooMuch(amount: BigNumber): string {
