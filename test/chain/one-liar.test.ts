@@ -109,9 +109,9 @@ test.each([
     await coin.getTransactionList()
     await coin.updateLocalSendTransactionInfo()
   }
-  for (const hasLost of [false, true]) {
+  for (const unknown of [null, lost, found(null)]) {
     honest.lie = ({ question, ...asked }) =>
-      slowly({ question, ...asked, ...(hasLost && question.includes('/transaction') && { answer: lost }) })
+      slowly({ question, ...asked, ...(unknown && question.includes('/transaction') && { answer: unknown }) })
     await look()
     expect(payment.isWaiting).toBe(true)
   }
@@ -464,9 +464,12 @@ test('a transfer of USDT on Bitcoin has failed once every server lists it so', a
   const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }
   const payment = await pay(usdt.createNewTransaction([to], 5))
   liar.lie = failed
-  honest.lie = (asked) => slowly(unlisted(asked))
-  await expect(payment.updateTransactionInfo()).rejects.toThrow()
-  expect(payment.isWaiting).toBe(true)
+  for (const unknown of [unheard, found(null)]) {
+    honest.lie = (asked) =>
+      slowly({ ...asked, ...(asked.question.endsWith('/transactioninfo') && { answer: unknown }) })
+    await expect(payment.updateTransactionInfo()).rejects.toThrow()
+    expect(payment.isWaiting).toBe(true)
+  }
   honest.lie = failed
   await payment.updateTransactionInfo()
   expect(payment.isWaiting).toBe(false)

@@ -6,6 +6,7 @@ import type { ChainDataSource } from '../../network/ChainDataSource'
 import { ChainNetworkDescriptor, type NetworkConfig, type NetworkSpec } from '../../network/ChainNetworkDescriptor'
 import {
   DataServerClient,
+  existing,
   historyOf,
   type ServerLine,
   transactionId,
@@ -115,7 +116,8 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
   }
   getTransaction(hash: string, callback: Callback<Source>): void {
     if (!hash) return callback({ error: true, msg: 'invalid input parameters', data: null })
-    this.post('/transactioninfo', { transactionHash: Tools.removeHexHeader(hash) }, callback, decodeOmniTxData)
+    const fields = { transactionHash: Tools.removeHexHeader(hash) }
+    this.post('/transactioninfo', fields, callback, (row: Row | null) => decodeOmniTxData(existing(row)))
   }
   sendRawTx(rawTx: string, callback: Callback<string>): void {
     const fields = { signedTransactionData: Tools.removeHexHeader(rawTx) }

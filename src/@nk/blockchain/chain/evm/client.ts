@@ -3,7 +3,14 @@ import type { Fields } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { ask, type Callback } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
-import { DataServerClient, historyOf, pageOf, transactionId, wholeNumber } from '../../network/DataServerClient'
+import {
+  DataServerClient,
+  existing,
+  historyOf,
+  pageOf,
+  transactionId,
+  wholeNumber,
+} from '../../network/DataServerClient'
 import { anchorOf } from '../../network/paging'
 import type { EvmChain } from './EvmChain'
 import type { EvmNetwork } from './network'
@@ -143,7 +150,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
 
   getTransaction(hash: string, callback: Callback<TransactionInfo>): void {
     const [path, key] = this.wire.detail
-    this.post(path, { [key]: hash }, callback, (row: Row) => this.transactionOf(row))
+    this.post(path, { [key]: hash }, callback, (row: Row | null) => this.transactionOf(existing(row)))
   }
 
   /** Puts the transfer of that index over the transaction that holds it, in place. */

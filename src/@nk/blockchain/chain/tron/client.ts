@@ -7,6 +7,7 @@ import type { GasPrices } from '../../network/ChainDataSource'
 import {
   countOf,
   DataServerClient,
+  existing,
   hashOf,
   historyOf,
   type ServerLine,
@@ -171,8 +172,8 @@ export function decodeNorvikTRXTxData(row: Row): TronTxInfo | null {
   }
 }
 
-function readDetails(row: Row): TronTxInfo {
-  const info = decodeNorvikTRXTxData(row)
+function readDetails(row: Row | null): TronTxInfo {
+  const info = decodeNorvikTRXTxData(existing(row))
   if (!info) throw new TypeError('No tx data')
   return info
 }
