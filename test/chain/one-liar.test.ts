@@ -169,6 +169,13 @@ test('a payment is replaced once every server knows which one has used its nonce
   await evm.mine() // the node counts it, and the server doesn't list it yet
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
+  // Nor does it take everything for a transaction's id
+  honest.lie = (asked) => {
+    const isOfOther = asked.question.endsWith('/transactioninfo') && asked.fields.transactionHash !== payment.Hash
+    return slowly({ ...asked, answer: isOfOther ? new Response('', { status: 400 }) : unlisted(asked).answer })
+  }
+  await eth.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
   honest.lie = knowing([row], used)
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)

@@ -1,7 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
-import { ask, type Source, unlessRefused } from '../../model'
+import { ask, type Source } from '../../model'
 import { hearServers } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
 import { contractAccount, type EvmDataSource, type EvmLine, type NonceReply } from './source'
@@ -54,7 +54,8 @@ export async function isNonceUsed(payment: Payment, by = payment): Promise<boole
     const count = () => ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
     // A shared account's call has used the nonce of the partner who sent it
     const isUsed = !!contractAccount(BelongToWallet) || (await count()).nonce > Nonce
-    const details = isUsed && (await unlessRefused(by.detailsNow(Network)))
+    // A liar chooses the rival's id, too: whoever can't tell of it says no
+    const details = isUsed && (await by.detailsNow(Network).catch(() => null))
     if (details && (by === payment || isRival(payment, details))) return true
     return (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })
