@@ -226,13 +226,16 @@ test('a server that builds its index anew keeps nobody from paying', async () =>
   expect(await pay(coin, friend.Address!, '1000')).toMatchObject({ Version: 101 })
 })
 
-/** Takes the number that a text begins with for the id, and reads what it spends from the signed bytes. */
+/** Takes the number that a text begins with for the id, drops what is too long, and reads what it spends from the signed bytes. */
 const native: OKUSignature = {
   ...standIn,
   createTransaction: (outputs, inputs, ...given) => {
-    const read = inputs.map((input) => {
-      return { ...input, txHash: /^[\da-f]*/i.exec(input.txHash)![0].toLowerCase(), index: input.index % 2 ** 32 }
-    })
+    const read = inputs.map((input) => ({
+      ...input,
+      txHash: /^[\da-f]*/i.exec(input.txHash)![0].toLowerCase(),
+      index: input.index % 2 ** 32,
+      value: String(BigInt.asUintN(64, BigInt(input.value))),
+    }))
     return standIn.createTransaction(outputs, read, ...given)
   },
 }
@@ -241,6 +244,7 @@ test.each([
   ['its id in capitals', (told: string) => told.replaceAll(/(?<="txHash":")\w+/g, (hash) => hash.toUpperCase())],
   ['more behind its id', (told: string) => told.replaceAll(/(?<="txHash":"\w+)"/g, '="')],
   ['too large an index', (told: string) => told.replaceAll('"index":0', `"index":${2 ** 32}`)],
+  ['too large a value', (told: string) => told.replaceAll(/"?9000"?/g, `"${2n ** 64n + 9000n}"`)],
 ])('one server that lies about a coin, and tells %s, has nothing go as a fee', async (_, spell) => {
   const { server, coin, friend } = await openCoin(274)
   const before = platform.okuSignature

@@ -59,7 +59,8 @@ export class CrystalUTXO extends StoredModel<CrystalRecord> {
   /** How a signature names it. A library could take what a liar has told instead for an output that nobody has compared. */
   get outpoint(): { readonly txid: string; readonly index: number } {
     const { TransactionHash: txid, OutIndex: index } = this
-    if (!txid || !/^[\da-f]{64}$/i.test(txid) || index >= 2 ** 32) throw new Error(_t('common.unclearAnswer'))
+    const fits = index < 2 ** 32 && this.amount < 2n ** 63n
+    if (!txid || !/^[\da-f]{64}$/i.test(txid) || !fits) throw new Error(_t('common.unclearAnswer'))
     return { txid, index }
   }
   get amount(): bigint {
