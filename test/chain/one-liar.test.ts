@@ -416,8 +416,13 @@ test('a DOT payment has failed once every server knows the one that took its pla
     return question.endsWith('/trans') ? found(fields.transHash === row.txId ? row : {}) : answer
   }
   liar.lie = lie
-  await dot.updateLocalSendTransactionInfo()
-  expect(payment.isWaiting).toBe(true)
+  const refusing: Lie = ({ fields, answer }) =>
+    fields.transHash === row.txId ? new Response('', { status: 400 }) : answer // it takes that for no id
+  for (const told of [slowly, refusing]) {
+    honest.lie = told
+    await dot.updateLocalSendTransactionInfo()
+    expect(payment.isWaiting).toBe(true)
+  }
   honest.lie = lie
   await dot.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)

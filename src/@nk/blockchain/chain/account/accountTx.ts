@@ -85,10 +85,14 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
     }
     return false
   }
-  /** Reads race the servers of a line: one that lies could make up a rival, and the user would pay again. */
+  /**
+   * Reads race the servers of a line: one that lies could make up a rival, and the user would pay again. He chooses its id, too,
+   * so whoever answers at all but can't tell of it says no.
+   */
   private async isKnownToAll(rival: AccountTransaction<object>): Promise<boolean> {
     const told = await hearServers(this.RunInNetwork, async ({ Network }) => {
-      const details = await unlessRefused(rival.askForDetails(Network!))
+      await unlessRefused(this.askForDetails(Network!))
+      const details = await rival.askForDetails(Network!).catch(() => null)
       return !!details && this.excludes(Reflect.construct(this.constructor, [details]) as this)
     })
     return told.every(Boolean)
