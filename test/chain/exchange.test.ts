@@ -291,6 +291,25 @@ test.each([
   expect(kept!.ProvideToAddress === ProvideToAddress).toBe(isPaid)
 })
 
+test.each([
+  ['first', '1.04', 0],
+  ['last', '1.05', 1],
+])(
+  'an order that the service refuses is not paid, whatever a server says that is asked %s',
+  async (_, amount, place) => {
+    const { exchanger, order } = await sign('USDTErc20_to_OKU', amount)
+    service.state.enabled = false
+    onTestFinished(() => void (service.state.enabled = true))
+    const reply = { code: 0, error: 'NO', message: '', data: { txHash: order.Hash } }
+    const liar = await listen({ '/exchange': () => reply })
+    onTestFinished(() => liar.close())
+    const [honest = ''] = exchanger.ServerAPI
+    const bases = [honest].toSpliced(place, 0, honest.replace(server.url, liar.url))
+    order.ExchangeNetwork = new ExchangeNetwork(order.pair.family, bases)
+    await expect(register(order)).rejects.toThrow('changed the terms')
+  },
+)
+
 test('a registration counts although its answer is lost', async () => {
   const { order } = await sign('USDTErc20_to_OKU', '1')
   const registerWithout = (lost: 'request' | 'answer') =>

@@ -1,5 +1,6 @@
 import { AppConfig } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
+import { UncertainError } from '@nk/blockchain/model'
 import { hear } from '@nk/blockchain/network/hear'
 import { type Pair, pairOfTag } from './pairTable'
 import {
@@ -143,7 +144,11 @@ export class ExchangeNetwork extends ServiceClient {
     const told = this.urls.map(async (base) => {
       const server = new ExchangeNetwork(this.family, base)
       await server.register(order).catch(() => {}) // it may have it from another one
-      return server.find(order.Hash)
+      return server.find(order.Hash).catch(async (error: unknown) => {
+        if (error instanceof UncertainError) throw error
+        accepted(await server.read('get_exchange_settings')) // one that is ill refuses this as well, and knows nothing
+        return null
+      })
     })
     return hear(told)
   }
