@@ -552,7 +552,7 @@ test.each([
     }))
     const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
     onTestFinished(() => eachServer.mockRestore())
-    const form = filled(new PaymentETHPage({ token } as never), { selectFeeRate: rate })
+    const form = filled(new PaymentETHPage({ token } as never), { selectFeeRate: fast }) // the price has changed since
     const handToSigner = vi.fn()
     Object.assign(form, { handToSigner, waitFor: <T>(promise: Promise<T>) => promise })
     install({ Alert: vi.fn() })

@@ -21,7 +21,7 @@ import { type AmountRule, amountText, isAboveBalance, isValidAmount } from './am
 import { AmountCard } from './AmountCard'
 import { FeeSlider } from './FeeSlider'
 import { feeScale, type FeePrices, type FeeScale } from './feeScale'
-import { heedFee, isFarAboveAnyServer, type Priced, RATES_LIMIT } from './heedFee'
+import { heedFee, isFarAboveAnyServer, rateOf, RATES_LIMIT } from './heedFee'
 import { heedLookalike } from './heedLookalike'
 import { heedRefused } from './heedRefused'
 import { takeScannedText } from './scannedText'
@@ -371,8 +371,8 @@ export abstract class PaymentPage<
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
     if (!answer || !(await heedLookalike(this, transaction))) return
-    const { FeeRate = this.state.selectFeeRate } = transaction as Priced // the coin's own where the form had none
-    const isFarAbove = this.bidsFarAbove || (await isFarAboveAnyServer(this, this.Token, Number(FeeRate)))
+    const rate = rateOf(transaction) || this.state.selectFeeRate // the form may have another one by now
+    const isFarAbove = this.bidsFarAbove || (await isFarAboveAnyServer(this, this.Token, rate))
     if (await heedFee(transaction, this.Token, isFarAbove)) this.handToSigner(transaction)
   }
   /** Whether the typed price is a slip. */

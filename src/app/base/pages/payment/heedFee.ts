@@ -36,9 +36,12 @@ export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate
 
 export type Priced = BlockchainTransaction & { readonly GasPrice?: string; readonly FeeRate?: string }
 
+/** Not a number where the payment itself doesn't say. */
+export const rateOf = ({ GasPrice, FeeRate }: Priced): number =>
+  GasPrice ? BigNumber(GasPrice).shiftedBy(-9).toNumber() : Number(FeeRate)
+
 /** Asks so before a signature outside the payment forms, too. False: don't sign. */
 export async function heedRate(page: Host, payment: Priced): Promise<boolean> {
-  const { Coin, GasPrice, FeeRate } = payment
-  const rate = GasPrice ? BigNumber(GasPrice).shiftedBy(-9).toNumber() : Number(FeeRate)
-  return !Coin || !(await isFarAboveAnyServer(page, Coin, rate)) || heedFee(payment, Coin, true)
+  const { Coin } = payment
+  return !Coin || !(await isFarAboveAnyServer(page, Coin, rateOf(payment))) || heedFee(payment, Coin, true)
 }
