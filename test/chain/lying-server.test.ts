@@ -3,7 +3,7 @@ import { afterEach, beforeAll, describe, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { AppConfig as Build } from '@app/okuwallet/appConfig'
 import { AppConfig, BlockchainDef, RedEvave } from '@core/globals'
-import { reasonOf, Tools } from '@core/tools'
+import { pause, reasonOf, Tools } from '@core/tools'
 import type { StakeToken } from '@function_module/apeStake/StakeReader'
 import type { StakeReport } from '@function_module/apeStake/states'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
@@ -189,7 +189,8 @@ describe('contracts', () => {
   }
   beforeAll(async () => {
     const servers = liar.before({ '/api/eth/v2': evm.handle, '/api/trx/v2': tron.handle })
-    const [listening, honest] = [await listen(servers), await listen({ '/api/eth/v2': evm.handle })]
+    const slowly: typeof evm.handle = (...request) => pause(50).then(() => evm.handle(...request))
+    const [listening, honest] = [await listen(servers), await listen({ '/api/eth/v2': slowly })]
     hosts = [listening.url, honest.url]
     await openWorld({ url: listening.url, config: new WithContracts() })
     for (const str of [WORDS, 'zoo '.repeat(11) + 'wrong'])
@@ -300,10 +301,14 @@ describe('contracts', () => {
     await evm.mine()
 
     const action = token.printTokenAdminPrintTokenToAccount('12', own)!
-    await token.updateNonce()
-    const application = action.createNewApplicationTx(5, 300_000)!
-    await wallet.signTransaction(application, PASSWORD)
-    await action.send(application, 'ActionTxType_Application')
+    const apply = async (one: typeof action) => {
+      await token.updateNonce()
+      const application = one.createNewApplicationTx(5, 300_000)!
+      await wallet.signTransaction(application, PASSWORD)
+      await one.send(application, 'ActionTxType_Application')
+      return Tools.removeHexHeader(application.Hash)
+    }
+    const hash = await apply(action)
     await evm.mine(SETTLED)
     const events = await client.getContractEvents({ abi, address, eventName: 'Locked', fromBlock: 0n })
     const [ofThief, ofAdmin] = [events[0]!, events[1]!]
@@ -321,9 +326,20 @@ describe('contracts', () => {
     exchange(lockIdOf(ofAdmin), lockIdOf(ofThief))
     await expect(action.updateActionState()).rejects.toThrow(/which request is yours/)
     liar.lie = null
+    liar.asked = []
     expect(await action.updateActionState()).toMatchObject({
       Stage: 'ApplicationTxConfirmed',
       ApplicationLockedID: lockIdOf(ofAdmin),
     })
+    // Before its block nobody else knows a request
+    const { answer } = liar.asked.find(({ question }) => question.endsWith('/transactioninfo'))!
+    const next = token.printTokenAdminPrintTokenToAccount('12', own)!
+    const told = JSON.stringify(answer).replaceAll(hash, await apply(next))
+    const forged = JSON.parse(told.replaceAll(lockIdOf(ofAdmin).slice(2), lockIdOf(ofThief).slice(2)))
+    liar.lie = ({ question, ...asked }) => (question.endsWith('/transactioninfo') ? forged : asked.answer)
+    expect((await next.updateActionState()).Stage).toBe('SendApplicationTx')
+    await evm.mine(SETTLED)
+    liar.lie = null
+    expect((await next.updateActionState()).Stage).toBe('ApplicationTxConfirmed')
   })
 })

@@ -373,7 +373,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     if (!Hash) throw new Error('transaction hash is null!!')
     if (!network) throw new Error('Network === null')
     const details = await this.askForDetails(network)
-    if (this.mayFailBy(details) && (await this.isFailureDisputed()))
+    if (this.mayFailBy(details) && (await this.isDisputed(BlockchainDef.TX_RECEIPT_STATUS.FAIL)))
       throw new UncertainError(_t('common.unclearAnswer'))
     const problem = this.updateTransactionByInfo(details)
     if (problem) throw problem
@@ -384,8 +384,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const isNews = this.isLocalSendTx && ReceiptStatus === FAIL && this.ReceiptStatus !== FAIL
     return isNews && (this.RunInNetwork?.eachServer.length ?? 0) > 1
   }
-  protected async isFailureDisputed(): Promise<boolean> {
-    const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+  /** Whether a server of the line says something else of it. */
+  async isDisputed(outcome: number): Promise<boolean> {
     const told = await hearServers(this.RunInNetwork, async ({ Network }) => {
       const unlisted = (error: unknown) => {
         // Some servers list a payment only with its block
@@ -395,7 +395,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       const details: Source = await this.askForDetails(Network!).catch(unlisted)
       return details.ReceiptStatus
     })
-    return told.some((status) => status !== FAIL)
+    return told.some((status) => status !== outcome)
   }
   /** Takes the row of a list. What it says of a failure is asked for in the details. */
   takeListed(row: Source<R>): void {

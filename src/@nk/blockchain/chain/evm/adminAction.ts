@@ -198,6 +198,8 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     this.lostTx = (await waiting?.updateUnlessLost()) ? waiting : null
     if (!waiting || this.Stage !== Stage || !waiting.isDecided) return this
     const hasSucceeded = waiting.isAccepted
+    // Until each server knows its block, one that lies is alone in telling which request it has made
+    if (hasSucceeded && (await waiting.isDisputed(waiting.ReceiptStatus))) return this
     // It never ran, so the lock of the request is still open
     if (waiting.isExpired && this.ApplicationLockedID) this.Stage = 'ApplicationTxConfirmed'
     else if (Stage === 'SendConfirmTx') this.Stage = hasSucceeded ? 'ConfirmTxConfirmed' : 'ConfirmTxContractFail'

@@ -380,11 +380,11 @@ export abstract class NorvikDAduriTransaction<
       throw error
     }
   }
-  /** What fails in a block uses its nonce. A server may have lost the payment itself, which can still arrive. */
-  protected override async isFailureDisputed(): Promise<boolean> {
-    if (this.claims.length === 0) return super.isFailureDisputed()
+  /** What has its block has used its nonce. A server may have lost the payment itself, which can still arrive. */
+  override async isDisputed(outcome: number): Promise<boolean> {
+    if (this.claims.length === 0) return super.isDisputed(outcome)
     const { isNonceUsed } = await import('./replaced')
-    return !(await isNonceUsed(this)) || super.isFailureDisputed()
+    return !(await isNonceUsed(this)) || super.isDisputed(outcome)
   }
   /** A server that is ill refuses any question, and one that is behind proves nothing: the node must say the same. */
   private async hasLeftChain(): Promise<boolean> {
