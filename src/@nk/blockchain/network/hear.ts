@@ -1,14 +1,19 @@
 import { pause } from '@core/tools'
 
-/** Milliseconds that further servers have once one has answered. */
-const PATIENCE = 4000
+/** Seconds that further servers have once one has answered. */
+const PATIENCE = 4
+
+/** One by one: reading a huge answer, which a liar may send, keeps the phone from hearing anybody, but not its clock. */
+export async function awake(seconds: number): Promise<void> {
+  for (let left = seconds; left > 0; left--) await pause(1000)
+}
 
 /** All answers that have come by some seconds after the first one. */
 export async function hear<T>(questions: readonly Promise<T>[]): Promise<T[]> {
   const answers: T[] = []
   const all = questions.map(async (question) => answers.push(await question))
   await Promise.any(all).catch(() => {})
-  await Promise.race([Promise.allSettled(all), pause(PATIENCE)])
+  await Promise.race([Promise.allSettled(all), awake(PATIENCE)])
   return answers
 }
 

@@ -7,7 +7,7 @@ import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTrans
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
-import { hearServers } from '../../network/hear'
+import { awake, hearServers } from '../../network/hear'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -24,8 +24,8 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 const FEW = 3
 /** In milliseconds. By then any server knows what a settled payment has spent. */
 const LONGEST_LAG = 86_400_000
-/** Milliseconds that a server may take for one transaction. */
-const SILENCE = 5000
+/** Seconds that a server may take for one transaction. */
+const SILENCE = 5
 /** So many older pages one question may ask for: the user waits. */
 const PAGES_BACK = 20
 
@@ -288,10 +288,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
     const ask = async (server: UtxoNetwork) => [server, await this.unspentAt(server)] as const
     const lists = await hearServers(this.walletNetwork, ask)
-    const disputes = lists.map((list) => this.isDisputedAt(inputs, ...list).catch(() => false))
+    const disputes = lists.map((list) => this.isDisputedAt(inputs, ...list))
     if ((await Promise.all(disputes)).includes(true)) throw new Error(_t('common.unclearAnswer'))
   }
-  /** Rejects where it falls silent. */
+  /** Where it falls silent, nothing more is asked. */
   private async isDisputedAt(
     inputs: readonly CrystalUTXO[],
     server: UtxoNetwork,
@@ -305,7 +305,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
         (origin) => !this.isMadeBy(origin, input),
         () => false,
       )
-      if (await Tools.timeoutForPromise(isDisputed, SILENCE)) return true
+      const told = await Promise.race([isDisputed, awake(SILENCE)])
+      if (told !== false) return !!told
     }
     return false
   }
