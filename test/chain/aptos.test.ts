@@ -69,6 +69,13 @@ test("APT reaches the receiver at the node's price, and both histories outlive a
   expect(again.Transactions[0]!.TxFeeString.defaultUnit).toBe('0.000009')
 })
 
+test('no node has a payment cost what the wallet holds', async () => {
+  await line.withImplementation(
+    (path, ...request) => (path.endsWith('/estimate_gas_price') ? { gas_estimate: 150_000 } : handle(path, ...request)),
+    async () => expect((await signed(payment('1'))).MaxFeeString!.defaultUnit).toBe('0.2'),
+  )
+})
+
 test('the signature of another key, a changed byte and a used sequence number are refused', async () => {
   expect(await refusal(await payment('1')!.constructTransaction(receiver))).toContain('INVALID_AUTH_KEY')
   const changed = await signed(payment('1'))

@@ -40,6 +40,8 @@ const PAGE_SIZE = 30
 const MOST_PAGES = 20
 const LIMIT = 20_000
 const DAY = 86_400_000
+/** In octas: a hundred times the usual price. No unit of gas is worth more, whatever a server says. */
+const HIGHEST_GAS_PRICE = 10_000
 
 /** The node has understood a query and says no. */
 class NodeError extends RefusedError {
@@ -130,7 +132,8 @@ export class NorvikAPTNetwork implements EvmDataSource {
   }
   /** In octas for a unit of gas. */
   async getGasPrice(): Promise<string> {
-    return wholeNumber((await this.query<{ gas_estimate: number }>('/estimate_gas_price')).gas_estimate)
+    const { gas_estimate } = await this.query<{ gas_estimate: number }>('/estimate_gas_price')
+    return String(Math.min(Number(wholeNumber(gas_estimate)), HIGHEST_GAS_PRICE))
   }
 
   getBalance(address: string, callback: Callback<BalanceReply>): void {
