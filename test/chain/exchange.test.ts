@@ -310,6 +310,19 @@ test.each([
   },
 )
 
+test('an order is paid also while one server has taken it and is too far behind to find it', async () => {
+  const { exchanger, order } = await sign('USDTErc20_to_OKU', '1.06')
+  const behind = await listen({
+    '/exchange': (path, fields, ...request) =>
+      serve(path, { ...fields, ...(fields.tx_hash && { tx_hash: '00'.repeat(32) }) }, ...request),
+  })
+  onTestFinished(() => behind.close())
+  const [good = ''] = exchanger.ServerAPI
+  order.ExchangeNetwork = new ExchangeNetwork(order.pair.family, [good.replace(server.url, behind.url), good])
+  await register(order)
+  expect(order.Status).toBe(OrderStatus.WaitingForPaymentTxConfirm)
+})
+
 test('a registration counts although its answer is lost', async () => {
   const { order } = await sign('USDTErc20_to_OKU', '1')
   const registerWithout = (lost: 'request' | 'answer') =>

@@ -143,9 +143,9 @@ export class ExchangeNetwork extends ServiceClient {
     if (this.urls.length < 2) return []
     const told = this.urls.map(async (base) => {
       const server = new ExchangeNetwork(this.family, base)
-      await server.register(order).catch(() => {}) // it may have it from another one
+      const refusal = await server.register(order).then(() => null, Object) // it may have it from another one
       return server.find(order.Hash).catch(async (error: unknown) => {
-        if (error instanceof UncertainError) throw error
+        if (!refusal || error instanceof UncertainError) throw error // one that is behind takes it, and can't find it yet
         accepted(await server.read('get_exchange_settings')) // one that is ill refuses this as well, and knows nothing
         return null
       })
