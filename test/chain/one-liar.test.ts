@@ -207,6 +207,32 @@ test.each([
   liar.lie = honest.lie = null
 })
 
+test.each(['TRX', 'USDT (TRC20)'])('%s: a payment goes by its own id, however a server spells it', async (symbol) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await tron.pay(coin.Address!)
+  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+  liar.lie = ({ question, answer }) =>
+    question.endsWith('/sendRawTransactione') ? found((answer as { data: string }).data.toUpperCase()) : answer
+  const payment = await pay((await paymentOf(coin, onTron, '30000000'))!)
+  await tron.mine()
+  const failed = {
+    hash: payment.Hash,
+    from: coin.Address,
+    to: onTron,
+    value: '1',
+    status: '0x0',
+    time: 1,
+    blockNumber: 9,
+  }
+  liar.lie = ({ question, answer }) => (question.endsWith('/transactioninfo') ? found(failed) : answer)
+  honest.lie = slowly
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_700_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  await coin.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  liar.lie = honest.lie = null
+})
+
 test('TRX is paid though the server that answers first has stood still for hours', async () => {
   const trx = wallet.HoldingChainCoinTRX!
   await tron.pay(trx.Address!)

@@ -323,12 +323,13 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   protected broadcast(network: ChainDataSource, ...request: Parameters<ChainDataSource['sendRawTx']>): void {
     network.sendRawTx(...request)
   }
-  /** Some servers accept without an answer: the hash is known from signing. Another one is that of somebody else's payment. */
+  /** By the id from its signing, where that is known: other servers may not know it as this one spells it. */
   private acceptedAs(hash: string | undefined): string {
     const { signedHash } = this
-    if (!hash || !signedHash) return hash || signedHash || this.Hash
-    if (Tools.isSameAddress(hash, signedHash)) return this.isUnFinish ? signedHash : hash
-    throw new UncertainError(_t('common.unclearAnswer'))
+    // Another id is that of somebody else's payment
+    if (hash && signedHash && !Tools.isSameAddress(hash, signedHash))
+      throw new UncertainError(_t('common.unclearAnswer'))
+    return signedHash || hash || this.Hash
   }
   /** Empty where it isn't known: the `Hash` of an order is only its key. */
   get signedHash(): string {
