@@ -341,5 +341,18 @@ describe('contracts', () => {
     await evm.mine(SETTLED)
     liar.lie = null
     expect((await next.updateActionState()).Stage).toBe('ApplicationTxConfirmed')
+    // One that has lied may tell the truth once it is compared
+    const last = token.printTokenAdminPrintTokenToAccount('12', own)!
+    await apply(last)
+    await evm.mine(SETTLED)
+    const ofLast = (await client.getContractEvents({ abi, address, eventName: 'Locked', fromBlock: 0n })).at(-1)!
+    exchange(lockIdOf(ofLast), lockIdOf(ofThief))
+    const lie = liar.lie!
+    liar.lie = (asked) => {
+      if (asked.question.endsWith('/transactioninfo')) liar.lie = null
+      return lie(asked)
+    }
+    await expect(last.updateActionState()).rejects.toThrow(/which request is yours/)
+    expect(await last.updateActionState()).toMatchObject({ ApplicationLockedID: lockIdOf(ofLast) })
   })
 })

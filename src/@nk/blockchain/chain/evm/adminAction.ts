@@ -237,14 +237,16 @@ export abstract class NSTAdminAction extends StoredModel<ActionRecord> {
     return id
   }
   /** A lie that fits the request shows only when another host is asked. */
-  private async compareLockIds({ Hash, RunInNetwork: line }: ActionTx): Promise<void> {
-    const clients = line ? [...clientsByHost(line).values()] : []
+  private async compareLockIds(request: ActionTx): Promise<void> {
+    const clients = request.RunInNetwork ? [...clientsByHost(request.RunInNetwork).values()] : []
     if (clients.length < 2) return
-    const asked = clients.map(async (client) => {
-      const told: Source = { ...(await ask<object>((callback) => client.getTransaction(Hash, callback))) }
-      return Array.isArray(told.ContractRunLogs) ? this.lockIdIn(told.ContractRunLogs) : null
-    })
-    const ids = (await hear(asked)).filter((id) => id !== null)
+    const idOf = ({ ContractRunLogs: logs }: { readonly ContractRunLogs?: unknown }) =>
+      Array.isArray(logs) ? this.lockIdIn(logs) : null
+    const asked = clients.map(async (client) =>
+      idOf(await ask<object>((callback) => client.getTransaction(request.Hash, callback))),
+    )
+    // Whoever has lied before may tell the truth by now
+    const ids = [...(await hear(asked)), idOf(request)].filter((id) => id !== null)
     if (new Set(ids).size > 1) throw new ContradictionError(_t('stableTokenInfoPage.otherLock'))
   }
 
