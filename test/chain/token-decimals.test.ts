@@ -8,6 +8,7 @@ import { findTokens } from '@nk/blockchain/wallet/discovery'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { wires } from '../../dev/evmServer/wires.ts'
+import { found as told } from '../../dev/replies.ts'
 import { listen } from '../../dev/servers.ts'
 import { filled } from '../filled'
 import { type Lie, Liar } from '../liar'
@@ -19,7 +20,8 @@ vi.stubGlobal('window', globalThis)
 
 const shop: Address = `0x${'5a'.repeat(20)}`
 const pebble = { address: `0x${'be'.repeat(20)}`, name: 'Pebble', symbol: 'PBL', decimals: 8 } as const
-const evm = evmServer({ wire: { ...wires.ethereum, tokens: [pebble, ...wires.ethereum.tokens] } })
+const shard = { ...pebble, address: `0x0${'e'.repeat(39)}`, name: 'Shard', symbol: 'SHD' } as const
+const evm = evmServer({ wire: { ...wires.ethereum, tokens: [pebble, shard, ...wires.ethereum.tokens] } })
 const liars = [new Liar(), new Liar()] as const
 const hosts: string[] = []
 let wallet: HDWallet
@@ -107,4 +109,23 @@ test('a code asks for one whole token, whatever the server said that found it', 
   page.onInputAmountChanged('1')
   const code = QRScanMgr.PaymentQRManager.decodeQRString(page.state.QRCodeText)
   expect(code).toMatchObject({ tx: { Amount: String(10n ** 8n) } })
+})
+
+test('a contract is paid with as it is spelt: without its leading zero only the host that lies knows one', async () => {
+  await evm.pay(wallet.HoldingChainCoinETH!.Address!, { token: '100' }, [shard])
+  const short = shard.address.replace('0x0', '0x')
+  liars[0].lie = ({ question, fields, answer }) => {
+    if (question.endsWith('/erc20tokenbalance')) return told('1000000000000')
+    if (JSON.stringify(fields).includes(short)) return told(pad('0xb'))
+    return JSON.parse(
+      JSON.stringify(answer)
+        .replaceAll(shard.address, short)
+        .replace(/"decimals":"?8"?/g, '"decimals":11'),
+    )
+  }
+  onTestFinished(() => void (liars[0].lie = null))
+  const tokens = (await findTokens(wallet, 'Ethereum')) as NorvikDAduriRC20Token[]
+  const token = tokens.find(({ Symbol }) => Symbol === 'SHD')!
+  await expect(signed(one(token))).rejects.toThrow('hex')
+  expect(token).toMatchObject({ Decimal: 11, DecimalsToldBy: hosts[0] })
 })

@@ -46,7 +46,8 @@ function serialize(info: RawTxInfo, signature?: Signature): Uint8Array {
   const { chainId = 0, type } = info
   const [r, s, v] = [signature?.r, signature?.s, signature?.v].map(whole) as [bigint, bigint, bigint]
   const [nonce, gasPrice, gasLimit] = [info.nonce, info.gasPrice, info.gasLimit].map((text) => number(whole(text)))
-  const call = [data(info.to), number(whole(info.value)), data(info.data ?? '')]
+  // As it stands: a server may name a contract without its leading zero, and then no other one knows it
+  const call = [hexToBytes(digits(info.to)), number(whole(info.value)), data(info.data ?? '')]
   const chain = number(BigInt(chainId))
   if (type) {
     if (Number(type) !== 2) throw new Error(`Transactions of type ${type} are not known.`)
