@@ -515,7 +515,7 @@ test('a token gets the gas that any takes, also from a server that names less', 
   expect(set).toHaveBeenCalledWith({ selectGasLimit: '70000' })
 })
 
-const pause = () => new Promise((resolve) => setTimeout(resolve, 5))
+const pause = (after = 5) => new Promise((resolve) => setTimeout(resolve, after))
 test('Next waits for what the newest target costs, whatever was asked for before', async () => {
   const token = eth()
   const made = vi.spyOn(token, 'createNewTransaction').mockReturnValue(null)
@@ -561,6 +561,21 @@ test.each([
     expect([vi.mocked(Alert).mock.calls.length, handToSigner.mock.calls.length]).toEqual(isAsked ? [1, 0] : [0, 1])
   },
 )
+
+test('a rate is compared also where one server keeps the phone busy with a huge answer', async () => {
+  const token = eth()
+  const answers = [0, 15_500].map((after) => () => pause(after).then(() => ({ fast: after ? 9 : 2000 })))
+  const named = answers.map((getRecommendedGasPrices) => ({ Network: { getRecommendedGasPrices } }))
+  const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
+  vi.useFakeTimers()
+  onTestFinished(() => (eachServer.mockRestore(), void vi.useRealTimers()))
+  const page = Object.assign(new PaymentETHPage({ token } as never), { showActivityToast() {}, hideActivityToast() {} })
+  const asked = isFarAboveAnyServer(page, token, 2000)
+  await vi.advanceTimersByTimeAsync(0)
+  vi.advanceTimersByTime(15_000) // at once: nothing else runs meanwhile
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(await asked).toBe(true)
+})
 
 test('tokens on the Bitcoin chain are paid at the rate that its servers name, whoever serves the token', async () => {
   const btc = coin({ Name: BlockchainDef.COIN_NAME.BTC }, '150000000')

@@ -29,8 +29,8 @@ export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCo
 export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate: number): Promise<boolean> {
   const line = (coin.GasToken ?? coin).RunInNetwork // tokens on the Bitcoin chain have one of their own
   if (!rate || !line || line.eachServer.length < 2) return false
-  const wait = { busy: _t('paymentETHPage.creatingTx'), limit: RATES_LIMIT }
-  const least = await page.waitFor(coin.leastOfRecommendedPrices(), wait).catch(() => Infinity)
+  // Without a limit: reading a huge answer of the one that lies would use it up
+  const least = await page.waitFor(coin.leastOfRecommendedPrices(), { busy: _t('paymentETHPage.creatingTx') })
   return rate > Math.max(least, leastPriceOf(coin.BelongToChain) ?? 0) * FAR_ABOVE
 }
 

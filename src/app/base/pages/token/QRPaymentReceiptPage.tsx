@@ -6,6 +6,7 @@ import { _t, AppSetting } from '@core/globals'
 import { isRecent } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { awake } from '@nk/blockchain/network/hear'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { Amount, CoinIcon, CoinName, formatAmount, listedName } from '../../ui/figures'
@@ -36,8 +37,8 @@ interface State {
   price: number
 }
 
-/** Milliseconds for the price servers. Without an answer, the last price that was heard will do. */
-const PRICE_LIMIT = 10_000
+/** Seconds for the price servers. Without an answer, the last price that was heard will do. */
+const PRICE_LIMIT = 10
 /** Milliseconds for which a price holds. */
 const PRICE_AGE = 60_000
 
@@ -212,8 +213,8 @@ export class QRPaymentReceiptPage extends NavBarPage<{ wallet: WalletAccount }, 
   }
   private async takeCurrency(token: BlockChainCoin, currency: (typeof currencies)[number]): Promise<void> {
     this.dismissPrompt()
-    const wait = { busy: _t('common.refreshing'), limit: PRICE_LIMIT }
-    const price = await this.waitFor(askPrice(token, currency), wait).catch(() => priceOf(token, currency))
+    const last = awake(PRICE_LIMIT).then(() => priceOf(token, currency))
+    const price = await this.waitFor(Promise.race([askPrice(token, currency), last]), { busy: _t('common.refreshing') })
     if (!this.didMount) return
     if (price) this.begin(token, currency, price)
     else this.alertNoPrice()

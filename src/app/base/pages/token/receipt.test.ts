@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig, BlockchainDef, QRScanMgr, RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { filled } from '@test/filled'
@@ -44,6 +45,24 @@ test('one price server that lies has no code ask for a tenth', async () => {
   expect(await priceBy(tenfold, market)).toBeUndefined()
   expect(await priceBy(tenfold, market, market)).toBe(3200)
   expect(await priceBy(silent, market)).toBe(3200)
+})
+
+test('nor does one that keeps the phone busy with a huge answer', async () => {
+  vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain').mockReturnValue({ ETH: { USD: 32000, CNY: 1, JPY: 1 } })
+  vi.useFakeTimers()
+  onTestFinished(() => (vi.useRealTimers(), void vi.restoreAllMocks()))
+  const prices = [0, 10_500].map((after) => pause(after).then(() => ({ USD: after ? 3200 : 32000, CNY: 1, JPY: 1 })))
+  eth.askForPrices = () => prices
+  const page = filled(new QRPaymentReceiptPage({} as never), { token: eth })
+  const told = { didMount: true, dismissPrompt() {}, showActivityToast() {}, hideActivityToast() {} }
+  Object.assign(page, told, { showAlert: vi.fn() })
+  const taken = page['takeCurrency'](eth, 'USD')
+  await vi.advanceTimersByTimeAsync(0)
+  vi.advanceTimersByTime(10_000) // at once: nothing else runs meanwhile
+  await vi.advanceTimersByTimeAsync(4000)
+  await taken
+  expect(page.state.price).toBe(0)
+  expect(page.showAlert).toHaveBeenCalled()
 })
 
 const read = (text: string) => QRScanMgr.PaymentQRManager.decodeQRString(text)
