@@ -91,6 +91,12 @@ test('what an address says that stood still counts for ten minutes only where no
   expect(await askFor()).toBe('slow')
 })
 
+test('who answers while the phone is busy for longer than a request may take is heard', async () => {
+  const reply = ask('pushRequest', ['fast'], { timeout: 1000 })
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1100)
+  expect(await reply).toMatchObject({ data: { from: 'fast' } })
+})
+
 test('the first of two addresses leaves the second its turn', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -242,7 +242,10 @@ export class MultilineHttpRequest extends HttpClient {
   ): Promise<void> {
     const { timeout, ...fields } = data
     const abort = new AbortController()
-    const timer = setTimeout(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longest)
+    const half = (Number(timeout) || this.longest) / 2
+    const end = () => abort.abort(new Error('request timeout'))
+    // Reading a huge answer, which a liar may send, keeps the phone from hearing anybody, but not its clock
+    let timer = setTimeout(() => (timer = setTimeout(end, half)), half)
     let patience: ReturnType<typeof setTimeout> | undefined
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
