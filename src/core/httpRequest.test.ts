@@ -4,6 +4,7 @@ import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, typ
 
 const asked: string[] = []
 const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
+let reach = () => {}
 const behaviours: Record<string, Server> = {
   fast: (path, fields) => ({ from: 'fast', path, fields }),
   slow: () => later(300, { from: 'slow' }),
@@ -14,6 +15,7 @@ const behaviours: Record<string, Server> = {
   ill: () => ({ from: 'ill' }),
   known: () => ({ from: 'known' }),
   polite: () => ({ error: 'NO', from: 'polite' }),
+  late: () => new Promise((done) => (reach = () => done({ from: 'late' }))),
 }
 let server: Awaited<ReturnType<typeof listen>>
 beforeAll(async () => {
@@ -105,6 +107,16 @@ test('the first of two addresses leaves the second its turn', async () => {
   await vi.waitFor(() => expect(asked).toEqual(['never']))
   vi.advanceTimersByTime(15_000)
   expect(await reply).toMatchObject({ error: false, data: { from: 'fast' } })
+})
+
+test('a better reply counts also where the phone was busy when it came', async () => {
+  asked.length = 0
+  const judge = vi.fn(isGood)
+  const reply = ask('pushRequest', ['ill', 'late'], {}, judge)
+  await vi.waitFor(() => expect([asked.length, judge.mock.calls.length]).toEqual([2, 1]))
+  reach()
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5100)
+  expect(await reply).toMatchObject({ data: { from: 'late' } })
 })
 
 test('what changes something stops at the first answer', async () => {

@@ -263,7 +263,9 @@ export class MultilineHttpRequest extends HttpClient {
             const isBest = worth === true && !(Date.now() - this.stoodStill[index]! < DISTRUST)
             if (worth === 'outdated') outdated.push(index)
             if (isBest || !poor || rankOf(worth) > rankOf(poor.worth)) poor = { reply: answered, worth }
-            if (!isBest && open > 0) return void (patience ??= setTimeout(giveUp, PATIENCE))
+            // In halves, for the same reason
+            if (!isBest && open > 0)
+              return void (patience ??= setTimeout(() => (patience = setTimeout(giveUp, PATIENCE / 2)), PATIENCE / 2))
             // Where all has been paid, the address that knows it has nothing to list
             if (isBest || poor.worth === 'empty') for (const other of outdated) this.stoodStill[other] = Date.now()
             resolve(poor.reply)
