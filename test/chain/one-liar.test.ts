@@ -478,7 +478,8 @@ test('a BTC payment has failed once every server knows the one that took its pla
   for (const known of [unheard, burning]) {
     honest.lie = (asked) => {
       const isOfOther = asked.question.endsWith('/transactioninfo') && asked.fields.transactionHash !== payment.Hash
-      return slowly(isOfOther ? { ...asked, answer: known } : unlisted(asked))
+      const hasNone = known === unheard && asked.question.endsWith('/utxo') // the change waits for its block
+      return slowly(isOfOther || hasNone ? { ...asked, answer: known } : unlisted(asked))
     }
     await btc.updateLocalSendTransactionInfo()
     expect(payment.isWaiting).toBe(true)

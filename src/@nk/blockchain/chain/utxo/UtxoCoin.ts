@@ -6,7 +6,7 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, RefusedError, type Source, type Store, UncertainError } from '../../model'
+import { fresh, RefusedError, type Source, type Store, UncertainError, unlessRefused } from '../../model'
 import { awake, hearServers } from '../../network/hear'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
@@ -246,7 +246,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
    * whoever answers at all but can't tell of it says no.
    */
   private async isToldByAll({ Hash: TransactionHash }: TransactionBTC, payment: TransactionBTC): Promise<boolean> {
-    const answering = await hearServers(this.walletNetwork, (server) => this.unspentAt(server).then(() => server))
+    const answering = await hearServers(this.walletNetwork, (server) => this.toldBy(server).then(() => server))
     const told = answering.map((server) =>
       this.askForOrigin({ TransactionHash }, server).then(
         (details) => payment.excludes(this.newTransaction(details as Source)!),
@@ -276,17 +276,21 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     )
   }
   unspentOfEachServer(): Promise<CrystalUTXO[][]> {
-    return hearServers(this.walletNetwork, (server) => this.unspentAt(server))
+    return hearServers(this.walletNetwork, (server) => this.toldBy(server))
   }
   private async unspentAt(network: UtxoNetwork | null): Promise<CrystalUTXO[]> {
     return (await this.askForUnspent(network)).map((row) => new this.chain.classes.CrystalUTXO(row))
+  }
+  /** Where nothing has its block, some servers refuse to list it. They are heard all the same. */
+  private async toldBy(server: UtxoNetwork): Promise<CrystalUTXO[]> {
+    return (await unlessRefused(this.unspentAt(server))) ?? []
   }
   /**
    * Reads race the servers of a line, so one that lies can speak for all. Who has told its list is heard out: the liar may have
    * sent so many small outputs that nobody is through with them in a moment.
    */
   private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
-    const ask = async (server: UtxoNetwork) => [server, await this.unspentAt(server)] as const
+    const ask = async (server: UtxoNetwork) => [server, await this.toldBy(server)] as const
     const lists = await hearServers(this.walletNetwork, ask)
     const disputes = lists.map((list) => this.isDisputedAt(inputs, ...list))
     if ((await Promise.all(disputes)).includes(true)) throw new Error(_t('common.unclearAnswer'))

@@ -2,6 +2,7 @@ import { mnemonicToSeedSync } from '@scure/bip39'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
+import { rowsOf } from '@core/fields'
 import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { send } from '@test/send'
@@ -243,7 +244,9 @@ async function holdBesideLiar(lies: Lies, spell = (told: string) => told): Promi
   const slow = await listen({
     '/api/btc/v2': async (...request) => {
       await pause(100)
-      return honest(...request)
+      const reply = (await honest(...request)) as { readonly data: unknown }
+      const isNothing = request[0] === '/utxo' && !rowsOf(reply.data).some(({ height }) => Number(height) > 0)
+      return isNothing ? { code: 1000, message: 'nothing found', data: null } : reply
     },
   })
   onTestFinished(() => (liar.close(), slow.close()))
