@@ -62,6 +62,8 @@ export function limited(response: Response, largest: number, onGrow?: (written: 
   return new Response(body?.pipeThrough(counter), { headers })
 }
 
+/** Bytes of an answer. A longer one could end the app, and would come again at its next start. */
+const LARGEST = 50_000_000
 /** Milliseconds in which another address may better a reply that is no good. */
 const PATIENCE = 5000
 /** Milliseconds for which an address that stood still counts only where no other one answers. */
@@ -150,8 +152,8 @@ export class HttpRequestBase extends HttpClient {
     pragma: 'no-cache',
     'Cache-Control': 'no-cache',
   }
-  /** Bytes of one answer, where a stranger may have named the server. */
-  protected readonly largest: number = Infinity
+  /** Bytes of one answer. Fewer where a stranger may have named the server. */
+  protected readonly largest: number = LARGEST
   private readonly queue = new Queue<HttpRequest>(this, async (request) =>
     answer(request.callback, await this.ask(request)),
   )
@@ -296,7 +298,7 @@ export class MultilineHttpRequest extends HttpClient {
     try {
       const response = await fetch(...this._sortRequestData(request, url, abort))
       if (!response.ok) status = `request fail(${response.status})`
-      else reply = await response.json()
+      else reply = await limited(response, LARGEST).json()
     } catch (error) {
       // Without the query: it may hold access ids
       throw new NoAnswer(`${url.split('?')[0]} fetch error: ${reasonOf(error)}`, { cause: error })
