@@ -58,6 +58,7 @@ tour('multisig', phone, async function* ({ page, top, bar, foot, sheet, open, sh
   yield 'pay'
   await foot.click()
   await shows('CollectDAduriMultisigTxSignPage')
+  yield 'pay, order'
   await foot.first().click()
   await dialogButton.last().waitFor()
   yield 'pay, delete'
