@@ -74,6 +74,16 @@ const TURNS = 25_000
 /** The server was not reached, or what it said was no answer. */
 class NoAnswer extends Error {}
 
+/**
+ * Runs after so many milliseconds, counted in halves: reading a huge answer, which a liar may send, keeps the phone from hearing
+ * anybody, but not its clock. Gives what stops it.
+ */
+function whenAwake(run: () => void, milliseconds: number): () => void {
+  const half = milliseconds / 2
+  let timer = setTimeout(() => (timer = setTimeout(run, half)), half)
+  return () => clearTimeout(timer)
+}
+
 /** One request at a time, with a pause between them, whatever their callbacks do. */
 class Queue<Q> {
   readonly pending: Q[] = []
@@ -244,11 +254,8 @@ export class MultilineHttpRequest extends HttpClient {
   ): Promise<void> {
     const { timeout, ...fields } = data
     const abort = new AbortController()
-    const half = (Number(timeout) || this.longest) / 2
-    const end = () => abort.abort(new Error('request timeout'))
-    // Reading a huge answer, which a liar may send, keeps the phone from hearing anybody, but not its clock
-    let timer = setTimeout(() => (timer = setTimeout(end, half)), half)
-    let patience: ReturnType<typeof setTimeout> | undefined
+    const stopTimer = whenAwake(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longest)
+    let endPatience: (() => void) | undefined
     const reply = await new Promise<HttpReply>((resolve) => {
       let open = urls.length
       let poor: { readonly reply: HttpReply; readonly worth: Worth } | undefined
@@ -265,9 +272,7 @@ export class MultilineHttpRequest extends HttpClient {
             const isBest = worth === true && !(Date.now() - this.stoodStill[index]! < DISTRUST)
             if (worth === 'outdated') outdated.push(index)
             if (isBest || !poor || rankOf(worth) > rankOf(poor.worth)) poor = { reply: answered, worth }
-            // In halves, for the same reason
-            if (!isBest && open > 0)
-              return void (patience ??= setTimeout(() => (patience = setTimeout(giveUp, PATIENCE / 2)), PATIENCE / 2))
+            if (!isBest && open > 0) return void (endPatience ??= whenAwake(giveUp, PATIENCE))
             // Where all has been paid, the address that knows it has nothing to list
             if (isBest || poor.worth === 'empty') for (const other of outdated) this.stoodStill[other] = Date.now()
             resolve(poor.reply)
@@ -285,8 +290,8 @@ export class MultilineHttpRequest extends HttpClient {
           },
         )
     })
-    clearTimeout(timer)
-    clearTimeout(patience)
+    stopTimer()
+    endPatience?.()
     abort.abort() // ends the other lines
     answer(callback, reply)
     if (reply.error) throw new Error(reply.msg)

@@ -1,6 +1,6 @@
 import { _t, StoreMgr } from '@core/globals'
-import type { NewRecord } from '@store/storeMgr'
 import { Tools } from '@core/tools'
+import type { NewRecord } from '@store/storeMgr'
 import { type Source, type Store, StoredModel } from '../../model'
 import type { ValueRecord } from '../units'
 import type { UtxoChain, UtxoStores } from './UtxoChain'
