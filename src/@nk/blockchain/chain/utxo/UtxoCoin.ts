@@ -469,8 +469,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return list
   }
 
-  /** Asks for news of the first transactions that still wait for confirmations. */
+  /** Asks for news of the first transactions that still wait for confirmations. Its tokens' transfers spend its outputs, too. */
   override async updateLocalSendTransactionInfo(): Promise<TransactionBTC[]> {
+    void Promise.allSettled(this.spenders.slice(1).map((token) => token.updateLocalSendTransactionInfo()))
     const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === 0)
     for (const transaction of pending.slice(0, this.pendingRefreshes)) {
       await transaction.updateTransactionInfo().catch(async (error: Error) => {

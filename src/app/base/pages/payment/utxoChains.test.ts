@@ -8,22 +8,27 @@ import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
 import { listen, type Server } from '../../../../../dev/servers.ts'
 import { utxoServer } from '../../../../../dev/utxoServer/index.ts'
-import { PaymentBTCPage } from './utxoChains'
+import { PaymentBTCPage, type UtxoPayer } from './utxoChains'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 vi.stubGlobal('window', globalThis)
 
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
 
+const held = (wallet: HDWallet, symbol: string) =>
+  wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === symbol) as UtxoPayer
+
 test.each([
-  ['BTC', (wallet: HDWallet) => wallet.HoldingChainCoinBTC],
-  ['tokens', (wallet: HDWallet) => wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === 'USDT (OMNI)')],
-])('the change of a payment pays for %s, too, while the server that answers first stands still', async (_, find) => {
+  ['BTC', 'BTC'],
+  ['BTC', 'USDT (OMNI)'],
+  ['USDT (OMNI)', 'BTC'],
+])('the change of a payment of %s pays for %s while the server that answers first stands still', async (paid, next) => {
   const { servers, mine } = utxoServer({ faucet: true })
   const line = new BadLine()
   const late: Server = (...request) =>
     new Promise((done) => setTimeout(() => done(servers['/api/btc/v2']!(...request)), 50))
-  const [still, good] = await Promise.all([line.before(servers), { '/api/btc/v2': late }].map((one) => listen(one)))
+  const behind = { ...servers, ...line.before({ '/api/btc/v2': servers['/api/btc/v2']! }) }
+  const [still, good] = await Promise.all([behind, { '/api/btc/v2': late }].map((one) => listen(one)))
   onTestFinished(async () => void (await Promise.all([still!.close(), good!.close()])))
   await openWorld({ url: still!.url })
   const wallet = await RedEvave.WalletMgr.createHDWallet({
@@ -37,14 +42,16 @@ test.each([
 
   const btc = wallet.HoldingChainCoinBTC!
   await btc.getBalance()
-  const payment = await btc.createNewTransaction([{ address: friend, value: '30000000' }], 1)
+  const payer = held(wallet, paid)
+  await payer.getBalance()
+  const payment = await payer.createNewTransaction([{ address: friend, value: '30000000' }], 1)
   await wallet.signTransaction(payment, PASSWORD)
   line.standStill()
   line.watch(payment as Signed)
   await send(payment)
   await mine()
   // Neither coin's own page has been opened since
-  const form = new PaymentBTCPage({ token: find(wallet) } as never)
+  const form = new PaymentBTCPage({ token: held(wallet, next) } as never)
   await form['renew']()
   expect(Number(btc.ValidBalance.defaultUnit)).toBeGreaterThan(0.6)
 })
