@@ -349,7 +349,7 @@ export class MultilineHttpRequest extends HttpClient {
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longestInTurn)
     try {
       const response = await fetch(...this._sortRequestData({ model, headers, data: fields }, url, abort))
-      if (response.ok) return success('', await response.json())
+      if (response.ok) return success('', await limited(response, LARGEST).json())
       console.log(`${url}: status ${response.status}`)
       return failure('request return fail')
     } catch (error) {

@@ -10,6 +10,7 @@ import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
+import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
@@ -399,6 +400,27 @@ test('so it is after a call, of which the phone keeps no record', async () => {
   expect(await eth.updateNonce()).toBe(call.Nonce + 1)
   liar.lie = honest.lie = null
 })
+
+test.each([
+  ['ETH', evm, onEvm],
+  ['TRX', tron, onTron],
+])(
+  '%s: a payment that one server refuses and passes on is kept where the others refuse a repeat',
+  async (symbol, ledger, shop) => {
+    const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+    await ledger.pay(coin.Address!)
+    await coin.getBalance()
+    const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
+    liar.lie = ({ question, fields, answer }) =>
+      question.includes('/sendRaw') ? ledger.handle('/sendRawTransactione', fields, { token: 'any' }) : answer
+    await sendPayment(payment)
+    liar.lie = null
+    expect(coin.Transactions).toContain(payment)
+    await ledger.mine()
+    await coin.updateLocalSendTransactionInfo()
+    expect(payment.isAccepted).toBe(true)
+  },
+)
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {
   const eth = wallet.HoldingChainCoinETH!

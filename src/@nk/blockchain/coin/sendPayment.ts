@@ -38,6 +38,9 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
   return transaction.BelongToWallet?.tokenWithName({ ...transaction, Name, Address }) ?? null
 }
 
+/** What nodes say of a payment that they have. A server that refused it may have passed it on to them. */
+const HELD = /already|known transaction|DUP_TRANSACTION/i
+
 /** Before the broadcast. An earlier attempt may have arrived all the same. */
 const failure = (transaction: BlockchainTransaction, message: string): SendReply =>
   mayBeOut(transaction)
@@ -97,10 +100,12 @@ export async function sendPayment(
   onStep?.(SEND_STEP.broadcasting)
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
   onStep?.(SEND_STEP.answered)
+  const isHeld = HELD.test(reply.data ?? '')
   const isRepeat = wasTried || notRefused.has(transaction) || runningOf(transaction) > 1
-  if (reply.error && !reply.isUncertain && isRepeat) {
+  if (reply.error && !reply.isUncertain && (isRepeat || isHeld)) {
     if (earlier?.isWaiting) waitSince(earlier, lastAttempt) // this attempt has brought nothing
-    reply = await weighRefusal(earlier ?? transaction, reply, lastAttempt, runningOf(transaction) === 1)
+    const since = isHeld ? Date.now() : lastAttempt
+    reply = await weighRefusal(earlier ?? transaction, reply, since, runningOf(transaction) === 1)
   }
   running.set(transaction, runningOf(transaction) - 1)
   // Whoever left the network or took the coin away has noted there that it waits. It is no part of another history
