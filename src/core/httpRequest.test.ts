@@ -49,6 +49,7 @@ test.each<[Push, string[], Fields, object]>([
   ['pushRequest', ['refusing'], {}, { error: true, msg: 'busy', data: null }],
   ['pushRequest', ['broken'], {}, { error: true, msg: 'request fail(502)' }],
   ['pushRequest', ['endless'], {}, { error: true, msg: expect.stringContaining('more than 50000000 bytes') }],
+  ['pushRequestSerial', ['endless'], {}, { error: true, msg: expect.stringContaining('more than 50000000 bytes') }],
   ['pushRequest', ['never', 'broken'], { timeout: 100 }, { error: true, msg: 'request timeout' }],
   ['pushRequest', [], {}, { error: true, msg: 'invalid url' }],
   ['pushRequestSerial', ['broken', 'garbage', 'fast'], {}, { error: false, data: { from: 'fast' } }],
