@@ -7,9 +7,11 @@ import { _t, Alert, install } from '@core/globals'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
+import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
+import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
@@ -421,6 +423,27 @@ test.each([
     expect(payment.isAccepted).toBe(true)
   },
 )
+
+test('USDT that was refused for want of ETH, and may still be passed on, is not paid again without a question', async () => {
+  const usdt = wallet.HoldingChainCoin.find((held) => held.Symbol === 'USDT (ERC20)') as NorvikDAduriToken
+  const address = usdt.Address as Hex
+  await evm.pay(address)
+  await usdt.getBalance()
+  const { setBalance } = await evm.client()
+  await setBalance({ address, value: 0n })
+  honest.lie = slowly
+  const makePayment = async () =>
+    usdt.createNewTransaction(onEvm, '30000000', 5, 100_000, null, await usdt.updateNonce()) as NorvikDAduriTransaction
+  const refused = await signed(makePayment())
+  expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
+  await setBalance({ address, value: 10n ** 18n })
+  liar.lie = ({ question, answer }) => (question.endsWith('/nonce') ? found(refused.Nonce + 1) : answer)
+  const next = await makePayment()
+  expect(next.Nonce).toBe(refused.Nonce + 1)
+  liar.lie = null // he is asked about the refused one
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
+  honest.lie = null
+})
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {
   const eth = wallet.HoldingChainCoinETH!

@@ -51,16 +51,13 @@ export async function surpriseBefore(
     else if (standing === 'impossible') {
       payment.Coin?.forgetRefused(payment)
       payment.removeFromDataBase()
-    } else if (!(standing === 'lost' && mayReplace(next, payment)) && pays(payment, receiversOf(next)))
+    } else if (!(standing === 'lost' && mayReplace(next)) && pays(payment, receiversOf(next)))
       doubtful ??= { payment, hasArrived: false }
   }
   return doubtful
 }
 /**
- * A nonce is settled by the signature at the latest, and then it is the one that the lost payment had. But that one may have
- * waited behind others that the network has lost, too: then this one lets it through.
+ * Where only the signature settles the nonce, that will be the one which the lost payment had. One that is settled is another:
+ * a server that lies may have counted the lost payment, and still pass it on.
  */
-const mayReplace = (next: BlockchainTransaction, lost: BlockchainTransaction) =>
-  !next.InputCrystals && !(placeOf(next) < placeOf(lost))
-/** Among the sender's own. Not a number where the chain doesn't count them, or the signature is still to settle it. */
-const placeOf = ({ claims: [claim] }: BlockchainTransaction) => Number(claim?.split(' ').at(-1))
+const mayReplace = ({ claims, InputCrystals }: BlockchainTransaction) => claims.length === 0 && !InputCrystals
