@@ -412,15 +412,20 @@ test.each([
     const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
     await ledger.pay(coin.Address!)
     await coin.getBalance()
-    const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
-    liar.lie = ({ question, fields, answer }) =>
-      question.includes('/sendRaw') ? ledger.handle('/sendRawTransactione', fields, { token: 'any' }) : answer
-    await sendPayment(payment)
-    liar.lie = null
-    expect(coin.Transactions).toContain(payment)
-    await ledger.mine()
-    await coin.updateLocalSendTransactionInfo()
-    expect(payment.isAccepted).toBe(true)
+    for (const waitsForBlock of [false, true]) {
+      const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
+      liar.lie = async ({ question, fields, answer }) => {
+        if (!question.includes('/sendRaw')) return answer
+        if (waitsForBlock) await ledger.mine()
+        return ledger.handle('/sendRawTransactione', fields, { token: 'any' })
+      }
+      await sendPayment(payment)
+      liar.lie = null
+      expect(coin.Transactions).toContain(payment)
+      await ledger.mine()
+      await coin.updateLocalSendTransactionInfo()
+      expect(payment.isAccepted).toBe(true)
+    }
   },
 )
 
@@ -431,18 +436,13 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   await usdt.getBalance()
   const { setBalance } = await evm.client()
   await setBalance({ address, value: 0n })
-  honest.lie = slowly
-  const makePayment = async () =>
-    usdt.createNewTransaction(onEvm, '30000000', 5, 100_000, null, await usdt.updateNonce()) as NorvikDAduriTransaction
-  const refused = await signed(makePayment())
+  const paymentAt = (nonce: number) =>
+    usdt.createNewTransaction(onEvm, '30000000', 5, 100_000, null, nonce) as NorvikDAduriTransaction
+  const refused = await signed(paymentAt(await usdt.updateNonce()))
   expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
   await setBalance({ address, value: 10n ** 18n })
-  liar.lie = ({ question, answer }) => (question.endsWith('/nonce') ? found(refused.Nonce + 1) : answer)
-  const next = await makePayment()
-  expect(next.Nonce).toBe(refused.Nonce + 1)
-  liar.lie = null // he is asked about the refused one
+  const next = paymentAt(refused.Nonce + 1) // as a server tells that counts the refused one
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
-  honest.lie = null
 })
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {

@@ -38,8 +38,8 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
   return transaction.BelongToWallet?.tokenWithName({ ...transaction, Name, Address }) ?? null
 }
 
-/** What nodes say of a payment that they have. A server that refused it may have passed it on to them. */
-const HELD = /already|known transaction|DUP_TRANSACTION/i
+/** What nodes say of a payment that they have, or a block. A server that refused it may have passed it on to them. */
+const HELD = /already|known transaction|DUP_TRANSACTION|nonce.too.low/i
 
 /** Before the broadcast. An earlier attempt may have arrived all the same. */
 const failure = (transaction: BlockchainTransaction, message: string): SendReply =>
