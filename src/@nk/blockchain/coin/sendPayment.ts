@@ -1,4 +1,4 @@
-import { _t, BlockchainDef, StoreMgr } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
 import { UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
@@ -210,10 +210,6 @@ function keepSent(
   id: string,
   isOrder: boolean,
 ): void {
-  if (transaction.BelongToChain === BlockchainDef.CHAIN_NAME.Tron && id !== transaction.Hash) {
-    transaction.removeFromDataBase()
-    transaction.Hash = id
-  }
   transaction.feedbackSendResult(true)
   if (!coin) return
   let sent = transaction
