@@ -38,8 +38,11 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
   return transaction.BelongToWallet?.tokenWithName({ ...transaction, Name, Address }) ?? null
 }
 
-/** What nodes say of a payment that they have, or a block. A server that refused it may have passed it on to them. */
-const HELD = /already|known transaction|DUP_TRANSACTION|nonce.too.low/i
+/**
+ * What nodes say of a payment that they have, or a block. A server that refused it may have passed it on to them. Other
+ * refusals say "already", too: of another payment that has taken its place.
+ */
+const HELD = /already ?(known|imported)|known transaction|DUP_TRANSACTION|nonce.too.low/i
 
 /** Before the broadcast. An earlier attempt may have arrived all the same. */
 const failure = (transaction: BlockchainTransaction, message: string): SendReply =>

@@ -3,10 +3,11 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
 import { rowsOf } from '@core/fields'
-import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { send } from '@test/send'
 import { openWorld } from '@test/world'
+import { sendPayment } from '../../coin/sendPayment'
 import { HDWallet } from '../../wallet/HDWallet'
 import { BTCNetwork } from '../bitcoin/BTCNetwork'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
@@ -147,6 +148,21 @@ test('who pays what another phone with the same words has just paid is asked', a
   }
   vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_700_000 })
   expect(coin.waitingTwin(await build())).toBeNull()
+})
+
+test('a payment whose coins another phone has just spent is refused for good', async () => {
+  const coin = hold('0here', home)
+  await fund(coin, 50_000n)
+  const sign = async (value: string) => {
+    const payment = await coin.createNewTransaction([{ address: friend, value }], 1)
+    return payment.constructTransaction(HDNodeForToken(seed, coin)!)
+  }
+  const [elsewhere, here] = [await sign('20000'), await sign('21000')]
+  await new Promise((answer) => elsewhere.sendTransaction({}, answer))
+  const reply = await sendPayment(here)
+  expect(reply).toMatchObject({ error: true, data: _t('sendTxPage.sendFail_MempoolConflict') })
+  expect(reply.isUncertain).toBeFalsy()
+  expect(coin.transactionInSaveList(here)).toBeNull()
 })
 
 test('a history misses nothing after another coin of the phone has listed its payment', async () => {
