@@ -229,7 +229,11 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     this.TransListUpdateTime = null
     await this.wholeHistory()
     await this.readBackTo(payment.Time)
-    const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
+    // Whoever passes it on can write its signatures in another form, and it gets its block under another id. A token's
+    // transfer says more than these outputs
+    const isItself = (other: TransactionBTC) =>
+      payment.Coin === this && payment.OutputCrystals.every((output) => this.isMadeBy(other, output))
+    const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other) && !isItself(other)
     for (const other of payment.neighboursIn(this.Transactions)) {
       if (!isRival(other)) {
         const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
