@@ -23,6 +23,7 @@ import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
 import { listen, type Server } from '../../dev/servers'
 import { tronServer } from '../../dev/tronServer/index'
 import { utxoServer } from '../../dev/utxoServer/index'
+import { decode, encode } from '../../dev/utxoServer/ledger'
 import { okuServer } from '../../dev/utxoServer/oku'
 import { filled } from '../filled'
 import { send } from '../send'
@@ -266,6 +267,23 @@ describe.each([
     await payer().deleteExpiredTransaction()
     expect(stored()).toMatchObject({ isLocalSendTx: true, Remarks: 'rent', ConfirmBlock: 1 })
   })
+})
+
+test.each([
+  ['Bitcoin', () => openBitcoin()],
+  ['Omni', openOmni],
+])('%s: a payment to which somebody has given another id has not failed: its user would pay again', async (_, open) => {
+  const { server, payer, receiver, spendable } = await open()
+  await spendable()
+  const payment = await send(await paying(payer(), receiver, '1000'))
+  const { inputs, outputs } = decode(payment.RawTxData!)
+  server.drop(payment.Hash)
+  // One more push, which nobody needs
+  const others = inputs.map((input) => ({ ...input, finalScriptSig: Uint8Array.of(0, ...input.finalScriptSig) }))
+  server.ledger.accept(encode(others, outputs))
+  for (let block = 0; block < 8; block++) await server.mine()
+  expect(await payment.fate()).toBe('unclear')
+  expect(payment.isWaiting).toBe(true)
 })
 
 test('of two refused payments the one that has arrived is told first', async () => {

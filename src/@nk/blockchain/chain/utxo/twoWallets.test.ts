@@ -2,7 +2,6 @@ import { mnemonicToSeedSync } from '@scure/bip39'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { listen } from '../../../../../dev/servers'
 import { utxoServer } from '../../../../../dev/utxoServer/index'
-import { decode, encode } from '../../../../../dev/utxoServer/ledger'
 import { rowsOf } from '@core/fields'
 import { _t, AppConfig, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
@@ -243,23 +242,6 @@ test('whatever all servers say, the phone knows what the change of its own payme
   await expect(
     (await next.createNewTransaction([{ address: friend, value: '1000' }], 1)).checkBeforeSigning(),
   ).rejects.toThrow('unexpected answer')
-})
-
-test('a payment to which somebody has given another id has not failed: its user would pay again', async () => {
-  const payer = hold('0payer', home)
-  await fund(payer, 50_000n, 60_000n)
-  const payment = await pay(payer, '20000')
-  const { inputs, outputs } = decode(payment.RawTxData!)
-  server.drop(payment.Hash)
-  // One more push, which nobody needs
-  const others = inputs.map((input) => ({ ...input, finalScriptSig: Uint8Array.of(0, ...input.finalScriptSig) }))
-  server.ledger.accept(encode(others, outputs))
-  for (let block = 0; block < 8; block++) server.mine()
-  await payer.updateLocalSendTransactionInfo()
-  await payer.getBalance()
-  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_700_000 })
-  const next = await payer.createNewTransaction([{ address: friend, value: '20000' }], 1)
-  expect(payer.waitingTwin(next)).toMatchObject({ Hash: payment.Hash, isWaiting: true })
 })
 
 type Lies = Readonly<Record<string, string>>
