@@ -434,7 +434,7 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   const address = usdt.Address as Hex
   await evm.pay(address)
   await usdt.getBalance()
-  const { setBalance } = await evm.client()
+  const { setBalance, sendRawTransaction } = await evm.client()
   await setBalance({ address, value: 0n })
   const paymentAt = (nonce: number) =>
     usdt.createNewTransaction(onEvm, '30000000', 5, 100_000, null, nonce) as NorvikDAduriTransaction
@@ -443,6 +443,15 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   await setBalance({ address, value: 10n ** 18n })
   const next = paymentAt(refused.Nonce + 1) // as a server tells that counts the refused one
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
+
+  // It takes the place of another one, which that server calls settled
+  const other = await pay(usdt.createNewTransaction(`0x${'6b'.repeat(20)}`, '1', 3, 100_000, null, refused.Nonce))
+  await sendRawTransaction({ serializedTransaction: refused.RawTxData as Hex })
+  await evm.mine()
+  Object.assign(other, { ReceiptStatus: 1, ConfirmBlock: 30 })
+  liar.lie = (asked) => unlisted(asked).answer
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: true })
+  liar.lie = null
 })
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {

@@ -38,7 +38,10 @@ export async function surpriseBefore(
   let doubtful: Surprise | null = null // what has arrived is told first
   for (const payment of refused) {
     if (next.excludes(payment) || next.signedHash === payment.Hash || heard.has(payment.Hash)) continue
-    if (settled.some((other) => other.Hash !== payment.Hash && other.excludes(payment))) continue
+    const isRepeated = pays(payment, receiversOf(next))
+    // A server that lies could say so of one whose place the refused payment has taken
+    const isReplaced = settled.some((other) => other.Hash !== payment.Hash && other.excludes(payment))
+    if (isReplaced && !isRepeated) continue
     if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
     const { isDropped } = payment
     const standing = await payment.standing()
@@ -51,7 +54,7 @@ export async function surpriseBefore(
     else if (standing === 'impossible') {
       payment.Coin?.forgetRefused(payment)
       payment.removeFromDataBase()
-    } else if (!(standing === 'lost' && mayReplace(next)) && pays(payment, receiversOf(next)))
+    } else if (isRepeated && !isReplaced && !(standing === 'lost' && mayReplace(next)))
       doubtful ??= { payment, hasArrived: false }
   }
   return doubtful
