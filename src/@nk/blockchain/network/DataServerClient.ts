@@ -91,6 +91,14 @@ export function existing<Row>(row: Row | null): Row {
   throw new Error('found no transaction!')
 }
 
+/** What a node answers. Only what is looked up may be missing. Any other answer may come from the next server. */
+export const resultOf =
+  ({ method }: { readonly method?: string }) =>
+  (result: unknown): unknown => {
+    if ((result ?? '') !== '' || method?.includes('_get')) return result
+    throw new TypeError('no result')
+  }
+
 /** The rows of an address's history. Where none names it, a cache or a proxy has answered for somebody else. */
 export function historyOf<R extends object>(address: string, rows: readonly R[]): R[] {
   const own = Tools.removeHexHeader(address).toLowerCase()

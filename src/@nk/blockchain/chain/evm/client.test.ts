@@ -1,12 +1,13 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { RedEvave } from '@core/globals'
-import type { Callback } from '../../model'
+import { type Callback, UncertainError } from '../../model'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
 import { ETHNetwork, SupportERC20Token } from '../ethereum/index'
 import type { EvmServerClient } from './client'
 import type { TransactionInfo } from './rows'
 import type { ListReply } from './source'
+import { NorvikDAduriUtil } from './util'
 
 const address = `0x${'12'.repeat(20)}`
 const contract = `0x${'34'.repeat(20)}`
@@ -70,6 +71,21 @@ test('nothing found is a zero for amounts and a failure for a transaction', asyn
   })
   expect(asked.headers.token).toBeTruthy()
   expect(asked.headers).not.toHaveProperty('wid')
+})
+
+test('a server that answers a question to its node with nothing leaves it to the others', async () => {
+  const good = await listen({
+    '/api/eth/v2': () => new Promise((done) => setTimeout(done, 50, { code: 200, data: '0xf83f' })),
+  })
+  const [url] = client.requestUrl()
+  client.ApiUrl = [url!, `${good.url}/api/eth/v2`]
+  answer = { code: 200, data: null }
+  const askNode = (method: string) => NorvikDAduriUtil.callRpcMethod<unknown>(client, method, [])
+  expect(await askNode('eth_estimateGas')).toBe('0xf83f')
+  client.ApiUrl = url!
+  good.close()
+  expect(await askNode('eth_getTransactionByHash')).toBe(null)
+  await expect(askNode('eth_estimateGas')).rejects.toThrow(UncertainError)
 })
 
 test('rows say what became of a transaction, and unreadable ones are left out', async () => {

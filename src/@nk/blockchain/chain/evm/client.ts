@@ -8,6 +8,7 @@ import {
   existing,
   historyOf,
   pageOf,
+  resultOf,
   transactionId,
   wholeNumber,
 } from '../../network/DataServerClient'
@@ -170,7 +171,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   callRpc(request: RpcRequest, callback: Callback<unknown>): void {
-    if (request) this.post('/rpc', { ...request }, callback, (result) => result, { json: true })
+    if (request) this.post('/rpc', { ...request }, callback, resultOf(request), { json: true })
     else callback({ error: true, msg: 'callRpc with empty name.', data: null })
   }
 

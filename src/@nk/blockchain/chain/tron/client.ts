@@ -10,6 +10,7 @@ import {
   existing,
   hashOf,
   historyOf,
+  resultOf,
   type ServerLine,
   transactionId,
   wholeNumber,
@@ -330,7 +331,7 @@ export class NorvikTRXNetwork extends DataServerClient {
 
   callRpc(request: object | null, callback: Callback<unknown>): void {
     if (request && Object.keys(request).length > 0)
-      this.post('/rpc', { ...request }, callback, (result) => result, { json: true })
+      this.post('/rpc', { ...request }, callback, resultOf(request), { json: true })
     else callback({ error: true, msg: 'callRpc with empty name.', data: null })
   }
 
