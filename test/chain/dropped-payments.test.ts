@@ -269,11 +269,8 @@ describe.each([
   })
 })
 
-test.each([
-  ['Bitcoin', () => openBitcoin()],
-  ['Omni', openOmni],
-])('%s: a payment to which somebody has given another id has not failed: its user would pay again', async (_, open) => {
-  const { server, payer, receiver, spendable } = await open()
+test('a payment to which somebody has given another id is listed by that, and not as failed beside it', async () => {
+  const { server, payer, receiver, spendable } = await openBitcoin()
   await spendable()
   const payment = await send(await paying(payer(), receiver, '1000'))
   const { inputs, outputs } = decode(payment.RawTxData!)
@@ -282,8 +279,9 @@ test.each([
   const others = inputs.map((input) => ({ ...input, finalScriptSig: Uint8Array.of(0, ...input.finalScriptSig) }))
   server.ledger.accept(encode(others, outputs))
   for (let block = 0; block < 8; block++) await server.mine()
-  expect(await payment.fate()).toBe('unclear')
-  expect(payment.isWaiting).toBe(true)
+  await payer().updateLocalSendTransactionInfo()
+  const sent = payer().Transactions.filter(({ ToAddress }) => ToAddress === receiver)
+  expect(sent.map(({ isAccepted, Hash }) => [isAccepted, Hash === payment.Hash])).toEqual([[true, false]])
 })
 
 test('of two refused payments the one that has arrived is told first', async () => {

@@ -446,7 +446,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   excludes({ claims }: Pick<BlockchainTransaction, 'claims'>): boolean {
     return this.claims.some((claim) => claims.includes(claim))
   }
-  private expire(): void {
+  protected expire(): void {
     Object.assign(this, { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL, isPoolTx: false, RawTxData: null })
     this.saveToDataBase()
     this.Coin?.forgetSpent(this)

@@ -190,6 +190,18 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     await this.probeServer()
     return this.spentCoin?.standingOf(this) ?? 'unclear'
   }
+  /**
+   * Whoever passes it on can write its signatures in another form, and it gets its block under another id. Listed by that, it
+   * must not read as failed beside it: its user would pay again.
+   */
+  protected override expire(): void {
+    super.expire()
+    const paid = ({ OutputCrystals }: TransactionBTC) =>
+      OutputCrystals.map(({ OwnerAddress, Satoshis }) => `${OwnerAddress} ${Satoshis}`).join()
+    const isItself = (other: TransactionBTC) => other.isAccepted && this.excludes(other) && paid(other) === paid(this)
+    const coin = this.Coin as UtxoCoin | null
+    if (coin?.Transactions.some(isItself)) coin.takeBackTransaction(this)
+  }
   override get isListedAtOnce(): boolean {
     return true
   }
@@ -200,10 +212,6 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   /** The outputs that must be there before it. */
   get fundingInputs(): CrystalBTC[] {
     return this.InputCrystals
-  }
-  /** Of a transaction with the same outputs: whether it pays the same. */
-  async isSameAs(_other: TransactionBTC): Promise<boolean> {
-    return true
   }
   override get claims(): readonly string[] {
     return this.InputCrystals.map(({ claim }) => claim)

@@ -230,11 +230,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     await this.wholeHistory()
     await this.readBackTo(payment.Time)
     const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
-    // Whoever passes it on can write its signatures in another form, and it gets its block under another id
-    const isItself = async (other: TransactionBTC) => {
-      const { OutputCrystals: paid } = payment
-      return paid.length > 0 && paid.every((output) => this.isMadeBy(other, output)) && payment.isSameAs(other)
-    }
     for (const other of payment.neighboursIn(this.Transactions)) {
       if (!isRival(other)) {
         const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
@@ -242,7 +237,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
         // Not what became of it: that would lead back to this payment
         await other.readDetails().catch((error: unknown) => console.log('a rival? ', error))
       }
-      if (isRival(other) && !(await isItself(other)) && (await this.isToldByAll(other, payment))) return true
+      if (isRival(other) && (await this.isToldByAll(other, payment))) return true
     }
     return false
   }

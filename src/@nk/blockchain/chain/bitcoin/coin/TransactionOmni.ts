@@ -1,9 +1,7 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
 import { RedEvave, StoreMgr } from '@core/globals'
 import { pick } from '../../../coin/BlockchainTransaction'
-import { ask, type Source, take } from '../../../model'
-import { hear } from '../../../network/hear'
-import type { TransactionBTC } from '../../utxo/TransactionBTC'
+import { type Source, take } from '../../../model'
 import { LayerTransaction } from './LayerTransaction'
 
 export class TransactionOmni extends LayerTransaction {
@@ -32,15 +30,6 @@ export class TransactionOmni extends LayerTransaction {
     const payload = hexToBytes(this.ContractData!)
     const script = Uint8Array.of(0x6a, payload.length, ...payload) // RETURN
     return [...super.outputsToSign(), { script, amount: 0n }]
-  }
-
-  /** Only a server of the tokens tells what the payload of another one says. */
-  override async isSameAs({ Hash }: TransactionBTC): Promise<boolean> {
-    const servers = this.RunInNetwork?.eachServer ?? []
-    const told = await hear(
-      servers.map(({ Network }) => ask<Source>((callback) => Network!.getTransaction(Hash, callback as never))),
-    )
-    return told.some(({ OmniTokenAmount }) => OmniTokenAmount === this.OmniTokenAmount)
   }
 
   protected override changedBy(info: Source): Source {
