@@ -51,10 +51,12 @@ tour('stable tokens and their admins', phoneOn('/api/eth/v2'), async function* (
   await foot.click()
   await shows('PrintTokenAdminHomePage')
   yield 'requested'
-  await page.evaluate(() => {
+  const lost = await page.evaluateHandle(() => {
     const token = core.RedEvave.CurrentWallet!.HoldingChainCoin.find(({ Symbol }) => Symbol === 'eSGD')
     const [action] = (token as NorvikStableToken).PrintTokenAdminActions
-    action!.lostTx = action!.ApplicationTx
+    const transaction = action!.ApplicationTx!
+    transaction.updateUnlessLost = async () => true // the page may ask the chain at any time
+    return (action!.lostTx = transaction)
   })
   await top.locator('.admin-action button').first().click()
   await top.locator('.card.quiet').waitFor()
@@ -63,6 +65,7 @@ tour('stable tokens and their admins', phoneOn('/api/eth/v2'), async function* (
   await shows('SendAdminActionPage')
   await back()
   await back()
+  await lost.evaluate((transaction) => Reflect.deleteProperty(transaction, 'updateUnlessLost'))
   await evm.mine(8)
   await pullDown(page)
   await top.locator('.admin-action:not(:has(.waiting)) .link').waitFor()
