@@ -42,7 +42,7 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
  * What nodes say of a payment that they have, or a block. A server that refused it may have passed it on to them. Other
  * refusals say "already", too: of another payment that has taken its place.
  */
-const HELD = /already.?(known|imported|in\b)|known transaction|DUP_TRANSACTION|nonce.too.low/i
+const HELD = /already.?(known|imported|exists|in\b)|known transaction|dup.transaction|nonce.too.low/i
 
 /** Before the broadcast. An earlier attempt may have arrived all the same. */
 const failure = (transaction: BlockchainTransaction, message: string): SendReply =>

@@ -312,7 +312,6 @@ export class NorvikTRXNetwork extends DataServerClient {
   /** Answers with the transaction's id, where the server tells it. */
   sendRawTx(rawTx: string, callback: Callback<string>): void {
     const fields = { signedTransactionData: Tools.addHexHeader(rawTx) }
-    // Spelt as the server spells it
     this.send('/sendRawTransactione', fields, callback, transactionId)
   }
 

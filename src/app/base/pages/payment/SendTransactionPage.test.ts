@@ -126,6 +126,23 @@ test('the refusal of a second attempt takes nothing back: the first may have arr
   for (const [reply] of done.mock.calls) expect(reply).toMatchObject({ error: true, isUncertain: true })
 })
 
+test.each([
+  ['already known', true],
+  ['nonce too low: next nonce 8, tx nonce 7', true],
+  ['txn-already-in-mempool', true],
+  ['Transaction outputs already in utxo set', true],
+  ['DUP_TRANSACTION_ERROR', true],
+  ['Transaction already exists.', true],
+  ['Dup transaction.', true],
+  ['insufficient funds for gas * price + value', false],
+  ['txn-mempool-conflict', false],
+])('a first refusal “%s” leaves the payment in the history: %s', async (data, isKept) => {
+  const { page, transaction } = open({ Hash: data })
+  broadcast.mockImplementation((answer) => answer({ error: true, message: '', data }))
+  await page._sendCoinTransaction(transaction)
+  expect(coin.Transactions.some((sent) => sent === transaction)).toBe(isKept)
+})
+
 test('a burn that was mined although its answer was lost is not called unsent', async () => {
   const sendOrder = vi.fn((answer: (reply: object) => void) => answer({ error: sendOrder.mock.calls.length > 1 }))
   let chainNonce = 7
