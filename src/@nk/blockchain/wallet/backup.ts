@@ -30,5 +30,7 @@ export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin 
   const { AddressIndex } = blank
   const coin = createCoinWithInfo({ ...fields, ...amount, AddressIndex, Name: told.Key, WalletID })
   if (!coin || coin.isOfItsScript === false) return null
+  // Its tokens, and the coin itself after a restart, would have another address than the one that is to be checked
+  if (coin.Address && coin.toMachineAddress(coin.Address) !== coin.Address) return null
   return mainCoinsOfChain(coin.BelongToChain, {}).some((one) => keyTypeOf(one) === keyTypeOf(coin)) ? coin : null
 }

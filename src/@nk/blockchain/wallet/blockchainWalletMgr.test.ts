@@ -2,7 +2,7 @@ import { APP_EVENT, addAppEventListener } from '@core/events'
 import { AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { platform } from '@platform'
 import { restart } from '@test/restart'
-import { openWorld } from '@test/world'
+import { everyChain, openWorld } from '@test/world'
 import { openDB } from 'idb'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
@@ -516,6 +516,14 @@ test.each<[string, (told: Told) => unknown, string[]]>([
   await back!.renewAddresses(info.Password)
   expect(back!.HoldingChainCoinETH!.ShowAddress).toBe(own)
   expect(back!.EthNetwork).toBe(RedEvave.Blockchain.EthNetwork)
+})
+
+test('an address that each reading changes does not come back from a backup', async () => {
+  const { wallet } = await openWorld({ config: everyChain() })
+  await RedEvave.WalletMgr.deleteWalletAccount(wallet)
+  const { back, leftOut } = await changed((told) => (coinOf(told, 'YChain YCoin').Address = `ychych${THIEF.slice(2)}`))
+  expect(leftOut).toEqual(['Savings: YChain YCoin'])
+  expect(back!.HoldingChainCoin.filter(({ BelongToChain }) => BelongToChain === 'Y Chain')).toEqual([])
 })
 
 test('deleting an imported wallet leaves the coins and payment orders of others alone', async () => {
