@@ -196,8 +196,10 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
    */
   protected override expire(): void {
     super.expire()
-    const paid = ({ OutputCrystals }: TransactionBTC) =>
-      OutputCrystals.map(({ OwnerAddress, Satoshis }) => `${OwnerAddress} ${Satoshis}`).join()
+    const paid = (one: TransactionBTC) => {
+      const outputs = one.OutputCrystals.map(({ OwnerAddress, Satoshis }) => `${OwnerAddress} ${Satoshis}`)
+      return [one.AmountString().minimumUnit, ...outputs].join() // a token's transfer says more than its outputs
+    }
     const isItself = (other: TransactionBTC) => other.isAccepted && this.excludes(other) && paid(other) === paid(this)
     const coin = this.Coin as UtxoCoin | null
     if (coin?.Transactions.some(isItself)) coin.takeBackTransaction(this)
