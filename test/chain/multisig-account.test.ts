@@ -12,6 +12,7 @@ import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multis
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { checkPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
 import type { RpcRequest } from '@nk/blockchain/chain/evm/source'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { Callback } from '@nk/blockchain/model'
 import { coinFromStore } from '@nk/blockchain/chain/supportedCoins'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
@@ -408,6 +409,29 @@ test('what a wallet pays for a shared account goes behind its payments that wait
   await order.sendExecTransaction(exec)
   await servers.Ethereum.mine()
   expect(await client.getBalance({ address: shop })).toBe(1320n)
+})
+
+test('no server can have an order fail by too little gas: its signatures would show, and anybody could have it paid later', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  await servers.Ethereum.pay(account.Address)
+  const [payer, , shop] = coinsOf('Ethereum')
+  const { Network } = payer!.RunInNetwork!
+  const real = Network!.callRpc.bind(Network)
+  vi.spyOn(Network!, 'callRpc').mockImplementation((request, answer) =>
+    request.method === 'eth_estimateGas' ? answer({ error: false, data: toHex(25_000) }) : real(request, answer),
+  )
+  const [eth, usdt] = account.HoldingChainCoin as NorvikDAduriToken[]
+  for (const coin of [eth!, usdt!]) {
+    const payment = coin.createNewTransaction(shop!.Address!, '5', 0, 0, null, await account.updateNonce(), true)!
+    const order = await signedOrder(account, payment)
+    const exec = await order.createExecTransaction(payer!)
+    await wallets[0]!.signTransaction(exec, PASSWORD)
+    await order.sendExecTransaction(exec)
+    await servers.Ethereum.mine()
+    await order.askIfExecLost()
+    expect(exec.isAccepted).toBe(true)
+  }
 })
 
 test('what an account has paid stays in its history, and its call in that of the partner who paid the fee, though a server stands still', async () => {

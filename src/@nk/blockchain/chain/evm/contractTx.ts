@@ -202,6 +202,12 @@ export class createMultisigAccountTransaction extends PassingCall {
   }
 }
 
+/**
+ * Of gas, which the usual orders take. One server may name too little: then the call fails, and whoever reads the signatures in it
+ * can have the order carried out after all, once its bill was paid in another way.
+ */
+const LEAST_FOR_ORDERS = 200_000
+
 /** Has a shared account carry out an order that enough partners have signed. */
 export class NorvikDAduriMultisigExecTransaction extends PassingCall {
   override initWithSourceData(source: Source): void {
@@ -213,6 +219,9 @@ export class NorvikDAduriMultisigExecTransaction extends PassingCall {
   }
   get Contract(): string {
     return 'NDAduriMultisigExecTxContract'
+  }
+  override async estimateGasLimit(): Promise<string> {
+    return String(Math.max(Number(await super.estimateGasLimit()), LEAST_FOR_ORDERS))
   }
   /** No history has it. But whoever makes the same order anew must hear of a call that was refused and has paid all the same. */
   protected override record(): TokenTransferRecord | null {
