@@ -588,3 +588,21 @@ test('a ZEC payment has run out once every server is past its last block', async
   expect(payment.isExpired).toBe(true)
   liar.lie = honest.lie = null
 })
+
+test('a BTC payment stays on top of the history, however old a server calls its block', async () => {
+  const btc = wallet.HoldingChainCoinBTC!
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  await bitcoin.mine()
+  honest.lie = slowly
+  await btc.getBalance()
+  const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }
+  const payment = await pay(btc.createNewTransaction([to], 5))
+  await bitcoin.mine()
+  const dated = (_: string, row: unknown) => (Object(row).hash === payment.Hash ? { ...Object(row), time: 1 } : row)
+  liar.lie = ({ answer }) => JSON.parse(JSON.stringify(answer), dated)
+  await btc.updateLocalSendTransactionInfo()
+  await btc.getTransactionList()
+  expect(payment.ConfirmBlock).toBeGreaterThan(0)
+  expect(btc.AllTransactions[0]).toBe(payment)
+  liar.lie = honest.lie = null
+})

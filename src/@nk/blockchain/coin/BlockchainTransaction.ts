@@ -557,11 +557,15 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   get isSignedHere(): boolean {
     return this.isLocalSendTx && !!this.RawTxData
   }
-  /** One that could rewrite a waiting payment would have the user pay again. Until a block has it, its time is the phone's. */
+  /**
+   * One that could rewrite a payment, or date it years back, would have the user pay again. Until a block has it, its time is the
+   * phone's, and no block is older.
+   */
   private withoutSigned(changed: Source<R>): Source<R> {
     if (!this.isSignedHere) return changed
     const isOpen = changed.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING && !changed.ConfirmBlock
-    const isTold = ([field]: [string, unknown]) => !SIGNED.has(field) && !(isOpen && field === 'Time')
+    const isDated = (time: unknown) => !isOpen && Number(time) >= this.Time && Number(time) <= Date.now()
+    const isTold = ([field, value]: [string, unknown]) => !SIGNED.has(field) && (field !== 'Time' || isDated(value))
     return Object.fromEntries(Object.entries(changed).filter(isTold)) as Source<R>
   }
 
