@@ -17,7 +17,7 @@ import type { BlockchainTransaction } from '../coin/BlockchainTransaction'
 import { type Source, take } from '../model'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { chainNetworkSet, defineNetworks, type NetworkLines, type Networks } from '../network/chainNetworkSet'
-import { coinFromBackup, exportedFields } from './backup'
+import { coinFromBackup, exportedFields, isInBackup } from './backup'
 import { type CoinQuery, heldCoin, isHeldAs, leavesWith, ofChain } from './holding'
 import { EncryptPasswordHash, isPasswordOfHash } from './mnemonic'
 import type * as discovery from './discovery'
@@ -638,8 +638,10 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
   /** No token is in it: they come back by discovery. Secrets are enciphered, as they are stored. */
   migrationWalletBaseInfo() {
     const { Name, WalletID, UniqueTag, isCreateByMySelf, PinCode } = this
-    const coins = this.HoldingChainCoin.filter((coin) => coin.isGasToken || isNamed(coin, 'MultiSigBTC'))
-    const TokenInfoList = coins.map((coin) => ({ ...coin.migrationInfo(), Key: kindNameOfCoin(coin) }))
+    const TokenInfoList = this.HoldingChainCoin.filter(isInBackup).map((coin) => ({
+      ...coin.migrationInfo(),
+      Key: kindNameOfCoin(coin),
+    }))
     return { Name, WalletID, UniqueTag, isCreateByMySelf, PinCode, TokenInfoList }
   }
   migrationInfo(): object {

@@ -1,6 +1,7 @@
 import { isFields } from '@core/fields'
 import { createCoinWithInfo, mainCoinsOfChain } from '../chain/supportedCoins'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
+import { isNamed } from '../coin/blockchainCoinTools'
 import type { Source } from '../model'
 
 // A backup code has been through clipboards, notes and mails, and only the words in it are sealed
@@ -17,13 +18,16 @@ export function exportedFields(told: Source, written: object): Source {
   return Object.fromEntries(names.map(([name]) => [name, told[name]]))
 }
 
+/** No account of several keys on TRON: one that somebody adds to a code could stand at the wallet's own address. */
+export const isInBackup = (coin: BlockChainCoin): boolean => coin.isGasToken || isNamed(coin, 'MultiSigBTC')
+
 const keyTypeOf = (coin: BlockChainCoin): unknown => Reflect.get(coin, 'KeyType')
 
 /** Null for what no export writes, and for a coin that the build lacks. */
 export function coinFromBackup(told: unknown, WalletID: string): BlockChainCoin | null {
   if (!isFields(told) || typeof told.Key !== 'string') return null
   const blank = createCoinWithInfo({ Name: told.Key, WalletID })
-  if (!blank || blank.Contract) return null
+  if (!blank || !isInBackup(blank)) return null
   const { Balance, ...fields } = exportedFields(told, blank.migrationInfo())
   const amount = /^\d{1,80}$/.test(String(Balance)) ? { Balance } : {}
   // At another index, or of another key type, it would be a coin that the words alone don't bring back

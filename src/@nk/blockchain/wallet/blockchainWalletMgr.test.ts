@@ -497,6 +497,16 @@ test.each<[string, (told: Told) => unknown, string[]]>([
     [],
   ],
   ['a coin that is none', (told) => told.TokenInfoList.push(null as never), ['Savings: ?']],
+  [
+    'who may pay from its own address on TRON',
+    (told) =>
+      told.TokenInfoList.push({
+        Key: 'MultiKeyTRX',
+        Address: coinOf(told, 'Tron TRX').Address,
+        Keys: '[{"Address":"TJRabPrwbZy45sbavfcjinPJC18kjpRTv8","Weight":1}]',
+      }),
+    ['Savings: MultiKeyTRX'],
+  ],
   ['the coin "constructor"', (told) => told.TokenInfoList.push({ Key: 'constructor' }), ['Savings: constructor']],
   ['the name of a coin', (told) => (coinOf(told, 'Tron TRX').Key = { toString: 1 }), ['Savings: ?']],
   [
