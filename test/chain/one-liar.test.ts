@@ -412,15 +412,18 @@ test.each([
     const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
     await ledger.pay(coin.Address!)
     await coin.getBalance()
-    for (const waitsForBlock of [false, true]) {
+    const refusal = { code: 500, message: 'invalid transaction', data: null }
+    for (const [waitsForBlock, inOtherWords] of [[], [true], [true, true]]) {
       const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
       liar.lie = async ({ question, fields, answer }) => {
         if (!question.includes('/sendRaw')) return answer
         if (waitsForBlock) await ledger.mine()
-        return ledger.handle('/sendRawTransactione', fields, { token: 'any' })
+        const repeated = await ledger.handle('/sendRawTransactione', fields, { token: 'any' })
+        return inOtherWords ? refusal : repeated
       }
+      honest.lie = ({ question, answer }) => (inOtherWords && question.includes('/sendRaw') ? refusal : answer)
       await sendPayment(payment)
-      liar.lie = null
+      liar.lie = honest.lie = null
       expect(coin.Transactions).toContain(payment)
       await ledger.mine()
       await coin.updateLocalSendTransactionInfo()

@@ -109,6 +109,8 @@ export async function sendPayment(
     if (earlier?.isWaiting) waitSince(earlier, lastAttempt) // this attempt has brought nothing
     const since = isHeld ? Date.now() : lastAttempt
     reply = await weighRefusal(earlier ?? transaction, reply, since, runningOf(transaction) === 1)
+  } else if (reply.error && !reply.isUncertain && (await isListedElsewhere(transaction))) {
+    reply = { error: false, message: '', data: transaction.Hash }
   }
   running.set(transaction, runningOf(transaction) - 1)
   // Whoever left the network or took the coin away has noted there that it waits. It is no part of another history
@@ -183,6 +185,15 @@ async function weighRefusal(
   if (knowledge === 'known') return { error: false, message: '', data: payment.Hash }
   const isSettled = payment.isExpired || payment.isListedAtOnce || Date.now() - lastAttempt > SERVER_LAG
   return isAlone && knowledge === 'unknown' && isSettled ? refusal : { ...refusal, isUncertain: true }
+}
+
+/** One of several servers may refuse a payment and pass it on, and the others have their own words for what they have. */
+async function isListedElsewhere(payment: BlockchainTransaction): Promise<boolean> {
+  if (payment.isUnFinish || !((payment.RunInNetwork?.eachServer.length ?? 0) > 1)) return false
+  return payment.readDetails().then(
+    () => true,
+    () => false,
+  )
 }
 
 /** False when a record that should be kept is refused. Some calls leave none. */
