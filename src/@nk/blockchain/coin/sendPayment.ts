@@ -6,7 +6,8 @@ import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 import { mayBeOut, notNoted, notRefused, running, runningOf } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
-// final, unless it says that the network has it; after an attempt that may have arrived, only the chain's own proof ends it.
+// final, unless a server has passed it on all the same; after an attempt that may have arrived, only the chain's own proof
+// ends it.
 // `SendTransactionPage.test.ts` and `test/chain/dropped-payments.test.ts` hold it to this
 
 /** How far a send has got. The message after a time-out tells the number. */
