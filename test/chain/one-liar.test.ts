@@ -416,6 +416,8 @@ test.each([
     for (const [waitsForBlock, inOtherWords] of [[], [true], [true, true]]) {
       const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
       liar.lie = async ({ question, fields, answer }) => {
+        if (question.endsWith('/transactioninfo') && inOtherWords)
+          return found({ ...Object(answer).data, status: '0x0' })
         if (!question.includes('/sendRaw')) return answer
         if (waitsForBlock) await ledger.mine()
         const repeated = await ledger.handle('/sendRawTransactione', fields, { token: 'any' })

@@ -368,6 +368,11 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
       },
     )
   }
+  /** What the server says of it now. Changes nothing. */
+  async detailsNow(server = this.Network): Promise<Source> {
+    if (!server) throw new Error('Network === null')
+    return this.askForDetails(server)
+  }
   /** Takes what the server lists of it. Of one that it doesn't list nothing more is asked, and nothing concluded. */
   async readDetails(): Promise<void> {
     const { Hash, Network: network } = this

@@ -188,10 +188,13 @@ async function weighRefusal(
   return isAlone && knowledge === 'unknown' && isSettled ? refusal : { ...refusal, isUncertain: true }
 }
 
-/** One of several servers may refuse a payment and pass it on, and the others have their own words for what they have. */
+/**
+ * One of several servers may refuse a payment and pass it on, and the others have their own words for what they have. That it
+ * is listed is enough: whoever lies could call it failed.
+ */
 async function isListedElsewhere(payment: BlockchainTransaction): Promise<boolean> {
   if (payment.isUnFinish || !((payment.RunInNetwork?.eachServer.length ?? 0) > 1)) return false
-  return payment.readDetails().then(
+  return payment.detailsNow().then(
     () => true,
     () => false,
   )

@@ -355,11 +355,6 @@ export abstract class NorvikDAduriTransaction<
       return Date.now() - this.Time > LISTING_TIME
     }
   }
-  /** What the server says of it now. Changes nothing. */
-  async detailsNow(server = this.Network): Promise<Source> {
-    if (!server) throw new Error('Network === null')
-    return this.askForDetails(server)
-  }
 
   /** What became of it is told, and stands: an answer may also count blocks and tell no outcome. */
   get isDecided(): boolean {
