@@ -9,6 +9,7 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
+import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
@@ -516,14 +517,19 @@ test('a DOT payment has failed once every server knows the one that took its pla
 
 const spent: Lie = ({ question, answer }) => (question.endsWith('/utxo') ? found([]) : answer)
 
+/** A payment of Bitcoin's family, with money that has just come in. */
+async function payFrom(coin: UtxoCoin, ledger: Pick<typeof bitcoin, 'pay' | 'mine'>, address: string, rate: number) {
+  await ledger.pay(coin.Address!, 100_000_000n)
+  await ledger.mine()
+  honest.lie = slowly
+  await coin.getBalance()
+  return pay(coin.createNewTransaction([{ address, value: '30000000' }], rate))
+}
+
 test('a BTC payment has failed once every server knows the one that took its place', async () => {
   const btc = wallet.HoldingChainCoinBTC!
   const shop = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
-  await bitcoin.pay(btc.Address!, 100_000_000n)
-  await bitcoin.mine()
-  honest.lie = slowly
-  await btc.getBalance()
-  const payment = await pay(btc.createNewTransaction([{ address: shop, value: '30000000' }], 5))
+  const payment = await payFrom(btc, bitcoin, shop, 5)
   const inputs = payment.InputCrystals.map(({ TransactionHash, OutIndex, Satoshis }) => {
     return { address: btc.Address, value: Satoshis, no: OutIndex, inHash: TransactionHash }
   })
@@ -578,12 +584,7 @@ const later: Lie = (asked) => (asked.question.endsWith('/latestblocknum') ? foun
 
 test('a ZEC payment has run out once every server is past its last block', async () => {
   const zec = wallet.HoldingChainCoinZEC!
-  await zcash.pay(zec.Address!, 100_000_000n)
-  await zcash.mine()
-  honest.lie = slowly
-  await zec.getBalance()
-  const to = { address: 't3Vz22vK5z2LcKEdg16Yv4FFneEL1zg9ojd', value: '30000000' }
-  const payment = await pay(zec.createNewTransaction([to], 50))
+  const payment = await payFrom(zec, zcash, 't3Vz22vK5z2LcKEdg16Yv4FFneEL1zg9ojd', 50)
   liar.lie = later
   honest.lie = (asked) => slowly(unlisted(asked))
   await zec.updateLocalSendTransactionInfo()
@@ -596,12 +597,7 @@ test('a ZEC payment has run out once every server is past its last block', async
 
 test('a BTC payment stays on top of the history, however old a server calls its block', async () => {
   const btc = wallet.HoldingChainCoinBTC!
-  await bitcoin.pay(btc.Address!, 100_000_000n)
-  await bitcoin.mine()
-  honest.lie = slowly
-  await btc.getBalance()
-  const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }
-  const payment = await pay(btc.createNewTransaction([to], 5))
+  const payment = await payFrom(btc, bitcoin, '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', 5)
   await bitcoin.mine()
   const dated = (_: string, row: unknown) => (Object(row).hash === payment.Hash ? { ...Object(row), time: 1 } : row)
   liar.lie = ({ answer }) => JSON.parse(JSON.stringify(answer), dated)
