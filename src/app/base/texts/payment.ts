@@ -260,10 +260,10 @@ export const payment = {
       '以前の送金先は {} です。今回の送金先は見た目が似ているだけの別のアドレスです：{}。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
     ],
     lookalikes: [
-      'You have received money from two addresses that look alike: {} and {}. Thieves make such addresses and wait until somebody copies them. This payment goes to the second one.',
-      '您收到过来自两个相似地址的转账：{} 和 {}。骗子会制作这样的地址，等人误抄。这笔付款将转到后一个地址。',
-      '您收到過來自兩個相似地址的轉帳：{} 和 {}。騙子會製作這樣的地址，等人誤抄。這筆付款將轉到後一個地址。',
-      '見た目の似た二つのアドレスから入金があります：{} と {}。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。今回の送金先は後のアドレスです。',
+      'Your history has the address {}. This payment goes to one that looks like it: {}. One of them may be a thief’s: thieves make such addresses and wait until somebody copies them.',
+      '您的交易记录中有地址 {}。这笔付款的地址与它相似，却是另一个：{}。其中一个可能是骗子的：骗子会制作这样的地址，等人误抄。',
+      '您的交易記錄中有地址 {}。這筆付款的地址與它相似，卻是另一個：{}。其中一個可能是騙子的：騙子會製作這樣的地址，等人誤抄。',
+      '履歴にアドレス {} があります。今回の送金先は、見た目の似た別のアドレスです：{}。どちらかが詐欺師のものかもしれません。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
     ],
     feeAbovePayment: [
       'The network fee of up to {} is higher than the payment itself.',

@@ -59,14 +59,26 @@ test('an address that only looks like one that was paid is not paid without a qu
   expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${thief}`))
 })
 
+const paidEth = (to: string, Time: number, isLocalSendTx = true) =>
+  Object.assign(eth.createNewTransaction(to, '7')!, { Time, isLocalSendTx })
+const payEth = (to: string) => heedLookalike(eth.createNewTransaction(to, '5', 1, 21_000)!)
+
 test('whoever has paid the lookalike once is warned of it, and not of the one that was paid first', async () => {
   ask.mockClear()
-  const paid = (to: string, Time: number) => Object.assign(eth.createNewTransaction(to, '7')!, { Time })
   usdt.Transactions = []
-  eth.Transactions = [paid(friend, 3), paid(thief, 2), paid(friend, 1)]
-  const pay = (to: string) => heedLookalike(eth.createNewTransaction(to, '5', 1, 21_000)!)
-  expect([await pay(friend), await pay(thief)]).toEqual([true, false])
+  eth.Transactions = [paidEth(friend, 3), paidEth(thief, 2), paidEth(friend, 1)]
+  expect([await payEth(friend), await payEth(thief)]).toEqual([true, false])
   expect(ask).toHaveBeenCalledOnce()
+})
+
+test('nor can a server that lies make the thief’s address the right one by a payment that never was', async () => {
+  usdt.Transactions = []
+  for (const isMadeHere of [true, false]) {
+    ask.mockClear()
+    eth.Transactions = [paidEth(friend, 2, isMadeHere), paidEth(thief, 1, false)]
+    expect([await payEth(thief), await payEth(friend)]).toEqual([false, false])
+    for (const [, question] of ask.mock.calls) expect(question).toMatch('One of them may be')
+  }
 })
 
 test('nor is one of two alike that have both sent money, and may wait for a refund', async () => {

@@ -27,11 +27,14 @@ const isPayment = (coin: BlockChainCoin, one: BlockchainTransaction, direction: 
 
 // Few look alike, and to tell an amount takes long
 
-/** The first payment of the user to a fitting address. A stranger's token can list any payment out of this wallet. */
-const firstTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction | undefined =>
-  coin.Transactions.findLast(
+/** The payments of the user to fitting addresses. A stranger's token can list any payment out of this wallet. */
+const paymentsTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] =>
+  coin.Transactions.filter(
     (one) => receiversOf(one).some(fits) && isPayment(coin, one, 'SEND') && (one.isLocalSendTx || isWhatItSays(coin)),
   )
+/** Whether one was made here before the other one. A server that lies can list any others, as old as he likes. */
+const isProven = (payments: readonly BlockchainTransaction[], other: BlockchainTransaction | undefined): boolean =>
+  payments.some(({ isLocalSendTx, Time }) => isLocalSendTx && (!other || Time < other.Time))
 /** One that has sent the user money. */
 const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.find((one) => fits(one.ShowFromAddress) && isPayment(coin, one, 'RECEIPT'))?.ShowFromAddress
@@ -57,21 +60,20 @@ export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: Blockc
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
-  const findFirstTo = (fits: Fits) =>
-    coins.flatMap((one) => firstTo(one, fits) ?? []).toSorted((a, b) => a.Time - b.Time)[0]
+  const findPaymentsTo = (fits: Fits) =>
+    coins.flatMap((one) => paymentsTo(one, fits)).toSorted((a, b) => a.Time - b.Time)
   for (const target of receiversOf(payment)) {
     const look = lookOf(target)
     const isTarget = (address: string) => address.toLowerCase() === target.toLowerCase()
     const isTwin = (address: string) => lookOf(address) === look && !isTarget(address)
-    const paid = findFirstTo(isTwin)
-    // Of two that have only sent money, nobody can say which one is the thief's
-    const twin = paid ? receiversOf(paid).find(isTwin) : find(payerOf, isTwin)
+    const paid = findPaymentsTo(isTwin)
+    const twin = paid[0] ? receiversOf(paid[0]).find(isTwin) : find(payerOf, isTwin)
     if (!twin) continue
     // His was made after the first payment to the other: who has paid him once must not be sent there again
-    const own = findFirstTo(isTarget)
-    const isTrusted = paid ? own && own.Time < paid.Time : own || !find(listedBy, isTarget)
-    if (isTrusted) continue
-    const question = _t(paid ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
+    const own = findPaymentsTo(isTarget)
+    if (isProven(own, paid[0]) || !(paid[0] || find(listedBy, isTarget))) continue
+    // Of others nobody can say which one is the thief's
+    const question = _t(isProven(paid, own[0]) ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
       .replace('{}', () => target)
     return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
