@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { BlockchainDef, RedEvave } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import { filled } from '../../../../../test/filled'
 import { openWorld } from '../../../../../test/world'
 import { UIMgr } from '../../ui/navigation'
 import { type PinPadOptions, RESULT } from '../../ui/PinCodeView'
@@ -48,17 +49,37 @@ test('after a payment its coin opens, but never over a page that the user has op
   await vi.waitFor(() => expect(push).toHaveBeenCalledTimes(2))
 })
 
-test('after payments and an exchange the list asks what is left of each coin', async () => {
+/** With a clock that the test moves on. */
+async function openHome() {
   const { wallet } = await openWorld()
-  const { WalletID } = wallet
   vi.spyOn(RedEvave, 'CurrentWallet', 'get').mockReturnValue(wallet)
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
-  const home = new WalletAccountHomePage({})
+  const home = filled(new WalletAccountHomePage({}), {})
   vi.stubGlobal('document', new EventTarget())
   for (const name of ['addEventListener', 'removeEventListener']) vi.stubGlobal(name, () => {})
   home.componentDidMount()
-  onTestFinished(() => home.componentWillUnmount())
+  onTestFinished(() => {
+    home.componentWillUnmount()
+    vi.stubGlobal('document', undefined)
+  })
+  return { wallet, home }
+}
+
+test('amounts that no server has told are asked for again until one does', async () => {
+  vi.spyOn(UIMgr, 'currentScene', 'get').mockReturnValue('tabAssessmentHome')
+  const { wallet } = await openHome()
+  const update = vi.spyOn(wallet, 'updateHoldingChainCoinBalance').mockResolvedValue(false)
+  await vi.advanceTimersByTimeAsync(70_000)
+  expect(update).toHaveBeenCalledTimes(3)
+  update.mockResolvedValue(true)
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(update).toHaveBeenCalledTimes(4)
+})
+
+test('after payments and an exchange the list asks what is left of each coin', async () => {
+  const { wallet, home } = await openHome()
+  const { WalletID } = wallet
   const { ETH, BTC, TRX } = BlockchainDef.COIN_NAME
   const asked = [ETH, BTC, TRX].map((Name) => {
     const Coin = createCoinWithInfo({ Name, WalletID, Address: '0x' })!
