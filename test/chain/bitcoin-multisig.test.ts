@@ -21,7 +21,7 @@ import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescr
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { found } from '../../dev/replies'
-import { listen } from '../../dev/servers'
+import { listen, type Server } from '../../dev/servers'
 import { coldDevice } from '../peers/coldDevice'
 import { scan } from '../scan'
 import { openWorld } from '../world'
@@ -297,6 +297,27 @@ it('where a partner has spent what a waiting payment needs, a server that stands
   anns.expectNewBalance()
   await anns.getBalance()
   expect(anns.UnspentCrystal.map(({ Satoshis }) => Satoshis)).toEqual(['30000'])
+})
+
+it('a payment that one server refuses and passes on has left, in whatever words another one refuses the repeat', async () => {
+  const { server, ann, bob, device, anns, receive, ask } = await openShared()
+  await receive(30_000n)
+  const { payment, pages, data, request } = await ask(20_000)
+  takeAnswer(payment, scan(device.answerAsPartner(pages))!)
+  const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
+  takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
+  await ann.signTransaction(payment, PASSWORD)
+  const refusing: Server = async (path, ...question) => {
+    const answer = await server.servers['/api/btc/v2']!(path, ...question)
+    return path === '/sendRawTransactione' ? { code: 500, message: 'invalid transaction', data: null } : answer
+  }
+  const { url, close } = await listen({ '/refusing': refusing })
+  const line = anns.RunInNetwork!
+  Object.assign(line.Network!, { ApiUrl: `${url}/refusing` })
+  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
+  onTestFinished(() => (each.mockRestore(), close()))
+  expect(await sendPayment(payment)).toMatchObject({ error: false, data: payment.signedHash })
+  expect([anns.UnTransactions, anns.Transactions[0]]).toMatchObject([[], { Hash: payment.signedHash, Amount: '20000' }])
 })
 
 it('an address follows from its keys in any order, and a share code must agree with it', async () => {

@@ -19,6 +19,7 @@ import { Raw, Transaction, type ValueOf } from '@nk/blockchain/chain/tron/protob
 import { tokenInfos } from '@nk/blockchain/chain/tron/tokenInfos'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { hangingOn, hangingOnCoin } from '@nk/blockchain/wallet/holding'
 import { walletHoldToken } from '@nk/blockchain/wallet/walletTools'
@@ -334,6 +335,26 @@ test('a transfer whose broadcast got no answer leaves the waiting ones when the 
   await account().getTransactionList()
   expect(account().UnTransactions).toEqual([])
   expect(account()._checkoutTxByHash(transfer.realHash)).toMatchObject({ Amount: '9', isUnFinish: false })
+})
+
+test('a transfer that one server refuses and passes on has left, in whatever words another one refuses the repeat', async () => {
+  const transfer = await order(account(), '12')
+  transfer.addHashSignedPair(await signatureOf(1, transfer))
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  const line = account().RunInNetwork!
+  const each = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([line, line])
+  onTestFinished(() => {
+    each.mockRestore()
+    delete network.meddle
+  })
+  network.meddle = async (path, real) => {
+    const answer = await real()
+    if (!path.startsWith('/send')) return answer
+    await tron.mine()
+    return { code: 500, message: 'SERVER_BUSY', data: null }
+  }
+  expect(await sendPayment(transfer)).toMatchObject({ error: false, data: transfer.realHash })
+  expect(account().UnTransactions).toEqual([])
 })
 
 /** Taps the button that completes it. Gives what the user is asked. */

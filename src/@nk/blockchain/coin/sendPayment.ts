@@ -1,6 +1,6 @@
 import { _t, StoreMgr } from '@core/globals'
 import { reasonOf } from '@core/tools'
-import { UncertainError } from '../model'
+import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 import { mayBeOut, notNoted, notRefused, running, runningOf } from './outgoing'
@@ -111,7 +111,7 @@ export async function sendPayment(
     const since = isHeld ? Date.now() : lastAttempt
     reply = await weighRefusal(earlier ?? transaction, reply, since, runningOf(transaction) === 1)
   } else if (reply.error && !reply.isUncertain && (await isListedElsewhere(transaction))) {
-    reply = { error: false, message: '', data: transaction.Hash }
+    reply = { error: false, message: '', data: transaction.signedHash }
   }
   running.set(transaction, runningOf(transaction) - 1)
   // Whoever left the network or took the coin away has noted there that it waits. It is no part of another history
@@ -193,8 +193,11 @@ async function weighRefusal(
  * is listed is enough: whoever lies could call it failed.
  */
 async function isListedElsewhere(payment: BlockchainTransaction): Promise<boolean> {
-  if (payment.isUnFinish || !((payment.RunInNetwork?.eachServer.length ?? 0) > 1)) return false
-  return payment.detailsNow().then(
+  const { isUnFinish, RunInNetwork: line, signedHash } = payment
+  if (!signedHash || !line || line.eachServer.length < 2) return false
+  // The `Hash` of an order is only its key
+  const ofOrder = () => ask<object>((callback) => line.Network!.getTransaction(signedHash, callback))
+  return (isUnFinish ? ofOrder() : payment.detailsNow()).then(
     () => true,
     () => false,
   )
