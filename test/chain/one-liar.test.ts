@@ -580,6 +580,38 @@ test('a transfer of USDT on Bitcoin has failed once every server lists it so', a
   liar.lie = honest.lie = null
 })
 
+test('one that a server refuses and passes on is kept where those of its token list it only with its block', async () => {
+  const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
+  const btc = usdt.BelongBTC as UtxoCoin
+  await bitcoin.pay(usdt.Address!, 100_000_000n)
+  await bitcoin.pay(usdt.Address!, 100_000_000n, 31)
+  await bitcoin.mine()
+  honest.lie = slowly
+  await Promise.all([usdt.getBalance(), btc.getBalance()])
+  const unspent = await btc.unspentOfEachServer()
+  const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '20000000' }
+  const payment = await signed(usdt.createNewTransaction([to], 5))
+  const unmined: Lie = ({ question, answer }) => {
+    if (question.includes('/sendRaw')) return { code: 500, message: 'invalid transaction', data: null }
+    return question.endsWith('/omni/v2/transactioninfo') ? unheard : answer
+  }
+  liar.lie = (asked) => {
+    if (!asked.question.endsWith('/utxo')) return unlisted({ ...asked, answer: unmined(asked) }).answer
+    return found(
+      unspent[0]!.map((one) => ({ txHash: one.TransactionHash, index: one.OutIndex, value: one.Satoshis, height: 1 })),
+    )
+  }
+  honest.lie = (asked) => slowly({ ...asked, answer: unmined(asked) })
+  await sendPayment(payment)
+  expect(usdt.Transactions).toContain(payment)
+  // Nor does it make room for the next one after a day
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 87_000_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  await btc.getBalance()
+  expect(usdt.Transactions).toContain(payment)
+  liar.lie = honest.lie = null
+})
+
 const later: Lie = (asked) => (asked.question.endsWith('/latestblocknum') ? found(9e6) : unlisted(asked).answer)
 
 test('a ZEC payment has run out once every server is past its last block', async () => {

@@ -1,9 +1,11 @@
 import { BigNumber } from '@core/bigNumber'
-import { BlockchainTransaction, pick } from '../../../coin/BlockchainTransaction'
-import { type Source, take } from '../../../model'
+import { RedEvave } from '@core/globals'
+import { BlockchainTransaction, pick, type Standing } from '../../../coin/BlockchainTransaction'
+import { ask, type Source, take, unlessRefused } from '../../../model'
 import type { TxDirection } from '../../registry'
 import { TransactionBTC } from '../../utxo/TransactionBTC'
 import type { UtxoCoin } from '../../utxo/UtxoCoin'
+import type { NorvikBTCNetwork } from '../BTCNetwork'
 
 /** A transfer of a token that lives in Bitcoin transactions. */
 export abstract class LayerTransaction extends TransactionBTC {
@@ -40,6 +42,37 @@ export abstract class LayerTransaction extends TransactionBTC {
   /** By sender and receiver, as for every token: the inputs and outputs only carry the message. */
   override TxDirection(owner?: string | null): TxDirection {
     return BlockchainTransaction.prototype.TxDirection.call(this, owner ?? this.Coin?.Address)
+  }
+
+  // The token's server may know nothing of the pool: only Bitcoin's own can say that a transfer is not there
+
+  protected get client(): NorvikBTCNetwork | null {
+    return RedEvave.Blockchain.BtcNetwork?.Network ?? null
+  }
+  /** In their order. */
+  protected get steps(): readonly { readonly txId: string }[] {
+    return [{ txId: this.Hash }]
+  }
+  /** What Bitcoin's server says of each: null where it doesn't know it. */
+  protected askForSteps(): Promise<(Source | null)[]> {
+    const { client } = this
+    if (!client) throw new Error('BtcNetwork === null')
+    const look = (txId: string) => unlessRefused(ask<Source>((callback) => client.getTransaction(txId, callback)))
+    return Promise.all(this.steps.map(({ txId }) => look(txId)))
+  }
+  protected override async standingOfUnlisted(): Promise<Standing> {
+    const steps = await this.askForSteps()
+    const last = steps.at(-1)
+    if (last) return Number(last.BlockNumber) > 0 ? 'mined' : 'waiting'
+    // Once the first is out, the tokens wait for the rest, and for the outputs that it needs
+    return steps.some(Boolean) ? 'possible' : super.standingOfUnlisted()
+  }
+  override async detailsNow(server = this.Network): Promise<Source> {
+    return super.detailsNow(server).catch(async (error: unknown) => {
+      const last = (await this.askForSteps()).at(-1)
+      if (last) return last
+      throw error
+    })
   }
 
   /** Its tokens may fail to move only with a block, and a server may not list it before. */

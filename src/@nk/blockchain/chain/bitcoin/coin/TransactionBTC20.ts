@@ -1,8 +1,8 @@
 import { _t, RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
-import { pick, type SendReply, type Standing } from '../../../coin/BlockchainTransaction'
+import { pick, type SendReply } from '../../../coin/BlockchainTransaction'
 import { heedRefusals } from '../../../coin/refused'
-import { ask, type Source, take, UncertainError, unlessRefused } from '../../../model'
+import { ask, type Source, take, UncertainError } from '../../../model'
 import type { KeyNode } from '../../keys'
 import { tokenUnits } from '../../units'
 import type { CrystalBTC } from '../../utxo/Crystal'
@@ -107,29 +107,11 @@ export class TransactionBTC20 extends LayerTransaction {
     return { error: false, message: '', data: this.Hash }
   }
 
-  private get client(): NorvikBTCNetwork | null {
-    return RedEvave.Blockchain.BtcNetwork?.Network ?? null
-  }
   /** Older records have only the last. */
-  private get steps(): readonly RawTransaction[] {
+  protected override get steps(): readonly RawTransaction[] {
     return this.RawTxDataList.length > 0 ? this.RawTxDataList : [{ txId: this.Hash, rawTx: this.RawTxData ?? '' }]
   }
-  /** What Bitcoin's server says of each: null where it doesn't know it. */
-  private askForSteps(): Promise<(Source | null)[]> {
-    const { client } = this
-    if (!client) throw new Error('BtcNetwork === null')
-    const look = (txId: string) => unlessRefused(ask<Source>((callback) => client.getTransaction(txId, callback)))
-    return Promise.all(this.steps.map(({ txId }) => look(txId)))
-  }
 
-  /** An indexer knows nothing of the pool: only Bitcoin's own server can say that a transfer is not there. */
-  protected override async standingOfUnlisted(): Promise<Standing> {
-    const steps = await this.askForSteps()
-    const last = steps.at(-1)
-    if (last) return Number(last.BlockNumber) > 0 ? 'mined' : 'waiting'
-    // Once the first is out, the tokens wait for the rest, and for the outputs that it needs
-    return steps.some(Boolean) ? 'possible' : super.standingOfUnlisted()
-  }
   override get claims(): readonly string[] {
     if (this.Hash) return super.claims
     return this.transfer.disputed?.map(({ claim }) => claim) ?? []
