@@ -279,6 +279,11 @@ test('a payment to which somebody has given another id is listed by that, and no
   const others = inputs.map((input) => ({ ...input, finalScriptSig: Uint8Array.of(0, ...input.finalScriptSig) }))
   server.ledger.accept(encode(others, outputs))
   for (let block = 0; block < 8; block++) await server.mine()
+  // What a server says of its fee changes nothing of what it paid
+  faults.set(DETAILS, async (real) => {
+    const reply = Object(await real())
+    return { ...reply, data: reply.data && { ...reply.data, fee: 7 } }
+  })
   await payer().updateLocalSendTransactionInfo()
   const sent = payer().Transactions.filter(({ ToAddress }) => ToAddress === receiver)
   expect(sent.map(({ isAccepted, Hash }) => [isAccepted, Hash === payment.Hash])).toEqual([[true, false]])

@@ -580,6 +580,11 @@ test('a transfer of USDT on Bitcoin has failed once every server lists it so', a
   liar.lie = honest.lie = null
 })
 
+const unmined: Lie = ({ question, answer }) => {
+  if (question.includes('/sendRaw')) return { code: 500, message: 'invalid transaction', data: null }
+  return question.endsWith('/omni/v2/transactioninfo') ? unheard : answer
+}
+
 test('one that a server refuses and passes on is kept where those of its token list it only with its block', async () => {
   const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
   const btc = usdt.BelongBTC as UtxoCoin
@@ -591,10 +596,6 @@ test('one that a server refuses and passes on is kept where those of its token l
   const unspent = await btc.unspentOfEachServer()
   const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '20000000' }
   const payment = await signed(usdt.createNewTransaction([to], 5))
-  const unmined: Lie = ({ question, answer }) => {
-    if (question.includes('/sendRaw')) return { code: 500, message: 'invalid transaction', data: null }
-    return question.endsWith('/omni/v2/transactioninfo') ? unheard : answer
-  }
   liar.lie = (asked) => {
     if (!asked.question.endsWith('/utxo')) return unlisted({ ...asked, answer: unmined(asked) }).answer
     return found(

@@ -198,7 +198,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     super.expire()
     const paid = (one: TransactionBTC) => {
       const outputs = one.OutputCrystals.map(({ OwnerAddress, Satoshis }) => `${OwnerAddress} ${Satoshis}`)
-      return [one.AmountString().minimumUnit, ...outputs].join() // a token's transfer says more than its outputs
+      return [Reflect.get(one, 'TokenAmount'), ...outputs].join() // a token's transfer says more than its outputs
     }
     const isItself = (other: TransactionBTC) => other.isAccepted && this.excludes(other) && paid(other) === paid(this)
     const coin = this.Coin as UtxoCoin | null
