@@ -536,6 +536,33 @@ test('an address that each reading changes does not come back from a backup', as
   expect(back!.HoldingChainCoin.filter(({ BelongToChain }) => BelongToChain === 'Y Chain')).toEqual([])
 })
 
+test('whatever somebody has changed in a backup, the right password brings back own addresses alone', async () => {
+  const { wallet } = await openWorld({ config: everyChain() })
+  install({ Alert: vi.fn() })
+  const { WalletMgr } = RedEvave
+  await WalletMgr.deleteWalletAccount(wallet)
+  const created = await WalletMgr.createHDWallet(info)
+  const shown = ({ HoldingChainCoin }: WalletAccount) =>
+    HoldingChainCoin.flatMap(({ ShowName, ShowAddress }) => (ShowAddress ? `${ShowName} ${ShowAddress}` : []))
+  const own = shown(created)
+  const backup = WalletMgr.exportWalletAccountsInfos()
+  const [told] = JSON.parse(backup) as [Told]
+  await WalletMgr.deleteWalletAccount(created)
+  const fields = new Set(told.TokenInfoList.flatMap((coin) => Object.keys(coin)))
+  for (const field of fields)
+    for (const change of [() => 1, () => THIEF, (i: number) => told.TokenInfoList.at(i - 1)![field]]) {
+      const TokenInfoList = told.TokenInfoList.map((coin, i) => ({
+        ...coin,
+        ...(field in coin && { [field]: change(i) }),
+      }))
+      const back = (await WalletMgr.importWalletAccountsInfos(JSON.stringify([{ ...told, TokenInfoList }]))) as HDWallet
+      for (const { ShowAddress } of back.HoldingChainCoin) expect(ShowAddress).toBeNull()
+      await back.checkPassword(info.Password)
+      expect(own).toEqual(expect.arrayContaining(shown(back)))
+      await WalletMgr.deleteWalletAccount(back)
+    }
+})
+
 test('deleting an imported wallet leaves the coins and payment orders of others alone', async () => {
   const { WalletMgr } = RedEvave
   const wallet = await WalletMgr.createHDWallet(info)
