@@ -640,3 +640,37 @@ test('a BTC payment stays on top of the history, however old a server calls its 
   expect(btc.AllTransactions[0]).toBe(payment)
   liar.lie = honest.lie = null
 })
+
+test('a refused BTC payment whose coins one server hides is asked about before its bill is paid anew', async () => {
+  const btc = wallet.HoldingChainCoinBTC!
+  const paymentTo = (address: string, value: string, rate = 5) => btc.createNewTransaction([{ address, value }], rate)
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  await bitcoin.mine()
+  await btc.getBalance()
+  const refused = await signed(await paymentTo('1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '30000000', 0.1))
+  const refusing: Lie = ({ question, answer }) =>
+    question.includes('/sendRaw') ? { code: 500, message: 'min relay fee not met', data: null } : answer
+  liar.lie = honest.lie = refusing
+  expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
+
+  const hidden = refused.InputCrystals.map(({ TransactionHash }) => TransactionHash!)
+  const isShown = (row: unknown) => !hidden.some((hash) => JSON.stringify(row).includes(hash))
+  liar.lie = ({ question, answer }) =>
+    question.endsWith('/utxo') ? found(Object(answer).data.filter(isShown)) : answer
+  honest.lie = slowly
+  await btc.getBalance()
+  const shop = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+  const next = await paymentTo(shop, '30200000')
+  expect(next.excludes(refused)).toBe(false)
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
+  expect(await surpriseBefore(await paymentTo(shop, '50000000'))).toBeNull()
+
+  const { HoldingChainCoinBTC: other } = await newWallet('zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo wrong')
+  await bitcoin.pay(other!.Address!, 100_000_000n)
+  await bitcoin.mine()
+  await other!.getBalance()
+  const fromOther = await other!.createNewTransaction([{ address: shop, value: '30000000' }], 5)
+  expect(await surpriseBefore(fromOther)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
+  liar.lie = honest.lie = null
+})

@@ -45,7 +45,7 @@ export const pays = (payment: BlockchainTransaction, receivers: readonly (string
   receiversOf(payment).some((to) => receivers.some((receiver) => Tools.isSameAddress(to, receiver)))
 
 const isAnyRefused = () => StoreMgr.RefusedPaymentMgr.list().length > 0 // each of many tokens would be asked
-export const refusedBy = (payer: BlockChainCoin): BlockchainTransaction[] =>
+const refusedBy = (payer: BlockChainCoin): BlockchainTransaction[] =>
   isAnyRefused() ? coinsAt(payer).flatMap(({ refusedPayments }) => refusedPayments) : []
 const isOwn = ({ isLocalSendTx, isExpired }: BlockchainTransaction) => isLocalSendTx && !isExpired
 export const sentBy = (payer: BlockChainCoin) =>
@@ -67,12 +67,6 @@ export async function findRefusedAt(coin: BlockChainCoin): Promise<BlockchainTra
 
 /** The history lists them by now. But who was told that nothing was sent may pay anew without having seen it there. */
 export const arrived = new Set<BlockchainTransaction>()
-export function arrivedFrom(payer: BlockChainCoin): BlockchainTransaction[] {
-  const coins = arrived.size > 0 ? coinsAt(payer) : []
-  return [...arrived].filter(({ Coin }) => coins.some((coin) => coin === Coin))
-}
-
-export const hasRefused = (coin: BlockChainCoin): boolean => refusedBy(coin).length + arrivedFrom(coin).length > 0
 
 interface Output {
   /** As the payments that spend it claim it. */

@@ -1,7 +1,9 @@
-import { BlockchainDef } from '@core/globals'
+import { BigNumber } from '@core/bigNumber'
+import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
-import { arrived, arrivedFrom, type Call, isCall, pays, receiversOf, refusedBy, sentBy } from './refused'
+import { arrived, type Call, coinsAt, isCall, pays, receiversOf, sentBy } from './refused'
 import { payingCoin } from './sendPayment'
 
 /** The function and its first argument. Others may differ each time, such as a limit or the partners' signatures. */
@@ -12,6 +14,29 @@ const partOf = ({ ContractData }: Call) =>
     .toLowerCase()
 const isSameCall = (one: Call, other: Call) =>
   Tools.isSameAddress(one.ToAddress, other.ToAddress) && partOf(one) === partOf(other)
+
+/** To the same receiver, or about as much: a bill may name a new address and the day's rate each time. */
+function isSameBill(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
+  if (pays(one, receiversOf(other))) return true
+  const amount = BigNumber(other.Amount)
+  const isAsMuch = amount.gt(0) && amount.minus(one.Amount).abs().times(10).lte(amount)
+  return isAsMuch && one.TokenSymbol === other.TokenSymbol
+}
+
+/** In milliseconds: so long somebody may go on to pay the bill from another wallet. */
+const ONE_DAY = 86_400_000
+
+/** Those of other wallets on the payer's network that had a payment refused. */
+function coinsBeside({ BelongToChain: chain, BelongToWallet: own }: BlockChainCoin): BlockChainCoin[] {
+  const line = own?.networks.getNetworkOfChain(chain)
+  const ids = [...StoreMgr.RefusedPaymentMgr.list(), ...arrived].map(({ WalletID }) => WalletID)
+  return Array.from(new Set(ids), (id) => RedEvave.WalletMgr.walletWithID(id)).flatMap((wallet) => {
+    if (!wallet || wallet === own || !wallet.networks.getNetworkOfChain(chain)?.servesSameChain(line)) return []
+    return wallet.HoldingChainCoin.filter(({ BelongToChain }) => BelongToChain === chain)
+  })
+}
+
+export const hasRefused = (): boolean => StoreMgr.RefusedPaymentMgr.list().length + arrived.size > 0
 
 export interface Surprise {
   readonly payment: BlockchainTransaction
@@ -28,19 +53,27 @@ export async function surpriseBefore(
   heard: ReadonlySet<string> = new Set(),
 ): Promise<Surprise | null> {
   const payer = payingCoin(next)
-  for (const payment of payer ? arrivedFrom(payer) : []) {
-    if (next.excludes(payment) || next.signedHash === payment.Hash || !pays(payment, receiversOf(next))) continue
+  if (!payer) return null
+  const own = new Set(coinsAt(payer))
+  const coins = [...new Set([...own, ...coinsBeside(payer)])]
+  const isOwn = ({ Coin }: BlockchainTransaction) => own.has(Coin!)
+  const mayMatter = (payment: BlockchainTransaction) =>
+    !next.excludes(payment) &&
+    next.signedHash !== payment.Hash &&
+    (isOwn(payment) || (isSameBill(payment, next) && Date.now() - payment.Time < ONE_DAY))
+  for (const payment of arrived) {
+    if (!coins.includes(payment.Coin!) || !mayMatter(payment) || !isSameBill(payment, next)) continue
     arrived.delete(payment)
     if (payment.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL) return { payment, hasArrived: true }
   }
-  const refused = payer ? refusedBy(payer) : []
-  const settled = payer && refused.length > 0 ? sentBy(payer).filter(({ isOpen }) => !isOpen) : []
   let doubtful: Surprise | null = null // what has arrived is told first
-  for (const payment of refused) {
-    if (next.excludes(payment) || next.signedHash === payment.Hash || heard.has(payment.Hash)) continue
-    const isRepeated = pays(payment, receiversOf(next))
+  for (const payment of coins.flatMap(({ refusedPayments }) => refusedPayments)) {
+    if (!mayMatter(payment) || heard.has(payment.Hash)) continue
+    const isRepeated = isSameBill(payment, next)
     // A server that lies could say so of one whose place the refused payment has taken
-    const isReplaced = settled.some((other) => other.Hash !== payment.Hash && other.excludes(payment))
+    const isReplaced = sentBy(payment.Coin!).some(
+      (other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment),
+    )
     if (isReplaced && !isRepeated) continue
     if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
     const { isDropped } = payment
@@ -54,7 +87,7 @@ export async function surpriseBefore(
     else if (standing === 'impossible') {
       payment.Coin?.forgetRefused(payment)
       payment.removeFromDataBase()
-    } else if (isRepeated && !isReplaced && !(standing === 'lost' && mayReplace(next)))
+    } else if (isRepeated && !isReplaced && !(standing === 'lost' && isOwn(payment) && mayReplace(next)))
       doubtful ??= { payment, hasArrived: false }
   }
   return doubtful

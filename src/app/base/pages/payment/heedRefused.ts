@@ -2,9 +2,7 @@ import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { agrees } from '@core/agrees'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { hasRefused } from '@nk/blockchain/coin/refused'
-import { type Surprise, surpriseBefore } from '@nk/blockchain/coin/surprise'
-import { payingCoin } from '@nk/blockchain/coin/sendPayment'
+import { hasRefused, type Surprise, surpriseBefore } from '@nk/blockchain/coin/surprise'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, shortAddress } from '../../ui/figures'
 
@@ -18,8 +16,7 @@ export async function heedRefused(
   next: BlockchainTransaction,
   agreed?: Set<string>,
 ): Promise<'sign' | 'anew' | null> {
-  const coin = payingCoin(next)
-  if (!coin || !hasRefused(coin)) return 'sign'
+  if (!hasRefused()) return 'sign'
   const heard = new Set<string>() // a yes to one of them says nothing of the next
   for (;;) {
     const surprise = await page.waitFor(surpriseBefore(next, heard), { busy: _t('paymentBTCPage.creatingTx') })
