@@ -55,7 +55,7 @@ test('SOL reaches the receiver on a real VM, and the history outlives a restart 
 
   const { LastRunAppVersion } = AppSetting.setting
   AppSetting.setting.LastRunAppVersion = '1.0.0'
-  expect(restarted(sol).Transactions).toEqual([])
+  expect(historyOf(restarted(sol)).map(([kind]) => kind)).toEqual(['SELF', 'SEND']) // a server may leave them out
   AppSetting.setting.LastRunAppVersion = LastRunAppVersion
 })
 

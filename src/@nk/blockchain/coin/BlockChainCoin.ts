@@ -583,15 +583,16 @@ export class BlockChainCoin<
   private get storedKeys(): string {
     if (this.isHistoryOutdated) {
       const any = this.newTransaction()
-      const isStillOpen = (key: string) => {
+      const isKept = (key: string, n: number) => {
         const payment = any?.storedWith(key)?.isLocalSendTx ? this.initTransactionWithKey(key) : null
-        if (payment?.isAccepted !== false) return false
+        // Whoever doesn't find what he has just paid pays again, and a server may leave it out
+        if (!payment || (payment.isAccepted && n >= NEWEST)) return false
         // The rows around it are gone: the network's list can't go on from here
         payment.updatePureProperty({ isUpdateFromListApi: false })
         return true
       }
       const keys = [...this.listedKeys()].flat()
-      this._TransactionKeys = JSON.stringify(keys.filter(isStillOpen))
+      this._TransactionKeys = JSON.stringify(keys.filter(isKept))
       this.isHistoryOutdated = false
     }
     return this.keysOfRecord
