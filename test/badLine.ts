@@ -1,4 +1,5 @@
 import type { Server, Servers } from '../dev/servers.ts'
+import type { Lie } from './lies'
 
 type Fields = Readonly<Record<string, unknown>>
 interface Request {
@@ -18,6 +19,8 @@ export interface Signed {
   readonly RawTxData: string
 }
 const plain = (text: string) => text.toLowerCase().replace(/^0x/, '')
+/** No payment's hash. */
+const turned = (hash: string) => [...plain(hash)].toReversed().join('')
 
 /** Changes every text of a request. */
 function rewritten({ server, path, fields, body }: Request, change: (text: string) => string): Request {
@@ -44,6 +47,10 @@ const replacing = (part: string, other: string) => (text: string) => {
  */
 export class BadLine {
   broadcast: (typeof broadcasts)[number] = 'taken'
+  /** Several at once. */
+  lies: readonly Lie[] = []
+  /** Whom a lie names in place of each receiver. */
+  others: readonly (readonly [receiver: string, other: string])[] = []
   /** All that was signed so far. */
   private readonly signed: Signed[] = []
   /** What the index knows, while it stands still. */
@@ -64,6 +71,7 @@ export class BadLine {
   goOn(): void {
     this.known = null
     this.answers.clear()
+    this.lies = []
   }
   /** What was lost on the way arrives after all. */
   async deliver(payment: Signed): Promise<void> {
@@ -95,12 +103,12 @@ export class BadLine {
     const { id: _, ...question } = request.fields
     const key = JSON.stringify([request.server, request.path, question])
     const { known } = this
+    if (this.lies.length > 0) return this.lieAbout(request, text, ask)
     const news = this.signed.filter((one) => known && !known.includes(one))
     if (known) {
       const asked = news.find(({ Hash }) => text.includes(plain(Hash)))
       if (asked) {
-        const hash = plain(asked.Hash)
-        return ask(rewritten(request, replacing(hash, [...hash].toReversed().join(''))))
+        return ask(rewritten(request, replacing(plain(asked.Hash), turned(asked.Hash))))
       }
       const answer = this.answers.get(key)
       if (answer !== undefined) return answer instanceof Response ? answer.clone() : answer
@@ -110,6 +118,35 @@ export class BadLine {
     if (news.some(({ Hash }) => told.toLowerCase().includes(plain(Hash)))) return this.cut()
     this.answers.set(key, answer instanceof Response ? answer.clone() : structuredClone(answer))
     return answer
+  }
+
+  private async lieAbout(request: Request, question: string, ask: Ask): Promise<unknown> {
+    const { lies, signed, others } = this
+    const isAnother = lies.some((lie) => lie.isAnother)
+    const hashes = signed.map(({ Hash }) => [plain(Hash), turned(Hash)] as const)
+    const names = (row: unknown) => {
+      const text = JSON.stringify(row ?? null).toLowerCase()
+      return hashes.some(([hash]) => text.includes(hash))
+    }
+    const [hash, other] = hashes.find((both) => both.some((one) => question.includes(one))) ?? ['', '']
+    const isMadeUp = isAnother && question.includes(other)
+    const isHidden = !isMadeUp && lies.some(({ isUnknown }) => isUnknown)
+    const change = isMadeUp ? replacing(other, hash) : replacing(hash, other)
+    const answer = await ask(hash && (isMadeUp || isHidden) ? rewritten(request, change) : request)
+    if (answer instanceof Response || !answer || typeof answer !== 'object' || !('data' in answer)) return answer
+
+    const tellOf = (row: unknown): unknown[] => {
+      if (!names(row)) return [row]
+      let told = row as ReturnType<NonNullable<Lie['payment']>>
+      for (const { payment } of lies) if (told && payment) told = payment(told)
+      if (!told) return []
+      if (!isAnother) return [told]
+      const swaps = [...hashes, ...others]
+      return [JSON.parse(swaps.reduce((all, [from, to]) => all.replaceAll(from, to), JSON.stringify(told)))]
+    }
+    let { data } = answer
+    for (const { figure } of lies) data = figure ? figure(request.path, data) : data
+    return { ...answer, data: Array.isArray(data) ? data.flatMap(tellOf) : (tellOf(data)[0] ?? null) }
   }
 
   private async passOn(payment: Signed, request: Request, ask: Ask): Promise<unknown> {

@@ -65,7 +65,7 @@ test('every chain’s answer takes part', () => {
   for (const chain of registered.keys()) expect([...answers.keys()], chain).toContain(answerOf(chain))
 })
 
-async function open(names: readonly string[], key: string): Promise<Stage> {
+async function open(names: readonly string[], key: string, liar?: Stage['liar']): Promise<Stage> {
   const isShipped = Object.values(shipped).includes(names)
   RedEvave.WalletMgr.WalletAccounts.length = 0
   return {
@@ -73,6 +73,7 @@ async function open(names: readonly string[], key: string): Promise<Stage> {
     password: PASSWORD,
     key,
     lines: isShipped ? lines : [lines[0]],
+    liar,
     ledgers: Object.fromEntries(names.map((name) => [name, ledgers[name]!])),
   }
 }
@@ -84,4 +85,8 @@ const played = [...Object.values(shipped), ...further.map((name) => [name])]
 test.each(played.flatMap((names) => seeds.map((seed) => [names.join(' and '), seed, names] as const)))(
   '%s: whatever happens, each bill is paid once at most, and the history knows (%i)',
   (_, seed, names) => live(seed, (key) => open(names, key)),
+)
+test.each(Object.values(shipped).flatMap((names) => seeds.map((seed) => [names.join(' and '), seed, names] as const)))(
+  '%s: whatever one of two servers says, no bill is paid twice, and what has arrived is listed (%i)',
+  (_, seed, names) => live(seed, (key) => open(names, key, lines[seed % 2])),
 )

@@ -10,6 +10,7 @@ import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { type BadLine, broadcasts, type Signed } from '../badLine'
+import { lies } from '../lies'
 import { accountAt, coinOf, paymentOf } from './everyLedger'
 import type { Chain } from './furtherLedgers'
 
@@ -55,6 +56,8 @@ export interface Stage {
   readonly key: string
   /** Each stands for one server of the chain. */
   readonly lines: readonly BadLine[]
+  /** One of them that lies. The others may only lose what goes between. */
+  readonly liar?: BadLine
   /** Of the coins that are paid, by their names. All are of one chain, whose main coin is the first. */
   readonly ledgers: Readonly<Record<string, Chain>>
 }
@@ -241,6 +244,14 @@ async function highestFeeOf(payment: BlockchainTransaction): Promise<bigint | nu
   return fees.length > 0 ? fees.reduce((sum, fee) => sum + BigInt(fee), 0n) : null
 }
 
+const lying = ['the liar has another story', 'he changes it']
+/** The chain and the other server are well then: with both ill, nobody could tell the user what is true. */
+const besideLiar =
+  `pay, pay another, pay from the other wallet, pay elsewhere, tap again, tap twice, send again, look, mine,
+  one arrives late, restart, update, wait a day`
+    .split(/,\s+/)
+    .concat(lying)
+
 /** Draws steps by lot. Rejects with what a user would complain about, and the shortest story that leads there. */
 export async function live(seed: number, open: (key: string) => Promise<Stage>): Promise<void> {
   let plays = 0
@@ -261,7 +272,7 @@ export async function live(seed: number, open: (key: string) => Promise<Stage>):
 
 /** Each step has dice of its own: without it the others stay as they are. */
 async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Promise<string[] | null> {
-  const { ledgers, lines, wallets } = stage
+  const { ledgers, lines, liar, wallets } = stage
   const names = Object.keys(ledgers)
   const chain = ledgers[names[0]!]!
   const signed: (Signed & { readonly fee: bigint | null })[] = []
@@ -281,6 +292,7 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   }
   const bills = await Promise.all([1, 2, 3, 4].map(billOf))
   const stranger = await billOf(0)
+  if (liar) liar.others = bills.map(({ to }) => [to, stranger.to])
   async function wait(days: number) {
     setClock(days * DAY + 1)
     await chain.wait?.((days * DAY) / 1000)
@@ -298,6 +310,10 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     for (const line of lines) line.goOn()
     await life.look()
     for (const line of still) line.standStill()
+  }
+
+  const tellLies = (draw: Draw) => {
+    if (liar) liar.lies = [draw(lies), draw(lies), draw(lies)]
   }
 
   const steps: Readonly<Record<string, (draw: Draw) => unknown>> = {
@@ -339,7 +355,10 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
     'wait three weeks': () => wait(21),
     'the clock was behind': () => void setClock(HOUR),
     'the clock was ahead': () => void setClock(-HOUR),
+    'the liar has another story': (draw) => tellLies(draw),
+    'he changes it': (draw) => tellLies(draw),
   }
+  const drawn = Object.keys(steps).filter((name) => (liar ? besideLiar.includes(name) : !lying.includes(name)))
   const story: string[] = []
   for (const line of lines) {
     line.broadcast = 'taken'
@@ -349,8 +368,9 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
   try {
     for (const n of kept) {
       const draw = dice(seed * 1000 + n)
-      for (const line of lines) line.broadcast = draw(broadcasts)
-      const step = draw(Object.keys(steps))
+      for (const line of lines)
+        line.broadcast = draw(liar && line !== liar ? ['taken', 'unanswered', 'lost'] : broadcasts)
+      const step = draw(drawn)
       const fates = lines.map(({ broadcast }) => broadcast).join(', ')
       story.push(`${step} (${fates}): ${(await steps[step]!(draw)) ?? ''}`)
     }
@@ -381,6 +401,7 @@ async function playOnce(stage: Stage, seed: number, kept: readonly number[]): Pr
         const balance = await ledgers[names[n]!]!.balanceOf(coin.Address!)
         expect(`${coin.Symbol} ${coin.ValidBalance.minimumUnit}`).toBe(`${coin.Symbol} ${balance}`)
         for (const { Hash, isAccepted } of coin.Transactions) {
+          if (liar && !signed.some((sent) => sent.Hash === Hash)) continue // he made it up
           const outcome = await chain.outcomeOf?.(Hash)
           if (outcome !== undefined) expect(`${Hash} ${isAccepted}`).toBe(`${Hash} ${!!outcome?.succeeded}`)
         }

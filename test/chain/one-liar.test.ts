@@ -649,9 +649,6 @@ test('a refused BTC payment whose coins one server hides is asked about before i
   await bitcoin.mine()
   await btc.getBalance()
   const refused = await signed(await paymentTo('1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '30000000', 0.1))
-  const refusing: Lie = ({ question, answer }) =>
-    question.includes('/sendRaw') ? { code: 500, message: 'min relay fee not met', data: null } : answer
-  liar.lie = honest.lie = refusing
   expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
 
   const hidden = refused.InputCrystals.map(({ TransactionHash }) => TransactionHash!)

@@ -536,14 +536,14 @@ test('an address that each reading changes does not come back from a backup', as
   expect(back!.HoldingChainCoin.filter(({ BelongToChain }) => BelongToChain === 'Y Chain')).toEqual([])
 })
 
+const shown = ({ HoldingChainCoin }: WalletAccount) =>
+  HoldingChainCoin.flatMap(({ ShowName, ShowAddress }) => (ShowAddress ? `${ShowName} ${ShowAddress}` : []))
 test('whatever somebody has changed in a backup, the right password brings back own addresses alone', async () => {
   const { wallet } = await openWorld({ config: everyChain() })
   install({ Alert: vi.fn() })
   const { WalletMgr } = RedEvave
   await WalletMgr.deleteWalletAccount(wallet)
   const created = await WalletMgr.createHDWallet(info)
-  const shown = ({ HoldingChainCoin }: WalletAccount) =>
-    HoldingChainCoin.flatMap(({ ShowName, ShowAddress }) => (ShowAddress ? `${ShowName} ${ShowAddress}` : []))
   const own = shown(created)
   const backup = WalletMgr.exportWalletAccountsInfos()
   const [told] = JSON.parse(backup) as [Told]
