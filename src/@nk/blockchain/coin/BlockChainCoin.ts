@@ -658,14 +658,16 @@ export class BlockChainCoin<
   }
   /**
    * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
-   * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it.
+   * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it. Of a
+   * payment that is sent again, also one that was made since.
    */
   waitingTwin(payment: BlockchainTransaction): BlockchainTransaction | null {
     const amount = payment.AmountString().minimumUnit
+    const isRepeat = !!this.transactionInSaveList(payment)
     const isNews = (one: BlockchainTransaction) =>
-      !one.isLocalSendTx &&
+      (isRepeat || !one.isLocalSendTx) &&
       one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-      Date.now() - one.Time < HOUR &&
+      payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR) &&
       Tools.isSameAddress(one.FromAddress, payment.FromAddress)
     const isTwin = (one: BlockchainTransaction) =>
       (one.isOpen || isNews(one)) &&

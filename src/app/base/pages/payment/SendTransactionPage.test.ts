@@ -176,6 +176,22 @@ test('the same payment a second time is a question, and cancelling it sends noth
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
 })
 
+test.each([
+  ['from another phone', { Nonce: 1, isLocalSendTx: false }, 'already made'],
+  ['from another phone, in its place', { Nonce: 0, isLocalSendTx: false }, 'can’t pay twice'],
+  ['from this one', { Nonce: 1 }, 'already made'],
+])('who sends a payment again hears that the same was paid since, %s', async (_, changes, question) => {
+  const { page, transaction } = open()
+  broadcast.mockImplementation((answer) => answer({ error: true, message: '', data: null, isUncertain: true }))
+  await page._sendCoinTransaction(transaction)
+  transaction.Time -= 60_000
+  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: true, ConfirmBlock: 1, ...changes })
+  vi.spyOn(coin, 'getTransactionList').mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining(question)]))
+  expect(broadcast).toHaveBeenCalledOnce()
+})
+
 test('an earlier payment like it is asked after first: one that has its block is no reason to warn', async () => {
   const { page, transaction } = open()
   await page._sendCoinTransaction(transaction)

@@ -39,6 +39,10 @@ type Done = (reply: SendReply) => void
 const SEND_LIMIT = 30_000
 /** An exchange's order goes to each server of its service before, and one of them may hang. */
 const ORDER_LIMIT = 60_000
+/** Milliseconds after which another phone with the same words may have paid the same. */
+const LONG_AGO = 30_000
+/** For what it has paid. Without an answer the payment goes on. */
+const HISTORY_LIMIT = 5000
 
 const questionAbout = ({ isOpen, Time }: BlockchainTransaction) =>
   isOpen ? _t('sendTxPage.samePayment') : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
@@ -147,19 +151,29 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.run += 1
     this.beginSending()
     const { run } = this
-    if (this.newsOfTwin) void this.newsOfTwin.then(() => run === this.run && this.checkRepeat(transaction))
+    const news = this.newsOfTwin ?? this.askForOthers(transaction)
+    if (news) void news.then(() => run === this.run && this.checkRepeat(transaction))
     else this.checkRepeat(transaction)
+  }
+  /** Who had no answer may have paid from another phone since. So may who has left this page open. */
+  private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
+    const coin = this.transactionWallet && this._txToken(transaction)
+    if (!coin || Date.now() - transaction.Time < LONG_AGO) return null
+    coin.TransListUpdateTime = null
+    return this.waitFor(coin.getTransactionList(), { limit: HISTORY_LIMIT }).catch((error: unknown) =>
+      console.log('no news of the history: ', error),
+    )
   }
   private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
     const coin = this.transactionWallet && this._txToken(transaction)
     const twin = coin?.waitingTwin(transaction)
-    const send = () => this._tryToSendTransaction(transaction)
+    const send = () => (known ? this._tryToSendTransaction(transaction) : this.checkAndSend(transaction))
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
+    else if (twin && !(known && transaction.excludes(twin))) this.askToGoOn(send, questionAbout(twin))
     else if (known)
       this.askToGoOn(send, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
-    else if (twin) this.askToGoOn(() => this.checkAndSend(transaction), questionAbout(twin))
-    else this.checkAndSend(transaction)
+    else send()
   }
   private checkAndSend(transaction: BlockchainTransaction): void {
     // A call that leaves no record may have used up its own nonce in an attempt that got no answer
