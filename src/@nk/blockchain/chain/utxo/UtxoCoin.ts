@@ -509,7 +509,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const total = targets.reduce((sum, { value }) => sum.plus(String(value)), BigNumber(0))
     if (total.gt(this._BalanceCache)) throw new Error('Balance insufficient')
     if (total.gt(sumOf(this.spendable))) throw new Error(_t('paymentBTCPage.ValidBalanceInsufficient'))
-    return this.payment(targets, feeRate)
+    // The first receiver stands for the payment, here as in what a server tells of it (`payeeOf`)
+    const isOwn = ({ address }: Target) => Number(this.isSameAddress(address, this.Address))
+    return this.payment(
+      targets.toSorted((a, b) => isOwn(a) - isOwn(b)),
+      feeRate,
+    )
   }
 
   /** An unsigned transaction that pays the targets from this coin's outputs. */

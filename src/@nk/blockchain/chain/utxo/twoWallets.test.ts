@@ -133,10 +133,13 @@ test('a payment that waits, or was refused, is heeded by each wallet with its ad
   expect((await again()).excludes(waiting)).toBe(true)
 })
 
-test('who pays what another phone with the same words has just paid is asked', async () => {
+test.each([
+  ['', []],
+  [', also where something goes to oneself first', [{ address: home, value: '10000' }]],
+])('who pays what another phone with the same words has just paid is asked%s', async (_, own) => {
   const coin = hold('0here', home)
   await fund(coin, 50_000n, 60_000n)
-  const build = () => coin.createNewTransaction([{ address: friend, value: '20000' }], 1)
+  const build = () => coin.createNewTransaction([...own, { address: friend, value: '20000' }], 1)
   const elsewhere = await (await build()).constructTransaction(HDNodeForToken(seed, coin)!)
   await new Promise((answer) => elsewhere.sendTransaction({}, answer))
   for (const isOpen of [true, false]) {
