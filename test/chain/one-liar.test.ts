@@ -435,6 +435,31 @@ test.each([
   },
 )
 
+test('a TRX payment that all servers refuse is not kept where they answer with an empty row when asked about it', async () => {
+  const trx = wallet.HoldingChainCoinTRX!
+  await tron.pay(trx.Address!)
+  await trx.getBalance()
+  const payment = await signed((await paymentOf(trx, onTron, '30000000'))!)
+  liar.lie = honest.lie = ({ question, answer }) => {
+    if (question.includes('/sendRaw')) return { code: 500, message: 'invalid transaction', data: null }
+    return question.endsWith('/transactioninfo') ? found({}) : answer
+  }
+  expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
+  liar.lie = honest.lie = null
+})
+
+test.each([
+  ['ETH', evm, onEvm],
+  ['USDT (ERC20)', evm, onEvm],
+])('%s: a payment is sent that another server has from the one whose answer was lost', async (symbol, ledger, shop) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await ledger.pay(coin.Address!)
+  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+  liar.lie = ({ question, answer }) => (question.includes('/sendRaw') ? new Response(null, { status: 502 }) : answer)
+  await pay((await paymentOf(coin, shop, '30000000'))!)
+  liar.lie = null
+})
+
 test('USDT that was refused for want of ETH, and may still be passed on, is not paid again without a question', async () => {
   const usdt = wallet.HoldingChainCoin.find((held) => held.Symbol === 'USDT (ERC20)') as NorvikDAduriToken
   const address = usdt.Address as Hex

@@ -1,5 +1,5 @@
 import { _t, StoreMgr } from '@core/globals'
-import { reasonOf } from '@core/tools'
+import { reasonOf, Tools } from '@core/tools'
 import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
@@ -44,6 +44,9 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
  * refusals say "already", too: of another payment that has taken its place.
  */
 const HELD = /already.?(known|imported|exists|in\b)|known transaction|dup.transaction|nonce.too.low/i
+
+/** How often each was sent. */
+const attempts = new WeakMap<BlockchainTransaction, number>()
 
 /** Before the broadcast. An earlier attempt may have arrived all the same. */
 const failure = (transaction: BlockchainTransaction, message: string): SendReply =>
@@ -101,18 +104,23 @@ export async function sendPayment(
 
   const isHere = coin?.notePlace()
   running.set(transaction, runningOf(transaction) + 1)
+  attempts.set(transaction, (attempts.get(transaction) ?? 0) + 1)
   onStep?.(SEND_STEP.broadcasting)
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
   onStep?.(SEND_STEP.answered)
+  const attemptsBefore = attempts.get(transaction)
   const isHeld = HELD.test(reply.data ?? '')
   const isRepeat = wasTried || notRefused.has(transaction) || runningOf(transaction) > 1
-  if (reply.error && !reply.isUncertain && (isRepeat || isHeld)) {
-    if (earlier?.isWaiting) waitSince(earlier, lastAttempt) // this attempt has brought nothing
+  // Where one server's answer was lost, the next one's "already known" may tell that the payment is out
+  if (reply.error && (isHeld || (isRepeat && !reply.isUncertain))) {
+    if (earlier?.isWaiting && !reply.isUncertain) waitSince(earlier, lastAttempt) // this attempt has brought nothing
     const since = isHeld ? Date.now() : lastAttempt
     reply = await weighRefusal(earlier ?? transaction, reply, since, runningOf(transaction) === 1)
   } else if (reply.error && !reply.isUncertain && (await isListedElsewhere(transaction))) {
     reply = { error: false, message: '', data: transaction.signedHash }
   }
+  // It was sent again while the network was asked, and may have been taken
+  if (reply.error && attempts.get(transaction) !== attemptsBefore) reply = { ...reply, isUncertain: true }
   running.set(transaction, runningOf(transaction) - 1)
   // Whoever left the network or took the coin away has noted there that it waits. It is no part of another history
   if (isHere && !isHere()) return reply
@@ -196,9 +204,10 @@ async function isListedElsewhere(payment: BlockchainTransaction): Promise<boolea
   const { isUnFinish, RunInNetwork: line, signedHash } = payment
   if (!signedHash || !line || line.eachServer.length < 2) return false
   // The `Hash` of an order is only its key
-  const ofOrder = () => ask<object>((callback) => line.Network!.getTransaction(signedHash, callback))
+  const ofOrder = () =>
+    ask<{ readonly Hash?: unknown }>((callback) => line.Network!.getTransaction(signedHash, callback))
   return (isUnFinish ? ofOrder() : payment.detailsNow()).then(
-    () => true,
+    ({ Hash }) => Tools.isSameAddress(String(Hash), signedHash), // some servers answer with an empty row
     () => false,
   )
 }

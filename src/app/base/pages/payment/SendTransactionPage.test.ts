@@ -126,6 +126,39 @@ test('the refusal of a second attempt takes nothing back: the first may have arr
   for (const [reply] of done.mock.calls) expect(reply).toMatchObject({ error: true, isUncertain: true })
 })
 
+test.each(['first', 'second'])(
+  'the refusal of a %s attempt takes nothing back where the payment was sent again, and taken, while it was looked into',
+  async (attempt) => {
+    const { page, transaction } = open({
+      detailsNow: () => new Promise((_, unlisted) => setTimeout(unlisted, 20_000)),
+      askIfKnown: () => new Promise((answer) => setTimeout(answer, 20_000, 'unknown')),
+    })
+    const line = { eachServer: [{}, {}] }
+    const signedHash = { value: transaction.Hash }
+    Object.defineProperties(transaction, { RunInNetwork: { value: line }, isListedAtOnce: { value: true }, signedHash })
+    const refused: SendReply = { error: true, message: 'refused', data: null }
+    if (attempt === 'second') {
+      broadcast.mockImplementationOnce((answer) => answer({ ...refused, isUncertain: true }))
+      await page._sendCoinTransaction(transaction)
+    }
+    broadcast.mockImplementationOnce((answer) => void setTimeout(answer, 15_000, refused))
+    vi.spyOn(coin, 'getTransactionList').mockResolvedValue([])
+    const tap = async () => {
+      page._onSendTransactionButtonClicked()
+      await vi.advanceTimersByTimeAsync(0)
+      vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
+    }
+    vi.useFakeTimers()
+    await tap()
+    await vi.advanceTimersByTimeAsync(31_000)
+    await tap()
+    await vi.advanceTimersByTimeAsync(20_000)
+    vi.useRealTimers()
+    expect(broadcast).toHaveBeenCalledTimes(attempt === 'first' ? 2 : 3)
+    expect(coin.Transactions).toEqual([transaction])
+  },
+)
+
 test.each([
   ['already known', true],
   ['nonce too low: next nonce 8, tx nonce 7', true],
