@@ -64,6 +64,7 @@ beforeAll(async () => {
   }
 })
 const slowly: Lie = ({ answer }) => new Promise((resolve) => setTimeout(resolve, 200, answer))
+const ill: Lie = () => new Response('', { status: 503 })
 const unheard = { code: 1000, message: 'not found', data: null }
 const unlisted = (asked: Asked) => (asked.question.endsWith('/transactioninfo') ? { ...asked, answer: unheard } : asked)
 /** Knows these transactions and no other. */
@@ -130,6 +131,36 @@ test.each([
   liar.lie = honest.lie = null
 })
 
+test.each([
+  ['ETH', evm, onEvm],
+  ['USDT (ERC20)', evm, onEvm],
+  ['TRX', tron, onTron],
+  ['USDT (TRC20)', tron, onTron],
+])('%s: a payment has not failed because one server says so while the other is ill', async (symbol, ledger, shop) => {
+  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+  await ledger.pay(coin.Address!)
+  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+  const payment = await pay((await paymentOf(coin, shop, '30000000'))!)
+  await ledger.mine()
+  const row = { hash: payment.Hash, from: coin.Address, to: shop, value: '1', status: '0x0', blockNumber: 9 }
+  const failed = found({ ...row, nonce: Reflect.get(payment, 'Nonce'), time: 1, confirmed: 99 })
+  liar.lie = ({ question, answer }) => {
+    if (question.endsWith('/nonce')) return found(99)
+    return question.endsWith('/transactioninfo') ? failed : answer
+  }
+  honest.lie = ill
+  await coin.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = slowly
+  await coin.updateLocalSendTransactionInfo()
+  expect(payment.isAccepted).toBe(true)
+  honest.lie = ill
+  payment.expectNewDetails()
+  await payment.updateTransactionInfo().catch(() => {})
+  expect(payment.isAccepted).toBe(true)
+  liar.lie = honest.lie = null
+})
+
 test('so has a MATIC payment, of which an explorer knows only with its block', async () => {
   const matic = wallet.HoldingChainCoinMATIC!
   await polygon.pay(matic.Address! as Hex, { token: '0' })
@@ -142,7 +173,7 @@ test('so has a MATIC payment, of which an explorer knows only with its block', a
     fields.action === 'txlist' ? { status: '1', message: 'OK', result: [row] } : answer
   honest.lie = slowly
   await matic.updateLocalSendTransactionInfo()
-  expect(payment.isWaiting).toBe(true)
+  expect(payment.isAccepted).toBe(true)
   liar.lie = honest.lie = null
   await matic.getTransactionList()
   expect(payment.isAccepted).toBe(true)
@@ -180,7 +211,11 @@ test('a payment is replaced once every server knows which one has used its nonce
   }
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
-  honest.lie = knowing([row], used)
+  honest.lie = ill
+  liar.lie = knowing([row], used)
+  await eth.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = liar.lie
   await eth.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
 })
@@ -233,7 +268,7 @@ test.each(['TRX', 'USDT (TRC20)'])('%s: a payment goes by its own id, however a 
   vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_700_000 })
   onTestFinished(() => void vi.useRealTimers())
   await coin.updateLocalSendTransactionInfo()
-  expect(payment.isWaiting).toBe(true)
+  expect(payment.isAccepted).toBe(true)
   liar.lie = honest.lie = null
 })
 
@@ -574,7 +609,11 @@ test('a BTC payment has failed once every server knows the one that took its pla
     await btc.updateLocalSendTransactionInfo()
     expect(payment.isWaiting).toBe(true)
   }
-  honest.lie = knowing([row], spent)
+  honest.lie = ill
+  liar.lie = knowing([row], spent)
+  await btc.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = liar.lie
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isExpired).toBe(true)
   liar.lie = honest.lie = null

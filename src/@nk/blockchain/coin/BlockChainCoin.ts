@@ -11,7 +11,7 @@ import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
-import { BlockchainTransaction } from './BlockchainTransaction'
+import { BlockchainTransaction, severalServers } from './BlockchainTransaction'
 import { arrived, coinsAt, isCall } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
@@ -396,7 +396,7 @@ export class BlockChainCoin<
     const servers = line?.eachServer ?? []
     let sure: Answer | undefined = first
     if (String(first.balance) === '0' && this.mayHaveMoney && servers.length > 1) {
-      const { findMoney } = await import('./findMoney')
+      const { findMoney } = await severalServers()
       sure = await findMoney(this, servers, question)
       if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
     }

@@ -8,7 +8,6 @@ import type { ValueRecord } from '../chain/units'
 import { ask, fresh, RefusedError, type Source, StoredModel, take, UncertainError } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
-import { hearServers } from '../network/hear'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from './nonces'
@@ -18,6 +17,8 @@ import { isSoundRow } from './soundRows'
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
 const MOST_RIVALS = 30
+/** What is needed only where one server's word isn't enough. */
+export const severalServers = () => import('./severalServers')
 /** What signatures cover, by the names of all chains. */
 const SIGNED = new Set([
   'FromAddress',
@@ -378,9 +379,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const { Hash, Network: network } = this
     if (!Hash) throw new Error('transaction hash is null!!')
     if (!network) throw new Error('Network === null')
-    const details = await this.askForDetails(network)
-    if (this.mayFailBy(details) && (await this.isDisputed(BlockchainDef.TX_RECEIPT_STATUS.FAIL)))
-      throw new UncertainError(_t('common.unclearAnswer'))
+    let details = await this.askForDetails(network)
+    if (this.mayFailBy(details)) details = (await (await severalServers()).agreedDetails(this, details)) as Source<R>
     const problem = this.updateTransactionByInfo(details)
     if (problem) throw problem
   }
@@ -390,18 +390,9 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const isNews = this.isLocalSendTx && ReceiptStatus === FAIL && this.ReceiptStatus !== FAIL
     return isNews && (this.RunInNetwork?.eachServer.length ?? 0) > 1
   }
-  /** Whether a server of the line says something else of it. */
+  /** Whether a server of the line says something else of it, or still may. */
   async isDisputed(outcome: number): Promise<boolean> {
-    const told = await hearServers(this.RunInNetwork, async ({ Network }) => {
-      const unlisted = (error: unknown) => {
-        // Some servers list a payment only with its block
-        if (error instanceof RefusedError && this.isBeforeDeadline) return { ReceiptStatus: null }
-        throw error
-      }
-      const details: Source = await this.askForDetails(Network!).catch(unlisted)
-      return details.ReceiptStatus
-    })
-    return told.some((status) => status !== outcome)
+    return (await severalServers()).isDisputed(this, outcome)
   }
   /** Takes the row of a list. What it says of a failure is asked for in the details. */
   takeListed(row: Source<R>): void {
@@ -473,7 +464,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return false
   }
   /** It has one, which may not have passed yet. */
-  protected get isBeforeDeadline(): boolean {
+  get isBeforeDeadline(): boolean {
     return this.hasDeadline
   }
   /** Whether it may help to hand it in again, as far as the last look-up can tell. */

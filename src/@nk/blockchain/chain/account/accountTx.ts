@@ -1,9 +1,14 @@
 import { BigNumber } from '@core/bigNumber'
 import { AppConfig } from '@core/globals'
-import { BlockchainTransaction, LISTING_TIME, pick, type Standing } from '../../coin/BlockchainTransaction'
+import {
+  BlockchainTransaction,
+  LISTING_TIME,
+  pick,
+  severalServers,
+  type Standing,
+} from '../../coin/BlockchainTransaction'
 import { ask, type Callback, RefusedError, type Source, take, unlessRefused } from '../../model'
 import type { ChainDataSource } from '../../network/ChainDataSource'
-import { hearServers } from '../../network/hear'
 import type { TxDirection } from '../registry'
 import type { ValueRecord } from '../units'
 import type { AccountChain } from './AccountChain'
@@ -90,12 +95,16 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
    * so whoever answers at all but can't tell of it says no.
    */
   private async isKnownToAll(rival: AccountTransaction<object>): Promise<boolean> {
-    const told = await hearServers(this.RunInNetwork, async ({ Network }) => {
-      await unlessRefused(this.askForDetails(Network!))
-      const details = await rival.askForDetails(Network!).catch(() => null)
-      return !!details && this.excludes(Reflect.construct(this.constructor, [details]) as this)
-    })
-    return told.every(Boolean)
+    const { isReplacedForAll } = await severalServers()
+    return isReplacedForAll(
+      this,
+      this.RunInNetwork,
+      ({ Network }) => unlessRefused(this.askForDetails(Network!)),
+      async ({ Network }) => {
+        const details = await rival.askForDetails(Network!)
+        return this.excludes(Reflect.construct(this.constructor, [details]) as this)
+      },
+    )
   }
   /** Else only the details of a transaction tell what it claims. */
   protected get areClaimsListed(): boolean {

@@ -1,6 +1,7 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockchainTransaction } from '../../coin/BlockchainTransaction'
+import { isAnyUnheard } from '../../coin/severalServers'
 import { ask, type Source } from '../../model'
 import { hearServers } from '../../network/hear'
 import { ofChain } from '../../wallet/holding'
@@ -48,8 +49,9 @@ export const standsStill = async ({ Network }: EvmLine): Promise<boolean> => (aw
  * Reads race the servers of a line: one that lies could end a payment that waits, and the user would pay again. So each must
  * list what has used its nonce, a rival or itself: right after its block, some count it and don't list it yet.
  */
-export async function isNonceUsed(payment: Payment, by = payment): Promise<boolean> {
+export async function isNonceUsed(payment: Payment, outcome: number, by = payment): Promise<boolean> {
   const { Nonce, FromAddress, BelongToWallet } = payment
+  if (payment.claims.length === 0) return true // TRON counts none
   const told = await hearServers(payment.RunInNetwork, async ({ Network }) => {
     const count = () => ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
     // A shared account's call has used the nonce of the partner who sent it
@@ -59,7 +61,7 @@ export async function isNonceUsed(payment: Payment, by = payment): Promise<boole
     if (details && (by === payment || isRival(payment, details))) return true
     return (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
   })
-  return told.every(Boolean)
+  return told.every(Boolean) && !(outcome === BlockchainDef.TX_RECEIPT_STATUS.FAIL && isAnyUnheard(payment, told))
 }
 
 /**
@@ -67,11 +69,12 @@ export async function isNonceUsed(payment: Payment, by = payment): Promise<boole
  * nothing: the payment itself may have moved it, while the server's index lags.
  */
 export async function isReplaced(payment: Payment): Promise<boolean> {
+  const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
   // The coin's list has all that the address has sent, also from other phones. A node keeps none
   for (const other of rivalsOf(payment, await payment.Coin?.GasToken?.wholeHistory())) {
     // A token's row names whose tokens moved. Only the details tell who has signed
     const details = await other.detailsNow().catch(() => null)
-    if (details && isRival(payment, details) && isSettled(details) && (await isNonceUsed(payment, other)))
+    if (details && isRival(payment, details) && isSettled(details) && (await isNonceUsed(payment, FAIL, other)))
       return payment.isWaiting
   }
   return false

@@ -377,9 +377,8 @@ export abstract class NorvikDAduriTransaction<
   }
   /** What has its block has used its nonce. A server may have lost the payment itself, which can still arrive. */
   override async isDisputed(outcome: number): Promise<boolean> {
-    if (this.claims.length === 0) return super.isDisputed(outcome)
     const { isNonceUsed } = await import('./replaced')
-    return !(await isNonceUsed(this)) || super.isDisputed(outcome)
+    return !(await isNonceUsed(this, outcome)) || super.isDisputed(outcome)
   }
   /** A server that is ill refuses any question, and one that is behind proves nothing: the node must say the same. */
   private async hasLeftChain(): Promise<boolean> {

@@ -3,7 +3,7 @@ import { _t, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import { BlockChainCoin } from '../../coin/BlockChainCoin'
-import type { BlockchainTransaction, Standing } from '../../coin/BlockchainTransaction'
+import { type BlockchainTransaction, severalServers, type Standing } from '../../coin/BlockchainTransaction'
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
 import { fresh, RefusedError, type Source, type Store, UncertainError, unlessRefused } from '../../model'
@@ -246,14 +246,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
    * whoever answers at all but can't tell of it says no.
    */
   private async isToldByAll({ Hash: TransactionHash }: TransactionBTC, payment: TransactionBTC): Promise<boolean> {
-    const answering = await hearServers(this.walletNetwork, (server) => this.toldBy(server).then(() => server))
-    const told = answering.map((server) =>
-      this.askForOrigin({ TransactionHash }, server).then(
-        (details) => payment.excludes(this.newTransaction(details as Source)!),
-        () => false,
-      ),
+    const { isReplacedForAll } = await severalServers()
+    return isReplacedForAll(
+      payment,
+      this.walletNetwork,
+      (server) => this.toldBy(server),
+      async (server) =>
+        payment.excludes(this.newTransaction((await this.askForOrigin({ TransactionHash }, server)) as Source)!),
     )
-    return (await Promise.all(told)).every(Boolean)
   }
 
   /** After an update only the newest page is there. What a look doesn't reach, the next one does. */

@@ -76,7 +76,7 @@ export abstract class LayerTransaction extends TransactionBTC {
   }
 
   /** Its tokens may fail to move only with a block, and a server may not list it before. */
-  protected override get isBeforeDeadline(): boolean {
+  override get isBeforeDeadline(): boolean {
     return true
   }
 

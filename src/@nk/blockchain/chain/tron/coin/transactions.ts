@@ -196,7 +196,7 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
     override get hasDeadline(): boolean {
       return true
     }
-    protected override get isBeforeDeadline(): boolean {
+    override get isBeforeDeadline(): boolean {
       return !this.hasOutlived
     }
     /** The chain counts no transactions of an address. */

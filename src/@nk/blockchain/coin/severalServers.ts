@@ -1,0 +1,103 @@
+import { _t, BlockchainDef } from '@core/globals'
+import { isRecent } from '@core/tools'
+import { RefusedError, type Source, UncertainError } from '../model'
+import type { ChainDataSource } from '../network/ChainDataSource'
+import { hearServers, seek } from '../network/hear'
+import type { BlockChainCoin } from './BlockChainCoin'
+import type { BlockchainTransaction } from './BlockchainTransaction'
+
+// Reads race the servers of a line. What money rests on takes the word of more than the first
+
+const DAY = 86_400_000
+
+/** The newest payment of the last day that a block has. */
+async function newestPayment(coin: BlockChainCoin): Promise<BlockchainTransaction | undefined> {
+  await coin.readStoredHistory()
+  coin.TransListUpdateTime = null // another phone may have paid
+  await coin.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
+  const since = Date.now() - DAY
+  return coin.recentTransactions.find((one) => one.BlockNumber > 0 && one.Time > since && one.TxDirection() === 'SEND')
+}
+
+/**
+ * One server tells of no money where the phone knows of some: the first that has some is believed. One that doesn't know the
+ * newest payment lags, and may still count what has gone out. Undefined where none has any, unless all have said so.
+ */
+export async function findMoney<
+  Line extends { readonly Network: ChainDataSource | null },
+  Answer extends { readonly balance: string | number },
+>(
+  coin: BlockChainCoin,
+  servers: readonly Line[],
+  question: (server: Line) => Promise<Answer>,
+): Promise<Answer | undefined> {
+  const newest = await newestPayment(coin)
+  const none: Answer[] = []
+  const answers = servers.map(async (server) => {
+    if (newest) {
+      const details = await coin.ask<object>((callback) => server.Network!.getTransaction(newest.Hash, callback))
+      if (!(Number(Reflect.get(details, 'BlockNumber')) > 0)) throw new Error('a server lags')
+    }
+    const answer = await question(server)
+    if (String(answer.balance) === '0') none.push(answer)
+    return answer
+  })
+  const some = await seek(answers, ({ balance }) => String(balance) !== '0')
+  return some ?? (none.length === servers.length ? none[0] : undefined)
+}
+
+// One that lies could end a payment, and the user would pay again. So each must say the same
+
+/** Milliseconds after a payment in which a server that gives no answer may be ill for a moment only. */
+const ILLNESS = 3_600_000
+
+/** Whether a server that has not told what became of the payment may know better. What was accepted has its block. */
+export function isAnyUnheard(
+  { isAccepted, Time, RunInNetwork }: BlockchainTransaction,
+  told: readonly unknown[],
+  line: { readonly eachServer: readonly unknown[] } | null = RunInNetwork,
+): boolean {
+  const servers = line?.eachServer.length ?? 0
+  return servers > 1 && told.length < servers && (isAccepted || isRecent(Time, ILLNESS))
+}
+
+/** Whether a server of the line says something else of it, or still may. */
+export async function isDisputed(payment: BlockchainTransaction, outcome: number): Promise<boolean> {
+  const told = await hearServers(payment.RunInNetwork, async ({ Network }) => {
+    const details = await payment.detailsNow(Network).catch((error: unknown) => {
+      if (!(error instanceof RefusedError)) throw error
+      return { ReceiptStatus: payment.isBeforeDeadline ? null : outcome } // some list a payment only with its block
+    })
+    return details.ReceiptStatus
+  })
+  return (
+    told.some((status) => status !== outcome) ||
+    (outcome === BlockchainDef.TX_RECEIPT_STATUS.FAIL && isAnyUnheard(payment, told))
+  )
+}
+
+/**
+ * What the servers make of details that call a payment failed. One that knows its block is believed: else it would wait for as
+ * long as the other one lies.
+ */
+export async function agreedDetails(payment: BlockchainTransaction, failed: Source): Promise<Source> {
+  const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
+  if (!(await payment.isDisputed(FAIL))) return failed
+  const asked = (payment.RunInNetwork?.eachServer ?? []).map(({ Network }) => payment.detailsNow(Network))
+  const isMined = ({ ReceiptStatus, BlockNumber }: Source) => ReceiptStatus === ACCEPT && Number(BlockNumber) > 0
+  const details = await seek(asked, isMined)
+  if (!details) throw new UncertainError(_t('common.unclearAnswer'))
+  return details
+}
+
+/** Whether each server knows what has taken a payment's place. Whoever answers at all but can't tell of it says no. */
+export async function isReplacedForAll<Line extends { readonly eachServer: readonly Line[] }>(
+  payment: BlockchainTransaction,
+  line: Line | null,
+  probe: (server: Line) => Promise<unknown>,
+  isReplacedAt: (server: Line) => Promise<boolean>,
+): Promise<boolean> {
+  const answering = await hearServers(line, (server) => probe(server).then(() => server))
+  const told = await Promise.all(answering.map((server) => isReplacedAt(server).catch(() => false)))
+  return told.every(Boolean) && !isAnyUnheard(payment, answering, line)
+}
