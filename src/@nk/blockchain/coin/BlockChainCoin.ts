@@ -280,9 +280,6 @@ export class BlockChainCoin<
   updateRecommendedGasPrices() {
     return RedEvave.RecommendedGasPricesHelper.updateRecommendGasPricesOfChain(this.BelongToChain, this.lineOfFees)
   }
-  leastOfRecommendedPrices() {
-    return RedEvave.RecommendedGasPricesHelper.leastOfServers(this.BelongToChain, this.lineOfFees)
-  }
 
   isSameCoinType(other: BlockChainCoin): boolean {
     const same = ['BelongToChain', 'isGasToken', 'Name', 'Symbol', 'Decimal'] as const

@@ -3,7 +3,6 @@ import { registered } from '../chain/registry'
 import type { ChainDataSource, GasPrices } from '../network/ChainDataSource'
 import type { ChainNetworkDescriptor as Line } from '../network/ChainNetworkDescriptor'
 import type { chainNetworkSet } from '../network/chainNetworkSet'
-import { hear } from '../network/hear'
 
 const STORE_KEY = 'RecommendedGasPrices'
 
@@ -56,13 +55,6 @@ export class recommendedGasPricesHelper {
       this.saveRecommendedGasPricesToLocalStore()
     }
     return prices
-  }
-
-  /** The price of a fast payment, as the server has it that names the least. Infinity where none answers. */
-  async leastOfServers(chain: string, line?: Line | null): Promise<number> {
-    const servers = (line ?? this.networks().getNetworkOfChain(chain))?.eachServer ?? []
-    const told = servers.map(async ({ Network }) => Number((await Network!.getRecommendedGasPrices!()).fast))
-    return Math.min(...(await hear(told)).filter((price) => price > 0))
   }
 
   /** The app leaves the chain's network: a fee there says nothing of one on the next. */

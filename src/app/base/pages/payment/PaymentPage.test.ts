@@ -577,6 +577,21 @@ test('a rate is compared also where one server keeps the phone busy with a huge 
   expect(await asked).toBe(true)
 })
 
+test('a rate is compared with what all servers have named before while one of them is ill', async () => {
+  const token = eth()
+  const honest = vi.fn(async () => ({ fast: 9 }))
+  const named = [async () => ({ fast: 2000 }), honest].map((getRecommendedGasPrices) => ({
+    Network: { getRecommendedGasPrices },
+  }))
+  const eachServer = vi.spyOn(token.RunInNetwork!, 'eachServer', 'get').mockReturnValue(named as never)
+  onTestFinished(() => eachServer.mockRestore())
+  const page = { waitFor: <T>(promise: Promise<T>) => promise } as never
+  expect(await isFarAboveAnyServer(page, token, 20)).toBe(false)
+  honest.mockRejectedValue(new Error('busy'))
+  expect(await isFarAboveAnyServer(page, token, 2000)).toBe(true)
+  expect(await isFarAboveAnyServer(page, token, 20)).toBe(false)
+})
+
 test('tokens on the Bitcoin chain are paid at the rate that its servers name, whoever serves the token', async () => {
   const btc = coin({ Name: BlockchainDef.COIN_NAME.BTC }, '150000000')
   const { OMNI, BTC20 } = BlockchainDef.TOKEN_INFO

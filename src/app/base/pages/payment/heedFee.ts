@@ -1,14 +1,16 @@
 import { agrees } from '@core/agrees'
 import { BigNumber } from '@core/bigNumber'
-import { _t } from '@core/globals'
+import { _t, StoreMgr } from '@core/globals'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { costsMoreThanItPays, FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
+import { hear } from '@nk/blockchain/network/hear'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { leastPriceOf } from './feeScale'
 
 type Host = Pick<Page, 'waitFor'>
+type Line = NonNullable<BlockChainCoin['RunInNetwork']>
 
 export const RATES_LIMIT = 15_000
 
@@ -23,6 +25,21 @@ export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCo
 }
 
 /**
+ * The least price that a server names. While one of them is ill, another one that lies could be alone in naming any: then what
+ * all had named the last time counts, too.
+ */
+async function leastPrice({ BelongToChain }: BlockChainCoin, { NetworkName, eachServer }: Line): Promise<number> {
+  const key = `LeastPrice ${BelongToChain} ${NetworkName}`
+  const asked = eachServer.map(async ({ Network }) => Number((await Network!.getRecommendedGasPrices!()).fast))
+  const told = (await hear(asked)).filter((price) => price > 0)
+  const least = Math.min(...told)
+  if (told.length < eachServer.length)
+    return Math.min(least, Number(await StoreMgr.AppAsyncStore.load({ key }).catch(() => null)) || Infinity)
+  void StoreMgr.AppAsyncStore.save({ key, data: String(least) }).catch((error: unknown) => console.error(key, error))
+  return least
+}
+
+/**
  * Reads race the servers of a line: at the price of one that lies each payment would be dear.
  * @param rate in the unit of the chain's recommended prices
  */
@@ -30,7 +47,7 @@ export async function isFarAboveAnyServer(page: Host, coin: BlockChainCoin, rate
   const line = (coin.GasToken ?? coin).RunInNetwork // tokens on the Bitcoin chain have one of their own
   if (!rate || !line || line.eachServer.length < 2) return false
   // Without a limit: reading a huge answer of the one that lies would use it up
-  const least = await page.waitFor(coin.leastOfRecommendedPrices(), { busy: _t('paymentETHPage.creatingTx') })
+  const least = await page.waitFor(leastPrice(coin, line), { busy: _t('paymentETHPage.creatingTx') })
   return rate > Math.max(least, leastPriceOf(coin.BelongToChain) ?? 0) * FAR_ABOVE
 }
 
