@@ -24,6 +24,8 @@ export interface URRequest {
   readonly ContractAddress?: string
   readonly Amount?: string
   readonly TxContractType?: keyof typeof CONTRACT_TYPE
+  /** Who gets a token that is shown as a call. */
+  readonly Receiver?: string
   readonly TxData?: string
   readonly Type?: number
   /** Before type 2, the gas price. */
@@ -67,6 +69,13 @@ export const OfflineWalletModule = {
       if (token) return { wallet, token }
     }
     return { wallet: null, token: null }
+  },
+
+  /** For the transfer of a token that no wallet lists: without its decimals, only the call itself tells what is signed. */
+  asCall(request: URRequest): URRequest {
+    const { ContractAddress, ToAddress: Receiver, ...rest } = request
+    if (!ContractAddress) return request
+    return { ...rest, ToAddress: ContractAddress, Amount: '0', TxContractType: CONTRACT_TYPE.UNDECODE, Receiver }
   },
 
   async signTransaction(wallet: HDWallet, token: BlockChainCoin, request: URRequest, password: string) {

@@ -262,6 +262,22 @@ test('a request of another wallet goes to the account that it names', async () =
   expect(alert.mock.calls[0]![1]).toBe(`Address: ${BTC}\nChain ID: 5\nContract: ${USDT}`)
 })
 
+test('an external wallet can send a token that no wallet here lists: its transfer shows as a call', async () => {
+  const fromAddress = wallets.HD.HoldingChainCoinETH!.Address!
+  const transfer = { fromAddress, chainId: 1, ToAddress: ETH, Amount: '5', TxContractType: 'TRANSFER' } as const
+  const unlisted = `0x${'c0'.repeat(20)}`
+  for (const ContractAddress of [USDT, unlisted]) qr.dealURQRCode({ ...transfer, ContractAddress })
+  await vi.advanceTimersByTimeAsync(300)
+  expect(alert).not.toHaveBeenCalled()
+  expect(push.mock.calls).toMatchObject([
+    ['PaymentURETHPage', { token: { ContractAddress: USDT }, txInfo: { ToAddress: ETH, Amount: '5' } }],
+    [
+      'PaymentURETHPage',
+      { token: { isGasToken: true }, txInfo: { ToAddress: unlisted, Amount: '0', TxContractType: 'UNDECODE' } },
+    ],
+  ])
+})
+
 test('the form of a locked wallet opens when its PIN is given, and not for another wallet', async () => {
   const request = { fromAddress: wallets.HD.HoldingChainCoinETH!.Address!, chainId: 1, ToAddress: '' }
   const scan = async () => {

@@ -210,7 +210,9 @@ async function checkAndChangeCurrentWallet({ WalletID }: SiteOrder): Promise<Wal
 /** Another wallet, which has no keys, wants a signature. */
 export function dealURQRCode(request: URRequest): void {
   if (!signingWallet()) return
-  const { wallet, token } = OfflineWalletModule.tokenWithURCode(request)
+  const isListed = !!OfflineWalletModule.tokenWithURCode(request).token
+  const txInfo = isListed ? request : OfflineWalletModule.asCall(request)
+  const { wallet, token } = OfflineWalletModule.tokenWithURCode(txInfo)
   if (!wallet || !token) {
     const { fromAddress, chainId, ContractAddress } = request
     const contract = ContractAddress ? [`${_t('qrURPage.contract')}: ${ContractAddress}`] : []
@@ -220,8 +222,7 @@ export function dealURQRCode(request: URRequest): void {
     )
   }
   RedEvave.CurrentWallet = wallet
-  if (token.isETHChainToken || token.isNorvikDAduriToken)
-    pushLater(300, 'PaymentURETHPage', { token, wallet, txInfo: request })
+  if (token.isETHChainToken || token.isNorvikDAduriToken) pushLater(300, 'PaymentURETHPage', { token, wallet, txInfo })
 }
 
 /** Backup words: their wallet is recovered. */

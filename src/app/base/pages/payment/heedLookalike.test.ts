@@ -173,13 +173,15 @@ test('nor does an external wallet get a signature for one', async () => {
   const wallet = eth.BelongToWallet!
   eth.Transactions = [eth.createNewTransaction(friend, '7')!]
   const sign = vi.fn()
-  const next = (ToAddress: string) => {
+  const next = (ToAddress: string, more = {}) => {
     ask.mockClear()
-    const txInfo = { fromAddress: own, chainId: 1, ToAddress, Amount: '5', tx: new Uint8Array(1) }
+    const txInfo = { fromAddress: own, chainId: 1, ToAddress, Amount: '5', tx: new Uint8Array(1), ...more }
     const page = filled(new PaymentURETHPage({ token: eth, wallet, txInfo }), { inputAddress: ToAddress })
     Object.assign(page, { waitFor, _createAndSignTransaction: sign }).onNextButtonClicked()
   }
   next(thief)
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled())
+  next(found.ContractAddress!, { Receiver: thief })
   await vi.waitFor(() => expect(ask).toHaveBeenCalled())
   next(friend)
   await vi.waitFor(() => expect(sign).toHaveBeenCalledOnce())

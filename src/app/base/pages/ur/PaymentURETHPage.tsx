@@ -58,7 +58,8 @@ export class PaymentURETHPage extends PaymentETHPage {
 
   /** The other wallet lists what thieves send, too, and its user may have copied the receiver from there. */
   override onNextButtonClicked(): void {
-    const payment = this.Token.createNewTransaction(this.state.inputAddress, this.TxInfo.Amount ?? '0')
+    const { Receiver: to = this.state.inputAddress, Amount: amount = '0' } = this.TxInfo
+    const payment = this.Token.createNewTransaction(to, amount)
     const agreed = payment ? heedLookalike(this, payment) : Promise.resolve(true)
     void agreed.then((goesOn) => goesOn && this._createAndSignTransaction())
   }
