@@ -88,5 +88,5 @@ test.each(played.flatMap((names) => seeds.map((seed) => [names.join(' and '), se
 )
 test.each(Object.values(shipped).flatMap((names) => seeds.map((seed) => [names.join(' and '), seed, names] as const)))(
   '%s: whatever one of two servers says, no bill is paid twice, and what has arrived is listed (%i)',
-  (_, seed, names) => live(seed, (key) => open(names, key, lines[seed % 2])),
+  (_, seed, names) => live(seed, (key) => open(names, `${key}, beside a liar`, lines[seed % 2])),
 )
