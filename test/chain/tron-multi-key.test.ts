@@ -132,6 +132,24 @@ test('the creator activates the account with its own key, and the partners learn
   expect(token().getTxFeeParams().freeNetRemaining).toBe(600 - readBroadcast(hex).size)
 })
 
+test('no partner gets at other money of the creator by an address that he has chosen for the index', async () => {
+  const own = partner(0).HoldingChainCoinTRX!.Address!
+  const Keys = [own, 'TJ52LP9eqskXuZ9Paz8CCoKzTRx3TkpKKn', 'TZDYWTTWsJ1hTdpAUqtAH1PVptQh8JuJW2'].map((Address) => ({
+    Address,
+    Weight: 1,
+  }))
+  expect(helper.addressIndexWithKeys(Keys, 1)).toBe('0')
+  RedEvave.WalletMgr.CurrentWallet = partner(0)
+  const info = { Keys, Threshold: 1, WalletID: partner(0).WalletID }
+  expect(helper.createCoinWithInfo({ ...info, Address: own, AddressIndex: '0' })).toEqual([])
+
+  // Another index leads to the account that the wallet shares with its friends
+  const { address: Address } = sharedTron(account())
+  const { AddressIndex } = account()
+  const again = new MultiKeyTRX({ ...info, Keys: JSON.stringify(Keys), Address, AddressIndex })
+  await expect(partner(0).signMultiKeyTRXUpdatePermissions(again, PASSWORD)).rejects.toThrow('other partners')
+})
+
 test.each([
   ['TRX', account, 'TransactionMultiKeyTRXMgr', 0, ['1500000', '0']],
   ['USDT', token, 'TransactionMultiKeyTRC20Mgr', 20_000_000, ['1500000', '1500000']],

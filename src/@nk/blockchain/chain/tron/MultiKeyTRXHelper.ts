@@ -124,15 +124,19 @@ const accountAt = (wallet: Wallet, address: string) =>
 const isWalletHoldingPartner = (wallet: Wallet, address: string): boolean =>
   wallet?.HoldingChainCoinTRX?.Address === address
 const verifyHaveAddress = (address: string): boolean => !!accountAt(RedEvave.CurrentWallet, address)
+const isSameAddresses = (address: string): boolean => isWalletHoldingPartner(RedEvave.CurrentWallet, address)
 
 /** What it takes to make an account of several keys, and to sign for one. */
 export const MultiKeyTRXHelper = {
   addressIndexWithKeys,
   isAccountOf,
   trc20TokenWithTokenInfo,
-  /** The account and its token; nothing when the current wallet holds them already. */
+  /**
+   * The account and its token; nothing when the current wallet holds them already. Nor where the address is that of its own
+   * TRX: the index is short, and a partner can choose an address that makes it 0. He could then take all that is there.
+   */
   createCoinWithInfo({ Keys, AddressIndex, ...info }: AccountInfo): [MultiKeyTRX, MultiKeyTRC20Token] | [] {
-    if (verifyHaveAddress(info.Address)) return []
+    if (verifyHaveAddress(info.Address) || isSameAddresses(info.Address)) return []
     const index = AddressIndex || addressIndexWithKeys(Keys, info.Threshold)
     const source: Source = { ...info, Keys: JSON.stringify(Keys), AddressIndex: index }
     return [new MultiKeyTRX(source), trc20TokenWithTokenInfo(source)]
@@ -144,6 +148,7 @@ export const MultiKeyTRXHelper = {
     if (TronUtil.addressFromPrivateKey(privateKey) !== account.Address) throw new Error(_t('MultiKeyTRX.notCreator'))
     const client = coin.RunInNetwork?.Network
     if (!client) throw new Error('network is null')
+    await account.confirmFree()
     const own = keyOf(account.Address)
     const owner = { type: 0n, id: 0n, permission_name: 'owner', threshold: 1n, operations: '', keys: [own] }
     const active = {
@@ -186,7 +191,7 @@ export const MultiKeyTRXHelper = {
 
   isPartner,
   isWalletHoldingPartner,
-  isSameAddresses: (address: string): boolean => isWalletHoldingPartner(RedEvave.CurrentWallet, address),
+  isSameAddresses,
   checkoutPartnerWallets: (address: string): WalletAccount[] =>
     RedEvave.WalletMgr.WalletAccounts.filter((wallet) => isWalletHoldingPartner(wallet, address)),
   isWalletHoldingMultiKeyToken: (wallet: Wallet, address: string): boolean => !!accountAt(wallet, address),

@@ -218,6 +218,10 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
       throw new Error(_t(partners === 'others' ? 'MultisigEToken.falseCode' : 'MultiKeyTRX.notActivated'))
     this.keepActivity(true)
   }
+  /** A partner can also choose an address that leads to an account which the wallet has made with others, and holds no more. */
+  async confirmFree(): Promise<void> {
+    if ((await this.askForPartners()) === 'others') throw new Error(_t('MultisigEToken.falseCode'))
+  }
   /** Whether those who may pay together on the chain are the partners held here. Null where it doesn't know the account. */
   private async askForPartners(): Promise<'same' | 'others' | 'none' | null> {
     const { client, Address, Keys, Threshold } = this
