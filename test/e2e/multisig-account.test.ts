@@ -1,6 +1,7 @@
 import { parseAbi, type Address } from 'viem'
 import { expect, test } from 'vitest'
 import { ABSENT, codesOn, createAccount, openPhones, type Phone } from '../partners'
+import { answer } from '../wallet'
 
 const abi = parseAbi([
   'function getOwnersAndThreshold() view returns (address[], uint256)',
@@ -86,4 +87,19 @@ test('an account is created, shared, bound by a partner, and follows its contrac
   await bob.button('Delete').click()
   await page.getByRole('heading', { name: 'My OKUWallet' }).waitFor()
   expect(await page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts.length)).toBe(0)
+
+  // Where no partner has a phone left to show the code, its address brings it back
+  await page.getByRole('button', { name: 'ETH Ethereum' }).first().click()
+  await bob.button('More').click()
+  await bob.button('New multisig account').click()
+  for (const [typed, refusal] of [
+    [newcomer, 'does not know this account'],
+    [address, null],
+  ] as const) {
+    await bob.button('Find my accounts').click()
+    await answer(bob.app, 'Type the address of the account', 'OK', typed)
+    if (refusal) await answer(bob.app, refusal)
+  }
+  await bob.button('Add the account').click()
+  await page.getByRole('heading', { name: address.slice(0, 12) }).waitFor()
 })

@@ -99,6 +99,12 @@ export const multisig = {
       '建立交易已傳送，網路確認後即可使用。',
       'アカウントの作成を送信しました。ネットワークで承認されると使えます。',
     ],
+    keepAddress: [
+      'Your backup words alone don’t bring this account back: that takes its address, or a partner’s code. Note the address down once the account is confirmed.',
+      '仅凭助记词无法恢复此账户，还需要账户地址或共管人的二维码。账户确认后，请记下其地址。',
+      '僅憑助記詞無法恢復此帳戶，還需要帳戶地址或共管人的 QR 碼。帳戶確認後，請記下其地址。',
+      'このアカウントはリカバリーフレーズだけでは戻せません。アドレスか共同管理者のコードが必要です。承認されたら、アドレスを控えておいてください。',
+    ],
     actionFail: ['That did not work', '操作失败', '操作失敗', '失敗しました'],
 
     otherNetwork: [
@@ -172,6 +178,12 @@ export const multisig = {
       '只能找到由该地址创建的账户，且并非每条链都支持。其他账户可请共管人出示二维码供您扫描。',
       '只能找到由該地址建立的帳戶，且並非每條鏈都支援。其他帳戶可請共管人出示 QR 碼供您掃描。',
       '見つかるのは、このアドレスで作成したアカウントだけです。対応していないチェーンもあります。ほかのアカウントは、共同管理者にコードを見せてもらえば追加できます。',
+    ],
+    typeAddressMsg: [
+      'Type the address of the account. It stands in the history of each wallet that has paid into it.',
+      '请输入账户地址。曾向该账户付款的钱包，其交易记录中有此地址。',
+      '請輸入帳戶地址。曾向該帳戶付款的錢包，其交易記錄中有此地址。',
+      'アカウントのアドレスを入力してください。このアカウントに入金したウォレットの履歴に記載されています。',
     ],
     manageCreatedAccount: ['My multisig accounts', '我的多签账户', '我的多簽帳戶', 'マルチシグアカウント一覧'],
     hadCreatedAccount: ['With you as a partner', '您参与共管的账户', '您參與共管的帳戶', '参加しているアカウント'],

@@ -96,7 +96,7 @@ export class BindDAduriMultisigAccountPage extends NavBarPage<Props, State> {
   }
   private finish(account: MultisigAccount): void {
     RedEvave.CurrentWallet = account
-    this.popPage()
+    this.runInCurrentScene(() => this.pagePopBack())
   }
 
   override renderNavigationTitle(): ReactNode {

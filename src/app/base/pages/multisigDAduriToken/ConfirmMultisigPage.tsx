@@ -45,9 +45,8 @@ const successes = {
 export class ConfirmMultisigPage extends NavBarPage<Props, State> {
   override state: State = { tag: this.props.again?.Name ?? '', outcome: null }
   private readonly PayToken = this.props.accountConfig.PayToken
-  private readonly Creator = RedEvave.Blockchain.multisigModuleOfChain(this.PayToken.BelongToChain)?.accountCreator(
-    this.PayToken,
-  )
+  private readonly module = RedEvave.Blockchain.multisigModuleOfChain(this.PayToken.BelongToChain)
+  private readonly Creator = this.module?.accountCreator(this.PayToken)
 
   async onConfirmButtonClicked(): Promise<void> {
     if (!this.Creator) return this.showAlert(_t('MultisigEToken.noCreator'))
@@ -139,6 +138,7 @@ export class ConfirmMultisigPage extends NavBarPage<Props, State> {
             <AddressFact key={Address} title={Tag} chain={chain} address={Address} />
           ))}
         </div>
+        {!this.module?.accountManager(this.PayToken) && <p className="card info">{_t('MultisigEToken.keepAddress')}</p>}
         {outcome && (
           <Layer className="toast-layer" role="status" aria-label={outcome.text}>
             <div className="toast outcome">

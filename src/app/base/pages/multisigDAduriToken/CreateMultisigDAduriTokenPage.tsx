@@ -9,6 +9,7 @@ import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/figures'
+import { textPrompt } from '../../ui/prompts'
 import { Spinner } from '../../ui/Spinner'
 import { toastFailure } from './failure'
 import { HoldersPicker } from './HoldersPicker'
@@ -112,14 +113,34 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
       accountConfig: { Partners, Threshold: this.state.signNum, PayToken },
     })
   }
-  /** Ethereum and BSC have no contract that could be asked: nothing is found there. */
   async onSearchCreatedAccountButtonClicked(): Promise<void> {
     const { token: ownerToken, popBackToPageKey } = this.props
-    const asked = this.module?.accountManager(ownerToken)?.updateCreatedAccountNumber() ?? Promise.resolve(0)
+    const manager = this.module?.accountManager(ownerToken)
+    if (!manager) return this.findByAddress()
     try {
+      const asked = manager.updateCreatedAccountNumber()
       const count = await this.waitFor(asked, { busy: _t('common.searching'), limit: SEARCH_LIMIT })
       if (count > 0) this.pushPage('ManageCreatedMultisigDAduriAccountPage', { ownerToken, popBackToPageKey })
       else this.showAlert(_t('MultisigEToken.noCreatedAccount'), _t('MultisigEToken.noCreatedAccountMsg'))
+    } catch (error) {
+      toastFailure(this, error)
+    }
+  }
+
+  /** Ethereum and BSC have no contract that could be asked: whoever has lost all phones knows the address at best. */
+  private async findByAddress(): Promise<void> {
+    const question = { title: _t('MultisigEToken.searchCreatedAccount'), message: _t('MultisigEToken.typeAddressMsg') }
+    const typed = await textPrompt({ ...question, placeholder: _t('MultisigEToken.address') }).catch(() => '')
+    const address = typed.trim()
+    if (!address) return
+    if (!this.isAddress(address)) return this.showAlert(_t('paymentETHPage.invalidAddress'))
+    try {
+      const asked = this.module!.accountAt(address)
+      const setting = await this.waitFor(asked, { busy: _t('common.searching'), limit: SEARCH_LIMIT })
+      if (!setting) return this.showAlert(_t('MultisigEToken.notOnChain'))
+      const { BelongToChain } = this.props.token
+      const accountInfo = { ...setting, BelongToChain, Address: address, isConfirmed: true }
+      this.pushPage('BindDAduriMultisigAccountPage', { accountInfo, popBackToPageKey: 'tabAssessmentHome' })
     } catch (error) {
       toastFailure(this, error)
     }
