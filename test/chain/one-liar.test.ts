@@ -3,7 +3,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
-import { _t, Alert, install } from '@core/globals'
+import { _t, Alert, install, RedEvave } from '@core/globals'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
@@ -518,6 +518,29 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   liar.lie = (asked) => unlisted(asked).answer
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: true })
   liar.lie = null
+})
+
+test('nor is it paid on another chain without a question', async () => {
+  const { HoldingChainCoin } = await newWallet(
+    'letter advice cage absurd amount doctor acoustic avoid letter advice cage above',
+  )
+  const [onEthereum, other] = ['USDT (ERC20)', 'USDT (TRC20)'].map(
+    (symbol) => HoldingChainCoin.find((held) => held.Symbol === symbol) as NorvikDAduriToken,
+  )
+  const address = onEthereum!.Address as Hex
+  await Promise.all([evm.pay(address), tron.pay(other!.Address!)])
+  await Promise.all([onEthereum!.getBalance(), other!.getBalance()])
+  const { setBalance } = await evm.client()
+  await setBalance({ address, value: 0n })
+  const nonce = await onEthereum!.updateNonce()
+  const refused = await signed(onEthereum!.createNewTransaction(onEvm, '70000000', 5, 100_000, null, nonce))
+  expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
+  const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain')
+  onTestFinished(() => prices.mockRestore())
+  prices.mockReturnValue({ USDT: { USD: 1, CNY: 7, JPY: 150 } })
+  const paying = (amount: string) => surpriseBefore(other!.createNewTransaction(onTron, amount)!)
+  expect(await paying('70000000')).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
+  expect(await paying('90000000')).toBeNull()
 })
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {

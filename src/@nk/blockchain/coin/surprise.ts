@@ -15,24 +15,28 @@ const partOf = ({ ContractData }: Call) =>
 const isSameCall = (one: Call, other: Call) =>
   Tools.isSameAddress(one.ToAddress, other.ToAddress) && partOf(one) === partOf(other)
 
-/** To the same receiver, or about as much: a bill may name a new address and the day's rate each time. */
+/** In dollars. 0 where no price is known. */
+const worthOf = (payment: BlockchainTransaction): BigNumber =>
+  BigNumber(payment.AmountString().defaultUnit).times(payingCoin(payment)?.MarketPrice?.USD ?? 0)
+
+/** To the same receiver, or about as much, in whatever coin: a bill may name a new address and the day's rate each time. */
 function isSameBill(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
   if (pays(one, receiversOf(other))) return true
-  const amount = BigNumber(other.Amount)
-  const isAsMuch = amount.gt(0) && amount.minus(one.Amount).abs().times(10).lte(amount)
-  return isAsMuch && one.TokenSymbol === other.TokenSymbol
+  const isSameCoin = one.TokenSymbol === other.TokenSymbol
+  const [earlier, amount] = isSameCoin ? [one.Amount, BigNumber(other.Amount)] : [worthOf(one), worthOf(other)]
+  return amount.gt(0) && amount.minus(earlier).abs().times(10).lte(amount)
 }
 
 /** In milliseconds: so long somebody may go on to pay the bill from another wallet. */
 const ONE_DAY = 86_400_000
 
-/** Those of other wallets on the payer's network that had a payment refused. */
+/** Those of the wallets that had a payment refused, but on the payer's chain only on its network. */
 function coinsBeside({ BelongToChain: chain, BelongToWallet: own }: BlockChainCoin): BlockChainCoin[] {
   const line = own?.networks.getNetworkOfChain(chain)
   const ids = [...StoreMgr.RefusedPaymentMgr.list(), ...arrived].map(({ WalletID }) => WalletID)
   return Array.from(new Set(ids), (id) => RedEvave.WalletMgr.walletWithID(id)).flatMap((wallet) => {
-    if (!wallet || wallet === own || !wallet.networks.getNetworkOfChain(chain)?.servesSameChain(line)) return []
-    return wallet.HoldingChainCoin.filter(({ BelongToChain }) => BelongToChain === chain)
+    const isHere = wallet?.networks.getNetworkOfChain(chain)?.servesSameChain(line)
+    return wallet?.HoldingChainCoin.filter(({ BelongToChain }) => isHere || BelongToChain !== chain) ?? []
   })
 }
 
