@@ -7,6 +7,7 @@ import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { AppConfig, RedEvave } from '@core/globals'
 import type { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
+import { ERC721Token } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { fetchDecoys } from '@nk/blockchain/chain/monero/coin/TransactionXMR'
@@ -19,6 +20,7 @@ import type { BlockchainTransaction, SignedAnswer } from '@nk/blockchain/coin/Bl
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { CSWallet } from '@nk/blockchain/wallet/CSWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
+import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import { moneroServer } from '../../dev/moneroServer/index.ts'
 import { listen } from '../../dev/servers.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
@@ -185,6 +187,28 @@ describe.each([1, 2, 3] as const)('a device of version %i', (version) => {
     const call = (coinOf(wallet, 'ETH') as NorvikDAduriToken).createNewTransaction(thief.ETH, 0, 5, 50_000, '0xc0ffee')!
     const pages = await request(call)
     expect(pages.length > 0 && (await call.takeSigned(signed(device.answer(pages))))).toBe(version === 3)
+  })
+
+  test('sends an NFT where the request has room for its call', async () => {
+    const TokenID = String(version)
+    await evm.mintNft('single', device.addresses.ETH, version, '')
+    await evm.mine()
+    const nft = new ERC721Token({
+      Address: device.addresses.ETH,
+      WalletID: wallet.WalletID,
+      ContractAddress: nftContracts.single,
+      TokenID,
+    })
+    const transfer = nft.createNewTransaction(friend.addresses.ETH, 5, 200_000)!
+    await transfer.updatePreSendInfos()
+    const pages = await request(transfer)
+    if (version < 3) return expect(pages).toEqual([])
+    const data = transfer.encodeContractData()!.replace(friend.addresses.ETH.slice(2), thief.ETH.slice(2))
+    expect(await transfer.takeSigned(signed(device.answer(pages, { data })))).toBe(false)
+    expect(await transfer.takeSigned(signed(device.answer(pages)))).toBe(true)
+    await send(transfer)
+    await evm.mine()
+    expect((await nft.checkOwner()).toLowerCase()).toBe(friend.addresses.ETH)
   })
 
   if (version === 3)

@@ -3,6 +3,7 @@ import { AppConfig, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { ChainKey } from '@nk/blockchain/chain/chains'
+import type { NftTransfer } from '@nk/blockchain/chain/evm/nftTx'
 import type { ParsedMessage } from './coder'
 import { xrpTransfer } from './coldV1'
 import { decoy, fourPrices, gasOf, input, isOneOf, omniToken } from './payload'
@@ -63,6 +64,11 @@ function tokenTransfer(tx: Payment) {
   const { TokenSymbol: symbol, TokenDecimal: decimal, ShowContractAddress: contract } = tx
   return { ...accountTransfer(tx), isToken: true, token: { name: tx.Coin?.Name ?? symbol, symbol, decimal, contract } }
 }
+/** Devices know no NFTs, but they sign calls. */
+function nftTransfer(tx: Payment) {
+  const { ShowContractAddress: to } = tx
+  return { ...accountTransfer(tx), to, amount: '0', data: (tx as object as NftTransfer).encodeContractData() }
+}
 function outputTransfer(tx: Payment) {
   const { FromAddress: from, ToAddress: to, Amount: amount, TxFee: fee, FeeRate: feeRate } = tx
   const unspents = tx.InputCrystals?.map((output) => ({ ...input(output), ...maturity(output) }))
@@ -101,6 +107,7 @@ const requestsV3: readonly Request[] = [
     [...evmCoins, 'BSCTX', 'HTTX', 'TRXTX', 'DOTTX', 'BNBTX', 'SOLTX'],
     (tx) => ({ ...accountTransfer(tx), data: tx.ContractData || undefined }),
   ],
+  [['ERC721TX', 'ERC1155TX'], nftTransfer],
   [['ESTTX', 'BRC20TX', 'HRC20TX', 'TRC20TX'], tokenTransfer],
   ...requestsV2,
 ]
