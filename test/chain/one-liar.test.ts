@@ -27,7 +27,7 @@ import { filled } from '../filled'
 import { type Asked, type Lie, Liar } from '../liar'
 import { send } from '../send'
 import { openWorld } from '../world'
-import { newWallet, pay, signed } from './accountCoins'
+import { newWallet, pay, restarted, signed } from './accountCoins'
 import { paymentOf } from './everyLedger'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -598,6 +598,7 @@ test('a DOT payment has failed once every server knows the one that took its pla
   liar.lie = honest.lie = null
 })
 
+const lessened = (_: string, told: unknown) => (String(told) === '100000000' ? 40_000_000 : told)
 const spent: Lie = ({ question, answer }) => (question.endsWith('/utxo') ? found([]) : answer)
 
 /** A payment of Bitcoin's family, with money that has just come in. */
@@ -726,6 +727,26 @@ test('a BTC payment stays on top of the history, however old a server calls its 
   expect(payment.ConfirmBlock).toBeGreaterThan(0)
   expect(btc.AllTransactions[0]).toBe(payment)
   liar.lie = honest.lie = null
+})
+
+test('a received BTC coin is worth what a server has told, also while that one is ill', async () => {
+  const words = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above'
+  const { HoldingChainCoinBTC: btc } = await newWallet(words)
+  await bitcoin.pay(btc!.Address!, 100_000_000n)
+  await bitcoin.mine()
+  await btc!.getBalance()
+  await vi.waitFor(() => expect(btc!.UnspentOut.match(/"100000000"/g)).toHaveLength(2)) // from each server
+  liar.lie = ({ answer }) => JSON.parse(JSON.stringify(answer), lessened)
+  honest.lie = ill
+  const coin = restarted(btc!)
+  await coin.getBalance()
+  expect(coin.ValidBalance.sat).toBe('40000000')
+  const payment = coin.createNewTransaction([{ address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }], 5)
+  await expect(signed(payment)).rejects.toThrow(_t('common.unclearAnswer')) // the rest would go as a fee
+  liar.lie = null
+  await coin.getBalance()
+  await pay(coin.createNewTransaction([{ address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }], 5))
+  honest.lie = null
 })
 
 test('a refused BTC payment whose coins one server hides is asked about before its bill is paid anew', async () => {

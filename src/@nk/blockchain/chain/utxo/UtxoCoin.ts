@@ -6,8 +6,8 @@ import { BlockChainCoin } from '../../coin/BlockChainCoin'
 import { type BlockchainTransaction, severalServers, type Standing } from '../../coin/BlockchainTransaction'
 import { heedRefusals, readPaymentsAt } from '../../coin/refused'
 import { isSoundRow } from '../../coin/soundRows'
-import { fresh, RefusedError, type Source, type Store, UncertainError, unlessRefused } from '../../model'
-import { awake, hearServers } from '../../network/hear'
+import { fresh, RefusedError, type Source, type Store, take, UncertainError, unlessRefused } from '../../model'
+import { hearServers } from '../../network/hear'
 import { listFor, type Way } from '../../network/paging'
 import type { NetworkMember } from '../chains'
 import type { ValueRecord } from '../units'
@@ -24,8 +24,6 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 const FEW = 3
 /** In milliseconds. By then any server knows what a settled payment has spent. */
 const LONGEST_LAG = 86_400_000
-/** Seconds that a server may take for one transaction. */
-const SILENCE = 5
 /** So many older pages one question may ask for: the user waits. */
 const PAGES_BACK = 20
 
@@ -34,6 +32,9 @@ const PAGES_BACK = 20
  * Namecoin. Some servers list them too, so anybody could put one into a payment, which the network would refuse.
  */
 const OTHER_SCRIPT = /^(21|41|5[1-3])/
+
+/** Only where a line has several servers. */
+const outputWorth = () => import('./outputWorth')
 
 const sumOf = (crystals: readonly { readonly Satoshis: string }[]) =>
   crystals.reduce((sum, { Satoshis }) => sum.plus(Satoshis), BigNumber(0)).toFixed()
@@ -48,6 +49,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   /** By output and value. */
   declare private valueChecks: Record<string, Promise<void>>
   declare unprovenOutputs: Set<string>
+  /** What each server has told of them, as `outputWorth.ts` keeps it. */
+  declare UnspentOut: string
 
   protected override setDefaults(): void {
     super.setDefaults()
@@ -55,10 +58,12 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     this.hadSpentUTXO = []
     this.valueChecks = {}
     this.unprovenOutputs = new Set()
+    this.UnspentOut = '[]'
   }
 
   override initWithSourceData(source: Source<CoinRecord>): void {
     super.initWithSourceData(source)
+    take(this as UtxoCoin, source, 'UnspentOut')
     if (typeof source.Transaction === 'string' && !this.keepsHistory) this.renewHistoryAfterUpdate()
   }
   protected get keepsHistory(): boolean {
@@ -75,7 +80,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   protected get networkMember(): NetworkMember {
     return Object.keys(this.chain.networks ?? {})[0] as NetworkMember
   }
-  protected get walletNetwork(): UtxoNetwork | null {
+  get walletNetwork(): UtxoNetwork | null {
     return (this.BelongToWallet?.[this.networkMember] ?? null) as UtxoNetwork | null
   }
   override get RunInNetwork(): UtxoNetwork | null {
@@ -112,9 +117,17 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const remembered = () => this
     return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
       if ((await this.readBalance()) === '0') this.UnspentCrystal = []
-      else await this.getUnspentList()
+      else {
+        await this.getUnspentList()
+        this.noteWorth()
+      }
       return this
     })
+  }
+  private noteWorth(): void {
+    if (this.walletNetwork!.eachServer.length < 2) return
+    const noted = outputWorth().then((worth) => worth.noteWorth(this))
+    noted.catch((error: unknown) => console.log('not every server tells what outputs are worth: ', error))
   }
   protected async readBalance(): Promise<AddressBalance['balance']> {
     if (!this.Address) throw new Error('wallet address is null!!')
@@ -269,7 +282,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
   async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
-    await this.compareServers(inputs)
+    await (await outputWorth()).compareServers(this, inputs)
     const open = await this.compareWithHistory(inputs)
     await Promise.all(
       open.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))),
@@ -282,37 +295,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     return (await this.askForUnspent(network)).map((row) => new this.chain.classes.CrystalUTXO(row))
   }
   /** Where nothing has its block, some servers refuse to list it. They are heard all the same. */
-  private async toldBy(server: UtxoNetwork): Promise<CrystalUTXO[]> {
+  async toldBy(server: UtxoNetwork): Promise<CrystalUTXO[]> {
     return (await unlessRefused(this.unspentAt(server))) ?? []
-  }
-  /**
-   * Reads race the servers of a line, so one that lies can speak for all. Who has told its list is heard out: the liar may have
-   * sent so many small outputs that nobody is through with them in a moment.
-   */
-  private async compareServers(inputs: readonly CrystalUTXO[]): Promise<void> {
-    const ask = async (server: UtxoNetwork) => [server, await this.toldBy(server)] as const
-    const lists = await hearServers(this.walletNetwork, ask)
-    const disputes = lists.map((list) => this.isDisputedAt(inputs, ...list))
-    if ((await Promise.all(disputes)).includes(true)) throw new Error(_t('common.unclearAnswer'))
-  }
-  /** Where it falls silent, nothing more is asked. */
-  private async isDisputedAt(
-    inputs: readonly CrystalUTXO[],
-    server: UtxoNetwork,
-    unspent: readonly CrystalUTXO[],
-  ): Promise<boolean> {
-    const listed = new Map(unspent.map(({ claim, amount }) => [claim, amount]))
-    if (inputs.some(({ claim, amount }) => (listed.get(claim) ?? 0n) > amount)) return true
-    // What waits for its block is in no such list, but the payment that made it is known
-    for (const input of inputs.filter(({ claim }) => !listed.has(claim))) {
-      const isDisputed = this.askForOrigin(input, server).then(
-        (origin) => !this.isMadeBy(origin, input),
-        () => false,
-      )
-      const told = await Promise.race([isDisputed, awake(SILENCE)])
-      if (told !== false) return !!told
-    }
-    return false
   }
   /**
    * The history comes from another question, and a payment may take hundreds of outputs: a page of it tells of more of them
@@ -351,14 +335,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
   }
 
-  private askForOrigin(
+  askForOrigin(
     { TransactionHash }: Pick<CrystalUTXO, 'TransactionHash'>,
     network = this.walletNetwork,
   ): Promise<object> {
     const client = this.clientOf(network)
     return this.ask((callback) => client.getTransaction(TransactionHash!, callback))
   }
-  private isMadeBy(origin: object, { OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): boolean {
+  isMadeBy(origin: object, { OutIndex, OwnerAddress, Satoshis }: CrystalUTXO): boolean {
     const outputs = [Reflect.get(origin, 'OutputCrystals')].flat() as readonly Partial<CrystalBTC>[]
     const output = outputs.find((one) => Number(one.OutIndex) === OutIndex)
     return this.isSameAddress(output?.OwnerAddress, OwnerAddress) && String(output?.Satoshis) === Satoshis
@@ -579,6 +563,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   protected override record(): CoinRecord | null {
     const common = this.commonRecord()
-    return common && { ...common, CompositeKey: this.DBKey!, UnspentOut: '[]' }
+    return common && { ...common, CompositeKey: this.DBKey!, UnspentOut: this.UnspentOut }
   }
 }
