@@ -635,6 +635,8 @@ test('a BTC payment has failed once every server knows the one that took its pla
   }
   honest.lie = ill
   liar.lie = knowing([row], spent)
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 7_200_000 }) // it may wait for long
+  onTestFinished(() => void vi.useRealTimers())
   await btc.updateLocalSendTransactionInfo()
   expect(payment.isWaiting).toBe(true)
   honest.lie = liar.lie
@@ -727,6 +729,29 @@ test('a BTC payment stays on top of the history, however old a server calls its 
   expect(payment.ConfirmBlock).toBeGreaterThan(0)
   expect(btc.AllTransactions[0]).toBe(payment)
   liar.lie = honest.lie = null
+})
+
+test('a BTC payment that a server says it has is not called unsent while that one can’t list it', async () => {
+  const btc = wallet.HoldingChainCoinBTC!
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  await bitcoin.mine()
+  await btc.getBalance()
+  const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }
+  const payment = await signed(btc.createNewTransaction([to], 5))
+  const unspent = payment.InputCrystals.map(({ TransactionHash, OutIndex, Satoshis }) => {
+    return { txHash: TransactionHash, index: OutIndex, value: Satoshis, height: 1 }
+  })
+  const held = { code: 500, message: 'txn-already-known', data: null }
+  const lie: Lie = (asked) => (asked.question.endsWith('/utxo') ? found(unspent) : unlisted(asked).answer)
+  // He has passed it on, and refuses it in the other one's words
+  liar.lie = (asked) => (asked.question.includes('/sendRaw') ? held : lie(asked))
+  honest.lie = (asked) => (asked.question.includes('/sendRaw') ? held : ill(asked))
+  expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: true })
+  liar.lie = honest.lie = null
+  expect(btc.Transactions).toContain(payment)
+  await bitcoin.mine()
+  await btc.updateLocalSendTransactionInfo()
+  expect(payment.ConfirmBlock).toBeGreaterThan(0)
 })
 
 test('a received BTC coin is worth what a server has told, also while that one is ill', async () => {

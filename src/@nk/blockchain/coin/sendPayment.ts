@@ -114,7 +114,7 @@ export async function sendPayment(
   // Where one server's answer was lost, the next one's "already known" may tell that the payment is out
   if (reply.error && (isHeld || (isRepeat && !reply.isUncertain))) {
     if (earlier?.isWaiting && !reply.isUncertain) waitSince(earlier, lastAttempt) // this attempt has brought nothing
-    const since = isHeld ? Date.now() : lastAttempt
+    const since = isHeld ? null : lastAttempt
     reply = await weighRefusal(earlier ?? transaction, reply, since, runningOf(transaction) === 1)
   } else if (reply.error && !reply.isUncertain && (await isListedElsewhere(transaction))) {
     reply = { error: false, message: '', data: transaction.signedHash }
@@ -183,16 +183,18 @@ export async function handOver<T>(payments: readonly BlockchainTransaction[], de
 /**
  * After an earlier attempt a refusal may only mean that the network has the payment. It holds when no block can take that
  * any more, or when the network has lost it: then the next payment takes its place.
+ * @param lastAttempt null where the refusal says that the network has it: whoever doesn't list it may be ill, or lie
  */
 async function weighRefusal(
   payment: BlockchainTransaction,
   refusal: SendReply,
-  lastAttempt: number,
+  lastAttempt: number | null,
   isAlone: boolean,
 ): Promise<SendReply> {
   const knowledge = await payment.askIfKnown()
   if (knowledge === 'known') return { error: false, message: '', data: payment.Hash }
-  const isSettled = payment.isExpired || payment.isListedAtOnce || Date.now() - lastAttempt > SERVER_LAG
+  const isOld = lastAttempt !== null && (payment.isListedAtOnce || Date.now() - lastAttempt > SERVER_LAG)
+  const isSettled = payment.isExpired || isOld
   return isAlone && knowledge === 'unknown' && isSettled ? refusal : { ...refusal, isUncertain: true }
 }
 

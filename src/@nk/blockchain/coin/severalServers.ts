@@ -50,15 +50,19 @@ export async function findMoney<
 
 /** Milliseconds after a payment in which a server that gives no answer may be ill for a moment only. */
 const ILLNESS = 3_600_000
+/** The same where payments often wait for hours. */
+const ILLNESS_OF_SLOW = DAY
 
 /** Whether a server that has not told what became of the payment may know better. What was accepted has its block. */
 export function isAnyUnheard(
-  { isAccepted, Time, RunInNetwork }: BlockchainTransaction,
+  { isAccepted, Time, RunInNetwork, InputCrystals }: BlockchainTransaction,
   told: readonly unknown[],
   line: { readonly eachServer: readonly unknown[] } | null = RunInNetwork,
 ): boolean {
   const servers = line?.eachServer.length ?? 0
-  return servers > 1 && told.length < servers && (isAccepted || isRecent(Time, ILLNESS))
+  return (
+    servers > 1 && told.length < servers && (isAccepted || isRecent(Time, InputCrystals ? ILLNESS_OF_SLOW : ILLNESS))
+  )
 }
 
 /** Whether a server of the line says something else of it, or still may. */
