@@ -127,6 +127,7 @@ test('a backup brings a deleted wallet back, with the same password, addresses a
   const back = imported as HDWallet
   expect(back.HoldingChainCoin.flatMap(({ isGasToken, Address }) => (isGasToken ? Address : []))).toEqual(addresses)
   expect(coinNames(back)).toEqual(coinNames(wallet))
+  await back.checkPassword('correct horse')
   for (const coin of back.HoldingChainCoin)
     expect(await back.addressOfWalletCoin(coin, 'correct horse')).toBe(coin.Address)
   AppConfig.isSupportCSWallet = false
@@ -543,10 +544,12 @@ test('whatever somebody has changed in a backup, the right password brings back 
   install({ Alert: vi.fn() })
   const { WalletMgr } = RedEvave
   await WalletMgr.deleteWalletAccount(wallet)
-  const created = await WalletMgr.createHDWallet(info)
+  // As the app makes them: with another kind of password the words would lead to addresses that no restore brings back
+  const created = await WalletMgr.createHDWallet({ ...info, PasswordType: HDWallet.tPasswordType.Passphrase })
   const own = shown(created)
   const backup = WalletMgr.exportWalletAccountsInfos()
   const [told] = JSON.parse(backup) as [Told]
+  told.PasswordType = HDWallet.tPasswordType.PIN
   await WalletMgr.deleteWalletAccount(created)
   const fields = new Set(told.TokenInfoList.flatMap((coin) => Object.keys(coin)))
   for (const field of fields)

@@ -60,8 +60,11 @@ const kinds: readonly Kind[] = [
     type: 'HD',
     records: () => StoreMgr.HDWalletMgr.getAllWallet(),
     load: (record) => new HDWallet(record),
-    // Without either, no password would ever open it
-    import: (info) => (textOf(info.Mnemonic) && textOf(info.PasswordHash) ? HDWallet.walletFromInfo(info) : null),
+    // Without either, no password would ever open it. Its addresses tell of a password that is no passphrase
+    import: (info) =>
+      textOf(info.Mnemonic) && textOf(info.PasswordHash)
+        ? HDWallet.walletFromInfo({ ...info, PasswordType: 'Passphrase' })
+        : null,
   },
   {
     type: 'OB',

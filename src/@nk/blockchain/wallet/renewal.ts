@@ -19,7 +19,7 @@ const kept = [
   'Version',
 ] as const
 
-/** A backup code in which the kind of password was changed would bring a wallet that no other phone knows. */
+/** Not what the backup code says: if somebody had changed that, no other phone would know the wallet's addresses. */
 async function correctPasswordType(wallet: HDWallet, password: string, told: readonly BlockChainCoin[]): Promise<void> {
   const leadsTo = async (type: string | null) => {
     const seed = wallet._getSeed(password, type)
