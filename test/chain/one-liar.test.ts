@@ -664,6 +664,11 @@ test('a transfer of USDT on Bitcoin has failed once every server lists it so', a
     await expect(payment.updateTransactionInfo()).rejects.toThrow()
     expect(payment.isWaiting).toBe(true)
   }
+  // Its bitcoins have arrived, which says nothing of the tokens
+  for (let n = 0; n < 10; n++) await bitcoin.mine()
+  honest.lie = ill
+  await expect(payment.updateTransactionInfo()).rejects.toThrow()
+  expect(payment.isWaiting).toBe(true)
   honest.lie = failed
   await payment.updateTransactionInfo()
   expect(payment.isWaiting).toBe(false)

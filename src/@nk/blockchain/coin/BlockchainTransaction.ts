@@ -504,7 +504,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return this.isWaiting && StoreMgr.RefusedPaymentMgr.get(this.Hash)?.isShown === true
   }
 
-  protected askForDetails(network: ChainDataSource): Promise<Source<R>> {
+  askForDetails(network: ChainDataSource): Promise<Source<R>> {
     return ask((callback) => network.getTransaction(this.Hash, callback as never))
   }
 

@@ -68,7 +68,7 @@ export function isAnyUnheard(
 /** Whether a server of the line says something else of it, or still may. */
 export async function isDisputed(payment: BlockchainTransaction, outcome: number): Promise<boolean> {
   const told = await hearServers(payment.RunInNetwork, async ({ Network }) => {
-    const details = await payment.detailsNow(Network).catch((error: unknown) => {
+    const details: Source = await payment.askForDetails(Network!).catch((error: unknown) => {
       if (!(error instanceof RefusedError)) throw error
       return { ReceiptStatus: payment.isBeforeDeadline ? null : outcome } // some list a payment only with its block
     })
@@ -87,7 +87,7 @@ export async function isDisputed(payment: BlockchainTransaction, outcome: number
 export async function agreedDetails(payment: BlockchainTransaction, failed: Source): Promise<Source> {
   const { ACCEPT, FAIL } = BlockchainDef.TX_RECEIPT_STATUS
   if (!(await payment.isDisputed(FAIL))) return failed
-  const asked = (payment.RunInNetwork?.eachServer ?? []).map(({ Network }) => payment.detailsNow(Network))
+  const asked = (payment.RunInNetwork?.eachServer ?? []).map(({ Network }) => payment.askForDetails(Network!))
   const isMined = ({ ReceiptStatus, BlockNumber }: Source) => ReceiptStatus === ACCEPT && Number(BlockNumber) > 0
   const details = await seek(asked, isMined)
   if (!details) throw new UncertainError(_t('common.unclearAnswer'))

@@ -56,7 +56,7 @@ export abstract class AccountTransaction<R extends object> extends BlockchainTra
   }
 
   /** Some sources answer with nothing where they don't know the hash, or can't read its transaction. */
-  protected override async askForDetails(network: ChainDataSource): Promise<Source<R>> {
+  override async askForDetails(network: ChainDataSource): Promise<Source<R>> {
     const details = await ask<object | null>((callback) => this.lookUpAt(network, callback))
     if (!details) throw new RefusedError('found no transaction!')
     return details as Source<R>

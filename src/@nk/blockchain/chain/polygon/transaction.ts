@@ -82,7 +82,7 @@ export class TransactionMATIC extends TransactionNorvikDAduriMainToken {
     if (!this.Network) throw new Error('Network === null')
     return this.Network as unknown as PolygonScanNetwork
   }
-  protected override async askForDetails(server: ChainDataSource): Promise<Source> {
+  override async askForDetails(server: ChainDataSource): Promise<Source> {
     const { Hash, FromAddress: address } = this
     const explorer = server as unknown as PolygonScanNetwork
     // No list is believed that a payment has failed, so only the node tells its block

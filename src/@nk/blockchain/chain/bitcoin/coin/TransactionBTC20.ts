@@ -123,7 +123,7 @@ export class TransactionBTC20 extends LayerTransaction {
     await this.askForHeight(RedEvave.Blockchain.BtcNetwork)
   }
 
-  protected override async askForDetails(client: BTC20ApiNetwork): Promise<Source> {
+  override async askForDetails(client: BTC20ApiNetwork): Promise<Source> {
     const row = await ask<Source>((callback) => client.getTransaction(this.Hash, callback, this.TokenSymbol))
     const amount = tokenUnits.toldToMiniToken(row.BTC20TokenAmount, this.TokenDecimal)
     return { ...row, BTC20TokenAmount: amount }
