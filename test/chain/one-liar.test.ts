@@ -161,6 +161,28 @@ test.each([
   liar.lie = honest.lie = null
 })
 
+test('nor has a TRX payment run out because one server denies it while the other is ill', async () => {
+  const trx = wallet.HoldingChainCoinTRX!
+  await tron.pay(trx.Address!)
+  await trx.getBalance()
+  const payment = await pay((await paymentOf(trx, onTron, '30000000'))!)
+  await tron.mine()
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 7_200_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  liar.lie = ({ question, answer }) => {
+    if (question.endsWith('/latestblocknum')) return found({ ...Object(answer).data, timestamp: Date.now() })
+    if (question.endsWith('eth_getTransactionByHash')) return { ...Object(answer), result: null, data: null }
+    return question.endsWith('/transactioninfo') ? unheard : answer
+  }
+  honest.lie = ill
+  await trx.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  honest.lie = slowly
+  await trx.updateLocalSendTransactionInfo()
+  expect(payment.isAccepted).toBe(true)
+  liar.lie = honest.lie = null
+})
+
 test('so has a MATIC payment, of which an explorer knows only with its block', async () => {
   const matic = wallet.HoldingChainCoinMATIC!
   await polygon.pay(matic.Address! as Hex, { token: '0' })
@@ -538,7 +560,8 @@ test('nor is it paid on another chain without a question', async () => {
   const prices = vi.spyOn(RedEvave.Blockchain.CoinPriceMgr, 'pricesOfChain')
   onTestFinished(() => prices.mockRestore())
   prices.mockReturnValue({ USDT: { USD: 1, CNY: 7, JPY: 150 } })
-  const paying = (amount: string) => surpriseBefore(other!.createNewTransaction(onTron, amount)!)
+  const to = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' // nobody has paid it
+  const paying = (amount: string) => surpriseBefore(other!.createNewTransaction(to, amount)!)
   expect(await paying('70000000')).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   expect(await paying('90000000')).toBeNull()
 })

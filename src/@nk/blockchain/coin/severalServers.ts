@@ -1,6 +1,6 @@
 import { _t, BlockchainDef } from '@core/globals'
 import { isRecent } from '@core/tools'
-import { RefusedError, type Source, UncertainError } from '../model'
+import { RefusedError, type Source, UncertainError, unlessRefused } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import { hearServers, seek } from '../network/hear'
 import type { BlockChainCoin } from './BlockChainCoin'
@@ -48,21 +48,17 @@ export async function findMoney<
 
 // One that lies could end a payment, and the user would pay again. So each must say the same
 
-/** Milliseconds after a payment in which a server that gives no answer may be ill for a moment only. */
-const ILLNESS = 3_600_000
-/** The same where payments often wait for hours. */
-const ILLNESS_OF_SLOW = DAY
-
-/** Whether a server that has not told what became of the payment may know better. What was accepted has its block. */
+/**
+ * Whether a server that has not told what became of the payment may know better. It may be ill for a moment only, and the phone
+ * may have been put away since the payment. What was accepted has its block.
+ */
 export function isAnyUnheard(
-  { isAccepted, Time, RunInNetwork, InputCrystals }: BlockchainTransaction,
+  { isAccepted, Time, RunInNetwork }: BlockchainTransaction,
   told: readonly unknown[],
   line: { readonly eachServer: readonly unknown[] } | null = RunInNetwork,
 ): boolean {
   const servers = line?.eachServer.length ?? 0
-  return (
-    servers > 1 && told.length < servers && (isAccepted || isRecent(Time, InputCrystals ? ILLNESS_OF_SLOW : ILLNESS))
-  )
+  return servers > 1 && told.length < servers && (isAccepted || isRecent(Time, DAY))
 }
 
 /** Whether a server of the line says something else of it, or still may. */
@@ -92,6 +88,12 @@ export async function agreedDetails(payment: BlockchainTransaction, failed: Sour
   const details = await seek(asked, isMined)
   if (!details) throw new UncertainError(_t('common.unclearAnswer'))
   return details
+}
+
+/** Whether no server knows a payment whose time has run out. */
+export async function isUnknownToAll(payment: BlockchainTransaction): Promise<boolean> {
+  const told = await hearServers(payment.RunInNetwork, ({ Network }) => unlessRefused(payment.detailsNow(Network)))
+  return !told.some((details) => details?.Hash) && !isAnyUnheard(payment, told)
 }
 
 /** Whether each server knows what has taken a payment's place. Whoever answers at all but can't tell of it says no. */

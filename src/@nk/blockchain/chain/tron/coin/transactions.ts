@@ -2,7 +2,7 @@ import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { BigNumber } from '@core/bigNumber'
 import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
-import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import { severalServers, type SignedAnswer, type Standing } from '../../../coin/BlockchainTransaction'
 import type { Nonces } from '../../../coin/nonces'
 import { ask, RefusedError, type Source } from '../../../model'
 import type { Signature } from '../../evm/codec'
@@ -167,7 +167,8 @@ function onTron<Base extends abstract new (...args: any[]) => NorvikDAduriTransa
       if (!client || !signedData) return 'unclear'
       const { timestamp } = await ask<TronBlock>((callback) => client.getCurrentBlock(callback))
       const hasExpired = timestamp > Number(signedData.expiration) + INDEXING && this.hasOutlived
-      return hasExpired && !(await this.isKnownToNode()) ? 'impossible' : 'possible'
+      if (!hasExpired || (await this.isKnownToNode())) return 'possible'
+      return (await (await severalServers()).isUnknownToAll(this)) ? 'impossible' : 'possible'
     }
     private get signedData(): Transaction['raw_data'] | null {
       return this.RawTxData ? Transaction.decode(hexToBytes(Tools.removeHexHeader(this.RawTxData))).raw_data : null
