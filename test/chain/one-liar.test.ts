@@ -82,13 +82,14 @@ interface Row {
   readonly status: string
 }
 const [onEvm, onTron] = [`0x${'5a'.repeat(20)}`, 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH']
-
-test.each([
+const shipped: [symbol: string, ledger: typeof evm | typeof tron, shop: string][] = [
   ['ETH', evm, onEvm],
   ['USDT (ERC20)', evm, onEvm],
   ['TRX', tron, onTron],
   ['USDT (TRC20)', tron, onTron],
-])('%s: a payment has failed once no server says otherwise', async (symbol, ledger, shop) => {
+]
+
+test.each(shipped)('%s: a payment has failed once no server says otherwise', async (symbol, ledger, shop) => {
   const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
   await ledger.pay(coin.Address!)
   const payOnce = async () => {
@@ -131,35 +132,33 @@ test.each([
   liar.lie = honest.lie = null
 })
 
-test.each([
-  ['ETH', evm, onEvm],
-  ['USDT (ERC20)', evm, onEvm],
-  ['TRX', tron, onTron],
-  ['USDT (TRC20)', tron, onTron],
-])('%s: a payment has not failed because one server says so while the other is ill', async (symbol, ledger, shop) => {
-  const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
-  await ledger.pay(coin.Address!)
-  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
-  const payment = await pay((await paymentOf(coin, shop, '30000000'))!)
-  await ledger.mine()
-  const row = { hash: payment.Hash, from: coin.Address, to: shop, value: '1', status: '0x0', blockNumber: 9 }
-  const failed = found({ ...row, nonce: Reflect.get(payment, 'Nonce'), time: 1, confirmed: 99 })
-  liar.lie = ({ question, answer }) => {
-    if (question.endsWith('/nonce')) return found(99)
-    return question.endsWith('/transactioninfo') ? failed : answer
-  }
-  honest.lie = ill
-  await coin.updateLocalSendTransactionInfo()
-  expect(payment.isWaiting).toBe(true)
-  honest.lie = slowly
-  await coin.updateLocalSendTransactionInfo()
-  expect(payment.isAccepted).toBe(true)
-  honest.lie = ill
-  payment.expectNewDetails()
-  await payment.updateTransactionInfo().catch(() => {})
-  expect(payment.isAccepted).toBe(true)
-  liar.lie = honest.lie = null
-})
+test.each(shipped)(
+  '%s: a payment has not failed because one server says so while the other is ill',
+  async (symbol, ledger, shop) => {
+    const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+    await ledger.pay(coin.Address!)
+    await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+    const payment = await pay((await paymentOf(coin, shop, '30000000'))!)
+    await ledger.mine()
+    const row = { hash: payment.Hash, from: coin.Address, to: shop, value: '1', status: '0x0', blockNumber: 9 }
+    const failed = found({ ...row, nonce: Reflect.get(payment, 'Nonce'), time: 1, confirmed: 99 })
+    liar.lie = ({ question, answer }) => {
+      if (question.endsWith('/nonce')) return found(99)
+      return question.endsWith('/transactioninfo') ? failed : answer
+    }
+    honest.lie = ill
+    await coin.updateLocalSendTransactionInfo()
+    expect(payment.isWaiting).toBe(true)
+    honest.lie = slowly
+    await coin.updateLocalSendTransactionInfo()
+    expect(payment.isAccepted).toBe(true)
+    honest.lie = ill
+    payment.expectNewDetails()
+    await payment.updateTransactionInfo().catch(() => {})
+    expect(payment.isAccepted).toBe(true)
+    liar.lie = honest.lie = null
+  },
+)
 
 test('nor has a TRX payment run out because one server denies it while the other is ill', async () => {
   const trx = wallet.HoldingChainCoinTRX!

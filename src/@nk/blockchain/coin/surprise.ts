@@ -61,19 +61,20 @@ export async function surpriseBefore(
   const own = new Set(coinsAt(payer))
   const coins = [...new Set([...own, ...coinsBeside(payer)])]
   const isOwn = ({ Coin }: BlockchainTransaction) => own.has(Coin!)
-  const mayMatter = (payment: BlockchainTransaction) =>
+  const isBeside = (payment: BlockchainTransaction) =>
     !next.excludes(payment) &&
     next.signedHash !== payment.Hash &&
-    (isOwn(payment) || (isSameBill(payment, next) && Date.now() - payment.Time < ONE_DAY))
+    (isOwn(payment) || Date.now() - payment.Time < ONE_DAY)
   for (const payment of arrived) {
-    if (!coins.includes(payment.Coin!) || !mayMatter(payment) || !isSameBill(payment, next)) continue
+    if (!coins.includes(payment.Coin!) || !isBeside(payment) || !isSameBill(payment, next)) continue
     arrived.delete(payment)
     if (payment.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL) return { payment, hasArrived: true }
   }
   let doubtful: Surprise | null = null // what has arrived is told first
   for (const payment of coins.flatMap(({ refusedPayments }) => refusedPayments)) {
-    if (!mayMatter(payment) || heard.has(payment.Hash)) continue
+    if (!isBeside(payment) || heard.has(payment.Hash)) continue
     const isRepeated = isSameBill(payment, next)
+    if (!isRepeated && !isOwn(payment)) continue
     // A server that lies could say so of one whose place the refused payment has taken
     const isReplaced = sentBy(payment.Coin!).some(
       (other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment),

@@ -21,6 +21,7 @@ import { whyRefused, withReason } from '../../ui/whyFailed'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
+import { askForNews } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
@@ -159,10 +160,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
     const coin = this.transactionWallet && this._txToken(transaction)
     if (!coin || Date.now() - transaction.Time < LONG_AGO) return null
-    coin.TransListUpdateTime = null
-    return this.waitFor(coin.getTransactionList(), { limit: HISTORY_LIMIT }).catch((error: unknown) =>
-      console.log('no news of the history: ', error),
-    )
+    return askForNews(this, coin, { limit: HISTORY_LIMIT })
   }
   private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)

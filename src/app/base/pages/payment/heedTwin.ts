@@ -1,6 +1,7 @@
 import { agrees } from '@core/agrees'
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
@@ -35,6 +36,17 @@ function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): Payment | u
   )
 }
 
+/** For what others have paid with it. Without an answer the user goes on. */
+export function askForNews(
+  page: Pick<Page, 'waitFor'>,
+  coin: BlockChainCoin,
+  options: Parameters<Page['waitFor']>[1],
+): Promise<unknown> {
+  coin.TransListUpdateTime = null // the server that has just told of no news may stand still
+  const asked = page.waitFor(coin.getTransactionList(), options)
+  return asked.catch((error: unknown) => console.log('no news of the history: ', error))
+}
+
 /**
  * Asks before somebody gets what they may have had already. False: don't send.
  * @param agreed hashes of earlier payments beside which the user wants this one; gets that of this question
@@ -46,12 +58,7 @@ export async function heedTwin(
   text: TextKey = 'DEFIPage.paidBefore',
 ): Promise<boolean> {
   const { Coin } = payment
-  if (Coin) {
-    Coin.TransListUpdateTime = null // the server that has just told of no news may stand still
-    await page
-      .waitFor(Coin.getTransactionList(), { busy: _t('paymentETHPage.creatingTx'), limit: HISTORY_LIMIT })
-      .catch((error: unknown) => console.log('no news of the history: ', error))
-  }
+  if (Coin) await askForNews(page, Coin, { busy: _t('paymentETHPage.creatingTx'), limit: HISTORY_LIMIT })
   const twin = earlierTwin(payment, agreed)
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
