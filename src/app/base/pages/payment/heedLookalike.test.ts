@@ -10,10 +10,11 @@ import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openStores } from '@store/storeMgr'
 import { filled } from '../../../../../test/filled'
-import { openWorld } from '../../../../../test/world'
+import { everyChain, openWorld } from '../../../../../test/world'
 import { PaymentURETHPage } from '../ur/PaymentURETHPage'
 import { heedLookalike as heed } from './heedLookalike'
 
@@ -27,11 +28,12 @@ const waitFor = <T>(work: Promise<T>) => work
 const heedLookalike = (payment: BlockchainTransaction) => heed({ waitFor }, payment)
 let eth: NorvikDAduriToken
 let usdt: NorvikDAduriToken
+let matic: NorvikDAduriToken
 /** Of a contract that the build doesn't know: it may be a thief's own. */
 let found: NorvikDAduriToken
 
 beforeAll(async () => {
-  const { wallet } = await openWorld()
+  const { wallet } = await openWorld({ config: everyChain() })
   install({ Alert: ask })
   const hold = (info: object) => {
     const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address: own, Balance: '9000000' })!
@@ -39,6 +41,7 @@ beforeAll(async () => {
     return coin as BlockChainCoin as NorvikDAduriToken
   }
   eth = hold({ Name: BlockchainDef.COIN_NAME.ETH })
+  matic = hold({ Name: BlockchainDef.COIN_NAME.MATIC })
   usdt = hold(BlockchainDef.TOKEN_INFO.ERC20!.USDT!)
   const [Contract, ContractAddress] = ['ERC20', `0x${'be'.repeat(20)}`]
   found = hold({ Contract, ContractAddress, Name: 'Pebble', Symbol: 'PBL', Decimal: 0 })
@@ -122,10 +125,25 @@ test('nor one that looks like who was paid by another wallet, from whose history
   const coin = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, WalletID: other.WalletID, Address })!
   coin.Transactions = [new TransactionETH({ FromAddress: Address, ToAddress: friend, Amount: '7' })]
   other.HoldingChainCoin = [coin]
-  RedEvave.WalletMgr.WalletAccounts.push(other)
+  const { WalletMgr } = RedEvave
   const pay = (to: string) => heedLookalike(eth.createNewTransaction(to, '5', 1, 21_000)!)
+  WalletMgr.WalletAccounts.push(other)
   expect([await pay(thief), await pay(friend)]).toEqual([false, true])
-  RedEvave.WalletMgr.WalletAccounts.pop()
+  WalletMgr.WalletAccounts.pop()
+  WalletMgr.MultisigAccountMgr.MultisigAccounts = [other as object as MultisigAccount]
+  expect([await pay(thief), await pay(friend)]).toEqual([false, true])
+  WalletMgr.MultisigAccountMgr.MultisigAccounts = []
+})
+
+test('nor one that looks like who was paid on another chain', async () => {
+  ask.mockClear()
+  eth.Transactions = usdt.Transactions = found.Transactions = []
+  const pay = (to: string) => heedLookalike(matic.createNewTransaction(to, '5', 1, 21_000)!)
+  matic.Transactions = [Object.assign(matic.createNewTransaction(own, '1')!, { FromAddress: thief })]
+  expect(await pay(thief)).toBe(true)
+  eth.Transactions = [eth.createNewTransaction(friend, '7')!]
+  expect([await pay(thief), await pay(friend)]).toEqual([false, true])
+  eth.Transactions = matic.Transactions = []
 })
 
 test('nor is one that looks like what was paid long ago, after a restart', async () => {

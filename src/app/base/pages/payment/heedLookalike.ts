@@ -1,6 +1,7 @@
 import { agrees } from '@core/agrees'
 import { _t, RedEvave } from '@core/globals'
-import type { TxDirection } from '@nk/blockchain/chain/registry'
+import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
+import { registered, type TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -42,11 +43,15 @@ const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
 
-/** An address may be copied from the history of one wallet or key type, and paid by another. */
-function historiesBeside(coin: BlockChainCoin): BlockChainCoin[] {
-  const own = RedEvave.WalletMgr.WalletAccounts.filter(({ WalletType }) => WalletType !== 'OB')
+/** An address may be copied from the history of one wallet, key type or chain, and paid by another. */
+function historiesBeside(coin: BlockChainCoin, payment: BlockchainTransaction): BlockChainCoin[] {
+  const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
+  const own = [...WalletAccounts, ...MultisigAccounts].filter(({ WalletType }) => WalletType !== 'OB')
+  const targets = receiversOf(payment)
+  const takesTarget = (chain: string) => targets.some((target) => isValidatdAduriAddress(chain, target))
+  const chains = new Set([coin.BelongToChain, ...Array.from(registered.keys()).filter(takesTarget)])
   const held = own.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
-  return [...new Set([...coinsAt(coin), ...held.filter(({ BelongToChain }) => BelongToChain === coin.BelongToChain)])]
+  return [...new Set([...coinsAt(coin), ...held.filter(({ BelongToChain }) => chains.has(BelongToChain))])]
 }
 
 /**
@@ -55,7 +60,7 @@ function historiesBeside(coin: BlockChainCoin): BlockChainCoin[] {
  */
 export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: BlockchainTransaction): Promise<boolean> {
   const coin = payingCoin(payment)
-  const coins = coin ? historiesBeside(coin) : []
+  const coins = coin ? historiesBeside(coin, payment) : []
   // The thief's may be much newer than the payment that it looks like
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
