@@ -247,6 +247,18 @@ test('a partner who signs one payment for two orders is asked, unless the first 
   ] as const)
     expect(await sign(amount, nonce)).toBe('signed')
   expect(await sign('9', 3)).toContain('it is paid twice')
+
+  const [payer, , shop] = coinsOf('Ethereum')
+  await servers.Ethereum.pay(account.Address)
+  const order = await signedOrder(
+    account,
+    account.ShowToken!.createNewTransaction(shop!.Address!, '10', 0, 0, null, 0, true)!,
+  )
+  const exec = await order.createExecTransaction(payer!)
+  await wallets[0]!.signTransaction(exec, PASSWORD)
+  await order.sendExecTransaction(exec)
+  await servers.Ethereum.mine()
+  expect(await sign('10', 1), 'which others have paid').toContain('perhaps by a partner')
 })
 
 /** A server with its newest block and what it says of the account. */

@@ -478,6 +478,14 @@ async function signAsPartner(transfer: MultiKeyTransfer): Promise<string> {
   return outcome
 }
 
+test('whoever is asked to sign a bill that the others have paid hears of it: nobody else may tell', async () => {
+  const before = Alert
+  onTestFinished(() => install({ Alert: before }))
+  const bill = await orderOfPaid('25')
+  expect(await signAsPartner(bill)).toContain('perhaps by a partner')
+  account().removeCacheTx(bill)
+})
+
 test('whoever is asked to sign one payment for two requests hears of the first: both could be sent', async () => {
   const [first, again, other] = [
     await order(account(), '22'),

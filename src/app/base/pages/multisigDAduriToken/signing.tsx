@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { _t } from '@core/globals'
+import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isCall } from '@nk/blockchain/coin/refused'
@@ -104,7 +104,10 @@ export async function passwordOf(page: Page, wallet: HDWallet, message: string):
 /** Null for calls: two of them may look alike and do something else. */
 function requestOf({ Transaction: payment, MultisigAccount: account }: Order): SignedRequest | null {
   if (!payment?.Coin || isCall(payment)) return null
-  const { Coin: coin, ToAddress: to, Amount: amount, BelongToChain, FromAddress, Nonce } = payment
+  const { Coin, ToAddress: to, Amount: amount, BelongToChain, FromAddress, Nonce } = payment
+  // A request's coin is nobody's, and has no history
+  const held = RedEvave.Blockchain.multisigModuleOfChain(BelongToChain)?.heldAccount(FromAddress)
+  const coin = held?.tokenWithName(Coin) ?? Coin
   return { coin, to, amount, bytes: [BelongToChain, FromAddress, Nonce].join(' '), isOwn: !!account }
 }
 
@@ -117,7 +120,7 @@ export function signAsPartner(
 ): void {
   const request = requestOf(order)
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
-    if (request && !(await heedSigned(request))) return
+    if (request && !(await heedSigned(page, request))) return
     const password = await passwordOf(page, wallet, `${wallet.Name}: ${_t('MultisigEToken.signAsPartnerMsg')}`)
     if (password === null) return
     try {

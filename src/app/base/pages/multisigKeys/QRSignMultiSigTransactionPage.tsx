@@ -89,7 +89,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
   }
 
   private async sign(asked: Asked): Promise<void> {
-    if (!(await heedSigned(asked))) return
+    if (!(await heedSigned(this, asked))) return
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {

@@ -73,7 +73,7 @@ abstract class RequestSignPage<T extends PendingPayment> extends AnswerQRPage<{ 
     if (!(await heedAllRefused(this, Trans, agreed))) return
     if (!(await heedTwin(this, Trans, agreed, 'requestSignPage.paidBefore'))) return
     // What a partner has begun is in no history yet
-    if (agreed.size === 1 && !(await heedSigned(requestOf(Trans)))) return
+    if (agreed.size === 1 && !(await heedSigned(this, requestOf(Trans)))) return
     if (!(await heedLookalike(this, Trans)) || !(await heedFee(Trans, Trans.Coin!)) || !(await heedRate(this, Trans)))
       return
     const wallet = this.lastSigner

@@ -6,7 +6,9 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 
-type Payment = BlockchainTransaction & { readonly ContractData?: string | null }
+type Payment = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' | 'Time' | 'AmountString'> & {
+  readonly ContractData?: string | null
+}
 
 const DAY = 86_400_000
 /** Milliseconds: on a slow line, what the pages before have asked comes first. */
@@ -21,7 +23,7 @@ const callOf = ({ Coin, ContractData }: Payment) =>
  * a site that never heard of it, after a lost answer or a kill, asks again, and the user sees no history on the way. Orders of
  * shared accounts may wait for long.
  */
-function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): Payment | undefined {
+function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): BlockchainTransaction | undefined {
   const amount = payment.AmountString().minimumUnit
   const since = (payment.Time || Date.now()) - DAY
   return payment.Coin?.transactionsSince(since).find(
