@@ -178,6 +178,20 @@ test('nor is one that looks like what Bitcoin’s server lists without its outpu
   expect(await payTo(fake)).toBe(false)
 })
 
+test('nor is the second one of a payment to several, once the user has agreed to the first', async () => {
+  ask.mockClear()
+  const btc = new BitcoinBTC({ Address: '1Home' })
+  const paid = ['1Coffee111Paid', '1Market111Paid']
+  btc.Transactions = paid.map(
+    (ToAddress) => new TransactionBTC({ FromAddress: '1Home', ToAddress, Amount: '7', Coin: btc }),
+  )
+  const outputs = ['1Coffee999Paid', '1Market999Paid'].map((OwnerAddress) => ({ OwnerAddress, Satoshis: '5' }))
+  const payment = new TransactionBTC({ FromAddress: '1Home', OutputCrystals: JSON.stringify(outputs), Coin: btc })
+  ask.mockImplementationOnce((_title, _question, [, yes] = []) => yes?.onPress?.())
+  expect(await heedLookalike(payment)).toBe(false)
+  expect(ask).toHaveBeenCalledTimes(2)
+})
+
 test('nor one of two that have sent tokens on Bitcoin, whose amounts are told in another way', async () => {
   const [home, payer, fake] = ['1Home', '1Coffee111Paid', '1Coffee999Paid']
   const omni = new OmniToken({ ...BlockchainDef.TOKEN_INFO.OMNI!.USDT!, Address: home })

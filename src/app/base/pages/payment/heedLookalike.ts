@@ -81,7 +81,8 @@ export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: Blockc
     const question = _t(isProven(paid, own[0]) ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
       .replace('{}', () => target)
-    return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+    const [yes, no] = [_t('sendTxPage.sendContinue'), _t('common.cancel')]
+    if (!(await agrees(_t('sendTxPage.warning'), question, yes, no))) return false
   }
   return true
 }
