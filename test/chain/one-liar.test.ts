@@ -149,6 +149,10 @@ test.each(shipped)(
     honest.lie = ill
     await coin.updateLocalSendTransactionInfo()
     expect(payment.isWaiting).toBe(true)
+    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() - 7_200_000 }) // it was ahead
+    onTestFinished(() => void vi.useRealTimers())
+    await coin.updateLocalSendTransactionInfo()
+    expect(payment.isWaiting).toBe(true)
     honest.lie = slowly
     await coin.updateLocalSendTransactionInfo()
     expect(payment.isAccepted).toBe(true)

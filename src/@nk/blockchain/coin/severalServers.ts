@@ -1,5 +1,4 @@
 import { _t, BlockchainDef } from '@core/globals'
-import { isRecent } from '@core/tools'
 import { RefusedError, type Source, UncertainError, unlessRefused } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import { hearServers, seek } from '../network/hear'
@@ -50,7 +49,7 @@ export async function findMoney<
 
 /**
  * Whether a server that has not told what became of the payment may know better. It may be ill for a moment only, and the phone
- * may have been put away since the payment. What was accepted has its block.
+ * may have been put away since the payment, or its clock set back. What was accepted has its block.
  */
 export function isAnyUnheard(
   { isAccepted, Time, RunInNetwork }: BlockchainTransaction,
@@ -58,7 +57,7 @@ export function isAnyUnheard(
   line: { readonly eachServer: readonly unknown[] } | null = RunInNetwork,
 ): boolean {
   const servers = line?.eachServer.length ?? 0
-  return servers > 1 && told.length < servers && (isAccepted || isRecent(Time, DAY))
+  return servers > 1 && told.length < servers && (isAccepted || Math.abs(Date.now() - Time) < DAY)
 }
 
 /** Whether a server of the line says something else of it, or still may. */
