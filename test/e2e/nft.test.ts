@@ -1,10 +1,16 @@
 import { erc721Abi, parseAbi } from 'viem'
 import { expect, onTestFinished, test } from 'vitest'
+import { cardServer } from '../../dev/cardServer.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import { gallery } from '../../dev/gallery.ts'
 import { openApp } from '../app'
+import { coldDevice } from '../peers/coldDevice'
+import { fakeCamera } from '../peers/fakeCamera'
+import { cardReader, issuedCard } from '../peers/keyCard'
 import { PASSWORD, recoverWallet } from '../wallet'
+import { bindCard, giveCardPassword } from './cards'
+import { readShownCodes } from './codes'
 import { topPage } from './locators'
 
 const friend = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
@@ -101,4 +107,52 @@ test('an NFT is added by hand, sent, seen with its new owner and deleted; some o
   await button(/0x4e5b…972f 3$/).click()
   await top.getByText('ERC1155').waitFor()
   expect(await top.locator('.party').last().textContent()).toBe(friend)
+})
+
+test('an NFT leaves a key card and an offline device, too', async () => {
+  const evm = evmServer({ faucet: true })
+  onTestFinished(() => evm.close())
+  const [cards, reader, camera, device] = [cardServer(), cardReader(), fakeCamera(), coldDevice(3)]
+  const servers = { '/api/eth/v2': evm.handle, '/gallery': gallery, '/card': cards.handle }
+  const { page } = await openApp({ full: true, servers, prepare: reader.prepare, browser: camera.browser })
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  const node = await evm.client()
+
+  async function sendMoon(id: number, sign: () => Promise<void>) {
+    const top = topPage(page)
+    await page.getByRole('button', { name: /^ETH/ }).first().click()
+    await top.getByRole('tab', { name: 'NFTs' }).click()
+    await top.getByRole('button', { name: `Moon #${id}` }).click()
+    await top.getByRole('button', { name: 'Send', exact: true }).click()
+    await page.getByRole('textbox', { name: 'To', exact: true }).fill(friend)
+    await button('Next').click()
+    await sign()
+    await button('Send now').click()
+    await top.getByRole('tab', { name: 'NFTs', selected: true }).waitFor()
+    await evm.mine()
+    const args = [BigInt(id)] as const
+    const owner = await node.readContract({
+      abi: erc721Abi,
+      address: nftContracts.single,
+      functionName: 'ownerOf',
+      args,
+    })
+    expect(owner.toLowerCase()).toBe(friend)
+    await button('Back').click()
+  }
+
+  await bindCard(page, reader, issuedCard(cards))
+  await sendMoon(1, () => giveCardPassword(page))
+
+  camera.see(...device.bindCode())
+  await page.evaluate(() => core.UIMgr.push('bindWalletHome'))
+  await page.getByText('Scan the wallet’s code').waitFor()
+  await button('Scan').click()
+  await button('Bind').waitFor()
+  await button('Bind').click()
+  await page.getByRole('heading', { name: 'Vault' }).waitFor()
+  await sendMoon(2, async () => {
+    camera.see(...device.answer(await readShownCodes(page)))
+    await button('Scan the answer').click()
+  })
 })

@@ -90,9 +90,10 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
 
   private get sendRoute() {
     const isSingle = this.NFToken.isNorvikDAduriRC721Token
-    if (this.Wallet?.WalletType === 'HD') return isSingle ? 'SendRC721Page' : 'SendRC1155Page'
-    if (this.Wallet?.WalletType !== 'MultisigAccount') return null
-    return isSingle ? 'SendDAduriMultisigRC721Page' : 'SendDAduriMultisigRC1155Page'
+    const kind = this.Wallet?.WalletType
+    if (!kind || kind === 'OB') return null
+    if (kind === 'MultisigAccount') return isSingle ? 'SendDAduriMultisigRC721Page' : 'SendDAduriMultisigRC1155Page'
+    return isSingle ? 'SendRC721Page' : 'SendRC1155Page'
   }
 
   onSendButtonClicked(): void {
