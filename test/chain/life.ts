@@ -138,7 +138,8 @@ class Life {
     const payment = await paymentOf(coin, bill.to, String(AMOUNT)).catch((error: Error) => error.message)
     if (typeof payment === 'string' || !payment) return `not made: ${payment}`
     const surprise = await surpriseBefore(payment)
-    if (surprise && (surprise.hasArrived || !this.insists)) return 'warned of one that was refused'
+    if (surprise && !this.insists) return 'warned of one that was refused'
+    if (surprise?.hasArrived) return this.pay(bill) // if it paid this one, the history lists it by now
     if (coin.waitingTwin(payment)) return 'warned of a twin'
     const problem = await this.wallet.signTransaction(payment, this.stage.password).then(() => null, String)
     if (problem) return `not signed: ${problem}`
