@@ -281,11 +281,11 @@ export const payment = {
   },
   paymentETHPage: {
     ...form,
-    ownContract: [
-      'This is the token’s own contract. What is sent there is lost.',
-      '这是该代币自身的合约地址，转入后将无法取回。',
-      '這是該代幣自身的合約地址，轉入後將無法取回。',
-      'これはトークン自身のコントラクトです。ここに送ると失われます。',
+    tokenContract: [
+      'This is a token’s contract. What is sent there is lost.',
+      '这是代币的合约地址，转入后将无法取回。',
+      '這是代幣的合約地址，轉入後將無法取回。',
+      'これはトークンのコントラクトです。ここに送ると失われます。',
     ],
     wouldFail: [
       'The network expects this payment to fail. It would cost its fee all the same.',

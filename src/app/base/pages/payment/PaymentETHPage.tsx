@@ -7,6 +7,7 @@ import { PROMISE_TIMEOUT, Tools } from '@core/tools'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
+import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import { RefusedError } from '@nk/blockchain/model'
@@ -117,8 +118,11 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
   /** Only stable tokens of version 2 let their owner give back what their contract holds. */
   protected override whyNotTo(address: string): string | null {
     const { Token } = this
-    const isLost = !isFreezing(Token) && Tools.isSameAddress(Token.toMachineAddress(address), Token.ContractAddress)
-    return isLost ? _t('paymentETHPage.ownContract') : super.whyNotTo(address)
+    const { Contract } = Token
+    const ContractAddress = Token.toMachineAddress(address)
+    const isOwn = Tools.isSameAddress(ContractAddress, Token.ContractAddress)
+    const isLost = isOwn ? !isFreezing(Token) : !!tokenOfBuild({ Contract, ContractAddress })
+    return isLost ? _t('paymentETHPage.tokenContract') : super.whyNotTo(address)
   }
   protected override onNewTarget(address: string): void {
     this.estimate(address)

@@ -269,13 +269,18 @@ test('an address with a typing error, no gas price or half a byte of data stop a
 test.each([
   ['ERC20', (token: object) => new PaymentETHPage({ token } as never), other],
   ['TRC20', (token: object) => new PaymentTRXPage({ token } as never), 'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH'],
-] as const)('an %s token doesn’t go to its own contract, where it would be lost', (standard, formOf, friend) => {
-  const info = BlockchainDef.TOKEN_INFO[standard]!.USDT!
-  const form = filled(formOf(coin(info, '5000000')), { inputAmount: '1', selectFeeRate: 3 })
-  const tell = (inputAddress: string) => [filled(form, { inputAddress }).isInputsValid(), form['addressProblem']()]
-  expect(tell(String(Reflect.get(info, 'ContractAddress')))).toEqual([false, expect.stringContaining('lost')])
-  expect(tell(friend)).toEqual([true, null])
-})
+] as const)(
+  'an %s token doesn’t go to its own contract or another token’s, where it would be lost',
+  (standard, formOf, friend) => {
+    const tokens = BlockchainDef.TOKEN_INFO[standard]!
+    const form = filled(formOf(coin(tokens.USDT!, '5000000')), { inputAmount: '1', selectFeeRate: 3 })
+    const tell = (inputAddress: string) => [filled(form, { inputAddress }).isInputsValid(), form['addressProblem']()]
+    const contracts = Object.values(tokens).map((info) => String(Reflect.get(info, 'ContractAddress')))
+    expect(contracts.length).toBeGreaterThan(1)
+    for (const contract of contracts) expect(tell(contract)).toEqual([false, expect.stringContaining('lost')])
+    expect(tell(friend)).toEqual([true, null])
+  },
+)
 
 test('call data and a nonce count only while the user sees them', async () => {
   const token = eth()
