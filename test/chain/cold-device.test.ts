@@ -7,6 +7,7 @@ import { NorvikQRCoder } from '@coldwallet/qr/coder'
 import { AppConfig, RedEvave } from '@core/globals'
 import type { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
+import { BRC721Token } from '@nk/blockchain/chain/binanceBSC/index'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
@@ -333,6 +334,19 @@ describe.each([1, 2, 3] as const)('a device of version %i, on the further chains
         expect(await transaction.takeSigned(signed(await crook.answer(await request(transaction))))).toBe(false)
       },
     )
+
+  if (version === 3)
+    test('signs for an NFT on BSC, too', async () => {
+      const [ContractAddress, TokenID] = [nftContracts.single, '3']
+      const nft = new BRC721Token({
+        Address: device.addressOf('BSC'),
+        WalletID: wallet.WalletID,
+        ContractAddress,
+        TokenID,
+      })
+      const transfer = nft.createNewTransaction(payee.addressOf('BSC'), 5, 200_000)!
+      expect(await transfer.takeSigned(signed(await device.answer(await request(transfer))))).toBe(true)
+    })
 
   if (version > 1) test('gives Monero its key images, asks for decoys and pays', () => payMonero(device, wallet))
 })

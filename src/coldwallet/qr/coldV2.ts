@@ -107,7 +107,7 @@ const requestsV3: readonly Request[] = [
     [...evmCoins, 'BSCTX', 'HTTX', 'TRXTX', 'DOTTX', 'BNBTX', 'SOLTX'],
     (tx) => ({ ...accountTransfer(tx), data: tx.ContractData || undefined }),
   ],
-  [['ERC721TX', 'ERC1155TX'], nftTransfer],
+  [['ERC721TX', 'ERC1155TX', 'BRC721TX', 'BRC1155TX'], nftTransfer],
   [['ESTTX', 'BRC20TX', 'HRC20TX', 'TRC20TX'], tokenTransfer],
   ...requestsV2,
 ]
