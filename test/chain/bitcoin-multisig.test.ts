@@ -2,10 +2,11 @@ import { HDKey } from '@scure/bip32'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { p2ms, p2sh } from '@scure/btc-signer'
+import { QRSignMultiSigTransactionPage } from '@app/base/pages/multisigKeys/QRSignMultiSigTransactionPage'
 import { RequestMultiSigBTCSignPage } from '@app/base/pages/multisigKeys/requestPages'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readHashRequest, readShare, type SharedBitcoin, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
-import { _t, install, RedEvave, StoreMgr } from '@core/globals'
+import { _t, Alert, install, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
@@ -239,6 +240,44 @@ it('what takes the place of a refused payment spends one of its outputs, and par
   const { payment: others, request } = await ask(60_000)
   expect(others.InputCrystals.map(({ Satoshis }) => Satoshis)).toEqual(['30000', '25000', '20000'])
   expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
+})
+
+const weeksLater = () =>
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 21 * 86_400_000, shouldAdvanceTime: true })
+
+it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
+  const { server, ann, bob, device, receive, ask } = await openShared()
+  const before = Alert
+  onTestFinished(() => (install({ Alert: before }), void vi.useRealTimers()))
+  /** What he is asked, and answers with a no, or that his phone has signed. */
+  async function signAsPartner(signData: unknown): Promise<string> {
+    let outcome = ''
+    install({ Alert: (_, question, buttons) => ((outcome = question!), buttons![0]!.onPress!()) })
+    RedEvave.WalletMgr.CurrentWallet = bob
+    const page = Object.assign(new QRSignMultiSigTransactionPage({ signData }), {
+      passwordPrompt: async () => PASSWORD,
+      pause: async () => {},
+      pushPage: () => void (outcome = 'signed'),
+    })
+    await page['sign'](page['asked'] as never)
+    return outcome
+  }
+
+  await receive(30_000n, 40_000n)
+  const { payment, pages, data, request } = await ask(22_000)
+  expect(await signAsPartner(data)).toBe('signed')
+  weeksLater()
+  await receive(25_000n)
+  expect(await signAsPartner((await ask(22_000)).data)).toContain('it is paid twice')
+
+  const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
+  takeAnswer(payment, scan(device.answerAsPartner(pages))!)
+  takeAnswer(payment, scan(csWalletQRCoder.encodeMultiSigSignedRequest(3, signedAnswer(data, pairs)))!)
+  await ann.signTransaction(payment, PASSWORD)
+  expect(await sendPayment(payment)).toMatchObject({ error: false })
+  await server.mine()
+  weeksLater()
+  expect(await signAsPartner((await ask(22_000)).data), 'the next rent').toBe('signed')
 })
 
 it('whoever completes a payment at many times the rate that another server names is asked', async () => {

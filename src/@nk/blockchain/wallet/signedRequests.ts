@@ -6,6 +6,7 @@ import type { BlockChainCoin } from '../coin/BlockChainCoin'
 
 const KEY = 'SignedForPartners'
 const DAY = 86_400_000
+const YEAR = 365 * DAY
 
 export interface SignedRequest {
   readonly coin: BlockChainCoin
@@ -16,8 +17,10 @@ export interface SignedRequest {
   readonly bytes: string
   /** The phone's own payment, and not a partner's. */
   readonly isOwn?: boolean
+  /** The signature never expires, and the history tells whether it was used. Any other one counts for a day. */
+  readonly endures?: boolean
 }
-interface Entry extends Pick<SignedRequest, 'bytes' | 'isOwn'> {
+interface Entry extends Pick<SignedRequest, 'bytes' | 'isOwn' | 'endures'> {
   readonly payment: string
   readonly time: number
 }
@@ -27,9 +30,10 @@ const paymentOf = ({ coin, to, amount }: SignedRequest) =>
 async function recentEntries(): Promise<Entry[]> {
   const text = await StoreMgr.AppAsyncStore.load({ key: KEY }).catch(() => null) // nothing stored
   // The phone's clock may have been ahead
-  return (Tools.JSONParse<Entry[]>(text) ?? []).filter(({ time }) => Math.abs(Date.now() - time) < DAY)
+  const isOpen = ({ time, endures }: Entry) => Math.abs(Date.now() - time) < (endures ? YEAR : DAY)
+  return (Tools.JSONParse<Entry[]>(text) ?? []).filter(isOpen)
 }
-/** When the same payment was signed here within a day, for another request. Of two own ones the phone knows more. */
+/** When the same payment was signed here for another request which may still be sent. Of two own ones the phone knows more. */
 export async function signedBefore(request: SignedRequest): Promise<number | null> {
   const [payment, entries] = [paymentOf(request), await recentEntries()]
   const isTwin = (one: Entry) => one.payment === payment && one.bytes !== request.bytes && !(one.isOwn && request.isOwn)
@@ -39,8 +43,8 @@ export async function signedBefore(request: SignedRequest): Promise<number | nul
 }
 /** Before anybody sees the signature. Where the disk is full, it is given all the same. */
 export async function noteSigned(request: SignedRequest): Promise<void> {
-  const { bytes, isOwn } = request
-  const entry: Entry = { payment: paymentOf(request), bytes, isOwn, time: Date.now() }
+  const { bytes, isOwn, endures } = request
+  const entry: Entry = { payment: paymentOf(request), bytes, isOwn, endures, time: Date.now() }
   const data = JSON.stringify([...(await recentEntries()), entry])
   await StoreMgr.AppAsyncStore.save({ key: KEY, data }).catch((error: unknown) =>
     console.log('a signed request is not noted: ', error),

@@ -108,7 +108,7 @@ function requestOf({ Transaction: payment, MultisigAccount: account }: Order): S
   // A request's coin is nobody's, and has no history
   const held = RedEvave.Blockchain.multisigModuleOfChain(BelongToChain)?.heldAccount(FromAddress)
   const coin = held?.tokenWithName(Coin) ?? Coin
-  return { coin, to, amount, bytes: [BelongToChain, FromAddress, Nonce].join(' '), isOwn: !!account }
+  return { coin, to, amount, bytes: [BelongToChain, FromAddress, Nonce].join(' '), isOwn: !!account, endures: !!held }
 }
 
 /** Has a partner whose key is on this phone sign. With several, the user chooses. */

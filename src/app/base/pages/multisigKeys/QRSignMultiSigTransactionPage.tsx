@@ -32,6 +32,7 @@ function bitcoinRequest(wallet: HDWallet, data: unknown): Asked {
     ...request,
     coin,
     bytes: request.hashSignPairs.map(({ hash }) => hash).join(),
+    endures: true,
     check: () => checkRequest(coin, request),
     sign: (password) => wallet.signMultiSigBTCInputHash(request, password),
   }

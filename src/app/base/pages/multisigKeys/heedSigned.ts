@@ -3,7 +3,12 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { signedBefore, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import type { Page } from '../../ui/BasePage'
-import { heedTwin } from '../payment/heedTwin'
+import { earlierTwin, heedTwin } from '../payment/heedTwin'
+
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
+/** So much earlier than it was sent a block may claim to have taken a payment. */
+const BLOCK_LAG = 2 * HOUR
 
 /**
  * Asks before a signature where another request for the same payment has got one from this phone. False: don't sign. A
@@ -11,20 +16,22 @@ import { heedTwin } from '../payment/heedTwin'
  */
 export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedRequest): Promise<boolean> {
   const { coin: Coin, to: ToAddress, amount, isOwn } = request
+  const payment = {
+    Coin,
+    FromAddress: Coin.Address!,
+    ToAddress,
+    Time: 0,
+    AmountString: () => Coin.formatValue(amount),
+  }
+  const agreed = new Set<string>()
   if (!isOwn && Coin.BelongToWallet) {
-    const payment = {
-      Coin,
-      FromAddress: Coin.Address!,
-      ToAddress,
-      Time: 0,
-      AmountString: () => Coin.formatValue(amount),
-    }
-    const agreed = new Set<string>()
     if (!(await heedTwin(page, payment, agreed, 'requestSignPage.paidBefore'))) return false
     if (agreed.size > 0) return true
   }
   const time = await signedBefore(request)
   if (time === null) return true
+  // A rent is paid every month. What was signed and never sent can still be
+  if (Date.now() - time > DAY && earlierTwin(payment, agreed, time - BLOCK_LAG)) return true
   const question = _t('MultiSigBTC.signedBefore').replace('{}', Tools.formatTimeStamp(time))
   return agrees(_t('common.warning'), question, _t('MultisigEToken.signOrder'), _t('common.cancel'))
 }

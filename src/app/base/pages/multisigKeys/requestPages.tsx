@@ -27,8 +27,9 @@ import { TransferFacts } from './TransferFacts'
 import './multisigKeys.css'
 
 function requestOf({ Coin, ToAddress: to, Amount: amount, hashUnSignPairs: toSign }: PendingPayment): SignedRequest {
-  const bytes = typeof toSign === 'string' ? toSign : toSign.map(({ hash }) => hash).join()
-  return { coin: Coin!, to, amount, bytes, isOwn: true }
+  const endures = typeof toSign !== 'string'
+  const bytes = endures ? toSign.map(({ hash }) => hash).join() : toSign
+  return { coin: Coin!, to, amount, bytes, isOwn: true, endures }
 }
 
 /** Shows a payment's request to the partners, collects their signatures, and hands the payment on once it has enough. */

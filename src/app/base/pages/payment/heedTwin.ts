@@ -23,9 +23,12 @@ const callOf = ({ Coin, ContractData }: Payment) =>
  * a site that never heard of it, after a lost answer or a kill, asks again, and the user sees no history on the way. Orders of
  * shared accounts may wait for long.
  */
-function earlierTwin(payment: Payment, agreed: ReadonlySet<string>): BlockchainTransaction | undefined {
+export function earlierTwin(
+  payment: Payment,
+  agreed: ReadonlySet<string>,
+  since = (payment.Time || Date.now()) - DAY,
+): BlockchainTransaction | undefined {
   const amount = payment.AmountString().minimumUnit
-  const since = (payment.Time || Date.now()) - DAY
   return payment.Coin?.transactionsSince(since).find(
     (one) =>
       !agreed.has(one.Hash) &&
