@@ -164,6 +164,37 @@ test.each(shipped)(
   },
 )
 
+test('nor does one that was settled long ago wait again, and fail then', async () => {
+  const [btc, usdt] = [
+    wallet.HoldingChainCoinBTC!,
+    wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === 'USDT (ERC20)')!,
+  ]
+  await evm.pay(usdt.Address!)
+  await Promise.all([usdt.getBalance(), usdt.GasToken!.getBalance()])
+  const payments = [
+    await payFrom(btc, bitcoin, '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', 5),
+    await pay((await paymentOf(usdt, onEvm, '30000000'))!),
+  ]
+  for (let n = 0; n < 8; n++) await Promise.all([bitcoin.mine(), evm.mine()])
+  for (const { Coin } of payments) await Coin!.updateLocalSendTransactionInfo()
+  expect(payments.map(({ isAccepted }) => isAccepted)).toEqual([true, true])
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 864_000_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  // First in no block or a young one, then unknown to the server and its node
+  liar.lie = ({ question, answer }) => {
+    const { data } = Object(answer)
+    if (question.endsWith('eth_getTransactionByHash')) return { ...Object(answer), result: null, data: null }
+    if (question.endsWith('/transactioninfo')) return unheard
+    if (!question.includes('/transactionlist')) return answer
+    return found(data.map((row: object) => ({ ...row, confirmed: 'blockHash' in row ? 1 : -1, height: 0 })))
+  }
+  for (const { Coin } of payments) await Coin!.getTransactionList(true)
+  honest.lie = ill
+  for (const { Coin } of payments) await Coin!.updateLocalSendTransactionInfo()
+  expect(payments.map(({ isAccepted }) => isAccepted)).toEqual([true, true])
+  liar.lie = honest.lie = null
+})
+
 test('nor has a TRX payment run out because one server denies it while the other is ill', async () => {
   const trx = wallet.HoldingChainCoinTRX!
   await tron.pay(trx.Address!)

@@ -1,5 +1,5 @@
 import { _t, AppConfig, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { isRecent, Tools } from '@core/tools'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import type { Chain } from '../chain/Chain'
 import type { KeyNode } from '../chain/keys'
@@ -33,6 +33,7 @@ const SIGNED = new Set([
 ])
 /** In milliseconds. Some servers list a transaction only with its block. */
 export const LISTING_TIME = 60_000
+const DAY = 86_400_000
 
 export interface SendFeedback {
   readonly OrderID: string
@@ -384,11 +385,15 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     const problem = this.updateTransactionByInfo(details)
     if (problem) throw problem
   }
-  /** Reads race the servers of a line, and after a false "failed" the user would pay again. */
+  /**
+   * Reads race the servers of a line, and after a false "failed" the user would pay again. So he would after "waits" for one that
+   * was settled long ago: what waits for more than a day fails by what those say that answer.
+   */
   private mayFailBy({ ReceiptStatus }: Source): boolean {
-    const { FAIL } = BlockchainDef.TX_RECEIPT_STATUS
-    const isNews = this.isLocalSendTx && ReceiptStatus === FAIL && this.ReceiptStatus !== FAIL
-    return isNews && (this.RunInNetwork?.eachServer.length ?? 0) > 1
+    const isNews = this.isLocalSendTx && ReceiptStatus !== this.ReceiptStatus
+    const isOver = this.isAccepted && !isRecent(this.Time, DAY)
+    const mayFail = isNews && (isOver || ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL)
+    return mayFail && (this.RunInNetwork?.eachServer.length ?? 0) > 1
   }
   /** Whether a server of the line says something else of it, or still may. */
   async isDisputed(outcome: number): Promise<boolean> {

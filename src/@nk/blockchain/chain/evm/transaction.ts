@@ -7,6 +7,7 @@ import {
   LISTING_TIME,
   pick,
   type SendReply,
+  severalServers,
   type SignedAnswer,
   type Standing,
 } from '../../coin/BlockchainTransaction'
@@ -380,7 +381,10 @@ export abstract class NorvikDAduriTransaction<
     const { isNonceUsed } = await import('./replaced')
     return !(await isNonceUsed(this, outcome)) || super.isDisputed(outcome)
   }
-  /** A server that is ill refuses any question, and one that is behind proves nothing: the node must say the same. */
+  /**
+   * A server that is ill refuses any question, and one that is behind proves nothing: the node must say the same, and no other
+   * server may know it.
+   */
   private async hasLeftChain(): Promise<boolean> {
     const { Network: client, BlockNumber, Hash } = this
     if (!client?.getCurrentBlock) return false
@@ -388,7 +392,8 @@ export abstract class NorvikDAduriTransaction<
       const height = await ask((callback) => client.getCurrentBlock!(callback))
       if (typeof height !== 'number' || height < BlockNumber) return false
       const known = await NorvikDAduriUtil.callRpcMethod<object | null>(client, 'eth_getTransactionByHash', [Hash])
-      return !Reflect.get(Object(known), 'blockNumber') && this.Network === client
+      if (Reflect.get(Object(known), 'blockNumber') || this.Network !== client) return false
+      return await (await severalServers()).isUnknownToAll(this)
     } catch {
       return false
     }
