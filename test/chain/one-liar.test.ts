@@ -816,23 +816,34 @@ test('a BTC payment that a server says it has is not called unsent while that on
   expect(payment.ConfirmBlock).toBeGreaterThan(0)
 })
 
+const isSmall = ({ value }: { readonly value: unknown }) => String(value) === '10000'
+/** Its index is being built anew, and has got to a first small coin. */
+const behind: Lie = (asked) => {
+  const { data } = asked.answer as { data: readonly { value: unknown }[] }
+  const answer = asked.question.endsWith('/utxo') ? found(data.filter(isSmall)) : unlisted(asked).answer
+  return slowly({ ...asked, answer })
+}
+
 test('a received BTC coin is worth what a server has told, also while that one is ill', async () => {
   const words = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above'
   const { HoldingChainCoinBTC: btc } = await newWallet(words)
-  await bitcoin.pay(btc!.Address!, 100_000_000n)
+  for (const amount of [10_000n, 100_000_000n]) await bitcoin.pay(btc!.Address!, amount)
   await bitcoin.mine()
   await btc!.getBalance()
   await vi.waitFor(() => expect(btc!.UnspentOut.match(/"100000000"/g)).toHaveLength(2)) // from each server
   liar.lie = ({ answer }) => JSON.parse(JSON.stringify(answer), lessened)
-  honest.lie = ill
   const coin = restarted(btc!)
-  await coin.getBalance()
-  expect(coin.ValidBalance.sat).toBe('40000000')
-  const payment = coin.createNewTransaction([{ address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }], 5)
-  await expect(signed(payment)).rejects.toThrow(_t('common.unclearAnswer')) // the rest would go as a fee
+  const bill = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }
+  for (const state of [behind, ill]) {
+    honest.lie = state
+    await coin.getBalance()
+    expect(coin.ValidBalance.sat).toBe('40010000')
+    const payment = coin.createNewTransaction([bill], 5)
+    await expect(signed(payment)).rejects.toThrow(_t('common.unclearAnswer')) // the rest would go as a fee
+  }
   liar.lie = null
   await coin.getBalance()
-  await pay(coin.createNewTransaction([{ address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }], 5))
+  await pay(coin.createNewTransaction([bill], 5))
   honest.lie = null
 })
 

@@ -10,7 +10,7 @@ import type { UtxoCoin } from './UtxoCoin'
 
 /** Seconds that a server may take for one transaction. */
 const SILENCE = 5
-/** Of each server's list, the largest: the others are small change. */
+/** Of each server's list, the largest: the others are small change. And as many that it lists no more. */
 const MOST_KEPT = 100
 
 /** By server and output. */
@@ -22,11 +22,14 @@ const largest = (outputs: readonly CrystalUTXO[]) =>
   outputs.toSorted((a, b) => Number(b.amount - a.amount)).slice(0, MOST_KEPT)
 
 function keep(coin: UtxoCoin, server: UtxoNetwork, outputs: readonly CrystalUTXO[]): void {
-  if (outputs.length === 0) return // it may be building its index anew
-  const worth = Object.fromEntries(largest(outputs).map(({ claim, Satoshis }) => [claim, Satoshis]))
+  const [name, before] = [nameOf(server), toldBefore(coin)]
+  const listed = new Map(largest(outputs).map(({ claim, Satoshis }) => [claim, Satoshis]))
+  // It may leave out what it has told before, as while it builds its index anew
+  const leftOut = Object.entries(before[name] ?? {}).filter(([claim]) => !listed.has(claim))
+  const worth = Object.fromEntries([...leftOut.slice(-MOST_KEPT), ...listed])
   const servers = new Set(coin.walletNetwork?.eachServer.map(nameOf))
-  const others = Object.entries(toldBefore(coin)).filter(([name]) => servers.has(name))
-  coin.UnspentOut = JSON.stringify({ ...Object.fromEntries(others), [nameOf(server)]: worth })
+  const others = Object.entries(before).filter(([other]) => servers.has(other))
+  coin.UnspentOut = JSON.stringify({ ...Object.fromEntries(others), [name]: worth })
   coin.updatePureProperty({ UnspentOut: coin.UnspentOut })
 }
 
