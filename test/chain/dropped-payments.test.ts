@@ -20,6 +20,7 @@ import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import { listen, type Server } from '../../dev/servers'
 import { tronServer } from '../../dev/tronServer/index'
 import { utxoServer } from '../../dev/utxoServer/index'
@@ -512,7 +513,7 @@ test('the last look knows what another phone with the same words has paid while 
   await spendable()
   const next = await paying(payer(), receiver, '9000')
   form['dispatchByWallet'](next)
-  await expect.poll(() => payer().waitingTwin(next)?.Hash).toBe(elsewhere.Hash)
+  await expect.poll(() => waitingTwin(payer(), next)?.Hash).toBe(elsewhere.Hash)
 })
 
 test('Omni: a form that stood open knows that another phone with the same words has paid most of the tokens', async () => {

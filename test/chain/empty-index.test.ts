@@ -92,7 +92,7 @@ test('a new coin is empty on the word of one server, also where the app was clos
   const fresh = await createWallet(PASSWORD, 'closed early')
   const coin = coinOf(fresh, 'BTC')!
   const reopened = coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)!
-  const looksCloser = vi.spyOn(reopened, 'getTransactionList')
+  const looksCloser = vi.spyOn(reopened, 'hearHistory')
   second.lie = () => failure('too many requests', 429)
   await reopened.getBalance()
   expect(looksCloser).not.toHaveBeenCalled()
@@ -213,7 +213,7 @@ test.each(['USDT (ERC20)', 'USDT (TRC20)'])(
 
     await funded(name)
     first.lie = second.lie = (asked) => (isBalance(asked) ? found('0') : asked.answer)
-    const looksCloser = vi.spyOn(coin, 'getTransactionList')
+    const looksCloser = vi.spyOn(coin, 'hearHistory')
     for (let n = 0; n < 3; n++) await coin.getBalance()
     expect(coin._BalanceCache).toBe('0')
     expect(looksCloser).toHaveBeenCalledOnce()

@@ -9,6 +9,7 @@ import { standingOf } from '@nk/blockchain/coin/nonces'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import { type BadLine, broadcasts, type Signed } from '../badLine'
 import { lies } from '../lies'
 import { accountAt, coinOf, paymentOf } from './everyLedger'
@@ -140,7 +141,7 @@ class Life {
     const surprise = await surpriseBefore(payment)
     if (surprise && !this.insists) return 'warned of one that was refused'
     if (surprise?.hasArrived) return this.pay(bill) // if it paid this one, the history lists it by now
-    if (coin.waitingTwin(payment)) return 'warned of a twin'
+    if (waitingTwin(coin, payment)) return 'warned of a twin'
     const problem = await this.wallet.signTransaction(payment, this.stage.password).then(() => null, String)
     if (problem) return `not signed: ${problem}`
     const fee = await highestFeeOf(payment)
@@ -172,7 +173,7 @@ class Life {
     if (!shown) return 'nothing is shown'
     const coin = shown.Coin!
     const known = coin.transactionInSaveList(shown)
-    if (known ? known.ConfirmBlock > 0 : coin.waitingTwin(shown)) return 'warned'
+    if (known ? known.ConfirmBlock > 0 : waitingTwin(coin, shown)) return 'warned'
     return (await Promise.all(Array.from({ length: times }, () => this.send(shown)))).join(', ')
   }
   /** From the details, which offer it where it can help. */

@@ -13,8 +13,9 @@ import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
-import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { payingCoin, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -88,6 +89,35 @@ const shipped: [symbol: string, ledger: typeof evm | typeof tron, shop: string][
   ['TRX', tron, onTron],
   ['USDT (TRC20)', tron, onTron],
 ]
+
+const onBitcoin = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
+test.each([...shipped, ['BTC', bitcoin, onBitcoin], ['USDT (OMNI)', bitcoin, onBitcoin]] as const)(
+  '%s: what another phone has paid is known at the last look, though one server hides it',
+  async (symbol, ledger, shop) => {
+    const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+    if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
+    else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
+    await ledger.mine()
+    honest.lie = slowly
+    const payment = async () => {
+      await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
+      return signed((await paymentOf(coin, shop, '1230000'))!)
+    }
+    await coin.getTransactionList()
+    const elsewhere = await payment()
+    await coin.ask((answer) => payingCoin(elsewhere)!.RunInNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
+    await ledger.mine()
+    const isShown = (row: object) => !JSON.stringify(row).includes(elsewhere.Hash.replace(/^0x/, ''))
+    liar.lie = ({ question, answer }) => {
+      if (!question.includes('/transactionlist')) return answer
+      return found((answer as { data: object[] }).data.filter(isShown))
+    }
+    const bill = await payment()
+    await coin.hearHistory()
+    expect(waitingTwin(coin, bill)?.Hash).toBe(elsewhere.Hash)
+    liar.lie = honest.lie = null
+  },
+)
 
 test.each(shipped)('%s: a payment has failed once no server says otherwise', async (symbol, ledger, shop) => {
   const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!

@@ -1,5 +1,5 @@
 import type { BigNumber } from '@core/bigNumber'
-import { _t, AppConfig, AppSetting, BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { _t, AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
 import { isRecent, pause, Tools } from '@core/tools'
 import { partsOfList } from '@store/keyLists'
 import { NotReadYet } from '@store/recordManager'
@@ -12,7 +12,7 @@ import type { Way } from '../network/paging'
 import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction, severalServers } from './BlockchainTransaction'
-import { arrived, coinsAt, isCall } from './refused'
+import { arrived, isCall } from './refused'
 import { soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
@@ -103,9 +103,6 @@ export type OpenEnd = 'account' | 'signatures' | 'payment' | 'transfer' | 'reque
 /** So many transactions are looked through for payments that wait for their block. */
 const NEWEST = 30
 const POOL_TIME = 86_400_000
-const HOUR = 3_600_000
-/** Nodes keep a payment with a low fee for two weeks. */
-const LONGEST_WAIT = 14 * POOL_TIME
 const READ_AT_ONCE = 200
 /** A zero that the next start has to look into, as records have it. The empty text is a balance that was never told. */
 const DOUBTED = '00'
@@ -434,6 +431,11 @@ export class BlockChainCoin<
   getMoreTransactionList(): Promise<T[]> {
     return this.refreshHistory('older')
   }
+  /** What others have paid with it, as each server of the line lists it: one may stand still, or hide a payment. */
+  hearHistory(): Promise<T[]> {
+    this.TransListUpdateTime = null
+    return this.refreshHistory('heard')
+  }
   private refreshHistory(way: Way): Promise<T[]> {
     const interval = way === 'older' ? this.olderPageInterval : this.historyInterval
     const remembered = () => this.Transactions
@@ -472,18 +474,19 @@ export class BlockChainCoin<
   protected async readPages(
     way: Way,
     readPage: (from?: {
-      readonly currentTxList: readonly BlockchainTransaction[]
-      readonly needsNews: boolean
+      readonly currentTxList?: readonly BlockchainTransaction[]
+      readonly hearsAll: boolean
     }) => Promise<unknown>,
     history: () => readonly BlockchainTransaction[] = () => this.Transactions,
   ): Promise<void> {
     const listed = () => history().filter((one) => one.isUpdateFromListApi && !one.isPoolTx)
-    if (way === 'older' || listed().length === 0) return void (await readPage())
+    const hearsAll = way === 'heard' || (way !== 'older' && this.hasPartners)
+    if (way === 'older' || listed().length === 0) return void (await readPage({ hearsAll }))
     let newest: readonly BlockchainTransaction[] = []
     for (let page = 0; page < MOST_PAGES; page++) {
       const known = new Set(listed())
-      const isAnew = way === 'newest' && page === 0
-      await readPage({ currentTxList: isAnew ? [] : Array.from(known), needsNews: !isAnew && this.hasPartners })
+      const isAnew = way !== 'newer' && page === 0
+      await readPage({ currentTxList: isAnew ? [] : Array.from(known), hearsAll })
       const news = listed().filter((row) => !known.has(row))
       if (news.length === 0 || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi))) return
       if (!isAnew) continue
@@ -652,29 +655,6 @@ export class BlockChainCoin<
   }
   transactionInSaveList(info: { readonly Hash?: unknown }): T | null {
     return this.Transactions.find(({ Hash }) => Tools.isSameAddress(Hash, String(info.Hash))) ?? null
-  }
-  /**
-   * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
-   * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it. Of a
-   * payment that is sent again, also one that was made since.
-   */
-  waitingTwin(payment: BlockchainTransaction): BlockchainTransaction | null {
-    const amount = payment.AmountString().minimumUnit
-    const isRepeat = !!this.transactionInSaveList(payment)
-    const isNews = (one: BlockchainTransaction) =>
-      (isRepeat || !one.isLocalSendTx) &&
-      one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-      payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR) &&
-      Tools.isSameAddress(one.FromAddress, payment.FromAddress)
-    const isTwin = (one: BlockchainTransaction) =>
-      (one.isOpen || isNews(one)) &&
-      Date.now() - one.Time < LONGEST_WAIT &&
-      one.Hash !== payment.Hash &&
-      one.AmountString().minimumUnit === amount &&
-      amount !== '0' && // a call of a contract
-      Tools.isSameAddress(one.ToAddress, payment.ToAddress)
-    const coins = coinsAt(this).filter((coin) => this.isSameKind(coin))
-    return coins.flatMap((coin) => coin.transactionsSince(Date.now() - LONGEST_WAIT)).find(isTwin) ?? null
   }
   /** Forgets what was last seen in the pool, unless it was sent from here. Returns what that was. */
   _cleanPoolTx(): T[] {
@@ -859,7 +839,7 @@ export class BlockChainCoin<
       wallet.HoldingChainCoin.filter((coin: BlockChainCoin) => this.isSameKind(coin)),
     )
   }
-  private isSameKind(other: BlockChainCoin): boolean {
+  isSameKind(other: BlockChainCoin): boolean {
     const ids = ['constructor', 'ContractAddress', 'PropertyID', 'InscriptionId', 'TokenID'] as const
     return ids.every((id) => other[id] === this[id])
   }

@@ -12,8 +12,7 @@ const DAY = 86_400_000
 /** The newest payment of the last day that a block has. */
 async function newestPayment(coin: BlockChainCoin): Promise<BlockchainTransaction | undefined> {
   await coin.readStoredHistory()
-  coin.TransListUpdateTime = null // another phone may have paid
-  await coin.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
+  await coin.hearHistory().catch((error: unknown) => console.log('no news of the history: ', error))
   const since = Date.now() - DAY
   return coin.recentTransactions.find((one) => one.BlockNumber > 0 && one.Time > since && one.TxDirection() === 'SEND')
 }

@@ -15,8 +15,6 @@ interface Envelope<D> {
 export interface Doubts<T> {
   /** An empty list counts only where no other server tells of more. */
   readonly needsSome?: boolean
-  /** So does one without such a row. */
-  readonly needsRow?: (row: Source) => boolean
   /** So does what a server tells that has stood still. */
   readonly isOutdated?: (result: T) => boolean
 }
@@ -55,13 +53,12 @@ export function readAnswer<T>(read: () => T): Reply<T> {
 }
 
 /** What a server's answer is worth beside those of others. One that is ill says so in a reply like any other. */
-export function worthOf<T>({ error, data }: Reply<T>, { needsSome, needsRow, isOutdated }: Doubts<T> = {}): Worth {
+export function worthOf<T>({ error, data }: Reply<T>, { needsSome, isOutdated }: Doubts<T> = {}): Worth {
   if (error) return false
   if (isOutdated?.(data as T)) return 'outdated'
   type Counted = { readonly transactionList?: object; readonly nftInfoList?: object; readonly listed?: number }
   const { transactionList, nftInfoList, listed } = Object(data) as Counted
   const rows = (transactionList ?? nftInfoList ?? data) as { readonly length?: number } | null | undefined
-  if (needsRow && !(rows as readonly Source[]).some(needsRow)) return 'empty'
   return needsSome && [rows?.length, listed].includes(0) ? 'empty' : true
 }
 
@@ -161,13 +158,22 @@ export class DataServerClient extends MultilineHttpRequest {
       readonly leavesOut?: (row: Source) => boolean
       /** The rows at hand. */
       readonly held?: readonly { readonly Hash: string }[]
-      readonly needsNews?: boolean
+      /** What each server lists: one may stand still, or hide what others have paid. */
+      readonly hearsAll?: boolean
+      /** The one server to ask. */
+      readonly base?: string
       /** Rows that `read` leaves out may be sound ones of other tokens. */
       readonly isMixed?: true
     } = {},
     earlier: readonly Source[] = [],
     pagesLeft = MOST_PAGES,
   ): void {
+    const { hearsAll, base, ...asked } = options
+    if (hearsAll && this._ApiUrlArray.length > 1) {
+      const pageAt = (server: string) => (answer: Callback<T>) =>
+        this.page(path, data, cursor, answer, read, { ...asked, base: server })
+      return void import('./joinPages').then(({ joinPages }) => joinPages(this._ApiUrlArray.map(pageAt), callback))
+    }
     const [direction, height, hash] = cursor
     const known = new Set<unknown>(options.held?.map(({ Hash }) => Hash))
     const isNews = (row: Source) => !known.has(row.Hash) && !options.leavesOut?.(row)
@@ -191,8 +197,10 @@ export class DataServerClient extends MultilineHttpRequest {
       end = endOf(rows, data[direction] === 'asc')
       return read(rows)
     }
-    const needsRow = options.needsNews ? isNews : undefined
-    this.post(path, data, goOn, readPage, { ...options, needsSome: known.size === 0, needsRow })
+    const request = this.request('POST', path, data, goOn, readPage, { ...asked, needsSome: known.size === 0 })
+    if (base === undefined) return this.pushRequest(request)
+    // Not in the queue, where one that is silent would hold up the others
+    this.fetchRequest('POST', [base + path], request.headers, request.callback, request.data).catch(() => {})
   }
   /**
    * Tries one base after the other until one takes it. That one may keep a payment to itself, so the others get it too: no

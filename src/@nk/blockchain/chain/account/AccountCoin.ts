@@ -98,7 +98,7 @@ export abstract class AccountCoin<
       })
     // Only the maker's servers go on from what the caller has: the others begin with the newest page anyway
     const isPaged = client instanceof DataServerClient
-    await this.readPages(way === 'newest' && !isPaged ? 'newer' : way, readPage)
+    await this.readPages(isPaged || way === 'older' ? way : 'newer', readPage)
     return this.Transactions
   }
   private takePage({ address, transactionList }: ListReply, isHere: boolean): T[] {

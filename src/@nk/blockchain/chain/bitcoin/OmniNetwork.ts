@@ -28,6 +28,7 @@ export interface ListQuestion {
   /** What the maker's server pages by; a node takes the number of the page. */
   readonly currentTxList?: readonly Listed[]
   readonly page?: number
+  readonly hearsAll?: boolean
 }
 export interface TokenHistory {
   readonly address: string
@@ -103,16 +104,16 @@ export class NorvikOmniNetwork extends DataServerClient implements OmniSource {
     this.list(question, 'older', callback)
   }
   private list(
-    { address, propertyID, currentTxList }: ListQuestion,
+    { address, propertyID, currentTxList: held, hearsAll }: ListQuestion,
     way: 'newer' | 'older',
     callback: Callback<TokenHistory>,
   ) {
-    const fields = { address, propertyid: propertyID, size: 20, ...pageFields(currentTxList, way) }
+    const fields = { address, propertyid: propertyID, size: 20, ...pageFields(held, way) }
     const read = (rows: unknown) => {
       const transactionList = historyOf(address, decodeOmniTxListData(rows, propertyID))
       return { address, propertyID, transactionList }
     }
-    this.page('/transactionlist', fields, CURSOR, callback, read, { held: currentTxList, isMixed: true })
+    this.page('/transactionlist', fields, CURSOR, callback, read, { held, hearsAll, isMixed: true })
   }
   getTransaction(hash: string, callback: Callback<Source>): void {
     if (!hash) return callback({ error: true, msg: 'invalid input parameters', data: null })

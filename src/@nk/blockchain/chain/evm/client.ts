@@ -124,7 +124,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
   }
 
   protected list(
-    { address, contractAddress, currentTxList: held, leavesOut, needsNews }: ListQuery,
+    { address, contractAddress, currentTxList: held, leavesOut, hearsAll }: ListQuery,
     place: Fields,
     callback: Callback<ListReply>,
   ): void {
@@ -140,7 +140,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     })
     const fields = { [this.wire.owner]: address, size: 30, ...kind, ...place }
     const nothing = contractAddress ? reply([]) : this.orNothing(reply([]))
-    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, held, leavesOut, needsNews })
+    this.page(path, fields, this.wire.cursor, callback, reply, { nothing, held, leavesOut, hearsAll })
   }
 
   protected transactionOf(row: Row): TransactionInfo {

@@ -161,6 +161,8 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const internalList = isOlder ? 'getMoreInternalTransactionList' : 'getInternalTransactionList'
     if (!client?.[list]) throw new Error('null network to check')
     const isTold = !!client[internalList]
+    // What a shared account has paid stands there alone, and nothing that others have
+    const paysInside = isTold && !!contractAccount(this.BelongToWallet)
     // Not remembered: servers may be behind with them
     const unknown = new Set<string>()
     const isPassedOver = (hash: string) => this.idleCalls.has(hash) || unknown.has(hash)
@@ -168,13 +170,8 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const readPage = async (from?: object): Promise<void> => {
       const before = this.idleCalls.size + unknown.size
       const params = isOlder ? this.getMoreTxParams() : this.getTxParams(way === 'newest')
-      // Where internal transfers are listed, only those tell what a shared account has paid
-      const main = await this.ask<ListReply>((callback) =>
-        client[list]!(
-          { address: Address, ...params, ...from, leavesOut, ...(isTold && { needsNews: false }) },
-          callback,
-        ),
-      )
+      const query = { address: Address, ...params, ...from, leavesOut, ...(paysInside && { hearsAll: false }) }
+      const main = await this.ask<ListReply>((callback) => client[list]!(query, callback))
       if (!Tools.isSameAddress(main.address, Address)) throw new Error('found transaction list, but different address!')
       const rows = isTold ? main.transactionList : await this.withOrders(main.transactionList, unknown)
       this.mergeTransactionList(rows)
@@ -189,7 +186,10 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const readInternal = async (from?: object) => {
         const params = isOlder ? this.getMoreInternalTxParams() : this.getInternalTxParams()
         const internal = await this.ask<ListReply>((callback) =>
-          client[internalList]!({ address: Address, ...params, ...from, leavesOut }, callback),
+          client[internalList]!(
+            { address: Address, ...params, ...from, leavesOut, ...(!paysInside && { hearsAll: false }) },
+            callback,
+          ),
         )
         if (internal.address === Address) this.mergeInternalList(internal.transactionList)
       }

@@ -33,7 +33,7 @@ export interface ListQuery {
   readonly currentTxList?: readonly ListedTransaction[]
   /** Whether the coin has no use for a row. */
   readonly leavesOut?: (row: Source) => boolean
-  readonly needsNews?: boolean
+  readonly hearsAll?: boolean
 }
 type List = (query: ListQuery, callback: Callback<ListReply>) => void
 

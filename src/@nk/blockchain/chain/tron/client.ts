@@ -45,7 +45,7 @@ export interface TronListQuery {
   currentTxList?: readonly ListedTransaction[]
   /** Whether the coin has no use for a row. */
   leavesOut?: (row: Source) => boolean
-  needsNews?: boolean
+  hearsAll?: boolean
 }
 export interface TronList {
   address: string
@@ -272,7 +272,7 @@ export class NorvikTRXNetwork extends DataServerClient {
   private listPage(
     type: 'trx' | 'trc20',
     side: 'newer' | 'older',
-    { address, contractAddress, currentTxList, leavesOut, needsNews }: TronListQuery,
+    { address, contractAddress, currentTxList, leavesOut, hearsAll }: TronListQuery,
     answer: Callback<TronList>,
   ): void {
     const anchor = anchorOf(currentTxList, side)
@@ -299,7 +299,7 @@ export class NorvikTRXNetwork extends DataServerClient {
     const options = {
       nothing: reply([]),
       held: currentTxList,
-      needsNews,
+      hearsAll,
       leavesOut: (row: Source) => isToken(row) || !!leavesOut?.(row),
     }
     this.page('/transactionlist', fields, CURSOR, callback, read, options)

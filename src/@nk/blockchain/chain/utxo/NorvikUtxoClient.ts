@@ -123,7 +123,7 @@ export function detailsOf(row: TransactionRow, further?: (side: Side) => Source)
 /** What pages go by: the rows that came from earlier lists. */
 export interface PageOptions {
   readonly currentTxList?: readonly Listed[]
-  readonly needsNews?: boolean
+  readonly hearsAll?: boolean
 }
 export interface Listed extends ListedTransaction {
   readonly isPoolTx?: boolean
@@ -212,7 +212,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
   }
   private list(
     address: string,
-    { currentTxList: held, needsNews }: PageOptions,
+    { currentTxList: held, hearsAll }: PageOptions,
     way: 'newer' | 'older',
     callback: Callback<AddressHistory>,
   ): void {
@@ -226,7 +226,7 @@ export abstract class NorvikUtxoClient extends DataServerClient implements UtxoS
     }
     this.page(listPath, { [listAddress]: address, size: 10, ...pageFields(held, way) }, CURSOR, callback, read, {
       held,
-      needsNews,
+      hearsAll,
     })
   }
 

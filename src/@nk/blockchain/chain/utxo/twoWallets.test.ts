@@ -13,6 +13,7 @@ import { BTCNetwork } from '../bitcoin/BTCNetwork'
 import { BitcoinBTC } from '../bitcoin/coin/BitcoinBTC'
 import { HDNodeForToken } from '../keys'
 import type { TransactionBTC } from './TransactionBTC'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
@@ -125,7 +126,7 @@ test('a payment that waits, or was refused, is heeded by each wallet with its ad
     return twin.createNewTransaction([{ address: friend, value: '20000' }], 1)
   }
   const waiting = await pay(payer, '20000')
-  expect(twin.waitingTwin(await again())).toMatchObject({ Hash: waiting.Hash })
+  expect(waitingTwin(twin, await again())).toMatchObject({ Hash: waiting.Hash })
 
   payer.takeBackTransaction(waiting)
   waiting.keepAsRefused(payer)
@@ -146,11 +147,11 @@ test.each([
     await coin.getTransactionList()
     await coin.transactionInSaveList(elsewhere)!.standing()
     await coin.getBalance()
-    expect(coin.waitingTwin(await build())).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false, isOpen })
+    expect(waitingTwin(coin, await build())).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false, isOpen })
     server.mine()
   }
   vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_700_000 })
-  expect(coin.waitingTwin(await build())).toBeNull()
+  expect(waitingTwin(coin, await build())).toBeNull()
 })
 
 test('a payment whose coins another phone has just spent is refused for good', async () => {

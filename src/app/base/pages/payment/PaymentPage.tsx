@@ -24,6 +24,7 @@ import { feeScale, type FeePrices, type FeeScale } from './feeScale'
 import { heedFee, isFarAboveAnyServer, rateOf, RATES_LIMIT } from './heedFee'
 import { heedLookalike } from './heedLookalike'
 import { heedRefused } from './heedRefused'
+import { askForNews } from './heedTwin'
 import { takeScannedText } from './scannedText'
 import { PaymentBiometricsPage, signByWalletKind } from './signing'
 import { ToldDecimals } from './ToldDecimals'
@@ -127,15 +128,11 @@ export abstract class PaymentPage<
   protected async renew(): Promise<void> {
     const { Token } = this
     const rates = this.renewRates().catch((error: unknown) => console.log('renewRates error: ', error))
-    await Promise.all([this.restsOnHistory && this.renewHistory(), renewForPayment(Token), rates])
+    await Promise.all([this.restsOnHistory && askForNews(this, this.Token), renewForPayment(Token), rates])
   }
   /** Of a token on the Bitcoin chain, only the history tells what another phone has just paid. */
   private get restsOnHistory(): boolean {
     return !!this.Token.Contract && !!this.Token.BelongBTC
-  }
-  private renewHistory(): Promise<unknown> {
-    this.Token.TransListUpdateTime = null
-    return this.Token.getTransactionList().catch((error: unknown) => console.log('no news of the history: ', error))
   }
   protected async renewRates(): Promise<void> {
     await this.Token.updateRecommendedGasPrices()
@@ -367,7 +364,7 @@ export abstract class PaymentPage<
   }
   private async checkAndSign(transaction: BlockchainTransaction): Promise<void> {
     // For the last look, which asks about an equal payment. On a slow line, all that Next waits for comes first
-    if (!this.restsOnHistory) void this.renewHistory()
+    if (!this.restsOnHistory) void askForNews(this, this.Token)
     const answer = await heedRefused(this, transaction)
     if (answer === 'anew') return this.goOn()
     if (!answer || !(await heedLookalike(this, transaction))) return

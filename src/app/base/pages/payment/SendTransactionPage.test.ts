@@ -142,7 +142,7 @@ test.each(['first', 'second'])(
       await page._sendCoinTransaction(transaction)
     }
     broadcast.mockImplementationOnce((answer) => void setTimeout(answer, 15_000, refused))
-    vi.spyOn(coin, 'getTransactionList').mockResolvedValue([])
+    vi.spyOn(coin, 'hearHistory').mockResolvedValue([])
     const tap = async () => {
       page._onSendTransactionButtonClicked()
       await vi.advanceTimersByTimeAsync(0)
@@ -219,7 +219,7 @@ test.each([
   await page._sendCoinTransaction(transaction)
   transaction.Time -= 60_000
   const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: true, ConfirmBlock: 1, ...changes })
-  vi.spyOn(coin, 'getTransactionList').mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
+  vi.spyOn(coin, 'hearHistory').mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining(question)]))
   expect(broadcast).toHaveBeenCalledOnce()
@@ -230,7 +230,7 @@ test('an earlier payment like it is asked after first: one that has its block is
   await page._sendCoinTransaction(transaction)
   transaction.updateTransactionInfo = async () => Object.assign(transaction, { ConfirmBlock: 1 })
   const { page: second, transaction: next } = open({ Hash: 'other' })
-  second['askForTwin'](next)
+  second['askMeanwhile'](next)
   second._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
   expect(shown()).toEqual([])

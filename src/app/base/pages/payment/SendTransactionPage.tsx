@@ -13,6 +13,7 @@ import { mayBeOut } from '@nk/blockchain/coin/outgoing'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
@@ -73,15 +74,28 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!transaction) return void this.runDelay(() => UIMgr.pop(), 500)
     this.transactionWallet = this._ourWallet(transaction.WalletID)
     this.setState({ WillSendTransaction: transaction })
-    this.askForTwin(transaction)
+    this.askMeanwhile(transaction)
+  }
+  /** While the user reads. */
+  private askMeanwhile(transaction: BlockchainTransaction): void {
+    const news = [this.askForTwin(transaction), this.askForOthers(transaction)]
+    this.newsOfTwin = Promise.all(news).then(() => (this.newsOfTwin = null))
+  }
+  private twinOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
+    const coin = this.transactionWallet && this._txToken(transaction)
+    return coin && waitingTwin(coin, transaction)
   }
   /** An earlier payment like this one may have its block by now: then there is nothing to warn of. */
-  private askForTwin(transaction: BlockchainTransaction): void {
-    const twin = this.transactionWallet && this._txToken(transaction)?.waitingTwin(transaction)
+  private askForTwin(transaction: BlockchainTransaction): Promise<unknown> | undefined {
+    const twin = this.twinOf(transaction)
     if (!twin) return
     twin.expectNewDetails()
-    const asked = twin.updateTransactionInfo().catch((error: unknown) => console.log('the earlier payment: ', error))
-    this.newsOfTwin = asked.then(() => (this.newsOfTwin = null))
+    return twin.updateTransactionInfo().catch((error: unknown) => console.log('the earlier payment: ', error))
+  }
+  /** Another phone with the same words may have paid the same. */
+  private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
+    const coin = this.transactionWallet && this._txToken(transaction)
+    return coin && askForNews(this, coin, { limit: HISTORY_LIMIT })
   }
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -152,20 +166,15 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.run += 1
     this.beginSending()
     const { run } = this
-    const news = this.newsOfTwin ?? this.askForOthers(transaction)
+    // Who had no answer may send again much later. So may who has left this page open
+    const isLongAgo = Date.now() - transaction.Time >= LONG_AGO
+    const news = this.newsOfTwin ?? (isLongAgo ? this.askForOthers(transaction) : null)
     if (news) void news.then(() => run === this.run && this.checkRepeat(transaction))
     else this.checkRepeat(transaction)
   }
-  /** Who had no answer may have paid from another phone since. So may who has left this page open. */
-  private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
-    const coin = this.transactionWallet && this._txToken(transaction)
-    if (!coin || Date.now() - transaction.Time < LONG_AGO) return null
-    return askForNews(this, coin, { limit: HISTORY_LIMIT })
-  }
   private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
-    const coin = this.transactionWallet && this._txToken(transaction)
-    const twin = coin?.waitingTwin(transaction)
+    const twin = this.twinOf(transaction)
     const send = () => (known ? this._tryToSendTransaction(transaction) : this.checkAndSend(transaction))
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
     else if (twin && !(known && transaction.excludes(twin))) this.askToGoOn(send, questionAbout(twin))

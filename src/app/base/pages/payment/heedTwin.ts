@@ -45,10 +45,9 @@ export function earlierTwin(
 export function askForNews(
   page: Pick<Page, 'waitFor'>,
   coin: BlockChainCoin,
-  options: Parameters<Page['waitFor']>[1],
+  options?: Parameters<Page['waitFor']>[1],
 ): Promise<unknown> {
-  coin.TransListUpdateTime = null // the server that has just told of no news may stand still
-  const asked = page.waitFor(coin.getTransactionList(), options)
+  const asked = page.waitFor(coin.hearHistory(), options)
   return asked.catch((error: unknown) => console.log('no news of the history: ', error))
 }
 

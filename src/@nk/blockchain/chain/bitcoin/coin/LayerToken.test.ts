@@ -7,6 +7,7 @@ import { BTC20Token } from './BTC20Token'
 import { omniPayload, OmniToken } from './OmniToken'
 import { TransactionBTC20 } from './TransactionBTC20'
 import { TransactionOmni } from './TransactionOmni'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 
 const home = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
@@ -87,7 +88,7 @@ describe('BRC-20 tokens', () => {
     const detail = [row('sent', home, home, '1', { blockhash: '', blocktime: 0, height: 0 })]
     server.mockReturnValue({ code: 0, data: { detail } })
     await ordi.getTransactionList()
-    expect(ordi.waitingTwin(new TransactionBTC20({ ...rent, Hash: 'again' }))?.Hash).toBe('sent')
+    expect(waitingTwin(ordi, new TransactionBTC20({ ...rent, Hash: 'again' }))?.Hash).toBe('sent')
   })
 
   it('keep their time and have no confirmations while they wait for a block', async () => {
@@ -172,11 +173,11 @@ const payment = (Hash: string, OmniTokenAmount: string, Time = Date.now()) =>
 it('tells the same payment from one of another amount to the same receiver', () => {
   const usdt = new OmniToken({ ...owned, Name: 'TetherUS', PropertyID: 31 })
   usdt.Transactions = [payment('a', '5')]
-  expect(usdt.waitingTwin(payment('b', '5'))?.Hash).toBe('a')
-  expect(usdt.waitingTwin(payment('b', '6'))).toBeNull()
+  expect(waitingTwin(usdt, payment('b', '5'))?.Hash).toBe('a')
+  expect(waitingTwin(usdt, payment('b', '6'))).toBeNull()
   const day = 86_400_000
   usdt.Transactions = [payment('a', '5', Date.now() - 3 * day)]
-  expect(usdt.waitingTwin(payment('b', '5'))?.Hash).toBe('a')
+  expect(waitingTwin(usdt, payment('b', '5'))?.Hash).toBe('a')
   usdt.Transactions = [payment('a', '5', Date.now() - 30 * day)]
-  expect(usdt.waitingTwin(payment('b', '5'))).toBeNull() // last month's rent may have been lost
+  expect(waitingTwin(usdt, payment('b', '5'))).toBeNull() // last month's rent may have been lost
 })

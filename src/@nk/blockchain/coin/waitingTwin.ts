@@ -1,0 +1,33 @@
+import { BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
+import type { BlockChainCoin } from './BlockChainCoin'
+import type { BlockchainTransaction } from './BlockchainTransaction'
+import { coinsAt } from './refused'
+
+const HOUR = 3_600_000
+/** Nodes keep a payment with a low fee for two weeks. */
+const LONGEST_WAIT = 14 * 24 * HOUR
+
+/**
+ * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
+ * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it. Of a
+ * payment that is sent again, also one that was made since.
+ */
+export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
+  const amount = payment.AmountString().minimumUnit
+  const isRepeat = !!coin.transactionInSaveList(payment)
+  const isNews = (one: BlockchainTransaction) =>
+    (isRepeat || !one.isLocalSendTx) &&
+    one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
+    payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR) &&
+    Tools.isSameAddress(one.FromAddress, payment.FromAddress)
+  const isTwin = (one: BlockchainTransaction) =>
+    (one.isOpen || isNews(one)) &&
+    Date.now() - one.Time < LONGEST_WAIT &&
+    one.Hash !== payment.Hash &&
+    one.AmountString().minimumUnit === amount &&
+    amount !== '0' && // a call of a contract
+    Tools.isSameAddress(one.ToAddress, payment.ToAddress)
+  const coins = coinsAt(coin).filter((other) => coin.isSameKind(other))
+  return coins.flatMap((held) => held.transactionsSince(Date.now() - LONGEST_WAIT)).find(isTwin) ?? null
+}
