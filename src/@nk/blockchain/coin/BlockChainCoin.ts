@@ -112,7 +112,7 @@ const MOST_PAGES = 20
 /** And nothing more is known of it: it wasn't sent from here. */
 const isSeenInPool = ({ isPoolTx, isLocalSendTx }: BlockchainTransaction) => isPoolTx && !isLocalSendTx
 /** A server may also have made one up, at a time to come. */
-const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > POOL_TIME
+export const isOverdue = ({ Time }: BlockchainTransaction, now: number) => Math.abs(now - Time) > POOL_TIME
 
 export type FiatValues = Readonly<Record<'USD' | 'CNY' | 'JPY' | 'BTC', string>>
 const WORTHLESS: FiatValues = { USD: '0', CNY: '0', JPY: '0', BTC: '0' }
@@ -672,30 +672,10 @@ export class BlockChainCoin<
     for (const transaction of stale) this.takeBackTransaction(transaction)
     return (await this.takeBackDropped(this.Transactions, now)) || stale.length > 0
   }
-  /**
-   * Frees what payments hold that the network has dropped. One may still be mined, so it isn't forgotten: the next payment
-   * takes its place. Of what others have sent, nothing is kept.
-   */
+  /** Of payments that the network has dropped. */
   async takeBackDropped(transactions: readonly BlockchainTransaction[], now = Date.now()): Promise<boolean> {
-    const isHeldUp = (one: BlockchainTransaction) =>
-      isOverdue(one, now) && one.isOpen && one.BlockNumber <= 0 && !!one.InputCrystals
-    let hasDropped = false
-    for (const overdue of transactions.filter(isHeldUp)) {
-      const transaction = this.transactionInSaveList(overdue)
-      if (!transaction) continue
-      const standing = await transaction.standing()
-      const isGone = standing === 'lost' || (standing === 'impossible' && !transaction.isLocalSendTx)
-      // It may have been handed in again while the server was asked
-      if (!isGone || !isHeldUp(transaction)) continue
-      hasDropped = true
-      if (transaction.isOfAnotherCoin) {
-        this.leaveOut(transaction) // the record is the payer's
-        continue
-      }
-      this.takeBackTransaction(transaction)
-      if (transaction.isLocalSendTx) transaction.keepAsRefused(this, true)
-    }
-    return hasDropped
+    const { takeBackDropped } = await import('./dropped')
+    return takeBackDropped(this, transactions, now)
   }
 
   /** Takes the rows of a list reply: a known one updates its transaction, a new one joins the history, rubbish is left out. */
@@ -755,7 +735,7 @@ export class BlockChainCoin<
     this.forgetSpent(transaction)
     this.expectNewBalance()
   }
-  private leaveOut(transaction: T): void {
+  leaveOut(transaction: T): void {
     this.Transactions = this.Transactions.filter(({ Hash }) => Hash !== transaction.Hash)
     this.storeTransactionKeys()
   }
