@@ -8,11 +8,11 @@ export const PAYEE = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 export async function signRequestParts(
   from: string,
   signData: string,
-  { dataType = 4, chainId = 1, id = randomUUID() as string, partSize = 400 } = {},
+  { dataType = 4, chainId = 1, id = randomUUID() as string, partSize = 400, index = 0 } = {},
 ): Promise<string[]> {
   const { EthSignRequest } = await import('@keystonehq/bc-ur-registry-eth')
-  const bytes = Buffer.from(signData.slice(2), 'hex')
-  const request = EthSignRequest.constructETHRequest(bytes, dataType, "M/44'/60'/0'/0/0", '00000000', id, chainId, from)
+  const [bytes, path] = [Buffer.from(signData.slice(2), 'hex'), `M/44'/60'/0'/0/${index}`]
+  const request = EthSignRequest.constructETHRequest(bytes, dataType, path, '00000000', id, chainId, from)
   return request.toUREncoder(partSize).encodeWhole()
 }
 

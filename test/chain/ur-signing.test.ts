@@ -110,6 +110,26 @@ test('an external wallet reads the account, and a node takes each kind of transa
   expect([await client.getBalance({ address: PAYEE }), tokens]).toEqual([15n, 12_500_000n])
 })
 
+test('it also signs for the further accounts that the external wallet has derived, and for no others', async () => {
+  const { evm, mine } = await openChain()
+  const code = await watch(await OfflineWalletModule.bindOfflineHDWallet(wallet, PASSWORD))
+  const { address } = readAccount(code, 3)
+  await evm.pay(address)
+  const sign = async (index: number, unsigned: Hex) => {
+    const request = await requestFor(address, unsigned, { index })
+    const shown = OfflineWalletModule.tokenWithURCode(request)
+    expect(shown).toMatchObject({ wallet, token: { isGasToken: true, Address: address } })
+    return watch(await OfflineWalletModule.signTransaction(wallet, shown.token!, request, PASSWORD))
+  }
+  expect(await mine(readSignature(await sign(3, payment), payment).signed)).toMatchObject({ from: address })
+  await expect(sign(2, payment)).rejects.toThrow('key')
+  const tokens = await requestFor(address, serializeTransaction({ ...feeMarket, to: usdt, data: transfer }), {
+    index: 3,
+  })
+  expect(OfflineWalletModule.tokenWithURCode(tokens).token).toMatchObject({ Address: address, Decimal: 6 })
+  expect(wallet.HoldingChainCoin.map(({ Address }) => Address)).not.toContain(address)
+})
+
 test('a card does the same, for its own address alone', async () => {
   const { evm, mine } = await openChain()
   const card = issuedCard(phone.server)

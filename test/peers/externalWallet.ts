@@ -15,7 +15,7 @@ export async function watchCode(look: () => string | undefined | Promise<string 
 }
 type Code = Awaited<ReturnType<typeof watchCode>>
 
-export function readAccount({ type, cbor }: Code) {
+export function readAccount({ type, cbor }: Code, index = 0) {
   const key = CryptoHDKey.fromCBOR(cbor)
   const children = key.getChildren().getPath()
   return {
@@ -23,7 +23,10 @@ export function readAccount({ type, cbor }: Code) {
     name: key.getName(),
     path: `${key.getOrigin().getPath()}/${children}`,
     fingerprint: key.getOrigin().getSourceFingerprint().toString('hex'),
-    address: generateAddressFromXpub(key.getBip32Key(), `M/${children.replace('*', '0')}`).toLowerCase() as Hex,
+    address: generateAddressFromXpub(
+      key.getBip32Key(),
+      `M/${children.replace('*', String(index))}`,
+    ).toLowerCase() as Hex,
   }
 }
 

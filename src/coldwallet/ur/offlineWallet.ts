@@ -4,6 +4,7 @@ import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import { chainIDOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
+import { createCoinWithInfo, tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -16,6 +17,8 @@ export interface URRequest {
   readonly requestId?: Uint8Array
   readonly fromAddress: string
   readonly chainId: number
+  /** Of the account among those that the other wallet has derived. */
+  readonly AddressIndex?: number
   /** The receiver, or the contract that is called. Empty without either. */
   readonly ToAddress: string
   /** The bytes to sign. Only a transaction has them, and the fields below. */
@@ -48,6 +51,25 @@ export const signsForOthers = ({ WalletType }: WalletAccount): boolean => Wallet
 /** A lost card and the one that replaced it hold the same account: the user chooses by the current wallet. */
 const rank = (wallet: WalletAccount) => (!signsForOthers(wallet) ? 2 : wallet === RedEvave.CurrentWallet ? 0 : 1)
 
+type Holder = { wallet: WalletAccount | null; token: NorvikDAduriToken | null }
+
+const isAssetOf = (coin: BlockChainCoin, { chainId, ContractAddress }: URRequest) =>
+  AppConfig.isSupportChainUR(coin.BelongToChain) &&
+  chainIDOfChain(coin.BelongToChain) === chainId &&
+  (ContractAddress ? Tools.isSameAddress(coin.ContractAddress, ContractAddress) : coin.isGasToken)
+
+/** The code that connects the other wallet lets it derive further accounts, of which the wallet here lists only the first. */
+function furtherAccount(request: URRequest): Holder {
+  const wallet = RedEvave.CurrentWallet
+  const { fromAddress: Address, AddressIndex } = request
+  const first = wallet?.HoldingChainCoin.find((coin) => isAssetOf(coin, request))
+  const isKnown = first && (first.isGasToken || tokenOfBuild(first)) // the decimals of others may be a server's word
+  if (!AddressIndex || !isKnown || wallet?.WalletType !== 'HD') return { wallet: null, token: null }
+  const { Name, WalletID, Contract, ContractAddress } = first
+  const token = createCoinWithInfo({ Name, WalletID, Contract, ContractAddress, Address, AddressIndex })
+  return { wallet, token: token as NorvikDAduriToken | null }
+}
+
 /** Its libraries are big, and few people need them. */
 const signer = () => import('./signer')
 
@@ -58,17 +80,14 @@ export const OfflineWalletModule = {
   decoderScanData: async (part: string): Promise<URScan> => (await signer()).decoderScanData(part),
 
   /** The local wallet that holds the requested account, and its coin. */
-  tokenWithURCode(request: URRequest): { wallet: WalletAccount | null; token: NorvikDAduriToken | null } {
+  tokenWithURCode(request: URRequest): Holder {
     const isAsked = (coin: BlockChainCoin): coin is NorvikDAduriToken =>
-      AppConfig.isSupportChainUR(coin.BelongToChain) &&
-      chainIDOfChain(coin.BelongToChain) === request.chainId &&
-      Tools.isSameAddress(coin.Address, request.fromAddress) &&
-      (request.ContractAddress ? Tools.isSameAddress(coin.ContractAddress, request.ContractAddress) : coin.isGasToken)
+      isAssetOf(coin, request) && Tools.isSameAddress(coin.Address, request.fromAddress)
     for (const wallet of RedEvave.WalletMgr.WalletAccounts.toSorted((a, b) => rank(a) - rank(b))) {
       const token = wallet.WalletType !== 'OB' && wallet.HoldingChainCoin.find(isAsked)
       if (token) return { wallet, token }
     }
-    return { wallet: null, token: null }
+    return furtherAccount(request)
   },
 
   /** For the transfer of a token that no wallet lists: without its decimals, only the call itself tells what is signed. */

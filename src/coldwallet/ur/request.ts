@@ -7,7 +7,7 @@ import { CONTRACT_TYPE, type URRequest } from './offlineWallet'
 // The request "eth-sign-request" of EIP-4527. All that is shown of a transaction is read from the bytes to sign
 
 export const TAG = { uuid: 37, keyPath: 304 }
-const KEY = { requestId: 1, signData: 2, dataType: 3, chainId: 4, address: 6 }
+const KEY = { requestId: 1, signData: 2, dataType: 3, chainId: 4, keyPath: 5, address: 6 }
 const DATA_TYPE = { transaction: 1, typedTransaction: 4 }
 
 const call = ['gasLimit', 'to', 'value', 'data'] as const
@@ -52,6 +52,12 @@ function readTransaction(tx: Uint8Array, isTyped: boolean) {
   return { ...common, ToAddress: to, Amount: value, TxData, TxContractType }
 }
 
+/** Its last number, as 3 in m/44'/60'/0'/0/3. Only the signature shows whether the address is there. */
+function indexIn(keyPath: unknown): number {
+  const steps: unknown = keyPath instanceof Tagged && keyPath.value instanceof Map && keyPath.value.get(1)
+  return Array.isArray(steps) ? Number(steps.at(-2)) || 0 : 0
+}
+
 /** Throws unless the request names its account. One for anything but a transaction has no `tx`. */
 export function readSignRequest(cbor: Uint8Array): URRequest {
   const tags = Tagged.preserve(TAG.uuid, TAG.keyPath)
@@ -63,6 +69,7 @@ export function readSignRequest(cbor: Uint8Array): URRequest {
     requestId: id instanceof Tagged && id.value instanceof Uint8Array && id.value.length === 16 ? id.value : undefined,
     fromAddress: `0x${bytesToHex(address)}`,
     chainId: Number(fields.get(KEY.chainId) ?? 1),
+    AddressIndex: indexIn(fields.get(KEY.keyPath)),
     ToAddress: '',
   }
   const dataType = fields.get(KEY.dataType) ?? DATA_TYPE.transaction

@@ -335,6 +335,12 @@ export const cards = {
       '本機沒有持有該帳戶的錢包',
       'このアカウントを持つウォレットがありません',
     ],
+    otherWallet: [
+      'This wallet does not have the account. Choose the one that you connected, then scan again.',
+      '此钱包没有该账户。请切换到已连接的钱包，然后重新扫描。',
+      '此錢包沒有該帳戶。請切換到已連接的錢包，然後重新掃描。',
+      'このウォレットにこのアカウントはありません。連携したウォレットに切り替えて、もう一度読み取ってください。',
+    ],
     pageBindTitle: ['Connect an external wallet', '连接外部钱包', '連接外部錢包', '外部ウォレットと連携'],
     tipBindTitle: [
       'Scan this code with the other wallet, and choose its first account. It learns your addresses; the keys stay here.',

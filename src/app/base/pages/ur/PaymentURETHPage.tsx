@@ -42,6 +42,10 @@ export class PaymentURETHPage extends PaymentETHPage {
   override ifAddressInputCanEdit(): boolean {
     return false
   }
+  /** Nobody has asked for the balance of an account that the wallet doesn't list. */
+  override amountProblem(): string | null {
+    return this.Token.isBalanceKnown ? super.amountProblem() : null
+  }
   isUnDecodeContractData(): boolean {
     return this.TxInfo.TxContractType === OfflineWalletModule.CONTRACT_TYPE.UNDECODE
   }
@@ -94,7 +98,10 @@ export class PaymentURETHPage extends PaymentETHPage {
       this.show(await this.waitFor(this.pause(200).then(sign), { busy: _t('paymentETHPage.signingTx') }))
     } catch (error) {
       await this.pause(100)
-      this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${whyFailed(error)}`)
+      // Of an account that the wallet doesn't list, only its keys tell whether it is there
+      const isOther = !this.Wallet.HoldingChainCoin.includes(this.Token) && this.Wallet.isPasswordCorrect(password)
+      const reason = isOther ? _t('qrURPage.otherWallet') : whyFailed(error)
+      this.showAlert(_t('paymentETHPage.singFail'), `${_t('paymentETHPage.signFailMsg')}: ${reason}`)
     }
   }
 
@@ -173,7 +180,7 @@ export class PaymentURETHPage extends PaymentETHPage {
           <Amount text={this.state.inputAmount} size="hero" />
           {this.renderCoinChip()}
         </div>
-        <div className="balance">{this._renderBalanceTips()}</div>
+        {this.Token.isBalanceKnown && <div className="balance">{this._renderBalanceTips()}</div>}
       </div>
     )
   }
