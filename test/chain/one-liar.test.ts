@@ -534,7 +534,7 @@ test.each([
     const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
     await ledger.pay(coin.Address!)
     await coin.getBalance()
-    const refusal = { code: 500, message: 'invalid transaction', data: null }
+    const refusal = { code: 500, message: 'insufficient funds', data: null }
     for (const [waitsForBlock, inOtherWords] of [[], [true], [true, true]]) {
       const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
       liar.lie = async ({ question, fields, answer }) => {
@@ -556,13 +556,31 @@ test.each([
   },
 )
 
+test.each(shipped)(
+  '%s: a payment is not called unsent where a server that is ill refuses each, and one that lies keeps it',
+  async (symbol, ledger, shop) => {
+    const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+    await ledger.pay(coin.Address!)
+    await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+    const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
+    const down = { code: 500, message: 'database is down', data: null }
+    liar.lie = honest.lie = (asked) => (asked.question.includes('/sendRaw') ? down : unlisted(asked).answer)
+    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: true })
+    liar.lie = honest.lie = null
+    expect(coin.Transactions).toContain(payment)
+    await ledger.mine()
+    await coin.updateLocalSendTransactionInfo()
+    expect(payment.isAccepted).toBe(true)
+  },
+)
+
 test('a TRX payment that all servers refuse is not kept where they answer with an empty row when asked about it', async () => {
   const trx = wallet.HoldingChainCoinTRX!
   await tron.pay(trx.Address!)
   await trx.getBalance()
   const payment = await signed((await paymentOf(trx, onTron, '30000000'))!)
   liar.lie = honest.lie = ({ question, answer }) => {
-    if (question.includes('/sendRaw')) return { code: 500, message: 'invalid transaction', data: null }
+    if (question.includes('/sendRaw')) return { code: 500, message: 'balance is not sufficient', data: null }
     return question.endsWith('/transactioninfo') ? found({}) : answer
   }
   expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })

@@ -6,8 +6,8 @@ import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
 import { mayBeOut, notNoted, notRefused, running, runningOf } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
-// final, unless a server has passed it on all the same; after an attempt that may have arrived, only the chain's own proof
-// ends it.
+// final where it has a reason, unless a server has passed it on all the same; after an attempt that may have arrived, only
+// the chain's own proof ends it.
 // `SendTransactionPage.test.ts` and `test/chain/dropped-payments.test.ts` hold it to this
 
 /** How far a send has got. The message after a time-out tells the number. */
@@ -44,6 +44,12 @@ export function payingCoin(transaction: BlockchainTransaction): BlockChainCoin |
  * refusals say "already", too: of another payment that has taken its place.
  */
 const HELD = /already.?(known|imported|exists|in\b)|known transaction|dup.transaction|nonce.too.low/i
+/**
+ * Why nodes of chains with accounts refuse one that they don't have: there is too little money for it, or it offers too little.
+ * A server that is ill has other words, and refuses each.
+ */
+const REASON =
+  /^(?=.*(funds|balance|fee|gas|price)).*(insufficient|not.(sufficient|enough)|too.?low|less than|below|exceeds)|underpriced|nonce.?(too.high|gap)|(contract.validate|bandwid?th).error/is
 
 /** How often each was sent. */
 const attempts = new WeakMap<BlockchainTransaction, number>()
@@ -112,12 +118,10 @@ export async function sendPayment(
   const isHeld = HELD.test(reply.data ?? '')
   const isRepeat = wasTried || notRefused.has(transaction) || runningOf(transaction) > 1
   // Where one server's answer was lost, the next one's "already known" may tell that the payment is out
-  if (reply.error && (isHeld || (isRepeat && !reply.isUncertain))) {
+  if (reply.error && (isHeld || !reply.isUncertain)) {
     if (earlier?.isWaiting && !reply.isUncertain) waitSince(earlier, lastAttempt) // this attempt has brought nothing
-    const since = isHeld ? null : lastAttempt
+    const since = isRepeat ? lastAttempt : null
     reply = await weighRefusal(earlier ?? transaction, reply, since, runningOf(transaction) === 1)
-  } else if (reply.error && !reply.isUncertain && (await isListedElsewhere(transaction))) {
-    reply = { error: false, message: '', data: transaction.signedHash }
   }
   // It was sent again while the network was asked, and may have been taken
   if (reply.error && attempts.get(transaction) !== attemptsBefore) reply = { ...reply, isUncertain: true }
@@ -183,7 +187,7 @@ export async function handOver<T>(payments: readonly BlockchainTransaction[], de
 /**
  * After an earlier attempt a refusal may only mean that the network has the payment. It holds when no block can take that
  * any more, or when the network has lost it: then the next payment takes its place.
- * @param lastAttempt null where the refusal says that the network has it: whoever doesn't list it may be ill, or lie
+ * @param lastAttempt null for the first one: its refusal holds unless the payment is listed all the same
  */
 async function weighRefusal(
   payment: BlockchainTransaction,
@@ -191,12 +195,24 @@ async function weighRefusal(
   lastAttempt: number | null,
   isAlone: boolean,
 ): Promise<SendReply> {
+  const taken = { error: false, message: '', data: payment.signedHash || payment.Hash }
+  const isFounded = hasReason(payment, refusal.data ?? '')
+  if (lastAttempt === null) {
+    if (await isListedElsewhere(payment)) return taken
+    if (isFounded) return refusal
+  }
   const knowledge = await payment.askIfKnown()
-  if (knowledge === 'known') return { error: false, message: '', data: payment.Hash }
-  const isOld = lastAttempt !== null && (payment.isListedAtOnce || Date.now() - lastAttempt > SERVER_LAG)
+  if (knowledge === 'known') return taken
+  const isOld = isFounded && (payment.isListedAtOnce || Date.now() - Number(lastAttempt) > SERVER_LAG)
   const isSettled = payment.isExpired || isOld
   return isAlone && knowledge === 'unknown' && isSettled ? refusal : { ...refusal, isUncertain: true }
 }
+
+const hasSeveralServers = ({ RunInNetwork: line }: BlockchainTransaction) => (line?.eachServer.length ?? 0) > 1
+
+/** Else one that lies may say the same as one that is ill, and keep the payment for later: no server lists it until then. */
+const hasReason = (payment: BlockchainTransaction, words: string): boolean =>
+  !HELD.test(words) && (payment.isListedAtOnce || !hasSeveralServers(payment) || REASON.test(words))
 
 /**
  * One of several servers may refuse a payment and pass it on, and the others have their own words for what they have. That it
@@ -204,10 +220,10 @@ async function weighRefusal(
  */
 async function isListedElsewhere(payment: BlockchainTransaction): Promise<boolean> {
   const { isUnFinish, RunInNetwork: line, signedHash } = payment
-  if (!signedHash || !line || line.eachServer.length < 2) return false
+  if (!signedHash || !hasSeveralServers(payment)) return false
   // The `Hash` of an order is only its key
   const ofOrder = () =>
-    ask<{ readonly Hash?: unknown }>((callback) => line.Network!.getTransaction(signedHash, callback))
+    ask<{ readonly Hash?: unknown }>((callback) => line!.Network!.getTransaction(signedHash, callback))
   return (isUnFinish ? ofOrder() : payment.detailsNow()).then(
     ({ Hash }) => Tools.isSameAddress(String(Hash), signedHash), // some servers answer with an empty row
     () => false,
