@@ -486,6 +486,19 @@ test('whoever is asked to sign a bill that the others have paid hears of it: nob
   account().removeCacheTx(bill)
 })
 
+test('whoever is asked to sign a payment to an address that only looks like one that was paid hears of it', async () => {
+  const before = Alert
+  onTestFinished(() => install({ Alert: before }))
+  const transfer = await order(account(), '26')
+  const paid = `${friend.slice(0, 12)}Other${friend.slice(17)}`
+  await account(1).getBalance()
+  const earlier = Object.assign(account(1).createNewTransaction(friend, '5')!, { ToAddress: paid, Time: 1 })
+  account(1).Transactions.unshift(earlier)
+  expect(await signAsPartner(transfer)).toMatch(new RegExp(`${paid}.*${friend}`))
+  account(1).Transactions = account(1).Transactions.filter((one) => one !== earlier)
+  account().removeCacheTx(transfer)
+})
+
 test('whoever is asked to sign one payment for two requests hears of the first: both could be sent', async () => {
   const [first, again, other] = [
     await order(account(), '22'),

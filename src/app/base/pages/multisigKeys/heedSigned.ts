@@ -3,6 +3,7 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { signedBefore, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import type { Page } from '../../ui/BasePage'
+import { heedReceivers } from '../payment/heedLookalike'
 import { earlierTwin, heedTwin } from '../payment/heedTwin'
 
 const HOUR = 3_600_000
@@ -12,7 +13,8 @@ const BLOCK_LAG = 2 * HOUR
 
 /**
  * Asks before a signature where another request for the same payment has got one from this phone. False: don't sign. A
- * partner's request may also be for what he has paid already, with the signature of somebody else.
+ * partner's request may also be for what he has paid already, with the signature of somebody else, or for an address of his
+ * own that looks like one that was paid.
  */
 export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedRequest): Promise<boolean> {
   const { coin: Coin, to: ToAddress, amount, isOwn } = request
@@ -24,8 +26,10 @@ export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedReq
     AmountString: () => Coin.formatValue(amount),
   }
   const agreed = new Set<string>()
-  if (!isOwn && Coin.BelongToWallet) {
-    if (!(await heedTwin(page, payment, agreed, 'requestSignPage.paidBefore'))) return false
+  if (!isOwn) {
+    // First, since it asks for the account's history
+    if (Coin.BelongToWallet && !(await heedTwin(page, payment, agreed, 'requestSignPage.paidBefore'))) return false
+    if (!(await heedReceivers(page, Coin, [Coin.toHumanAddress(ToAddress)]))) return false
     if (agreed.size > 0) return true
   }
   const time = await signedBefore(request)

@@ -44,10 +44,9 @@ const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
 
 /** An address may be copied from the history of one wallet, key type or chain, and paid by another. */
-function historiesBeside(coin: BlockChainCoin, payment: BlockchainTransaction): BlockChainCoin[] {
+function historiesBeside(coin: BlockChainCoin, targets: readonly string[]): BlockChainCoin[] {
   const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
   const own = [...WalletAccounts, ...MultisigAccounts].filter(({ WalletType }) => WalletType !== 'OB')
-  const targets = receiversOf(payment)
   const takesTarget = (chain: string) => targets.some((target) => isValidatdAduriAddress(chain, target))
   const chains = new Set([coin.BelongToChain, ...Array.from(registered.keys()).filter(takesTarget)])
   const held = own.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
@@ -58,16 +57,23 @@ function historiesBeside(coin: BlockChainCoin, payment: BlockchainTransaction): 
  * Thieves make addresses that begin and end as one that the user pays or gets money from, and send a little from there: then
  * they wait to be copied from the history. Asks before a signature. False: don't sign.
  */
-export async function heedLookalike(page: Pick<Page, 'waitFor'>, payment: BlockchainTransaction): Promise<boolean> {
-  const coin = payingCoin(payment)
-  const coins = coin ? historiesBeside(coin, payment) : []
+export const heedLookalike = (page: Pick<Page, 'waitFor'>, payment: BlockchainTransaction): Promise<boolean> =>
+  heedReceivers(page, payingCoin(payment), receiversOf(payment))
+
+/** The same for what isn't built yet. Addresses are as people know them. */
+export async function heedReceivers(
+  page: Pick<Page, 'waitFor'>,
+  coin: BlockChainCoin | null,
+  targets: readonly string[],
+): Promise<boolean> {
+  const coins = coin ? historiesBeside(coin, targets) : []
   // The thief's may be much newer than the payment that it looks like
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   const findPaymentsTo = (fits: Fits) =>
     coins.flatMap((one) => paymentsTo(one, fits)).toSorted((a, b) => a.Time - b.Time)
-  for (const target of receiversOf(payment)) {
+  for (const target of targets) {
     const look = lookOf(target)
     const isTarget = (address: string) => address.toLowerCase() === target.toLowerCase()
     const isTwin = (address: string) => lookOf(address) === look && !isTarget(address)
