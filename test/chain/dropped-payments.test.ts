@@ -3,7 +3,9 @@ import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { PaymentBTCPage } from '@app/base/pages/payment/utxoChains'
 import { txRow } from '@app/base/pages/token/txRow'
 import { AppConfig, AppSetting, RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
+import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
 import type { NorvikBTCNetwork } from '@nk/blockchain/chain/bitcoin/BTCNetwork'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
@@ -270,8 +272,12 @@ describe.each([
   })
 })
 
-test('a payment to which somebody has given another id is listed by that, and not as failed beside it', async () => {
-  const { server, payer, receiver, spendable } = await openBitcoin()
+test.each([
+  ['a payment', (address: string) => address],
+  ['one to a scanned address in capitals', (address: string) => BitcoinUtil.toSegWitAddress(address)!.toUpperCase()],
+])('%s to which somebody has given another id is listed by that, and not as failed beside it', async (_title, form) => {
+  const { server, payer, receiver: shop, spendable } = await openBitcoin()
+  const receiver = form(shop)
   await spendable()
   const payment = await send(await paying(payer(), receiver, '1000'))
   const { inputs, outputs } = decode(payment.RawTxData!)
@@ -286,7 +292,7 @@ test('a payment to which somebody has given another id is listed by that, and no
     return { ...reply, data: reply.data && { ...reply.data, fee: 7 } }
   })
   await payer().updateLocalSendTransactionInfo()
-  const sent = payer().Transactions.filter(({ ToAddress }) => ToAddress === receiver)
+  const sent = payer().Transactions.filter(({ ToAddress }) => Tools.isSameAddress(ToAddress, receiver))
   expect(sent.map(({ isAccepted, Hash }) => [isAccepted, Hash === payment.Hash])).toEqual([[true, false]])
 })
 

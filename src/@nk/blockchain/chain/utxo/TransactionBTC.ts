@@ -197,7 +197,10 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   protected override expire(): void {
     super.expire()
     const paid = (one: TransactionBTC) => {
-      const outputs = one.OutputCrystals.map(({ OwnerAddress, Satoshis }) => `${OwnerAddress} ${Satoshis}`)
+      // Codes may have an address in capitals, and servers tell it in small letters
+      const outputs = one.OutputCrystals.map(
+        ({ OwnerAddress, Satoshis }) => `${OwnerAddress?.toLowerCase()} ${Satoshis}`,
+      )
       return [Reflect.get(one, 'TokenAmount'), ...outputs].join() // a token's transfer says more than its outputs
     }
     const isItself = (other: TransactionBTC) => other.isAccepted && this.excludes(other) && paid(other) === paid(this)
