@@ -3,7 +3,7 @@ import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
-import { _t, Alert, install, RedEvave } from '@core/globals'
+import { _t, Alert, BlockchainDef, install, RedEvave } from '@core/globals'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
@@ -838,6 +838,19 @@ test('a BTC payment stays on top of the history, however old a server calls its 
   await btc.getTransactionList()
   expect(payment.ConfirmBlock).toBeGreaterThan(0)
   expect(btc.AllTransactions[0]).toBe(payment)
+  liar.lie = honest.lie = null
+})
+
+test('a BTC payment that was replaced still names whom it was to pay: that address is taken for a known one', async () => {
+  const btc = wallet.HoldingChainCoinBTC!
+  const [shop, thief] = ['1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2']
+  const payment = await payFrom(btc, bitcoin, shop, 5)
+  Object.assign(payment, { RawTxData: null, ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL })
+  expect(payment.isExpired).toBe(true)
+  liar.lie = ({ answer }) => JSON.parse(JSON.stringify(answer).replaceAll(shop, thief))
+  await btc.getTransactionList(true)
+  await btc.updateLocalSendTransactionInfo()
+  expect(payment.OutputCrystals[0]!.OwnerAddress).toBe(shop)
   liar.lie = honest.lie = null
 })
 

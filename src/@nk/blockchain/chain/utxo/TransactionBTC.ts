@@ -277,7 +277,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
       isUpdateFromListApi: false,
       ...super.changedBy(info),
       Time: info.Time || undefined, // a node knows none before the block
-      ...(!this.isSignedHere && this.contentOf(info)),
+      ...(!this.isLocalSendTx && this.contentOf(info)),
     }
   }
   protected contentOf(info: Source<TransactionRecord>): Source<TransactionRecord> {
