@@ -64,7 +64,7 @@ function furtherAccount(request: URRequest): Holder {
   const { fromAddress: Address, AddressIndex } = request
   const first = wallet?.HoldingChainCoin.find((coin) => isAssetOf(coin, request))
   const isKnown = first && (first.isGasToken || tokenOfBuild(first)) // the decimals of others may be a server's word
-  if (!AddressIndex || !isKnown || wallet?.WalletType !== 'HD') return { wallet: null, token: null }
+  if (!AddressIndex || !isKnown || !wallet || !signsForOthers(wallet)) return { wallet: null, token: null }
   const { Name, WalletID, Contract, ContractAddress } = first
   const token = createCoinWithInfo({ Name, WalletID, Contract, ContractAddress, Address, AddressIndex })
   return { wallet, token: token as NorvikDAduriToken | null }

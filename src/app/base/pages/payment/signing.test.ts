@@ -1,10 +1,12 @@
 import { recoverAddress } from 'viem'
+import { mnemonicToAccount } from 'viem/accounts'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { biometricsManager } from '@core/biometricsManager'
 import { install } from '@core/globals'
 import type { DUDWallet } from '@nk/blockchain/card/DUDWallet'
+import { EthereumETH } from '@nk/blockchain/chain/ethereum/index'
 import { bindCard, openCards } from '@test/cards'
-import { issuedCard, type KeyCard } from '@test/peers/keyCard'
+import { CARD_WORDS, issuedCard, type KeyCard, secretsOfCard } from '@test/peers/keyCard'
 import { NfcSignedBasePage, PaymentBiometricsPage } from './signing'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -92,9 +94,13 @@ test('a card signs a holder’s consent with the key of the coin’s own address
   const hash = `0x${'ab'.repeat(32)}` as const
   const coin = payment().Coin!
   const form = new (class extends NfcSignedBasePage {
-    sign = () => this.signHashWithCard(coin, hash)
+    sign = (by = coin) => this.signHashWithCard(by, hash)
   })({})
-  expect((await recoverAddress({ hash, signature: `0x${await form.sign()}` })).toLowerCase()).toBe(coin.Address)
+  const { passphrase } = secretsOfCard(card)
+  const Address = mnemonicToAccount(CARD_WORDS, { passphrase, addressIndex: 2 }).address.toLowerCase()
+  const further = new EthereumETH({ WalletID: wallet.WalletID, Address, AddressIndex: 2 })
+  for (const by of [coin, further])
+    expect((await recoverAddress({ hash, signature: `0x${await form.sign(by)}` })).toLowerCase()).toBe(by.Address)
   phone.reader.tap(card, issuedCard(phone.server), card)
   expect(await form.sign()).toBeNull()
   coin.Address = `0x${'c0'.repeat(20)}`

@@ -5,7 +5,7 @@ import type { DUDWallet as CardWallet } from '@nk/blockchain/card/DUDWallet'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
 import type { CardInfo } from '@nk/blockchain/card/record'
 import type { ZEVaduToken } from '@nk/blockchain/card/tokens'
-import { hasEvmKey, HDNodeForToken } from '@nk/blockchain/chain/keys'
+import { addressOfHDNode, hasEvmKey, HDNodeForToken } from '@nk/blockchain/chain/keys'
 import type { WalletType } from '@nk/blockchain/chain/registry'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -127,11 +127,12 @@ export class NfcSignedBasePage<P = object, S = object> extends NavBarPage<P, S> 
   protected async keyFromCard(coin: BlockChainCoin) {
     const opened = await this.openCard(coin.WalletID!, [coin])
     if (!opened) return null
-    const token = await DUDWallet!.mainTokenFromCardCoreData(opened.card, coin.BelongToChain)
-    if (token?.WalletID !== coin.WalletID || !Tools.isSameAddress(token.Address, coin.Address))
+    const hdNode = HDNodeForToken(DUDWallet!.seedOfCard(opened.card), coin)
+    const address = await addressOfHDNode(hdNode)
+    if (!hdNode || !address || !Tools.isSameAddress(coin.toMachineAddress(address), coin.Address))
       return this.refuseCard('notThisWalletTrans')
     await this.beginSigning()
-    return { wallet: opened.wallet, hdNode: token.hdNode }
+    return { wallet: opened.wallet, hdNode }
   }
   private refuseCard(text: CardText): null {
     this.hideActivityToast()
