@@ -1,9 +1,10 @@
 import type { Hex } from 'viem'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { heedRefused } from '@app/base/pages/payment/heedRefused'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
-import { _t, Alert, BlockchainDef, install, RedEvave } from '@core/globals'
+import { _t, Alert, type AlertButton, BlockchainDef, install, RedEvave } from '@core/globals'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
@@ -12,7 +13,7 @@ import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
-import { surpriseBefore } from '@nk/blockchain/coin/surprise'
+import { failedBefore, surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { payingCoin, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
@@ -159,6 +160,15 @@ test.each(shipped)('%s: a payment has failed once no server says otherwise', asy
   honest.lie = last
   await look()
   expect(payment).toMatchObject({ isWaiting: false, isAccepted: false })
+
+  // They may all be wrong
+  const next = (await paymentOf(coin, shop, '30000000'))!
+  expect(await failedBefore(next)).toEqual([payment])
+  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![1]!.onPress!())
+  install({ Alert: question })
+  const page = { waitFor: <T>(promise: Promise<T>) => promise, didMount: true, sendEvent: vi.fn() }
+  for (let n = 0; n < 2; n++) expect(await heedRefused(page, next)).toBe('sign')
+  expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Failed')])
   liar.lie = honest.lie = null
 })
 

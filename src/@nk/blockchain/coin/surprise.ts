@@ -3,7 +3,7 @@ import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
-import { arrived, type Call, coinsAt, isCall, pays, receiversOf, sentBy } from './refused'
+import { arrived, type Call, coinsAt, isCall, pays, readPaymentsAt, receiversOf, sentBy } from './refused'
 import { payingCoin } from './sendPayment'
 
 /** The function and its first argument. Others may differ each time, such as a limit or the partners' signatures. */
@@ -38,6 +38,40 @@ function coinsBeside({ BelongToChain: chain, BelongToWallet: own }: BlockChainCo
     const isHere = wallet?.networks.getNetworkOfChain(chain)?.servesSameChain(line)
     return wallet?.HoldingChainCoin.filter(({ BelongToChain }) => isHere || BelongToChain !== chain) ?? []
   })
+}
+
+/** By one that was sent from this phone, and is settled. */
+const isReplaced = (payment: BlockchainTransaction) =>
+  sentBy(payment.Coin!).some((other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment))
+
+/** In milliseconds: so long nodes may keep a payment whose fee is low. */
+const LONGEST_WAIT = 14 * ONE_DAY
+/** Failed payments beside which the user has wanted the next one. */
+const accepted = new Set<string>()
+
+/**
+ * Own payments of the same bill that read as failed, the newest first, and may arrive beside the next one: only servers tell of
+ * a failure, and they may be ill, or lie.
+ */
+export async function failedBefore(next: BlockchainTransaction): Promise<BlockchainTransaction[]> {
+  const payer = payingCoin(next)
+  if (!payer) return []
+  await readPaymentsAt(payer)
+  const isDoubtful = (payment: BlockchainTransaction) =>
+    payment.isLocalSendTx &&
+    payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
+    Date.now() - payment.Time < LONGEST_WAIT &&
+    !accepted.has(payment.Hash) &&
+    next.signedHash !== payment.Hash &&
+    !next.excludes(payment) &&
+    isSameBill(payment, next) &&
+    (!isCall(payment) || isSameCall(payment, next)) &&
+    !isReplaced(payment)
+  const failed = coinsAt(payer).flatMap(({ recentTransactions }) => recentTransactions.filter(isDoubtful))
+  return failed.toSorted((a, b) => b.Time - a.Time)
+}
+export function acceptFailed(payments: readonly BlockchainTransaction[]): void {
+  for (const { Hash } of payments) accepted.add(Hash)
 }
 
 export const hasRefused = (): boolean => StoreMgr.RefusedPaymentMgr.list().length + arrived.size > 0
@@ -76,10 +110,8 @@ export async function surpriseBefore(
     const isRepeated = isSameBill(payment, next)
     if (!isRepeated && !isOwn(payment)) continue
     // A server that lies could say so of one whose place the refused payment has taken
-    const isReplaced = sentBy(payment.Coin!).some(
-      (other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment),
-    )
-    if (isReplaced && !isRepeated) continue
+    const isGone = isReplaced(payment)
+    if (isGone && !isRepeated) continue
     if (isCall(payment) && !isSameCall(payment, next)) continue // the user would take it for this one
     const { isDropped } = payment
     const standing = await payment.standing()
@@ -92,7 +124,7 @@ export async function surpriseBefore(
     else if (standing === 'impossible') {
       payment.Coin?.forgetRefused(payment)
       payment.removeFromDataBase()
-    } else if (isRepeated && !isReplaced && !(standing === 'lost' && isOwn(payment) && mayReplace(next)))
+    } else if (isRepeated && !isGone && !(standing === 'lost' && isOwn(payment) && mayReplace(next)))
       doubtful ??= { payment, hasArrived: false }
   }
   return doubtful

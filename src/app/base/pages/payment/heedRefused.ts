@@ -2,9 +2,22 @@ import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
 import { agrees } from '@core/agrees'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { hasRefused, type Surprise, surpriseBefore } from '@nk/blockchain/coin/surprise'
+import { acceptFailed, failedBefore, hasRefused, surpriseBefore } from '@nk/blockchain/coin/surprise'
+import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, shortAddress } from '../../ui/figures'
+
+const wantsNext = (question: string) =>
+  agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
+
+/** A second time is one too many: the user knows by then. */
+async function heedFailed(next: BlockchainTransaction): Promise<boolean> {
+  const failed = await failedBefore(next)
+  const [newest] = failed
+  if (newest && !(await wantsNext(questionAbout(newest, 'sendTxPage.failedMayArrive')))) return false
+  acceptFailed(failed)
+  return true
+}
 
 /**
  * Asks before a signature where a payment that the user believes unsent has arrived, or still may. Null: don't sign. "Anew":
@@ -16,6 +29,7 @@ export async function heedRefused(
   next: BlockchainTransaction,
   agreed?: Set<string>,
 ): Promise<'sign' | 'anew' | null> {
+  if (!(await heedFailed(next))) return null
   if (!hasRefused()) return 'sign'
   const heard = new Set<string>() // a yes to one of them says nothing of the next
   for (;;) {
@@ -24,8 +38,8 @@ export async function heedRefused(
     if (!surprise) return 'sign'
     const { payment, hasArrived } = surprise
     if (hasArrived) page.sendEvent(APP_EVENT.hadSendTransaction, payment) // the history below lists it from now on
-    const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
-    if (!(await agrees(_t('sendTxPage.warning'), questionAbout(surprise), yes, no))) return null
+    const question = hasArrived ? 'sendTxPage.refusedArrived' : 'sendTxPage.refusedMayArrive'
+    if (!(await wantsNext(questionAbout(payment, question)))) return null
     agreed?.add(payment.Hash)
     if (hasArrived) return 'anew'
     heard.add(payment.Hash)
@@ -39,8 +53,7 @@ export async function heedAllRefused(...asked: Parameters<typeof heedRefused>): 
   return answer !== null
 }
 
-function questionAbout({ payment, hasArrived }: Surprise): string {
+function questionAbout(payment: BlockchainTransaction, text: TextKey): string {
   const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
-  const question = _t(hasArrived ? 'sendTxPage.refusedArrived' : 'sendTxPage.refusedMayArrive')
-  return question.replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`)
+  return _t(text).replace('{}', () => `${amount} → ${shortAddress(payment.ShowToAddress)}`)
 }
