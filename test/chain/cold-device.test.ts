@@ -178,6 +178,16 @@ describe.each([1, 2, 3] as const)('a device of version %i', (version) => {
     }
   })
 
+  if (version > 1)
+    test('pays an OKU address that was scanned in capitals', async () => {
+      const coin = coinOf(wallet, 'ZUL-OKU') as UtxoCoin
+      await coin.getBalance()
+      const target = { address: friend.addresses.OKU.toUpperCase(), value: '1000' }
+      const transaction = await coin.createNewTransaction([target], 2)
+      expect(await transaction.takeSigned(signed(device.answer(await request(transaction))))).toBe(true)
+      expect(transaction.ToAddress.toLowerCase()).toBe(friend.addresses.OKU)
+    })
+
   if (version === 2)
     test('gets no request for TRON', async () => {
       await tron.pay(device.addresses.TRX)

@@ -1,4 +1,5 @@
 import { BigNumber } from '@core/bigNumber'
+import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { OKUOutput, OKUSignedTransaction, OKUTarget } from '../../../../../platform/okuSignature'
 import type { SignedAnswer } from '../../../coin/BlockchainTransaction'
@@ -10,9 +11,9 @@ import { OKUSignatureLib } from '../okuSignature'
 import { CrystalOKUUTXO, toLibraryInput } from './CrystalOKUUTXO'
 import type { DOVUruvOKU } from './DOVUruvOKU'
 
-/** The library doesn't say which output is the change. */
+/** The library doesn't say which output is the change. Codes may have an address in capitals. */
 const isFor = (target: OKUTarget, { OwnerAddress, Satoshis }: OKUOutput) =>
-  target.address === OwnerAddress && ('isPayAll' in target || target.amount === Satoshis)
+  Tools.isSameAddress(target.address, OwnerAddress) && ('isPayAll' in target || target.amount === Satoshis)
 
 type TransactionRecord = NewRecord<'TransactionOKUMgr'>
 
