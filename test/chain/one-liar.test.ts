@@ -918,6 +918,28 @@ test('a received BTC coin is worth what a server has told, also while that one i
   honest.lie = null
 })
 
+test('so is one that the other server hid for as long as that one told of it', async () => {
+  const btc = (await newWallet(`${'zoo '.repeat(11)}wrong`)).HoldingChainCoinBTC!
+  await btc.getBalance()
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  await bitcoin.mine()
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_600_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  liar.lie = ({ question, answer }) =>
+    question.endsWith('/utxo') ? found([]) : question.endsWith('/balance') ? found('0') : answer
+  honest.lie = slowly
+  await btc.getBalance()
+  expect(btc.ValidBalance.sat).toBe('0')
+  await vi.waitFor(() => expect(btc.UnspentOut).toContain('100000000'))
+  liar.lie = ({ answer }) => JSON.parse(JSON.stringify(answer), lessened)
+  honest.lie = ill
+  await btc.getBalance()
+  expect(btc.ValidBalance.sat).toBe('40000000')
+  const payment = btc.createNewTransaction([{ address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }], 5)
+  await expect(signed(payment)).rejects.toThrow(_t('common.unclearAnswer'))
+  liar.lie = honest.lie = null
+})
+
 test('a refused BTC payment whose coins one server hides is asked about before its bill is paid anew', async () => {
   const btc = wallet.HoldingChainCoinBTC!
   const paymentTo = (address: string, value: string, rate = 5) => btc.createNewTransaction([{ address, value }], rate)

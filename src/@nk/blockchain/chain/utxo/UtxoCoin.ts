@@ -117,15 +117,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const remembered = () => this
     return fresh(this, 'BalanceUpdateTime', this.updateInterval, 500, remembered, async () => {
       if ((await this.readBalance()) === '0') this.UnspentCrystal = []
-      else {
-        await this.getUnspentList()
-        this.noteWorth()
-      }
+      else await this.getUnspentList()
+      this.noteWorth()
       return this
     })
   }
   private noteWorth(): void {
-    if (this.walletNetwork!.eachServer.length < 2) return
+    if ((this.walletNetwork?.eachServer.length ?? 0) < 2) return
     const noted = outputWorth().then((worth) => worth.noteWorth(this))
     noted.catch((error: unknown) => console.log('not every server tells what outputs are worth: ', error))
   }

@@ -1,5 +1,5 @@
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
+import { isRecent, Tools } from '@core/tools'
 import { awake, hearServers } from '../../network/hear'
 import type { CrystalUTXO } from './Crystal'
 import type { UtxoNetwork } from './NorvikUtxoClient'
@@ -12,6 +12,9 @@ import type { UtxoCoin } from './UtxoCoin'
 const SILENCE = 5
 /** Of each server's list, the largest: the others are small change. And as many that it lists no more. */
 const MOST_KEPT = 100
+/** Milliseconds after which each server is heard again: the one that answers first may have left a new output out. */
+const HEARD_FOR = 600_000
+const heardAt = new WeakMap<UtxoCoin, number>()
 
 /** By server and output. */
 type Told = Readonly<Record<string, Readonly<Record<string, string>> | undefined>>
@@ -34,19 +37,22 @@ function keep(coin: UtxoCoin, server: UtxoNetwork, outputs: readonly CrystalUTXO
 }
 
 /** What each server lists. A late answer counts the next time. */
-const hearLists = (coin: UtxoCoin) =>
-  hearServers(coin.walletNetwork, async (server) => {
+function hearLists(coin: UtxoCoin) {
+  heardAt.set(coin, Date.now())
+  return hearServers(coin.walletNetwork, async (server) => {
     const outputs = await coin.toldBy(server)
     keep(coin, server, outputs)
     return [server, outputs] as const
   })
+}
 
-/** Once money has come in. */
+/** Once money has come in, whoever tells of it. */
 export async function noteWorth(coin: UtxoCoin): Promise<void> {
   const told = toldBefore(coin)
   const isNoted = (server: UtxoNetwork) =>
     largest(coin.UnspentCrystal).every(({ claim }) => told[nameOf(server)]?.[claim] !== undefined)
-  if (!coin.walletNetwork?.eachServer.every(isNoted)) await hearLists(coin)
+  const isHeard = isRecent(heardAt.get(coin) ?? 0, HEARD_FOR)
+  if (!isHeard || !coin.walletNetwork?.eachServer.every(isNoted)) await hearLists(coin)
 }
 
 /**
