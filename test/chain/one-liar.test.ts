@@ -574,7 +574,13 @@ test.each(shipped)(
     await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
     const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
     const down = { code: 500, message: 'database is down', data: null }
-    liar.lie = honest.lie = (asked) => (asked.question.includes('/sendRaw') ? down : unlisted(asked).answer)
+    liar.lie = honest.lie = (asked) => {
+      if (asked.question.endsWith('/nonce')) return found(Reflect.get(payment, 'Nonce'))
+      return asked.question.includes('/sendRaw') ? down : unlisted(asked).answer
+    }
+    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: true })
+    vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 700_000 })
+    onTestFinished(() => void vi.useRealTimers())
     expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: true })
     liar.lie = honest.lie = null
     expect(coin.Transactions).toContain(payment)
