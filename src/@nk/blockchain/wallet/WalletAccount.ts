@@ -43,20 +43,23 @@ const wholeKeysOf = (text: string) =>
 
 interface Leaving {
   readonly coin: BlockChainCoin
-  /** What waits was remembered for the network that it belongs to: the wallet has left that by now. */
-  readonly isRemembered: boolean
+  /** What waits is remembered, for the network that it belongs to: the wallet may have left that by now. */
+  isRemembered: boolean
 }
 /** Dropped coins whose records are still there. */
 const leavingCoins = new Map<string, Leaving>()
 const idOf = (coin: BlockChainCoin) => `${kindNameOfCoin(coin)} ${coin.DBKey}`
 
-/** Also before its turn: a coin that comes back starts anew. */
-function removeRecord(id: string): void {
+/** Also before its turn: a coin that comes back starts anew. At first only what waits is remembered. */
+function removeRecord(id: string, isFirst = false): void {
   const leaving = leavingCoins.get(id)
-  leavingCoins.delete(id)
+  if (!leaving) return
   try {
-    if (!leaving?.isRemembered) leaving?.coin.rememberWaiting() // the coin may come back, and pay the same once more
-    leaving?.coin.removeFromDataBase()
+    if (!leaving.isRemembered) leaving.coin.rememberWaiting() // the coin may come back, and pay the same once more
+    leaving.isRemembered = true
+    if (isFirst) return
+    leavingCoins.delete(id)
+    leaving.coin.removeFromDataBase()
   } catch (error) {
     console.error('records are left: ', error)
   }
@@ -69,12 +72,14 @@ const REMOVED_AT_ONCE = 100
 async function removeRecords(coins: readonly BlockChainCoin[], isRemembered: boolean): Promise<void> {
   const ids = coins.map(idOf)
   for (const [index, id] of ids.entries()) leavingCoins.set(id, { coin: coins[index]!, isRemembered })
-  // Right after the start of the app long histories are still being read
-  await StoreMgr.readHistories().catch((error: unknown) => console.error("the histories can't be read: ", error))
+  await StoreMgr.readHistories() // right after the start of the app long ones are still on their way
   if (ids.length > REMOVED_AT_ONCE) await pause() // the screen first shows that they are gone
   for (let start = 0; start < ids.length; start += REMOVED_AT_ONCE) {
-    if (start > 0) await StoreMgr.flushed().catch(() => {}) // else the disk would get all the others at once
-    ids.slice(start, start + REMOVED_AT_ONCE).forEach(removeRecord)
+    const part = ids.slice(start, start + REMOVED_AT_ONCE)
+    for (const id of part) removeRecord(id, true)
+    // Coins may have a file of their own: it must not lose what waits before the others have it, as on a full disk
+    await StoreMgr.flushed()
+    for (const id of part) removeRecord(id)
   }
 }
 
@@ -455,7 +460,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     this.HoldingChainCoin = this.HoldingChainCoin.filter(stays)
     this.HoldingNFToken = this.HoldingNFToken.filter(stays)
     this.saveHoldingKeys()
-    void removeRecords(leaving, isRemembered)
+    removeRecords(leaving, isRemembered).catch((error: unknown) => console.error('records are left: ', error))
   }
 
   /** What leaves when the chain's network changes. A multi-key account's token could not be added again. */

@@ -1,9 +1,10 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
+import { BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { listen, type Server } from '../../../../dev/servers'
-import { createCoinWithInfo } from '../chain/supportedCoins'
+import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '../chain/supportedCoins'
 import { HDWallet } from './HDWallet'
 import { isWalletHoldChain, walletHoldMainToken, walletHoldToken } from './walletTools'
 
@@ -211,4 +212,30 @@ test('a payment that waited when its coin was removed waits on when the coin is 
     expect(coin.Transactions.map(({ Hash, isWaiting }) => [Hash, isWaiting])).toEqual([['ab', true]]),
   )
   expect(coin.refusedPayments).toEqual([])
+})
+
+test('a payment that waits outlives the removal of its coin where the disk was too full to note it', async () => {
+  const { wallet } = await openWorld()
+  const coin = createCoinWithInfo({
+    Name: BlockchainDef.COIN_NAME.OKU,
+    KeyType: 274,
+    Address: 'oku',
+    WalletID: wallet.WalletID,
+  })!
+  wallet.insertCoinToWallet(coin)
+  const payment = coin['newTransaction']({ Hash: 'ab', Time: 1, isLocalSendTx: true, RawTxData: '00' })!
+  payment.saveToDataBase()
+  coin.unshiftIntoTransactions(payment)
+  coin.saveToDataBase()
+  await StoreMgr.flushed()
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('No room left', 'QuotaExceededError')
+  })
+  wallet.removeCoinFromWallet(coin)
+  await expect(StoreMgr.flushed()).rejects.toThrow()
+  await StoreMgr.flushed().catch(() => {})
+  put.mockRestore()
+  install({ StoreMgr: await openStores() })
+  const again = coinFromStore(kindNameOfCoin(coin)!, coin.DBKey!)
+  expect(again?.Transactions.map(({ Hash }) => Hash)).toEqual(['ab'])
 })
