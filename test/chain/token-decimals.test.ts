@@ -124,7 +124,9 @@ test('a contract is paid with as it is spelt: without its leading zero only the 
     )
   }
   onTestFinished(() => void (liars[0].lie = null))
+  liars[1].lie = silent // else it may be the first to tell of the token
   const tokens = (await findTokens(wallet, 'Ethereum')) as NorvikDAduriRC20Token[]
+  liars[1].lie = null
   const token = tokens.find(({ Symbol }) => Symbol === 'SHD')!
   await expect(signed(one(token))).rejects.toThrow('hex')
   expect(token).toMatchObject({ Decimal: 11, DecimalsToldBy: hosts[0] })
