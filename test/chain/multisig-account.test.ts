@@ -238,15 +238,8 @@ test('a partner who signs one payment for two orders is asked, unless the first 
       page.onSignOrderButtonClicked(page['order']!)
     })
   }
-  for (const [amount, nonce] of [
-    ['7', 0],
-    ['8', 0],
-    ['7', 1],
-    ['7', 1],
-    ['9', 2],
-  ] as const)
-    expect(await sign(amount, nonce)).toBe('signed')
-  expect(await sign('9', 3)).toContain('it is paid twice')
+  for (const amount of ['7', '8']) expect(await sign(amount, 0)).toBe('signed')
+  expect(await sign('7', 1), 'while either of them can be sent').toContain('it is paid twice')
 
   const [payer, , shop] = coinsOf('Ethereum')
   await servers.Ethereum.pay(account.Address)
@@ -258,6 +251,13 @@ test('a partner who signs one payment for two orders is asked, unless the first 
   await wallets[0]!.signTransaction(exec, PASSWORD)
   await order.sendExecTransaction(exec)
   await servers.Ethereum.mine()
+  for (const [amount, nonce] of [
+    ['7', 1],
+    ['7', 1],
+    ['9', 2],
+  ] as const)
+    expect(await sign(amount, nonce)).toBe('signed')
+  expect(await sign('9', 3)).toContain('it is paid twice')
   expect(await sign('10', 1), 'which others have paid').toContain('perhaps by a partner')
 })
 

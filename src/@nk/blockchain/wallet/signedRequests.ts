@@ -19,6 +19,8 @@ export interface SignedRequest {
   readonly isOwn?: boolean
   /** The signature never expires, and the history tells whether it was used. Any other one counts for a day. */
   readonly endures?: boolean
+  /** Whether nothing can be sent any more of what was signed for those bytes. */
+  isOver?(bytes: string): boolean
 }
 interface Entry extends Pick<SignedRequest, 'bytes' | 'isOwn' | 'endures'> {
   readonly payment: string
@@ -37,8 +39,9 @@ async function recentEntries(): Promise<Entry[]> {
 export async function signedBefore(request: SignedRequest): Promise<number | null> {
   const [payment, entries] = [paymentOf(request), await recentEntries()]
   const isTwin = (one: Entry) => one.payment === payment && one.bytes !== request.bytes && !(one.isOwn && request.isOwn)
-  // Of two payments with one nonce only one was sent, and the other one is signed anew
-  const hasRival = (twin: Entry) => entries.some((one) => one.bytes === twin.bytes && one.payment !== payment)
+  // Of two payments with one nonce only one was sent, and the other one is signed anew. Until then it can be either
+  const hasRival = (twin: Entry) =>
+    request.isOver?.(twin.bytes) && entries.some((one) => one.bytes === twin.bytes && one.payment !== payment)
   return entries.findLast((one) => isTwin(one) && !hasRival(one))?.time ?? null
 }
 /** Before anybody sees the signature. Where the disk is full, it is given all the same. */

@@ -102,13 +102,24 @@ export async function passwordOf(page: Page, wallet: HDWallet, message: string):
 }
 
 /** Null for calls: two of them may look alike and do something else. */
-function requestOf({ Transaction: payment, MultisigAccount: account }: Order): SignedRequest | null {
+async function requestOf({ Transaction: payment, MultisigAccount: account }: Order): Promise<SignedRequest | null> {
   if (!payment?.Coin || isCall(payment)) return null
   const { Coin, ToAddress: to, Amount: amount, BelongToChain, FromAddress, Nonce } = payment
   // A request's coin is nobody's, and has no history
-  const held = RedEvave.Blockchain.multisigModuleOfChain(BelongToChain)?.heldAccount(FromAddress)
+  const module = RedEvave.Blockchain.multisigModuleOfChain(BelongToChain)
+  const held = module?.heldAccount(FromAddress)
   const coin = held?.tokenWithName(Coin) ?? Coin
-  return { coin, to, amount, bytes: [BelongToChain, FromAddress, Nonce].join(' '), isOwn: !!account, endures: !!held }
+  const ask = async () => (await module?.originOf(FromAddress))?.updateNonce(FromAddress)
+  const next = account?.Nonce ?? (await ask().catch(() => 0)) ?? 0
+  return {
+    coin,
+    to,
+    amount,
+    bytes: [BelongToChain, FromAddress, Nonce].join(' '),
+    isOwn: !!account,
+    endures: !!held,
+    isOver: (bytes) => Number(bytes.split(' ').at(-1)) < next,
+  }
 }
 
 /** Has a partner whose key is on this phone sign. With several, the user chooses. */
@@ -118,8 +129,8 @@ export function signAsPartner(
   wallets: readonly PartnerWallet[],
   then: (result: SignResult) => void,
 ): void {
-  const request = requestOf(order)
   const sign = async ({ PartnerWallet: wallet, PartnerToken: coin }: PartnerWallet) => {
+    const request = await page.waitFor(requestOf(order), { busy: _t('paymentETHPage.creatingTx') })
     if (request && !(await heedSigned(page, request))) return
     const password = await passwordOf(page, wallet, `${wallet.Name}: ${_t('MultisigEToken.signAsPartnerMsg')}`)
     if (password === null) return
