@@ -50,8 +50,8 @@ const LONGEST_WAIT = 14 * ONE_DAY
 const accepted = new Set<string>()
 
 /**
- * Own payments of the same bill that read as failed, the newest first, and may arrive beside the next one: only servers tell of
- * a failure, and they may be ill, or lie.
+ * Own payments of the same bill that read as failed, and may arrive beside the next one: only servers tell of a failure, and
+ * they may be ill, or lie. First those to the same receiver, the newest before the others.
  */
 export async function failedBefore(next: BlockchainTransaction): Promise<BlockchainTransaction[]> {
   const payer = payingCoin(next)
@@ -68,10 +68,14 @@ export async function failedBefore(next: BlockchainTransaction): Promise<Blockch
     (!isCall(payment) || isSameCall(payment, next)) &&
     !isReplaced(payment)
   const failed = coinsAt(payer).flatMap(({ recentTransactions }) => recentTransactions.filter(isDoubtful))
-  return failed.toSorted((a, b) => b.Time - a.Time)
+  const isToSame = (payment: BlockchainTransaction) => Number(pays(payment, receiversOf(next)))
+  return failed.toSorted((a, b) => isToSame(b) - isToSame(a) || b.Time - a.Time)
 }
+/** Of these the user has heard of the first. Another receiver's bill is another question. */
 export function acceptFailed(payments: readonly BlockchainTransaction[]): void {
-  for (const { Hash } of payments) accepted.add(Hash)
+  const isToSame = (payment: BlockchainTransaction) =>
+    payment === payments[0] || pays(payment, receiversOf(payments[0]!))
+  for (const { Hash } of payments.filter(isToSame)) accepted.add(Hash)
 }
 
 export const hasRefused = (): boolean => StoreMgr.RefusedPaymentMgr.list().length + arrived.size > 0
