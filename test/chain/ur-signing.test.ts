@@ -6,6 +6,7 @@ import { RedEvave } from '@core/globals'
 import { OfflineWalletModule, type UREncoder as Encoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { DUDWallet } from '@nk/blockchain/card/DUDWallet'
 import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
+import { HDNodeForToken } from '@nk/blockchain/chain/keys'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { PAYEE, signRequestParts } from '../../dev/urWallet.ts'
@@ -13,6 +14,7 @@ import { bindCard, type CardPhone, openCards, readWallet } from '../cards'
 import { readAccount, readSignature, watchCode } from '../peers/externalWallet'
 import { addressOfCard, issuedCard } from '../peers/keyCard'
 import { PASSWORD, WORDS } from '../wallet'
+import { everyChain } from '../world'
 
 const usdt = tokenInfos.ERC20.USDT.ContractAddress as Address
 const transfer = encodeFunctionData({ abi: erc20Abi, functionName: 'transfer', args: [PAYEE, 12_500_000n] })
@@ -145,6 +147,22 @@ test('a card does the same, for its own address alone', async () => {
   const { signed } = readSignature(await watch(await OfflineWalletModule.signDUDTransaction(request, hdNode)), payment)
   expect(await mine(signed)).toMatchObject({ from: address, status: 'success' })
   await expect(OfflineWalletModule.signDUDTransaction(await requestFor(from, payment), hdNode)).rejects.toThrow('key')
+})
+
+test('it signs on each chain of the build, also where the card lists no coin', async () => {
+  phone = await openCards(everyChain())
+  const card = issuedCard(phone.server)
+  const [bound, core] = [await bindCard(phone, card), await readWallet(phone, card)]
+  const code = await watch(await OfflineWalletModule.bindOfflineDUDWallet(bound, core))
+  for (const index of [0, 2]) {
+    const { address } = readAccount(code, index)
+    const unsigned = serializeTransaction({ ...feeMarket, chainId: 56, to: PAYEE, value: 5n })
+    const request = await requestFor(address, unsigned, { index })
+    const { wallet: holder, token } = OfflineWalletModule.tokenWithURCode(request)
+    expect([holder?.UID, token?.Symbol, token?.Address]).toEqual([bound.UID, 'BNB(BEP20)', address])
+    const key = HDNodeForToken(DUDWallet.seedOfCard(core), token!)!
+    readSignature(await watch(await OfflineWalletModule.signDUDTransaction(request, key)), unsigned)
+  }
 })
 
 test('a wrong password signs nothing', async () => {

@@ -1,9 +1,10 @@
 import { _t, AppConfig, DUDWallet, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { WalletCardCore } from '@nk/blockchain/card/reader'
-import { chainIDOfChain } from '@nk/blockchain/chain/blockchainTools'
+import { chainIDOfChain, mainTokenNameOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { KeyNode } from '@nk/blockchain/chain/keys'
+import { registered } from '@nk/blockchain/chain/registry'
 import { createCoinWithInfo, tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -58,15 +59,36 @@ const isAssetOf = (coin: BlockChainCoin, { chainId, ContractAddress }: URRequest
   chainIDOfChain(coin.BelongToChain) === chainId &&
   (ContractAddress ? Tools.isSameAddress(coin.ContractAddress, ContractAddress) : coin.isGasToken)
 
-/** The code that connects the other wallet lets it derive further accounts, of which the wallet here lists only the first. */
-function furtherAccount(request: URRequest): Holder {
-  const wallet = RedEvave.CurrentWallet
+/** What the request moves, where the wallet lists no such coin. Of a token only its call tells. */
+function mainCoinFor({ chainId, ContractAddress }: URRequest): Partial<BlockChainCoin> | null {
+  const isIt = (chain: string) => AppConfig.isSupportChainUR(chain) && chainIDOfChain(chain) === chainId
+  const Name = !ContractAddress && mainTokenNameOfChain([...registered.keys()].find(isIt) ?? '')
+  return Name ? { Name, isGasToken: true } : null
+}
+
+/**
+ * The code that connects the other wallet lets it derive further accounts, and receive with each on every EVM chain. The
+ * wallet here lists only the first, and that on its own chains.
+ */
+function unlistedAccount(request: URRequest, wallets: readonly WalletAccount[]): Holder {
   const { fromAddress: Address, AddressIndex } = request
-  const first = wallet?.HoldingChainCoin.find((coin) => isAssetOf(coin, request))
+  const isItsOwn = (coin: BlockChainCoin) =>
+    AppConfig.isSupportChainUR(coin.BelongToChain) && Tools.isSameAddress(coin.Address, Address)
+  const wallet = AddressIndex
+    ? RedEvave.CurrentWallet
+    : wallets.find(({ HoldingChainCoin }) => HoldingChainCoin.some(isItsOwn))
+  const first = wallet?.HoldingChainCoin.find((coin) => isAssetOf(coin, request)) ?? mainCoinFor(request)
   const isKnown = first && (first.isGasToken || tokenOfBuild(first)) // the decimals of others may be a server's word
-  if (!AddressIndex || !isKnown || !wallet || !signsForOthers(wallet)) return { wallet: null, token: null }
-  const { Name, WalletID, Contract, ContractAddress } = first
-  const token = createCoinWithInfo({ Name, WalletID, Contract, ContractAddress, Address, AddressIndex })
+  if (!isKnown || !wallet || !signsForOthers(wallet)) return { wallet: null, token: null }
+  const { Name, Contract, ContractAddress } = first
+  const token = createCoinWithInfo({
+    Name,
+    WalletID: wallet.WalletID,
+    Contract,
+    ContractAddress,
+    Address,
+    AddressIndex,
+  })
   return { wallet, token: token as NorvikDAduriToken | null }
 }
 
@@ -83,11 +105,12 @@ export const OfflineWalletModule = {
   tokenWithURCode(request: URRequest): Holder {
     const isAsked = (coin: BlockChainCoin): coin is NorvikDAduriToken =>
       isAssetOf(coin, request) && Tools.isSameAddress(coin.Address, request.fromAddress)
-    for (const wallet of RedEvave.WalletMgr.WalletAccounts.toSorted((a, b) => rank(a) - rank(b))) {
+    const wallets = RedEvave.WalletMgr.WalletAccounts.toSorted((a, b) => rank(a) - rank(b))
+    for (const wallet of wallets) {
       const token = wallet.WalletType !== 'OB' && wallet.HoldingChainCoin.find(isAsked)
       if (token) return { wallet, token }
     }
-    return furtherAccount(request)
+    return unlistedAccount(request, wallets)
   },
 
   /** For the transfer of a token that no wallet lists: without its decimals, only the call itself tells what is signed. */
