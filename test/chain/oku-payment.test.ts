@@ -120,6 +120,19 @@ test('pays, spends the change before a block has it, and leaves nothing behind w
   expect(StoreMgr.TransactionOKUMgr.get(last.Hash)).toMatchObject({ KeyType: 274, Version: 101, ReceiptStatus: 1 })
 })
 
+test('what went to the own address, scanned in capitals, can be paid again', async () => {
+  const { server, coin, friend } = await openCoin(274)
+  server.pay(coin.Address!, 3n * COIN)
+  server.mine()
+  await coin.getBalance()
+  await pay(coin, coin.Address!.toUpperCase(), '100000000')
+  server.mine()
+  coin.expectNewBalance()
+  await coin.getBalance()
+  await pay(coin, friend.Address!, '250000000')
+  expect((await friend.getBalance()).Balance.oku).toBe('2.5')
+})
+
 test('a refresh that began before a payment does not offer its coins again', async () => {
   const { server, coin, friend } = await openCoin(274)
   server.pay(coin.Address!, COIN)

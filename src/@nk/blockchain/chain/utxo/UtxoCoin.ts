@@ -109,9 +109,6 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   override isEnoughGasFee(): boolean {
     return BigNumber(this._BalanceCache).gt(this.chain.gasFloor)
   }
-  override isSameAddress(a: string | null | undefined, b: string | null | undefined): boolean {
-    return !!a && a === b
-  }
 
   override getBalance(): Promise<this> {
     const remembered = () => this
