@@ -12,14 +12,19 @@ const LONGEST_WAIT = 14 * 24 * HOUR
  * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
  * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it. Of a
  * payment that is sent again, also one that was made since.
+ * @param unseen hashes of what the history has listed just now: it counts, however old it is
  */
-export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
+export function waitingTwin(
+  coin: BlockChainCoin,
+  payment: BlockchainTransaction,
+  unseen: ReadonlySet<string> = new Set(),
+): BlockchainTransaction | null {
   const amount = payment.AmountString().minimumUnit
   const isRepeat = !!coin.transactionInSaveList(payment)
   const isNews = (one: BlockchainTransaction) =>
     (isRepeat || !one.isLocalSendTx) &&
     one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-    payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR) &&
+    (unseen.has(one.Hash) || payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR)) &&
     Tools.isSameAddress(one.FromAddress, payment.FromAddress)
   const isTwin = (one: BlockchainTransaction) =>
     (one.isOpen || isNews(one)) &&

@@ -232,6 +232,22 @@ test.each([
   expect(broadcast).toHaveBeenCalledOnce()
 })
 
+test('what another phone has paid days ago is asked about where the history lists it only now', async () => {
+  const { page, transaction } = open()
+  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: false, ConfirmBlock: 9 })
+  elsewhere.Time -= 300_000_000
+  const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(async () => coin.Transactions)
+  heard.mockImplementationOnce(async () => (coin.Transactions.push(elsewhere as never), []))
+  page['askMeanwhile'](transaction)
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('already made')]))
+  const { page: second, transaction: next } = open({ Hash: 'next' }) // the user knows it by now
+  second['askMeanwhile'](next)
+  second._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+  expect(shown()).toHaveLength(1)
+})
+
 test('an earlier payment like it is asked after first: one that has its block is no reason to warn', async () => {
   const { page, transaction } = open()
   await page._sendCoinTransaction(transaction)

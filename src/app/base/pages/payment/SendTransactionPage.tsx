@@ -64,6 +64,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private run = 0
   private isDone = false
   private newsOfTwin: Promise<unknown> | null = null
+  /** Hashes of what this page was the first to list. */
+  private readonly unseen = new Set<string>()
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
 
@@ -83,7 +85,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   }
   private twinOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
     const coin = this.transactionWallet && this._txToken(transaction)
-    return coin && waitingTwin(coin, transaction)
+    return coin && waitingTwin(coin, transaction, this.unseen)
   }
   /** An earlier payment like this one may have its block by now: then there is nothing to warn of. */
   private askForTwin(transaction: BlockchainTransaction): Promise<unknown> | undefined {
@@ -95,7 +97,11 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Another phone with the same words may have paid the same. */
   private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
     const coin = this.transactionWallet && this._txToken(transaction)
-    return coin && askForNews(this, coin, { limit: HISTORY_LIMIT })
+    if (!coin) return null
+    const known = new Set(coin.Transactions.map(({ Hash }) => Hash))
+    return askForNews(this, coin, { limit: HISTORY_LIMIT }).then(() => {
+      for (const { Hash } of coin.Transactions) if (!known.has(Hash)) this.unseen.add(Hash)
+    })
   }
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
