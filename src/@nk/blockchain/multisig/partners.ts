@@ -2,6 +2,7 @@ import { RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import { NorvikDAduriMainToken } from '../chain/evm/coin'
 import type { HDWallet } from '../wallet/HDWallet'
+import type { WalletAccount } from '../wallet/WalletAccount'
 
 export interface Partner {
   readonly Address: string
@@ -28,11 +29,15 @@ export const payWallets = (chain: string): PayWallet[] =>
   })
 
 /** Only a phone's keys sign orders: a device or a card of this phone that has the address would be a partner who can't. */
-export function isBeyondSigning(chain: string, address: string): boolean {
+export function isBeyondSigning(
+  chain: string,
+  address: string,
+  signs = ({ WalletType }: WalletAccount) => WalletType === 'HD',
+): boolean {
   const holders = RedEvave.WalletMgr.WalletAccounts.filter((wallet) =>
     [wallet.mainTokenOfChain(chain)].flat().some((coin) => Tools.isSameAddress(coin?.Address, address)),
   )
-  return !holders.some(({ WalletType }) => WalletType === 'HD') && holders.some(({ WalletType }) => WalletType !== 'OB')
+  return !holders.some(signs) && holders.some(({ WalletType }) => WalletType !== 'OB')
 }
 
 /** For each partner whose key is on this phone, the first wallet that has it. */

@@ -1,13 +1,16 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
-import { _t, RedEvave } from '@core/globals'
+import { _t, AppConfig, RedEvave } from '@core/globals'
+import { installCards } from '@nk/blockchain/card/DUDWallet'
 import { MultiSigBTCHelper } from '@nk/blockchain/chain/bitcoin/MultiSigBTCHelper'
 import { MultiKeyTRX } from '@nk/blockchain/chain/tron/coin/multiKey'
+import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { BasePage } from '../../ui/BasePage'
 import { addCoins } from './cells'
 import { MultiKeyTRXInfoView } from './sections'
+import { CreateMultiKeyTRXPage } from './tronPages'
 
 vi.mock('antd-mobile', () => ({ Button: 'button' })) // its styles need a bundler
 vi.mock('../../ui/kitSetup', () => ({}))
@@ -25,6 +28,35 @@ test('every kind of wallet that has joined a TRON account can remove it, or TRX 
   const page = renderToStaticMarkup(<Details />)
   expect(page).toContain(_t('MultiKeyTRX.deleteTitle'))
   expect(page).not.toContain(_t('MultiSigBTC.shareTitle'))
+})
+
+test('no key card and no older device becomes a partner on TRON: it can’t sign with others, and nothing would leave', async () => {
+  await openWorld()
+  AppConfig.isSupportCSWallet = true
+  await installCards()
+  const addresses = [
+    'TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH',
+    'TB8JBJdVX7FSU9WsGPyvQ1i6gGWAhut65r',
+    'TBVrgzomBFaju7Cgw64ixuup69xUXU2nVd',
+  ]
+  const coins = addresses.map((Address) => ({ Name: 'Tron TRX', Address }))
+  for (const n of [0, 1])
+    await RedEvave.WalletMgr.importColdStorageWallet({
+      walletID: `0device${n}`,
+      tokenList: [coins[n]!],
+      qrCodeVersion: n + 2,
+    })
+  const card = createCoinWithInfo({ ...coins[2], WalletID: '0card' })!
+  await RedEvave.WalletMgr.importKeystoreCardWallet('Card', '0card', [card], 'nfc', 'card')
+  const coin = createCoinWithInfo({ Name: 'Tron TRX', Address: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' })!
+  const page = new CreateMultiKeyTRXPage({
+    pageParams: { coin, address: coin.Address, wallet: RedEvave.CurrentWallet! },
+  })
+  expect(addresses.map((address) => page['problemOf'](address))).toEqual([
+    _t('MultisigEToken.cannotSign'),
+    null,
+    _t('MultisigEToken.cannotSign'),
+  ])
 })
 
 test('a shared address is added once the disk has it, or the user reads that there is no room', async () => {

@@ -5,6 +5,8 @@ import { Tools } from '@core/tools'
 import { ACTIVATION_FEE, MultiKeyTRX, type PartnerKey } from '@nk/blockchain/chain/tron/coin/multiKey'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import { isBeyondSigning } from '@nk/blockchain/multisig/partners'
+import type { CSWallet } from '@nk/blockchain/wallet/CSWallet'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { MainButton } from '../../ui/MainButton'
@@ -24,6 +26,10 @@ interface CreateParams {
   address: string | null
 }
 
+/** Cards and older devices can't read what partners ask. */
+const signsAsPartner = (wallet: WalletAccount) =>
+  wallet.WalletType === 'HD' || (wallet.WalletType === 'Cold' && (wallet as CSWallet).QRCodeVersion >= 3)
+
 /** Collects the partners' addresses, and derives the account's own from them. */
 export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParams }> {
   protected kind(): HoldersKind {
@@ -38,7 +44,9 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
   }
   protected problemOf(address: string): string | null {
     if (this._isAddressDuplicate(address)) return _t('MultiKeyTRX.addressRepeat')
-    return this.props.pageParams.coin.isValidatdAduriAddress(address) ? null : _t('paymentETHPage.invalidAddress')
+    const { coin } = this.props.pageParams
+    if (!coin.isValidatdAduriAddress(address)) return _t('paymentETHPage.invalidAddress')
+    return isBeyondSigning(coin.BelongToChain, address, signsAsPartner) ? _t('MultisigEToken.cannotSign') : null
   }
   protected override _dealReceiptQRCode(address: string, index: number): void {
     if (this.state.rows.some(({ key }) => key === address)) this.showAlert(_t('MultiKeyTRX.addressRepeat'))
