@@ -259,6 +259,8 @@ test('a partner who signs one payment for two orders is asked, unless the first 
     expect(await sign(amount, nonce)).toBe('signed')
   expect(await sign('9', 3)).toContain('it is paid twice')
   expect(await sign('10', 1), 'which others have paid').toContain('perhaps by a partner')
+  vi.spyOn(moduleOf('Ethereum'), 'heldAccount').mockReturnValue(null)
+  expect(await sign('10', 1), 'on a phone that has not added the account').toContain('perhaps by a partner')
 })
 
 /** A server with its newest block and what it says of the account. */

@@ -4,6 +4,7 @@ import { _t, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { isCall } from '@nk/blockchain/coin/refused'
+import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order, SignResult } from '@nk/blockchain/multisig/order'
 import type { PartnerWallet } from '@nk/blockchain/multisig/partners'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -102,24 +103,30 @@ export async function passwordOf(page: Page, wallet: HDWallet, message: string):
 }
 
 /** Null for calls: two of them may look alike and do something else. */
-async function requestOf({ Transaction: payment, MultisigAccount: account }: Order): Promise<SignedRequest | null> {
+async function requestOf({ Transaction: payment, MultisigAccount: own }: Order): Promise<SignedRequest | null> {
   if (!payment?.Coin || isCall(payment)) return null
   const { Coin, ToAddress: to, Amount: amount, BelongToChain, FromAddress, Nonce } = payment
-  // A request's coin is nobody's, and has no history
-  const module = RedEvave.Blockchain.multisigModuleOfChain(BelongToChain)
-  const held = module?.heldAccount(FromAddress)
-  const coin = held?.tokenWithName(Coin) ?? Coin
-  const ask = async () => (await module?.originOf(FromAddress))?.updateNonce(FromAddress)
-  const next = account?.Nonce ?? (await ask().catch(() => 0)) ?? 0
+  const account = own ?? (await accountAt(BelongToChain, FromAddress).catch(() => null))
+  // A request's coin is nobody's, and would have no history
+  if (account && !Coin.BelongToWallet) Object.defineProperty(Coin, 'BelongToWallet', { value: account })
+  const next = own?.Nonce ?? (await account?.updateNonce().catch(() => 0)) ?? 0
   return {
-    coin,
+    coin: account?.tokenWithName(Coin) ?? Coin,
     to,
     amount,
     bytes: [BelongToChain, FromAddress, Nonce].join(' '),
-    isOwn: !!account,
-    endures: !!held,
+    isOwn: !!own,
+    endures: true,
     isOver: (bytes) => Number(bytes.split(' ').at(-1)) < next,
   }
+}
+/** Also one that this phone doesn't hold. Then nothing of it is stored. */
+async function accountAt(chain: string, address: string): Promise<MultisigAccount | null> {
+  const module = RedEvave.Blockchain.multisigModuleOfChain(chain)!
+  const held = module.heldAccount(address)
+  if (held) return held
+  const origin = await module.originOf(address)
+  return origin && module.multisigAccountWithInfo({ Address: address, Version: origin.config!.Version })
 }
 
 /** Has a partner whose key is on this phone sign. With several, the user chooses. */
