@@ -434,14 +434,17 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     if (!coin) return { error: true, message: 'Unknown token' }
     const held = this.HoldingChainCoin.find((other) => isHeldAs(coin, other))
     if (held) return held
-    removeRecord(idOf(coin))
-    if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
-    if (!coin.saveToDataBase()) return { error: true, message: 'The coin could not be saved' }
+    if (!this.saveJoining(coin)) return { error: true, message: 'The coin could not be saved' }
     if (byUser) RedEvave.Blockchain.TokenInfoMgr.chooseSupportToken(coin)
     this.pushHoldingChainCoin(coin)
     coin.recallWaiting()
     sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
     return coin
+  }
+  protected saveJoining(coin: BlockChainCoin): boolean {
+    removeRecord(idOf(coin))
+    if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
+    return coin.saveToDataBase()
   }
   pushHoldingChainCoin(coin: BlockChainCoin): void {
     this.HoldingChainCoin = [...this.HoldingChainCoin, coin]
@@ -454,7 +457,7 @@ export abstract class WalletAccount<R extends object = object> extends NFTHolder
     this.dropCoins([...(coin.isGasToken ? this.NFTsOfChain(coin.BelongToChain) : []), ...leaving])
     sendAppEvent(APP_EVENT.hadRemoveTokenFromWallet, coin)
   }
-  private dropCoins(leaving: readonly BlockChainCoin[], isRemembered = false): void {
+  protected dropCoins(leaving: readonly BlockChainCoin[], isRemembered = false): void {
     const gone = new Set(leaving)
     const stays = (coin: BlockChainCoin) => !gone.has(coin)
     this.HoldingChainCoin = this.HoldingChainCoin.filter(stays)

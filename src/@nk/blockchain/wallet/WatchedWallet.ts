@@ -71,11 +71,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
     if (!this.store?.get(this.WalletID)) await RedEvave.WalletMgr.noteComing(this.WalletID)
     const { stays, leaves, joins } = rebind(this.HoldingChainCoin, told)
     const kept = keptAllTheSame(leaves, told)
-    for (const coin of leaves)
-      if (!kept.includes(coin)) {
-        coin.rememberWaiting() // the next code may bring the coin back
-        coin.removeFromDataBase()
-      }
+    this.dropCoins(leaves.filter((coin) => !kept.includes(coin))) // the next code may bring them back
     for (const coin of stays) {
       const again = told.find((other) => isSameCoin(coin, other))!
       for (const field of toldByDevice) {
@@ -83,10 +79,7 @@ export abstract class WatchedWallet<R extends object = object> extends WalletAcc
         if (value) Object.assign(coin, { [field]: value }).saveToDataBase()
       }
     }
-    const saved = joins.filter((coin) => {
-      if (coin.DBKey) coin.loadFromDataBase(coin.DBKey) // a history from an earlier time
-      return coin.saveToDataBase()
-    })
+    const saved = joins.filter((coin) => this.saveJoining(coin))
     this.HoldingChainCoin = [...stays, ...kept, ...saved]
     this.saveHoldingKeys()
     for (const coin of saved) coin.recallWaiting()

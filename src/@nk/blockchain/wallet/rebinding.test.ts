@@ -1,9 +1,11 @@
 import { APP_EVENT, addAppEventListener } from '@core/events'
-import { AppConfig, RedEvave, StoreMgr } from '@core/globals'
+import { AppConfig, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { openStores } from '@store/storeMgr'
 import { openWorld } from '@test/world'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
 import { ERC721Token } from '../chain/ethereum/index'
+import { coinFromStore, kindNameOfCoin } from '../chain/supportedCoins'
 import { MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { CSWallet } from './CSWallet'
@@ -106,6 +108,26 @@ test('a payment that waited when a device left its coin out waits on when the co
     expect(coin.Transactions.map(({ Hash, isWaiting }) => [Hash, isWaiting])).toEqual([['ab', true]]),
   )
   expect(coin.refusedPayments).toEqual([])
+})
+
+test('a payment that waits outlives a device that leaves its coin out while the disk is full', async () => {
+  const oku = { Name: BlockchainDef.COIN_NAME.OKU, BelongToChain: 'DOVUruv', KeyType: 274, Address: 'oku' }
+  const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, oku]))
+  const [coin] = wallet.HoldingChainCoinOKU
+  const payment = coin!['newTransaction']({ Hash: 'ab', Time: 1, isLocalSendTx: true, RawTxData: '00' })!
+  payment.saveToDataBase()
+  coin!.unshiftIntoTransactions(payment)
+  coin!.saveToDataBase()
+  await StoreMgr.flushed()
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('No room left', 'QuotaExceededError')
+  })
+  await expect(RedEvave.WalletMgr.importColdStorageWallet(device([eth]))).rejects.toThrow()
+  await StoreMgr.flushed().catch(() => {})
+  put.mockRestore()
+  install({ StoreMgr: await openStores() })
+  const again = coinFromStore(kindNameOfCoin(coin!)!, coin!.DBKey!)
+  expect(again?.Transactions.map(({ Hash }) => Hash)).toEqual(['ab'])
 })
 
 test('bound and observed wallets are there after a restart, and neither has a password', async () => {
