@@ -106,6 +106,16 @@ test('a new password changes the server’s record alone, also when its answer i
   await expect(changeCardPassword(changed, '999999'), 'the phone is offline now').rejects.toThrow(UnclearPassword)
   phone.prompt.mockResolvedValue('999999')
   expect((await readWallet(phone, card)).Key1).toBe('999999')
+
+  const busy = { code: 500, message: 'Busy' }
+  phone.line.mockReturnValueOnce(busy)
+  await expect(changeCardPassword({ ...changed, Key1: '999999' }, '111111')).rejects.toThrow('Busy')
+  phone.line
+    .mockImplementationOnce((...request) => (void phone.server.handle(...request), busy))
+    .mockReturnValueOnce(busy)
+  await expect(changeCardPassword({ ...changed, Key1: '999999' }, '111111')).rejects.toThrow(UnclearPassword)
+  phone.prompt.mockResolvedValue('111111')
+  expect((await readWallet(phone, card)).Key1, 'it was set before the error').toBe('111111')
 })
 
 test('only an erased card gets its number back, unless the build forces it', async () => {

@@ -111,12 +111,13 @@ export async function changeCardPassword(card: WalletCardCore, Key1: string): Pr
   try {
     await askCardServer((server, callback) => server.updateCardWalletInfo(record, oldPsk, callback))
   } catch (error) {
-    // The answer may have been lost, now or at an earlier try, and the server may still be at work on it
+    // The answer may have been lost, now or at an earlier try, and the server may still be at work on it. One that is ill may
+    // have set the password before it reported an error. Null: nobody knows
     const isSet = await getMDataFromServer(Index, record.Key1Hash).then(
       ({ NeedResetPw }) => !NeedResetPw,
-      () => false,
+      (cause: unknown) => (reasonOf(cause) === NO_RECORD ? false : null),
     )
-    const isRefused = error instanceof RefusedError && reasonOf(error) !== NO_RECORD
+    const isRefused = isSet === false && error instanceof RefusedError && reasonOf(error) !== NO_RECORD
     if (!isSet) throw isRefused ? error : new UnclearPassword(error)
   }
   return { ...card, Key1, NeedResetPw: false }
