@@ -46,36 +46,40 @@ const isReplaced = (payment: BlockchainTransaction) =>
 
 /** In milliseconds: so long nodes may keep a payment whose fee is low. */
 const LONGEST_WAIT = 14 * ONE_DAY
-/** Failed payments beside which the user has wanted the next one. */
+/** Failed payments, each with a receiver whom the user has wanted to pay beside it. */
 const accepted = new Set<string>()
+const pairOf = ({ Hash }: BlockchainTransaction, { ShowToAddress }: BlockchainTransaction) =>
+  `${Hash} ${ShowToAddress.toLowerCase()}`
 
 /**
- * Own payments of the same bill that read as failed, and may arrive beside the next one: only servers tell of a failure, and
- * they may be ill, or lie. First those to the same receiver, the newest before the others.
+ * Own payments of the same bill that read as failed, the newest first, and may arrive beside the next one: only servers tell of
+ * a failure, and they may be ill, or lie. Where some went to the same receiver, the bill is theirs.
  */
 export async function failedBefore(next: BlockchainTransaction): Promise<BlockchainTransaction[]> {
   const payer = payingCoin(next)
   if (!payer) return []
   await readPaymentsAt(payer)
+  const since = Date.now() - LONGEST_WAIT
   const isDoubtful = (payment: BlockchainTransaction) =>
     payment.isLocalSendTx &&
     payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-    Date.now() - payment.Time < LONGEST_WAIT &&
-    !accepted.has(payment.Hash) &&
+    payment.Time > since &&
     next.signedHash !== payment.Hash &&
     !next.excludes(payment) &&
     isSameBill(payment, next) &&
     (!isCall(payment) || isSameCall(payment, next)) &&
     !isReplaced(payment)
-  const failed = coinsAt(payer).flatMap(({ recentTransactions }) => recentTransactions.filter(isDoubtful))
-  const isToSame = (payment: BlockchainTransaction) => Number(pays(payment, receiversOf(next)))
-  return failed.toSorted((a, b) => isToSame(b) - isToSame(a) || b.Time - a.Time)
+  // All since then: strangers may have sent much, and a server that lies may have made it up
+  const failed = coinsAt(payer).flatMap((coin) => coin.transactionsSince(since).filter(isDoubtful))
+  const toSame = failed.filter((payment) => pays(payment, receiversOf(next)))
+  const ofBill = toSame.length > 0 ? toSame : failed
+  return ofBill.filter((payment) => !accepted.has(pairOf(payment, next))).toSorted((a, b) => b.Time - a.Time)
 }
-/** Of these the user has heard of the first. Another receiver's bill is another question. */
-export function acceptFailed(payments: readonly BlockchainTransaction[]): void {
-  const isToSame = (payment: BlockchainTransaction) =>
-    payment === payments[0] || pays(payment, receiversOf(payments[0]!))
-  for (const { Hash } of payments.filter(isToSame)) accepted.add(Hash)
+/** The user has heard of the first of them, and wants the next one beside all that went to its receiver. */
+export function acceptFailed(payments: readonly BlockchainTransaction[], next: BlockchainTransaction): void {
+  const [first] = payments
+  const isHeard = (payment: BlockchainTransaction) => payment === first || pays(payment, receiversOf(first!))
+  for (const payment of payments.filter(isHeard)) accepted.add(pairOf(payment, next))
 }
 
 export const hasRefused = (): boolean => StoreMgr.RefusedPaymentMgr.list().length + arrived.size > 0

@@ -248,15 +248,20 @@ test('what another phone has paid days ago is asked about where the history list
   expect(shown()).toHaveLength(1)
 })
 
-test('an earlier payment like it is asked after first: one that has its block is no reason to warn', async () => {
-  const { page, transaction } = open()
+test.each([
+  ['one that has its block is no reason to warn', { ConfirmBlock: 1 }, []],
+  ['one that reads as failed may arrive', { ReceiptStatus: 2 }, [expect.stringContaining('“Failed”')]],
+])('an earlier payment like it is asked after first: %s', async (_, news, questions) => {
+  const { page, transaction } = open({ Hash: crypto.randomUUID() })
   await page._sendCoinTransaction(transaction)
-  transaction.updateTransactionInfo = async () => Object.assign(transaction, { ConfirmBlock: 1 })
-  const { page: second, transaction: next } = open({ Hash: 'other' })
+  transaction.updateTransactionInfo = async () => Object.assign(transaction, news)
+  const { page: second, transaction: next } = open({ Hash: 'other', Nonce: 1 })
   second['askMeanwhile'](next)
   second._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(2))
+  expect(shown()).toEqual(questions)
+  vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
-  expect(shown()).toEqual([])
 })
 
 test('what can’t be noted on the phone is not sent, and may be tried again', async () => {

@@ -13,6 +13,7 @@ import { mayBeOut } from '@nk/blockchain/coin/outgoing'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
+import { acceptFailed, failedBefore } from '@nk/blockchain/coin/surprise'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
@@ -22,6 +23,7 @@ import { whyRefused, withReason } from '../../ui/whyFailed'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
+import { questionAfter } from './heedRefused'
 import { askForNews } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
@@ -181,12 +183,23 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
-    const send = () => (known ? this._tryToSendTransaction(transaction) : this.checkAndSend(transaction))
+    const send = () => void this.heedFailed(transaction, !!known)
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
     else if (twin && !(known && transaction.excludes(twin))) this.askToGoOn(send, questionAbout(twin))
     else if (known)
       this.askToGoOn(send, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
     else send()
+  }
+  /** What waited when the form asked may read as failed by now, and then nothing else warns of it. */
+  private async heedFailed(transaction: BlockchainTransaction, isKnown: boolean): Promise<void> {
+    const { run } = this
+    const failed = await failedBefore(transaction)
+    if (run !== this.run) return
+    if (failed[0]) {
+      const goOn = () => (acceptFailed(failed, transaction), void this.heedFailed(transaction, isKnown))
+      this.askToGoOn(goOn, questionAfter(failed[0]))
+    } else if (isKnown) this._tryToSendTransaction(transaction)
+    else this.checkAndSend(transaction)
   }
   private checkAndSend(transaction: BlockchainTransaction): void {
     // A call that leaves no record may have used up its own nonce in an attempt that got no answer

@@ -8,7 +8,12 @@ import { heedRefused } from './heedRefused'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
-test('of payments that read as failed the user hears of each receiver’s once, whichever is newer', async () => {
+const [shop, friend, market] = [`0x5a0${'1'.repeat(37)}`, `0xf1e${'2'.repeat(37)}`, `0x3a4${'3'.repeat(37)}`]
+test.each([
+  ['each of two to the same receivers once, whichever is newer', [friend, shop], [shop, friend, shop], [shop, friend]],
+  ['one to somebody else of about as much, and again who pays him', [friend], [shop, shop, friend], [friend, friend]],
+  ['each to others of about as much, any of which may have been this bill', [friend, market], [shop], [friend, market]],
+])('of payments that read as failed the user hears of %s', async (_, failed, paid, heard) => {
   const { wallet } = await openWorld()
   const [Name, Address] = [BlockchainDef.COIN_NAME.ETH, `0x${'11'.repeat(20)}`]
   const eth = createCoinWithInfo({
@@ -18,18 +23,22 @@ test('of payments that read as failed the user hears of each receiver’s once, 
     Balance: '9000000',
   }) as BlockChainCoin as NorvikDAduriToken
   wallet.insertCoinToWallet(eth)
-  const [shop, friend] = [`0x5a0${'1'.repeat(37)}`, `0xf1e${'2'.repeat(37)}`]
-  const payment = (to: string, Nonce: number) =>
-    Object.assign(eth.createNewTransaction(to, '1000', 1, 21_000)!, { Nonce, Hash: `0x${String(Nonce).repeat(64)}` })
-  const hasFailed = { ReceiptStatus: BlockchainDef.TX_RECEIPT_STATUS.FAIL, isLocalSendTx: true }
-  eth.Transactions = [payment(friend, 2), payment(shop, 1)].map((one) =>
-    Object.assign(one, hasFailed, { Time: Date.now() - 1000 / one.Nonce }),
+  const payment = (to: string, Nonce: number, changes: object = {}) =>
+    Object.assign(eth.createNewTransaction(to, '1000', 1, 21_000)!, { Nonce, Hash: crypto.randomUUID() }, changes)
+  const { FAIL: ReceiptStatus, ACCEPT } = BlockchainDef.TX_RECEIPT_STATUS
+  const own = failed.map((to, n) =>
+    payment(to, n, { ReceiptStatus, isLocalSendTx: true, Time: Date.now() - 60_000 * (n + 1) }),
   )
+  // Strangers may have sent much since
+  const others = Array.from({ length: 40 }, () =>
+    payment(Address, 0, { FromAddress: market, ReceiptStatus: ACCEPT, Amount: '1' }),
+  )
+  eth.Transactions = [...others, ...own]
   const ask = vi.fn((_title: string, _question?: string, buttons?: AlertButton[]) => buttons![1]!.onPress!())
   install({ Alert: ask })
   const page = { waitFor: <T>(work: Promise<T>) => work, didMount: true, sendEvent: vi.fn() }
-  for (const to of [shop, friend, shop]) expect(await heedRefused(page, payment(to, 3))).toBe('sign')
+  for (const to of paid) expect(await heedRefused(page, payment(to, 9))).toBe('sign')
   expect(ask.mock.calls.map(([, question]) => question)).toEqual(
-    ['→ 0x5a0', '→ 0xf1e'].map((receiver) => expect.stringContaining(receiver)),
+    heard.map((receiver) => expect.stringContaining(`→ ${receiver.slice(0, 5)}`)),
   )
 })

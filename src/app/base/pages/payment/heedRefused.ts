@@ -12,11 +12,12 @@ const wantsNext = (question: string) =>
 
 /** A second time is one too many: the user knows by then. */
 async function heedFailed(next: BlockchainTransaction): Promise<boolean> {
-  const failed = await failedBefore(next)
-  const [newest] = failed
-  if (newest && !(await wantsNext(questionAbout(newest, 'sendTxPage.failedMayArrive')))) return false
-  acceptFailed(failed)
-  return true
+  for (;;) {
+    const failed = await failedBefore(next)
+    if (!failed[0]) return true
+    if (!(await wantsNext(questionAfter(failed[0])))) return false
+    acceptFailed(failed, next)
+  }
 }
 
 /**
@@ -52,6 +53,10 @@ export async function heedAllRefused(...asked: Parameters<typeof heedRefused>): 
   while (answer === 'anew') answer = await heedRefused(...asked)
   return answer !== null
 }
+
+/** For the next one, where that reads as failed. */
+export const questionAfter = (failed: BlockchainTransaction): string =>
+  questionAbout(failed, 'sendTxPage.failedMayArrive')
 
 function questionAbout(payment: BlockchainTransaction, text: TextKey): string {
   const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)
