@@ -122,6 +122,30 @@ test('a kill leaves no address of another Bitcoin network, and no balance of ano
   disk.close()
 })
 
+test('a kill while the app comes back to a network forgets no payment that waits there', async () => {
+  vi.restoreAllMocks()
+  await openWorld()
+  const coin = (await createWallet()).HoldingChainCoinETH!
+  const { Address } = coin
+  const sent = { Hash: '0xab', Time: Date.now(), FromAddress: Address, ToAddress: Address, RawTxData: '00' }
+  const payment = coin['newTransaction']({ ...sent, isLocalSendTx: true })!
+  payment.saveToDataBase()
+  coin.unshiftIntoTransactions(payment)
+  await moveApp('EthNetwork', ropsten())
+
+  const disk = await openDB('main')
+  const remembered: unknown[] = []
+  const { save } = StoreMgr.AppAsyncStore
+  vi.spyOn(StoreMgr.AppAsyncStore, 'save').mockImplementation(async (record) => {
+    if (record.data.includes('SelectConfig')) remembered.push(await disk.getAllKeys('RefusedPayment'))
+    return save(record)
+  })
+  await moveApp('EthNetwork', RedEvave.Blockchain.NetworkMgr.lines('EthNetwork')[0]!)
+  expect(remembered).toEqual([expect.arrayContaining(['0xab'])])
+  await vi.waitFor(() => expect(coin.Transactions).toMatchObject([{ Hash: '0xab', isWaiting: true }]))
+  disk.close()
+})
+
 test('an update of the app takes no wallet off the network on which it was made', async () => {
   await openWorld()
   await moveApp('EthNetwork', ropsten())

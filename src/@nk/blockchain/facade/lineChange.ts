@@ -35,11 +35,15 @@ export function setAppLine(member: NetworkMember, line: Line): void {
   for (const wallet of along) setWalletLine(wallet, member, line)
 }
 
+const mainCoins = (wallet: WalletAccount, member: NetworkMember) =>
+  [wallet.mainTokenOfChain(chainOfNetwork(member))].flat()
+function recall(wallet: WalletAccount, member: NetworkMember): void {
+  for (const coin of mainCoins(wallet, member)) coin?.recallWaiting()
+}
+
 function arrive(wallet: WalletAccount, member: NetworkMember, line: Line): void {
   setWalletLine(wallet, member, line)
-  const coins = [wallet.mainTokenOfChain(chainOfNetwork(member))].flat()
-  for (const one of coins) one?.recallWaiting()
-  const [coin] = coins
+  const [coin] = mainCoins(wallet, member)
   if (!coin) return
   const show = () => sendAppEvent(APP_EVENT.hadAddTokenToWallet, coin)
   show()
@@ -49,6 +53,7 @@ function arrive(wallet: WalletAccount, member: NetworkMember, line: Line): void 
 function move(wallet: WalletAccount, member: NetworkMember, line: Line): void {
   wallet.cleanChainInfo(chainOfNetwork(member))
   arrive(wallet, member, line)
+  recall(wallet, member)
 }
 
 export async function moveWallet(wallet: WalletAccount, member: NetworkMember, line: Line): Promise<void> {
@@ -73,6 +78,9 @@ export async function moveApp(member: NetworkMember, line: Line): Promise<void> 
   for (const wallet of leaving) arrive(wallet, member, line)
   await StoreMgr.flushed()
   await saved
+  // Killed before that, the app starts on the former network, whose payments they are not
+  for (const wallet of leaving) recall(wallet, member)
+  await StoreMgr.flushed()
 }
 
 /** Bitcoin's networks write addresses differently. Nothing changes before the new one is there. */
