@@ -15,8 +15,12 @@ import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { openStores } from '@store/storeMgr'
 import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
+import { CoSignerPage } from '../multisigDAduriToken/CoSignerPage'
+import { ChangeAdminPage } from '../stableToken/forms'
+import { SignDAduriMultisigAdminActionPage } from '../stableToken/v2/signPages'
 import { PaymentURETHPage } from '../ur/PaymentURETHPage'
 import { heedLookalike as heed } from './heedLookalike'
+import { PaymentETHPage } from './PaymentETHPage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
 
@@ -218,6 +222,35 @@ test('nor does an external wallet get a signature for one', async () => {
   next(friend)
   await vi.waitFor(() => expect(sign).toHaveBeenCalledOnce())
   expect(ask).not.toHaveBeenCalled()
+})
+
+test('nor do new tokens, or a role, whether an admin types it or a partner asks for it', async () => {
+  eth.Transactions = [paidEth(friend, 1)]
+  const goesOn = vi.spyOn(PaymentETHPage.prototype, 'onNextButtonClicked').mockReturnValue()
+  const signs = vi.spyOn(CoSignerPage.prototype, 'onSignOrderButtonClicked').mockReturnValue()
+  const type = (inputAddress: string) => {
+    const page = filled(new ChangeAdminPage({ token: eth as never, actionType: 'ProxyAdmin_ChangeAdmin' }), {
+      inputAddress,
+    })
+    Object.assign(page, { waitFor }).onNextButtonClicked()
+  }
+  const request = (ToAddress: string) => {
+    const page = filled(new SignDAduriMultisigAdminActionPage({ requestInfo: null }), {
+      match: { action: { BelongToToken: eth, ToAddress } } as never,
+    })
+    Object.assign(page, { waitFor }).onSignOrderButtonClicked(null as never)
+  }
+  for (const [give, taken] of [
+    [type, goesOn],
+    [request, signs],
+  ] as const) {
+    ask.mockClear()
+    give(thief)
+    await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
+    give(friend)
+    await vi.waitFor(() => expect(taken).toHaveBeenCalledOnce())
+    expect(ask).toHaveBeenCalledOnce()
+  }
 })
 
 test('nor does one get past a long history of another wallet that is still being read after a start', async () => {

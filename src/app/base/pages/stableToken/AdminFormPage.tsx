@@ -7,6 +7,7 @@ import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transacti
 import { MainButton } from '../../ui/MainButton'
 import { Figures, formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
+import { heedReceivers } from '../payment/heedLookalike'
 import { emptyGasForm, PaymentETHPage } from '../payment/PaymentETHPage'
 import type { PaymentProps } from '../payment/PaymentPage'
 import { AddressField } from '../qr/AddressField'
@@ -81,6 +82,13 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
   }
   protected override isNextEnabled(): boolean {
     return this.areParamsValid() && (this.lacksPrices() || this.isFeeValid())
+  }
+
+  /** An admin, too, may have copied a thief's address from the history. */
+  override onNextButtonClicked(): void {
+    const { inputAddress } = this.state
+    const agreed = inputAddress ? heedReceivers(this, this.Token, [inputAddress]) : Promise.resolve(true)
+    void agreed.then((goesOn) => goesOn && super.onNextButtonClicked())
   }
 
   /** Has an offline device sign the call's hash. Its page still covers this one when `then` runs. */

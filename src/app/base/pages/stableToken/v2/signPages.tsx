@@ -9,9 +9,11 @@ import {
   checkAdminAction,
 } from '@nk/blockchain/chain/evm/stableTokenV2/check'
 import type { Checked } from '@nk/blockchain/multisig/check'
+import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { CoSignerPage, type CoSignerSubject } from '../../multisigDAduriToken/CoSignerPage'
 import { AddressFact, Fact, NonceFact } from '../../multisigDAduriToken/parts'
 import { type CollectionSubject, SignatureCollectionPage } from '../../multisigDAduriToken/SignatureCollectionPage'
+import { heedReceivers } from '../../payment/heedLookalike'
 import { type Field, Fields, text } from '../parts'
 import { fieldsOfClaim, viewOf } from './actions'
 import { NSTV2PageTools } from './NSTV2PageTools'
@@ -91,5 +93,11 @@ export class SignDAduriMultisigAdminActionPage extends CoSignerPage<AdminSignReq
         />
       ),
     }
+  }
+  override onSignOrderButtonClicked(order: Order): void {
+    const { BelongToToken: token, ToAddress, ChangeToAddress } = this.state.match!.action
+    const to = ToAddress ?? ChangeToAddress
+    const agreed = to ? heedReceivers(this, token, [token.toHumanAddress(to)]) : Promise.resolve(true)
+    void agreed.then((goesOn) => goesOn && super.onSignOrderButtonClicked(order))
   }
 }
