@@ -123,9 +123,9 @@ async function openShared() {
     for (const amount of amounts) await server.pay(made.address, amount)
     await server.mine()
   }
-  async function ask(value: number) {
+  async function ask(value: number, feeRate = 2) {
     await anns.getBalance()
-    const payment = (await anns.createNewTransaction([{ address: friend, value }], 2)) as TransactionMultiSigBTC
+    const payment = (await anns.createNewTransaction([{ address: friend, value }], feeRate)) as TransactionMultiSigBTC
     const pages = csWalletQRCoder.encodeMultiSigUnSignRequest(3, payment)
     const { data } = scan(pages)!
     return { payment, pages, data, request: readHashRequest(data)! }
@@ -242,18 +242,14 @@ it('what takes the place of a refused payment spends one of its outputs, and par
   expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
 })
 
-const weeksLater = () =>
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 21 * 86_400_000, shouldAdvanceTime: true })
-
-it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
-  const { server, ann, bob, device, receive, ask } = await openShared()
+/** What he is asked about a request, and answers with a no, or that his phone has signed. */
+function partnerAt(wallet: HDWallet) {
   const before = Alert
-  onTestFinished(() => (install({ Alert: before }), void vi.useRealTimers()))
-  /** What he is asked, and answers with a no, or that his phone has signed. */
-  async function signAsPartner(signData: unknown): Promise<string> {
+  onTestFinished(() => install({ Alert: before }))
+  return async (signData: unknown): Promise<string> => {
     let outcome = ''
     install({ Alert: (_, question, buttons) => ((outcome = question!), buttons![0]!.onPress!()) })
-    RedEvave.WalletMgr.CurrentWallet = bob
+    RedEvave.WalletMgr.CurrentWallet = wallet
     const page = Object.assign(new QRSignMultiSigTransactionPage({ signData }), {
       passwordPrompt: async () => PASSWORD,
       pause: async () => {},
@@ -262,6 +258,15 @@ it('whoever signs a payment once more is asked, also weeks later: unless the fir
     await page['sign'](page['asked'] as never)
     return outcome
   }
+}
+
+const weeksLater = () =>
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 21 * 86_400_000, shouldAdvanceTime: true })
+
+it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
+  const { server, ann, bob, device, receive, ask } = await openShared()
+  onTestFinished(() => void vi.useRealTimers())
+  const signAsPartner = partnerAt(bob)
 
   await receive(30_000n, 40_000n)
   const { payment, pages, data, request } = await ask(22_000)
@@ -290,6 +295,18 @@ it('whoever completes a payment at many times the rate that another server names
   const question = new Promise((answer) => install({ Alert: (_, message) => answer(message) }))
   void Object.assign(new RequestMultiSigBTCSignPage({ Trans: payment }), { didMount: true }).confirmButtonClicked()
   expect(await question).toContain('is many times what is usual now')
+})
+
+it('nor does a partner sign one unasked that gives the miner more than is paid, or many times the rate of another server', async () => {
+  const { bob, receive, ask } = await openShared()
+  const signAsPartner = partnerAt(bob)
+  await receive(900_000n)
+  expect(await signAsPartner((await ask(20_000, 100)).data)).toContain('higher than the payment itself')
+  const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 2 }) } }
+  const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
+  onTestFinished(() => line.mockRestore())
+  expect(await signAsPartner((await ask(500_000, 100)).data)).toContain('is many times what is usual now')
+  expect(await signAsPartner((await ask(400_000, 10)).data)).toBe('signed')
 })
 
 it('of equal outputs partners choose the same ones, however a server lists them', async () => {

@@ -4,6 +4,7 @@ import type { Input } from '../utxo/bytes'
 import type { CrystalUTXO } from '../utxo/Crystal'
 import { legacyDigest } from '../utxo/sign'
 import type { MultiSigBTC } from './coin/MultiSigBTC'
+import { TransactionMultiSigBTC } from './coin/TransactionMultiSigBTC'
 
 /** What a partner is asked to sign. Nothing in it ties the hashes, one for each input, to the rest. */
 export interface HashRequest {
@@ -12,6 +13,13 @@ export interface HashRequest {
   readonly amount: string
   readonly fee: string
   readonly hashSignPairs: readonly { readonly hash: string }[]
+}
+
+/** The same as a payment, for the questions about its fee. */
+export function paymentOf(coin: MultiSigBTC, { to, amount, fee, hashSignPairs }: HashRequest): TransactionMultiSigBTC {
+  const parties = { WalletID: coin.WalletID!, FromAddress: coin.Address!, ToAddress: to }
+  const FeeRate = String(Number(fee) / (hashSignPairs.length * coin.inputBytes))
+  return new TransactionMultiSigBTC({ Coin: coin, ...parties, Amount: amount, TxFee: fee, FeeRate })
 }
 
 /** Height of its block; infinite while it waits for one. */

@@ -508,7 +508,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       isLocalSendTx: true,
     })!
   }
-  protected get inputBytes(): number {
+  get inputBytes(): number {
     return 148
   }
 

@@ -5,12 +5,13 @@ import { fieldsOf } from '@core/fields'
 import { MULTISIG_FUNCTION } from '@coldwallet/qr/protocol'
 import { readHashRequest, signedAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, BlockchainDef, RedEvave } from '@core/globals'
-import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
+import { checkRequest, paymentOf } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { MultiKeyTRXHelper } from '@nk/blockchain/chain/tron/MultiKeyTRXHelper'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { noteSigned, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
 import { Verdict } from '../multisigDAduriToken/parts'
 import { CHECK_LIMIT, Checking, passwordOf } from '../multisigDAduriToken/signing'
+import { heedFee, heedRate, type Priced } from '../payment/heedFee'
 import { NfcSignedBasePage } from '../payment/signing'
 import { heedSigned } from './heedSigned'
 import { type Transfer, TransferFacts } from './TransferFacts'
@@ -18,6 +19,8 @@ import { whyFailed } from '../../ui/whyFailed'
 
 /** A request, read with the coin that the wallet holds at its sender. */
 interface Asked extends Transfer, SignedRequest {
+  /** Where the partner who asks chooses the fee. */
+  readonly payment?: Priced
   /** Whether the signature is for this transfer and nothing else. */
   check(): Promise<boolean>
   sign(password: string): Promise<string | readonly object[]>
@@ -33,6 +36,7 @@ function bitcoinRequest(wallet: HDWallet, data: unknown): Asked {
     coin,
     bytes: request.hashSignPairs.map(({ hash }) => hash).join(),
     endures: true,
+    payment: paymentOf(coin, request),
     check: () => checkRequest(coin, request),
     sign: (password) => wallet.signMultiSigBTCInputHash(request, password),
   }
@@ -90,7 +94,9 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
   }
 
   private async sign(asked: Asked): Promise<void> {
+    const { payment, coin } = asked
     if (!(await heedSigned(this, asked))) return
+    if (payment && !((await heedFee(payment, coin)) && (await heedRate(this, payment)))) return
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {

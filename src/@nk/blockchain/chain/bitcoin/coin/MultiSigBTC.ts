@@ -159,7 +159,7 @@ export class MultiSigBTC extends BitcoinBTC {
     return this.inOrder(super.spendable)
   }
   /** A signature for each key that must sign, and the redeem script, which every input repeats. */
-  protected override get inputBytes(): number {
+  override get inputBytes(): number {
     return 47 + 73 * this.SignTotal + this.RedeemScript.length / 2
   }
 
