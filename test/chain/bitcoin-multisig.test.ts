@@ -282,13 +282,13 @@ it('whoever signs a payment once more is asked, also weeks later: unless the fir
   expect(await sendPayment(payment)).toMatchObject({ error: false })
   await server.mine()
   weeksLater()
-  expect(await signAsPartner((await ask(22_000)).data), 'the next rent').toBe('signed')
+  expect(await signAsPartner((await ask(21_000)).data), 'the next rent').toBe('signed')
 })
 
 it('whoever completes a payment at many times the rate that another server names is asked', async () => {
   const { receive, ask } = await openShared()
   await receive(30_000n)
-  const { payment } = await ask(20_000)
+  const { payment } = await ask(10_000)
   const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 0.1 }) } }
   const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
   onTestFinished(() => line.mockRestore())
@@ -301,7 +301,7 @@ it('nor does a partner sign one unasked that gives the miner more than is paid, 
   const { bob, receive, ask } = await openShared()
   const signAsPartner = partnerAt(bob)
   await receive(900_000n)
-  expect(await signAsPartner((await ask(20_000, 100)).data)).toContain('higher than the payment itself')
+  expect(await signAsPartner((await ask(12_000, 100)).data)).toContain('higher than the payment itself')
   const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 2 }) } }
   const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
   onTestFinished(() => line.mockRestore())

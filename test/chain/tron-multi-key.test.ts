@@ -481,15 +481,17 @@ async function signAsPartner(transfer: MultiKeyTransfer): Promise<string> {
 test('whoever is asked to sign a bill that the others have paid hears of it: nobody else may tell', async () => {
   const before = Alert
   onTestFinished(() => install({ Alert: before }))
-  const bill = await orderOfPaid('25')
-  expect(await signAsPartner(bill)).toContain('perhaps by a partner')
-  account().removeCacheTx(bill)
+  const [bill, oneMore] = [await orderOfPaid('25'), await order(account(), '26')]
+  for (const transfer of [bill, oneMore]) {
+    expect(await signAsPartner(transfer)).toContain('perhaps by a partner')
+    account().removeCacheTx(transfer)
+  }
 })
 
 test('whoever is asked to sign a payment to an address that only looks like one that was paid hears of it', async () => {
   const before = Alert
   onTestFinished(() => install({ Alert: before }))
-  const transfer = await order(account(), '26')
+  const transfer = await order(account(), '260')
   const paid = `${friend.slice(0, 12)}Other${friend.slice(17)}`
   await account(1).getBalance()
   const earlier = Object.assign(account(1).createNewTransaction(friend, '5')!, { ToAddress: paid, Time: 1 })
@@ -501,26 +503,39 @@ test('whoever is asked to sign a payment to an address that only looks like one 
 
 test('whoever is asked to sign one payment for two requests hears of the first: both could be sent', async () => {
   const [first, again, other] = [
-    await order(account(), '22'),
-    await order(account(), '22'),
-    await order(account(), '23'),
+    await order(account(), '2200'),
+    await order(account(), '2201'),
+    await order(account(), '3300'),
   ]
   const before = Alert
   onTestFinished(() => install({ Alert: before }))
   for (const fresh of [first, other, first]) expect(await signAsPartner(fresh)).toBe('signed')
   await restart()
+  again.Amount = `0${again.Amount}`
   expect(await signAsPartner(again)).toContain('it is paid twice')
-  const questions = confirm(await order(account(1), '22'))
+  const questions = confirm(await order(account(1), '2200'))
   await vi.waitFor(() => expect(questions(), 'its own of the same bill').toContain('it is paid twice'))
 
-  const own = await order(account(1), '24')
+  const own = await order(account(1), '4800')
   own.addHashSignedPair(await signatureOf(0, own))
   const page = Object.assign(new requestMultiKeyTRXSignPage({ Trans: own }), { pause: async () => {}, pushPage() {} })
   await page.trySignTransaction(partner(1), own, PASSWORD)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 }) // the phone's clock was ahead
   onTestFinished(() => void vi.useRealTimers())
-  expect(await signAsPartner(await order(account(), '24')), 'after its own').toContain('it is paid twice')
+  expect(await signAsPartner(await order(account(), '4800')), 'after its own').toContain('it is paid twice')
   for (const coin of [account(), account(1)]) for (const transfer of coin.UnTransactions) coin.removeCacheTx(transfer)
+})
+
+test('whoever has signed a request that a partner made last for longer than a day hears of it for as long', async () => {
+  const before = Alert
+  onTestFinished(() => (install({ Alert: before }), void vi.useRealTimers()))
+  const [first, again] = [await order(account(), '7000'), await order(account(), '7000')]
+  const raw = Raw.decode(hexToBytes(first.hashUnSignPairs))
+  first.hashUnSignPairs = bytesToHex(Raw.encode({ ...raw, expiration: raw.expiration + 100_000_000n }))
+  expect(await signAsPartner(first)).toBe('signed')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 90_000_000 })
+  expect(await signAsPartner(again)).toContain('it is paid twice')
+  for (const transfer of [first, again]) account().removeCacheTx(transfer)
 })
 
 test('a token order that the account can’t pay any more is not completed: it would fail, and cost its energy', async () => {

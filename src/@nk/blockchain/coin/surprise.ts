@@ -19,12 +19,16 @@ const isSameCall = (one: Call, other: Call) =>
 const worthOf = (payment: BlockchainTransaction): BigNumber =>
   BigNumber(payment.AmountString().defaultUnit).times(payingCoin(payment)?.MarketPrice?.USD ?? 0)
 
+/** A bill may name the day's rate each time. */
+export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value): boolean =>
+  BigNumber(amount).minus(earlier).abs().times(10).lte(amount)
+
 /** To the same receiver, or about as much, in whatever coin: a bill may name a new address and the day's rate each time. */
 function isSameBill(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
   if (pays(one, receiversOf(other))) return true
   const isSameCoin = one.TokenSymbol === other.TokenSymbol
   const [earlier, amount] = isSameCoin ? [one.Amount, BigNumber(other.Amount)] : [worthOf(one), worthOf(other)]
-  return amount.gt(0) && amount.minus(earlier).abs().times(10).lte(amount)
+  return amount.gt(0) && isAboutAsMuch(earlier, amount)
 }
 
 /** In milliseconds: so long somebody may go on to pay the bill from another wallet. */

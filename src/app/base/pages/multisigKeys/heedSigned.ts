@@ -24,6 +24,7 @@ export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedReq
     ToAddress,
     Time: 0,
     AmountString: () => Coin.formatValue(amount),
+    isOfPartner: true,
   }
   const agreed = new Set<string>()
   if (!isOwn) {

@@ -3,11 +3,14 @@ import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { isAboutAsMuch } from '@nk/blockchain/coin/surprise'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 
 type Payment = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' | 'Time' | 'AmountString'> & {
   readonly ContractData?: string | null
+  /** One who cheats may ask for a little more each time. */
+  readonly isOfPartner?: boolean
 }
 
 const DAY = 86_400_000
@@ -29,6 +32,7 @@ export function earlierTwin(
   since = (payment.Time || Date.now()) - DAY,
 ): BlockchainTransaction | undefined {
   const amount = payment.AmountString().minimumUnit
+  const isAsMuch = (earlier: string) => (payment.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
   return payment.Coin?.transactionsSince(since).find(
     (one) =>
       !agreed.has(one.Hash) &&
@@ -36,7 +40,7 @@ export function earlierTwin(
       one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
       Tools.isSameAddress(one.FromAddress, payment.FromAddress) &&
       Tools.isSameAddress(one.ToAddress, payment.ToAddress) &&
-      one.AmountString().minimumUnit === amount &&
+      isAsMuch(one.AmountString().minimumUnit) &&
       callOf(one) === callOf(payment),
   )
 }
