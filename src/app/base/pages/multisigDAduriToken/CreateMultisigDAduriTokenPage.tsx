@@ -13,7 +13,7 @@ import { textPrompt } from '../../ui/prompts'
 import { Spinner } from '../../ui/Spinner'
 import { toastFailure } from './failure'
 import { HoldersPicker } from './HoldersPicker'
-import { isAddressDuplicate, isTagDuplicate, PartnerCard, type TagState } from './parts'
+import { isAddressDuplicate, isShared, isTagDuplicate, PartnerCard, type TagState } from './parts'
 
 interface Props {
   wallet?: WalletAccount
@@ -87,7 +87,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     if (!address) return null
     if (!this.isAddress(address)) return _t('paymentETHPage.invalidAddress')
     if (isAddressDuplicate(address, this.state.rows)) return _t('MultisigEToken.duplicateAddress')
-    if (isProxyAddr) return _t('MultisigEToken.isMultisigAddress')
+    if (isProxyAddr || isShared(address)) return _t('MultisigEToken.isMultisigAddress')
     const { token } = this.props
     const cannotSign = isBeyondSigning(token.BelongToChain, token.toMachineAddress(address))
     return cannotSign ? _t('MultisigEToken.cannotSign') : null

@@ -123,6 +123,13 @@ export function Verdict({ icon: Icon, title, text }: { icon?: LucideIcon; title:
   )
 }
 
+/** No wallet signs for others with the key of an account that has partners itself. */
+export function isShared(address: string): boolean {
+  const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
+  const shared = [...MultisigAccounts, ...WalletAccounts.flatMap((wallet) => wallet.HoldingChainCoinMultiKeyTrx)]
+  return shared.some((held) => Tools.isSameAddress(held.Address, address))
+}
+
 /** A partner's tag while it is edited. */
 export interface TagState {
   readonly Tag: string

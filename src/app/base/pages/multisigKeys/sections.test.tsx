@@ -30,7 +30,7 @@ test('every kind of wallet that has joined a TRON account can remove it, or TRX 
   expect(page).not.toContain(_t('MultiSigBTC.shareTitle'))
 })
 
-test('no key card and no older device becomes a partner on TRON: it can’t sign with others, and nothing would leave', async () => {
+test('no key card, older device or shared account is a partner on TRON: it can’t sign with others, and nothing would leave', async () => {
   await openWorld()
   AppConfig.isSupportCSWallet = true
   await installCards()
@@ -47,15 +47,18 @@ test('no key card and no older device becomes a partner on TRON: it can’t sign
       qrCodeVersion: n + 2,
     })
   const card = createCoinWithInfo({ ...coins[2], WalletID: '0card' })!
-  await RedEvave.WalletMgr.importKeystoreCardWallet('Card', '0card', [card], 'nfc', 'card')
+  const wallet = await RedEvave.WalletMgr.importKeystoreCardWallet('Card', '0card', [card], 'nfc', 'card')
+  const shared = 'TPL66VK2gCXNCD7EJg9pgJRfqcRazjhUZY'
+  wallet.insertCoinToWallet(new MultiKeyTRX({ Address: shared, WalletID: wallet.WalletID }))
   const coin = createCoinWithInfo({ Name: 'Tron TRX', Address: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' })!
   const page = new CreateMultiKeyTRXPage({
-    pageParams: { coin, address: coin.Address, wallet: RedEvave.CurrentWallet! },
+    pageParams: { coin, address: coin.Address, wallet },
   })
-  expect(addresses.map((address) => page['problemOf'](address))).toEqual([
+  expect([...addresses, shared].map((address) => page['problemOf'](address))).toEqual([
     _t('MultisigEToken.cannotSign'),
     null,
     _t('MultisigEToken.cannotSign'),
+    _t('MultisigEToken.isMultisigAddress'),
   ])
 })
 

@@ -13,7 +13,7 @@ import { MainButton } from '../../ui/MainButton'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address } from '../../ui/figures'
 import { AssetPageCreateReturn } from '../home/popReturn'
-import { Fact, Section } from '../multisigDAduriToken/parts'
+import { Fact, isShared, Section } from '../multisigDAduriToken/parts'
 import { signByWalletKind } from '../payment/signing'
 import { AccountCard, addCoins } from './cells'
 import { HoldersPage, type HoldersKind } from './HoldersPage'
@@ -46,6 +46,7 @@ export class CreateMultiKeyTRXPage extends HoldersPage<{ pageParams: CreateParam
     if (this._isAddressDuplicate(address)) return _t('MultiKeyTRX.addressRepeat')
     const { coin } = this.props.pageParams
     if (!coin.isValidatdAduriAddress(address)) return _t('paymentETHPage.invalidAddress')
+    if (isShared(address)) return _t('MultisigEToken.isMultisigAddress')
     return isBeyondSigning(coin.BelongToChain, address, signsAsPartner) ? _t('MultisigEToken.cannotSign') : null
   }
   protected override _dealReceiptQRCode(address: string, index: number): void {
