@@ -232,6 +232,23 @@ test.each([
   expect(broadcast).toHaveBeenCalledOnce()
 })
 
+test('what another phone has paid is heard of also beside a silent server, where the other one is slow', async () => {
+  const { page, transaction } = open()
+  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: false, ConfirmBlock: 1 })
+  vi.spyOn(coin, 'hearHistory').mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 7000))
+    coin.Transactions.push(elsewhere as never)
+    return []
+  })
+  vi.useFakeTimers()
+  page['askMeanwhile'](transaction)
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(8000)
+  vi.useRealTimers()
+  expect(shown()).toEqual([expect.stringContaining('already made')])
+  expect(broadcast).not.toHaveBeenCalled()
+})
+
 test('what another phone has paid days ago is asked about where the history lists it only now', async () => {
   const { page, transaction } = open()
   const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: false, ConfirmBlock: 9 })

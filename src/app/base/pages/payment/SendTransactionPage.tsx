@@ -45,8 +45,11 @@ const SEND_LIMIT = 30_000
 const ORDER_LIMIT = 60_000
 /** Milliseconds after which another phone with the same words may have paid the same. */
 const LONG_AGO = 30_000
-/** For what it has paid. Without an answer the payment goes on. */
-const HISTORY_LIMIT = 5000
+/**
+ * For what it has paid. Without an answer the payment goes on. Once one server has answered, a silent one holds up the others for
+ * four seconds.
+ */
+const HISTORY_LIMIT = 8000
 
 const questionAbout = ({ isOpen, Time }: BlockchainTransaction) =>
   isOpen ? _t('sendTxPage.samePayment') : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
