@@ -92,9 +92,15 @@ const shipped: [symbol: string, ledger: typeof evm | typeof tron, shop: string][
 ]
 
 const onBitcoin = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
-test.each([...shipped, ['BTC', bitcoin, onBitcoin], ['USDT (OMNI)', bitcoin, onBitcoin]] as const)(
-  '%s: what another phone has paid is known at the last look, though one server hides it',
-  async (symbol, ledger, shop) => {
+const paidElsewhere = [...shipped, ['BTC', bitcoin, onBitcoin], ['USDT (OMNI)', bitcoin, onBitcoin]] as const
+test.each(
+  paidElsewhere.flatMap(([symbol, ...place]) => [
+    [symbol, 'hides it', '1230000', ...place] as const,
+    [symbol, 'names another amount', '1240000', ...place] as const,
+  ]),
+)(
+  '%s: what another phone has paid is known at the last look, though one server %s',
+  async (symbol, _, amount, ledger, shop) => {
     const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
     if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
     else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
@@ -102,7 +108,7 @@ test.each([...shipped, ['BTC', bitcoin, onBitcoin], ['USDT (OMNI)', bitcoin, onB
     honest.lie = slowly
     const payment = async () => {
       await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
-      return signed((await paymentOf(coin, shop, '1230000'))!)
+      return signed((await paymentOf(coin, shop, amount))!)
     }
     await coin.getTransactionList()
     const elsewhere = await payment()
@@ -111,7 +117,9 @@ test.each([...shipped, ['BTC', bitcoin, onBitcoin], ['USDT (OMNI)', bitcoin, onB
     const isShown = (row: object) => !JSON.stringify(row).includes(elsewhere.Hash.replace(/^0x/, ''))
     liar.lie = ({ question, answer }) => {
       if (!question.includes('/transactionlist')) return answer
-      return found((answer as { data: object[] }).data.filter(isShown))
+      const { data } = answer as { data: object[] }
+      const isHidden = amount === '1230000'
+      return found(isHidden ? data.filter(isShown) : JSON.parse(JSON.stringify(data).replaceAll(amount, '1250000')))
     }
     const bill = await payment()
     await coin.hearHistory()

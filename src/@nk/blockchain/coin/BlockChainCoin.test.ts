@@ -37,7 +37,7 @@ class Coin extends BlockChainCoin<object, Transfer> {
   protected override get store() {
     return store
   }
-  protected override newTransaction(source = {}) {
+  override newTransaction(source = {}) {
     return new Transfer({ ...source, WalletID: this.WalletID, Coin: this })
   }
   merge(list: readonly Record<string, unknown>[]) {

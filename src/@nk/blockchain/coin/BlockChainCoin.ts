@@ -614,7 +614,7 @@ export class BlockChainCoin<
   }
 
   /** A new, empty transaction of the coin's kind. */
-  protected newTransaction(source: Source = {}): T | null {
+  newTransaction(source: Source = {}): T | null {
     const Class = this.TxType ? this.chain.transactions?.[this.TxType]?.[1] : null
     return Class ? (new Class({ ...source, WalletID: this.WalletID, Coin: this }) as T) : null
   }

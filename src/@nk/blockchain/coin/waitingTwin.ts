@@ -1,12 +1,24 @@
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
+import type { Source } from '../model'
+import { heardRows } from '../network/joinPages'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
 import { coinsAt } from './refused'
+import { soundHistory } from './soundRows'
 
 const HOUR = 3_600_000
 /** Nodes keep a payment with a low fee for two weeks. */
 const LONGEST_WAIT = 14 * 24 * HOUR
+
+/** At least as far back as that time. What others have paid is there also as each server has just told of it. */
+export function toldSince(coin: BlockChainCoin, time: number): readonly BlockchainTransaction[] {
+  const history = coin.transactionsSince(time)
+  const isOthers = ({ Hash }: Source) =>
+    history.some((one) => !one.isLocalSendTx && Tools.isSameAddress(one.Hash, String(Hash)))
+  const told = soundHistory(heardRows()).filter(isOthers)
+  return [...history, ...told.flatMap((row) => coin.newTransaction(row) ?? [])]
+}
 
 /**
  * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
@@ -34,5 +46,5 @@ export function waitingTwin(
     amount !== '0' && // a call of a contract
     Tools.isSameAddress(one.ToAddress, payment.ToAddress)
   const coins = coinsAt(coin).filter((other) => coin.isSameKind(other))
-  return coins.flatMap((held) => held.transactionsSince(Date.now() - LONGEST_WAIT)).find(isTwin) ?? null
+  return coins.flatMap((held) => toldSince(held, Date.now() - LONGEST_WAIT)).find(isTwin) ?? null
 }

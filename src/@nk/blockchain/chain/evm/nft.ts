@@ -223,7 +223,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
 
   // Transactions
 
-  protected override newTransaction(source: Source = {}): NftTransfer | null {
+  override newTransaction(source: Source = {}): NftTransfer | null {
     return super.newTransaction({ ...source, ContractAddress: this.ContractAddress, TokenID: this.TokenID })
   }
   /** The transfer of either standard. The price is in gwei. */

@@ -137,7 +137,7 @@ export class NorvikDAduriRC20Token<R extends object = TokenRecord> extends Norvi
   }
 
   /** Rows of a token's history don't always name the token. */
-  protected override newTransaction(source: Source = {}): NorvikDAduriContractTransaction | null {
+  override newTransaction(source: Source = {}): NorvikDAduriContractTransaction | null {
     const { Symbol: TokenSymbol, Decimal: TokenDecimal, ContractAddress } = this
     return super.newTransaction({ TokenSymbol, TokenDecimal, ContractAddress, ...source })
   }

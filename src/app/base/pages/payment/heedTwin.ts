@@ -4,6 +4,7 @@ import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isAboutAsMuch } from '@nk/blockchain/coin/surprise'
+import { toldSince } from '@nk/blockchain/coin/waitingTwin'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 
@@ -22,18 +23,18 @@ const callOf = ({ Coin, ContractData }: Payment) =>
   Coin?.isGasToken ? Tools.removeHexHeader(ContractData ?? '').toLowerCase() : ''
 
 /**
- * The same payment or call, since a day before this one was made, also on another phone. Also one that has its block by now:
- * a site that never heard of it, after a lost answer or a kill, asks again, and the user sees no history on the way. Orders of
- * shared accounts may wait for long.
+ * The same payment or call, also from another phone. Also one that has its block by now: a site that never heard of it, after a
+ * lost answer or a kill, asks again, and the user sees no history on the way. Orders of shared accounts may wait for long.
  */
 export function earlierTwin(
   payment: Payment,
   agreed: ReadonlySet<string>,
-  since = (payment.Time || Date.now()) - DAY,
+  since: number,
+  history: readonly BlockchainTransaction[] = payment.Coin?.transactionsSince(since) ?? [],
 ): BlockchainTransaction | undefined {
   const amount = payment.AmountString().minimumUnit
   const isAsMuch = (earlier: string) => (payment.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
-  return payment.Coin?.transactionsSince(since).find(
+  return history.find(
     (one) =>
       !agreed.has(one.Hash) &&
       one.Time > since &&
@@ -67,7 +68,8 @@ export async function heedTwin(
 ): Promise<boolean> {
   const { Coin } = payment
   if (Coin) await askForNews(page, Coin, { busy: _t('paymentETHPage.creatingTx'), limit: HISTORY_LIMIT })
-  const twin = earlierTwin(payment, agreed)
+  const since = (payment.Time || Date.now()) - DAY
+  const twin = earlierTwin(payment, agreed, since, Coin ? toldSince(Coin, since) : [])
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
   const question = _t(text).replace('{}', Tools.formatTimeStamp(twin.Time))

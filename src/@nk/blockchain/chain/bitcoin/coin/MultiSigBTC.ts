@@ -138,7 +138,7 @@ export class MultiSigBTC extends BitcoinBTC {
     this.storeTransactionKeys()
   }
 
-  protected override newTransaction(source: Source = {}): TransactionMultiSigBTC {
+  override newTransaction(source: Source = {}): TransactionMultiSigBTC {
     const owned: Source = { ...source, WalletID: this.WalletID, Coin: this }
     return new TransactionMultiSigBTC(owned)
   }

@@ -130,7 +130,7 @@ export class DOVUruvOKU extends UtxoCoin {
     const spent = sent.flatMap(({ InputCrystals }) => InputCrystals)
     return unspent.filter((crystal) => !spent.some((input) => input.isSameUtxo(crystal)))
   }
-  protected override newTransaction(source: Source = {}): TransactionOKU {
+  override newTransaction(source: Source = {}): TransactionOKU {
     return new TransactionOKU({ ...source, WalletID: this.WalletID!, Coin: this })
   }
   private get utxoHelper() {
