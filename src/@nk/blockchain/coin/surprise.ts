@@ -65,7 +65,8 @@ export async function failedBefore(next: BlockchainTransaction): Promise<Blockch
   await readPaymentsAt(payer)
   const since = Date.now() - LONGEST_WAIT
   const isDoubtful = (payment: BlockchainTransaction) =>
-    payment.isLocalSendTx &&
+    // Of what another phone has paid, one server's word is shown
+    (payment.isLocalSendTx || Tools.isSameAddress(payment.FromAddress, payer.Address)) &&
     payment.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
     payment.Time > since &&
     next.signedHash !== payment.Hash &&
