@@ -1,5 +1,5 @@
 import type { Hex } from 'viem'
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { heedRefused } from '@app/base/pages/payment/heedRefused'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
@@ -13,6 +13,7 @@ import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
+import { arrived } from '@nk/blockchain/coin/refused'
 import { failedBefore, surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { payingCoin, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
@@ -65,6 +66,7 @@ beforeAll(async () => {
     await Promise.all([evm, tron, polygon].map((one) => one.close()))
   }
 })
+beforeEach(() => arrived.clear()) // a payment that a test before had read as failed
 const slowly: Lie = ({ answer }) => new Promise((resolve) => setTimeout(resolve, 200, answer))
 const ill: Lie = () => new Response('', { status: 503 })
 const unheard = { code: 1000, message: 'not found', data: null }
@@ -961,7 +963,7 @@ test('a refused BTC payment whose coins one server hides is asked about before i
   await bitcoin.pay(btc.Address!, 100_000_000n)
   await bitcoin.mine()
   await btc.getBalance()
-  const refused = await signed(await paymentTo('1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '30000000', 0.1))
+  const refused = await signed(await paymentTo('1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '41000000', 0.1))
   expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
 
   const hidden = refused.InputCrystals.map(({ TransactionHash }) => TransactionHash!)
@@ -971,7 +973,7 @@ test('a refused BTC payment whose coins one server hides is asked about before i
   honest.lie = slowly
   await btc.getBalance()
   const shop = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
-  const next = await paymentTo(shop, '30200000')
+  const next = await paymentTo(shop, '41200000')
   expect(next.excludes(refused)).toBe(false)
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   expect(await surpriseBefore(await paymentTo(shop, '50000000'))).toBeNull()
@@ -980,7 +982,7 @@ test('a refused BTC payment whose coins one server hides is asked about before i
   await bitcoin.pay(other!.Address!, 100_000_000n)
   await bitcoin.mine()
   await other!.getBalance()
-  const fromOther = await other!.createNewTransaction([{ address: shop, value: '30000000' }], 5)
+  const fromOther = await other!.createNewTransaction([{ address: shop, value: '41000000' }], 5)
   expect(await surpriseBefore(fromOther)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   liar.lie = honest.lie = null
 })

@@ -138,15 +138,18 @@ describe.each(holdings)('$name, $title', ({ name, info }) => {
     expect([transaction!.ReceiptStatus, restarted(coin).Transactions[0]!.ReceiptStatus]).toEqual([1, 1])
   })
 
-  test('a payment that waits stays as it was signed, whatever a server says of it', () => {
+  test.each([
+    ['waits', { RawTxData: '00', ReceiptStatus: 0 }, 0],
+    ['reads as failed', { ReceiptStatus: 2 }, 1],
+  ])('a payment that %s stays as it was signed, whatever a server says of it', (_, state, ReceiptStatus) => {
     const Hash = 'f'.repeat(64)
-    const signed = { Hash, ToAddress: 'the shop', Nonce: 7, Sequence: 7, Time: Date.now(), RawTxData: '00' }
-    const payment = coin['newTransaction'](rowFor(coin, { ...signed, ReceiptStatus: 0, isLocalSendTx: true }))!
+    const signed = { Hash, ToAddress: 'the shop', Nonce: 7, Sequence: 7, Time: Date.now(), ...state }
+    const payment = coin['newTransaction'](rowFor(coin, { ...signed, isLocalSendTx: true }))!
     expect(payment.saveToDataBase()).toBe(true)
     const before = signedPart(payment)
     const less = { Amount: '1', OmniTokenAmount: '1', BTC20TokenAmount: '1' }
     const lie = { FromAddress: 'another', ToAddress: 'another', ...less, Nonce: 0, Sequence: 0, Time: 1000 }
-    expect(payment.updateTransactionByInfo(rowFor(coin, { ...lie, Hash, ReceiptStatus: 0 }))).toBe(0)
+    expect(payment.updateTransactionByInfo(rowFor(coin, { ...lie, Hash, ReceiptStatus }))).toBe(0)
     expect([payment, coin.initTransactionWithKey(payment.DBKey!)!].map(signedPart)).toEqual([before, before])
     payment.removeFromDataBase()
   })

@@ -12,6 +12,7 @@ import type { WalletAccount } from '../wallet/WalletAccount'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from './nonces'
 import { mayBeOut } from './outgoing'
+import { arrived } from './refused'
 import { isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
@@ -378,8 +379,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /** Takes what the server lists of it. Of one that it doesn't list nothing more is asked, and nothing concluded. */
   async readDetails(): Promise<void> {
     const { Hash, Network: network } = this
-    if (!Hash) throw new Error('transaction hash is null!!')
-    if (!network) throw new Error('Network === null')
+    if (!Hash || !network) throw new Error('Network === null')
     let details = await this.askForDetails(network)
     if (this.mayFailBy(details)) details = (await (await severalServers()).agreedDetails(this, details)) as Source<R>
     const problem = this.updateTransactionByInfo(details)
@@ -540,9 +540,11 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
 
   /** Takes what may change after the broadcast from a server's row, and stores it. 0, or what is wrong with the row. */
   updateTransactionByInfo(info: Source<R>): 0 | Error {
-    if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')
-    if (!isSoundRow(info)) return new Error(_t('common.unclearAnswer'))
+    if (!Tools.isSameAddress(String(info.Hash), this.Hash) || !isSoundRow(info))
+      return new Error(_t('common.unclearAnswer'))
     const changed = this.withoutSigned(this.changedBy(info))
+    // Whoever has read that it failed may pay anew without looking again
+    if (this.isLocalSendTx && this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL) arrived.add(this)
     this.initWithSourceData(changed)
     this.updatePureProperty(this.isOfAnotherCoin ? { ...changed, isUpdateFromListApi: undefined } : changed)
     return 0
@@ -554,16 +556,12 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return this.isLocalSendTx && !!Coin && !isPayer
   }
 
-  /** Its bytes say what it pays and claims: no server knows better. */
-  get isSignedHere(): boolean {
-    return this.isLocalSendTx && !!this.RawTxData
-  }
   /**
-   * One that could rewrite a payment, or date it years back, would have the user pay again. Until a block has it, its time is the
-   * phone's, and no block is older.
+   * What was signed here says what it pays and claims. A server that could rewrite that, or date it years back, would have the
+   * user pay again. Until a block has it, its time is the phone's, and no block is older.
    */
   private withoutSigned(changed: Source<R>): Source<R> {
-    if (!this.isSignedHere) return changed
+    if (!this.isLocalSendTx) return changed
     const isOpen = changed.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING && !changed.ConfirmBlock
     const isDated = (time: unknown) => !isOpen && Number(time) >= this.Time && Number(time) <= Date.now()
     const isTold = ([field, value]: [string, unknown]) => !SIGNED.has(field) && (field !== 'Time' || isDated(value))

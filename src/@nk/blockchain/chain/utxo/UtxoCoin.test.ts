@@ -165,8 +165,9 @@ describe('Unspent outputs', () => {
 
   it('are offered again some time after a server has called a payment settled that no block has', async () => {
     await refresh('30000', output('a', 10000), output('b', 20000))
-    await send('c')
-    answers['/transactionlist2'] = [{ ...paid('c', 9, 9), from: home, time: Date.now() / 1000 - 90_000 }]
+    const payment = await send('c')
+    payment.Time -= 90_000_000
+    answers['/transactionlist2'] = [{ ...paid('c', 9, 9), from: home, time: payment.Time / 1000 }]
     await coin.getTransactionList()
     delete answers['/transactionlist2']
     await refresh('30000', output('a', 10000), output('b', 20000))

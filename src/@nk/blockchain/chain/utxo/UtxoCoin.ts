@@ -320,9 +320,10 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   }
   private async askForValue(input: CrystalUTXO): Promise<void> {
     try {
-      if (this.transactionInSaveList({ Hash: input.TransactionHash })?.isSignedHere)
+      const known = this.transactionInSaveList({ Hash: input.TransactionHash })
+      const isSignedHere = known?.isLocalSendTx && known.RawTxData // no server knows better
+      if (isSignedHere || !this.isMadeBy(await this.askForOrigin(input), input))
         throw new Error(_t('common.unclearAnswer'))
-      if (!this.isMadeBy(await this.askForOrigin(input), input)) throw new Error(_t('common.unclearAnswer'))
     } catch (error) {
       delete this.valueChecks[`${input.claim} ${input.Satoshis}`]
       if (!(error instanceof UncertainError)) this.unprovenOutputs.add(input.claim)

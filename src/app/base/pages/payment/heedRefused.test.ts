@@ -42,3 +42,22 @@ test.each([
     heard.map((receiver) => expect.stringContaining(`→ ${receiver.slice(0, 5)}`)),
   )
 })
+
+test('of one that has arrived since they read that it failed they hear, too: the form itself asks for news', async () => {
+  const { wallet } = await openWorld()
+  const [Name, Address] = [BlockchainDef.COIN_NAME.ETH, `0x${'22'.repeat(20)}`]
+  const info = { Name, Address, WalletID: wallet.WalletID, Balance: '9000000' }
+  const eth = createCoinWithInfo(info) as BlockChainCoin as NorvikDAduriToken
+  wallet.insertCoinToWallet(eth)
+  const payment = (Nonce: number) =>
+    Object.assign(eth.createNewTransaction(shop, '1000', 1, 21_000)!, { Nonce, Hash: crypto.randomUUID() })
+  const { FAIL, ACCEPT } = BlockchainDef.TX_RECEIPT_STATUS
+  const arrived = Object.assign(payment(1), { ReceiptStatus: FAIL, isLocalSendTx: true })
+  eth.Transactions = [arrived]
+  arrived.updateTransactionByInfo({ Hash: arrived.Hash, ReceiptStatus: ACCEPT, BlockNumber: 3, ConfirmBlock: 9 })
+  const ask = vi.fn((_title: string, _question?: string, buttons?: AlertButton[]) => buttons![1]!.onPress!())
+  install({ Alert: ask })
+  const page = { waitFor: <T>(work: Promise<T>) => work, didMount: true, sendEvent: vi.fn() }
+  expect(await heedRefused(page, payment(2))).toBe('anew')
+  expect(ask.mock.calls.map(([, question]) => question)).toEqual([expect.stringContaining('took it all the same')])
+})
