@@ -379,7 +379,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /** Takes what the server lists of it. Of one that it doesn't list nothing more is asked, and nothing concluded. */
   async readDetails(): Promise<void> {
     const { Hash, Network: network } = this
-    if (!Hash || !network) throw new Error('Network === null')
+    if (!Hash) throw new Error('transaction hash is null!!')
+    if (!network) throw new Error('Network === null')
     let details = await this.askForDetails(network)
     if (this.mayFailBy(details)) details = (await (await severalServers()).agreedDetails(this, details)) as Source<R>
     const problem = this.updateTransactionByInfo(details)
@@ -540,8 +541,8 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
 
   /** Takes what may change after the broadcast from a server's row, and stores it. 0, or what is wrong with the row. */
   updateTransactionByInfo(info: Source<R>): 0 | Error {
-    if (!Tools.isSameAddress(String(info.Hash), this.Hash) || !isSoundRow(info))
-      return new Error(_t('common.unclearAnswer'))
+    if (!Tools.isSameAddress(String(info.Hash), this.Hash)) return new Error('found transaction, but different hash!')
+    if (!isSoundRow(info)) return new Error(_t('common.unclearAnswer'))
     const changed = this.withoutSigned(this.changedBy(info))
     // Whoever has read that it failed may pay anew without looking again
     if (this.isLocalSendTx && this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL) arrived.add(this)
