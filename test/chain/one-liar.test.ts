@@ -130,6 +130,32 @@ test.each(
   },
 )
 
+test.each(shipped)(
+  '%s: what another phone has paid is asked about before it is paid again, though one server calls it failed',
+  async (symbol, ledger, shop) => {
+    const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
+    await ledger.pay(coin.Address!)
+    const payment = async () => {
+      await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+      return signed((await paymentOf(coin, shop, '4440000'))!)
+    }
+    const elsewhere = await payment()
+    await coin.ask((answer) => coin.RunInNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
+    await ledger.mine()
+    const isIt = ({ hash }: Row) => elsewhere.Hash.endsWith(hash.replace(/^0x/, ''))
+    liar.lie = ({ question, answer }) => {
+      if (!question.endsWith('/transactionlist')) return answer
+      return found((answer as { data: Row[] }).data.map((row) => (isIt(row) ? { ...row, status: '0x0' } : row)))
+    }
+    honest.lie = slowly
+    await coin.getTransactionList()
+    expect((await failedBefore(await payment())).map(({ Hash }) => Hash)).toContain(elsewhere.Hash)
+    liar.lie = honest.lie = null
+    await coin.getTransactionList(true)
+    expect(await failedBefore(await payment())).toEqual([])
+  },
+)
+
 test.each(shipped)('%s: a payment has failed once no server says otherwise', async (symbol, ledger, shop) => {
   const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
   await ledger.pay(coin.Address!)
@@ -986,27 +1012,3 @@ test('a refused BTC payment whose coins one server hides is asked about before i
   expect(await surpriseBefore(fromOther)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   liar.lie = honest.lie = null
 })
-
-test.each(shipped)(
-  '%s: what another phone has paid is asked about before it is paid again, though one server calls it failed',
-  async (symbol, ledger, shop) => {
-    const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
-    await ledger.pay(coin.Address!)
-    const payment = async () => {
-      await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
-      return signed((await paymentOf(coin, shop, '4440000'))!)
-    }
-    const elsewhere = await payment()
-    await coin.ask((answer) => coin.RunInNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
-    await ledger.mine()
-    const isIt = ({ hash }: Row) => elsewhere.Hash.endsWith(hash.replace(/^0x/, ''))
-    liar.lie = ({ question, answer }) => {
-      if (!question.endsWith('/transactionlist')) return answer
-      return found((answer as { data: Row[] }).data.map((row) => (isIt(row) ? { ...row, status: '0x0' } : row)))
-    }
-    honest.lie = slowly
-    await coin.getTransactionList()
-    expect((await failedBefore(await payment())).map(({ Hash }) => Hash)).toContain(elsewhere.Hash)
-    liar.lie = honest.lie = null
-  },
-)
