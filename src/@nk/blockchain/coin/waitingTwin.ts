@@ -9,7 +9,7 @@ import { soundHistory } from './soundRows'
 
 const HOUR = 3_600_000
 /** Nodes keep a payment with a low fee for two weeks. */
-const LONGEST_WAIT = 14 * 24 * HOUR
+export const LONGEST_WAIT = 14 * 24 * HOUR
 
 /** At least as far back as that time. What others have paid is there also as each server has just told of it. */
 export function toldSince(coin: BlockChainCoin, time: number): readonly BlockchainTransaction[] {
@@ -24,7 +24,7 @@ export function toldSince(coin: BlockChainCoin, time: number): readonly Blockcha
  * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
  * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it. Of a
  * payment that is sent again, also one that was made since.
- * @param unseen hashes of what the history has listed just now: it counts, however old it is
+ * @param unseen hashes of what the user has not seen in the history yet: it counts, however old it is
  */
 export function waitingTwin(
   coin: BlockChainCoin,

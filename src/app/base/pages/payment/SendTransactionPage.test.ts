@@ -6,6 +6,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '@test/world'
+import { PaymentETHPage } from './PaymentETHPage'
 import { SendTransactionPage } from './SendTransactionPage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -249,21 +250,31 @@ test('what another phone has paid is heard of also beside a silent server, where
   expect(broadcast).not.toHaveBeenCalled()
 })
 
-test('what another phone has paid days ago is asked about where the history lists it only now', async () => {
-  const { page, transaction } = open()
-  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: false, ConfirmBlock: 9 })
-  elsewhere.Time -= 300_000_000
-  const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(async () => coin.Transactions)
-  heard.mockImplementationOnce(async () => (coin.Transactions.push(elsewhere as never), []))
-  page['askMeanwhile'](transaction)
-  page._onSendTransactionButtonClicked()
-  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('already made')]))
-  const { page: second, transaction: next } = open({ Hash: 'next' }) // the user knows it by now
-  second['askMeanwhile'](next)
-  second._onSendTransactionButtonClicked()
-  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
-  expect(shown()).toHaveLength(1)
-})
+const twins = () => shown().filter((text) => text.includes('already made'))
+test.each(['the last look', 'the form'])(
+  'what another phone has paid days ago is asked about where the history lists it only now, for %s',
+  async (first) => {
+    const { page, transaction } = open()
+    const { transaction: elsewhere } = open({ Hash: first, isLocalSendTx: false, ConfirmBlock: 9 })
+    elsewhere.Time -= 300_000_000
+    const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(async () => coin.Transactions)
+    heard.mockImplementationOnce(async () => (coin.Transactions.push(elsewhere as never), []))
+    if (first === 'the form') {
+      const form = new PaymentETHPage({ token: coin } as never)
+      void form['checkAndSign'](transaction)
+      await vi.waitFor(() => expect(coin.Transactions).toEqual([elsewhere]))
+    }
+    page['askMeanwhile'](transaction)
+    page._onSendTransactionButtonClicked()
+    await vi.waitFor(() => expect(twins()).toHaveLength(1))
+    expect(broadcast).not.toHaveBeenCalled()
+    const { page: second, transaction: next } = open({ Hash: 'next' }) // the user knows it by now
+    second['askMeanwhile'](next)
+    second._onSendTransactionButtonClicked()
+    await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+    expect(twins()).toHaveLength(1)
+  },
+)
 
 test.each([
   ['one that has its block is no reason to warn', { ConfirmBlock: 1 }, []],

@@ -24,7 +24,7 @@ import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
 import { questionAfter } from './heedRefused'
-import { askForNews } from './heedTwin'
+import { askForNews, unseen } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
@@ -69,8 +69,6 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private run = 0
   private isDone = false
   private newsOfTwin: Promise<unknown> | null = null
-  /** Hashes of what this page was the first to list. */
-  private readonly unseen = new Set<string>()
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
 
@@ -90,7 +88,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   }
   private twinOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
     const coin = this.transactionWallet && this._txToken(transaction)
-    return coin && waitingTwin(coin, transaction, this.unseen)
+    return coin && waitingTwin(coin, transaction, unseen)
   }
   /** An earlier payment like this one may have its block by now: then there is nothing to warn of. */
   private askForTwin(transaction: BlockchainTransaction): Promise<unknown> | undefined {
@@ -102,11 +100,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Another phone with the same words may have paid the same. */
   private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
     const coin = this.transactionWallet && this._txToken(transaction)
-    if (!coin) return null
-    const known = new Set(coin.Transactions.map(({ Hash }) => Hash))
-    return askForNews(this, coin, { limit: HISTORY_LIMIT }).then(() => {
-      for (const { Hash } of coin.Transactions) if (!known.has(Hash)) this.unseen.add(Hash)
-    })
+    return coin && askForNews(this, coin, { limit: HISTORY_LIMIT })
   }
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -187,6 +181,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
     const send = () => void this.heedFailed(transaction, !!known)
+    if (twin) unseen.delete(twin.Hash) // the user knows it from now on
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
     else if (twin && !(known && transaction.excludes(twin))) this.askToGoOn(send, questionAbout(twin))
     else if (known)

@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isAboutAsMuch } from '@nk/blockchain/coin/surprise'
-import { toldSince } from '@nk/blockchain/coin/waitingTwin'
+import { LONGEST_WAIT, toldSince } from '@nk/blockchain/coin/waitingTwin'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 
@@ -46,14 +46,22 @@ export function earlierTwin(
   )
 }
 
+/** Hashes of what was first listed on the way to a payment, where the user sees no history. Until he is asked about it. */
+export const unseen = new Set<string>()
+
 /** For what others have paid with it. Without an answer the user goes on. */
-export function askForNews(
+export async function askForNews(
   page: Pick<Page, 'waitFor'>,
   coin: BlockChainCoin,
   options?: Parameters<Page['waitFor']>[1],
-): Promise<unknown> {
-  const asked = page.waitFor(coin.hearHistory(), options)
-  return asked.catch((error: unknown) => console.log('no news of the history: ', error))
+): Promise<void> {
+  const hear = async () => {
+    await coin.readStoredHistory()
+    const known = new Set(coin.transactionsSince(Date.now() - LONGEST_WAIT).map(({ Hash }) => Hash))
+    await coin.hearHistory()
+    for (const { Hash } of coin.Transactions) if (!known.has(Hash)) unseen.add(Hash)
+  }
+  await page.waitFor(hear(), options).catch((error: unknown) => console.log('no news of the history: ', error))
 }
 
 /**
@@ -72,6 +80,7 @@ export async function heedTwin(
   const twin = earlierTwin(payment, agreed, since, Coin ? toldSince(Coin, since) : [])
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
+  unseen.delete(twin.Hash)
   const question = _t(text).replace('{}', Tools.formatTimeStamp(twin.Time))
   return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
 }
