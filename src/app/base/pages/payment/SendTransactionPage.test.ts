@@ -226,6 +226,7 @@ test.each([
   broadcast.mockImplementation((answer) => answer({ error: true, message: '', data: null, isUncertain: true }))
   await page._sendCoinTransaction(transaction)
   transaction.Time -= 60_000
+  page['staleAt'] -= 60_000
   const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: true, ConfirmBlock: 1, ...changes })
   vi.spyOn(coin, 'hearHistory').mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
   page._onSendTransactionButtonClicked()
@@ -248,6 +249,31 @@ test('what another phone has paid is heard of also beside a silent server, where
   vi.useRealTimers()
   expect(shown()).toEqual([expect.stringContaining('already made')])
   expect(broadcast).not.toHaveBeenCalled()
+})
+
+test('what another phone has paid while the user read is asked about', async () => {
+  const { page, transaction } = open({ Hash: crypto.randomUUID() })
+  const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ConfirmBlock: 1 })
+  const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(async () => [])
+  page['askMeanwhile'](transaction)
+  await page['newsOfTwin']
+  page['staleAt'] -= 4000
+  heard.mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual([expect.stringContaining('already made')])
+})
+
+test('a history that nobody tells holds up a payment only once', async () => {
+  const { page, transaction } = open({ Hash: crypto.randomUUID() })
+  const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(() => new Promise(() => {}))
+  vi.useFakeTimers()
+  page['askMeanwhile'](transaction)
+  await vi.advanceTimersByTimeAsync(12_000)
+  page._onSendTransactionButtonClicked()
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+  expect(heard).toHaveBeenCalledOnce()
 })
 
 const twins = () => shown().filter((text) => text.includes('already made'))

@@ -43,8 +43,10 @@ type Done = (reply: SendReply) => void
 const SEND_LIMIT = 30_000
 /** An exchange's order goes to each server of its service before, and one of them may hang. */
 const ORDER_LIMIT = 60_000
-/** Milliseconds after which another phone with the same words may have paid the same. */
-const LONG_AGO = 30_000
+/** Milliseconds after which another phone with the same words may have paid the same: a block of TRON takes no longer. */
+const LONG_AGO = 3000
+/** After a question that nobody has answered: a server that hangs holds up the next ones, too. */
+const AFTER_SILENCE = 30_000
 /**
  * For what it has paid. Without an answer the payment goes on. Once one server has answered, a silent one holds up the others for
  * four seconds.
@@ -69,6 +71,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private run = 0
   private isDone = false
   private newsOfTwin: Promise<unknown> | null = null
+  /** When it is time to ask anew. */
+  private staleAt = Date.now() + LONG_AGO
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
 
@@ -100,7 +104,12 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** Another phone with the same words may have paid the same. */
   private askForOthers(transaction: BlockchainTransaction): Promise<unknown> | null {
     const coin = this.transactionWallet && this._txToken(transaction)
-    return coin && askForNews(this, coin, { limit: HISTORY_LIMIT })
+    if (!coin) return null
+    const began = Date.now()
+    this.staleAt = began + AFTER_SILENCE
+    return askForNews(this, coin, { limit: HISTORY_LIMIT }).then(() => {
+      if (Date.now() - began < HISTORY_LIMIT) this.staleAt = began + LONG_AGO
+    })
   }
   override componentDidUpdate(before: Props): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
@@ -171,9 +180,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.run += 1
     this.beginSending()
     const { run } = this
-    // Who had no answer may send again much later. So may who has left this page open
-    const isLongAgo = Date.now() - transaction.Time >= LONG_AGO
-    const news = this.newsOfTwin ?? (isLongAgo ? this.askForOthers(transaction) : null)
+    // Both phones of a couple may have the same bill open
+    const news = this.newsOfTwin ?? (Date.now() >= this.staleAt ? this.askForOthers(transaction) : null)
     if (news) void news.then(() => run === this.run && this.checkRepeat(transaction))
     else this.checkRepeat(transaction)
   }
