@@ -2,6 +2,7 @@ import type { Hex } from 'viem'
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { heedRefused } from '@app/base/pages/payment/heedRefused'
+import { askForNews, unseen } from '@app/base/pages/payment/heedTwin'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { _t, Alert, type AlertButton, BlockchainDef, install, RedEvave } from '@core/globals'
@@ -129,6 +130,35 @@ test.each(
     liar.lie = honest.lie = null
   },
 )
+
+test.each<[lie: string, amount: string, change: object]>([
+  ['dated it days back', '7770000', { time: Math.floor(Date.now() / 1000) - 300_000 }],
+  ['named another amount', '7880000', { value: '1' }],
+])('what another phone has paid hours before is asked about where one server has %s', async (_, amount, change) => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  const payment = async () => {
+    await eth.getBalance()
+    return signed((await paymentOf(eth, onEvm, amount))!)
+  }
+  const elsewhere = await payment()
+  await eth.ask((answer) => eth.RunInNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
+  await evm.mine()
+  liar.lie = ({ question, answer }) => {
+    if (!question.endsWith('/transactionlist')) return answer
+    return found(
+      (answer as { data: Row[] }).data.map((row) => (row.hash === elsewhere.Hash ? { ...row, ...change } : row)),
+    )
+  }
+  honest.lie = slowly
+  await eth.getTransactionList(true)
+  const bill = Object.assign(await payment(), { Time: Date.now() + 7_200_000 })
+  expect(waitingTwin(eth, bill, unseen)).toBeNull()
+  await askForNews({ waitFor: (news) => news }, eth)
+  expect(waitingTwin(eth, bill, unseen)?.Hash).toBe(elsewhere.Hash)
+  unseen.clear()
+  liar.lie = honest.lie = null
+})
 
 test.each(shipped)(
   '%s: what another phone has paid is asked about before it is paid again, though one server calls it failed',

@@ -14,7 +14,8 @@ type Payment = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' 
   readonly isOfPartner?: boolean
 }
 
-const DAY = 86_400_000
+const HOUR = 3_600_000
+const DAY = 24 * HOUR
 /** Milliseconds: on a slow line, what the pages before have asked comes first. */
 const HISTORY_LIMIT = 30_000
 
@@ -49,6 +50,9 @@ export function earlierTwin(
 /** Hashes of what was first listed on the way to a payment, where the user sees no history. Until he is asked about it. */
 export const unseen = new Set<string>()
 
+/** Nobody finds a payment in the history that a server has dated days back, or listed with another amount. */
+const asShown = (one: BlockchainTransaction) => ({ time: one.Time, amount: one.AmountString().minimumUnit })
+
 /** For what others have paid with it. Without an answer the user goes on. */
 export async function askForNews(
   page: Pick<Page, 'waitFor'>,
@@ -57,9 +61,14 @@ export async function askForNews(
 ): Promise<void> {
   const hear = async () => {
     await coin.readStoredHistory()
-    const known = new Set(coin.transactionsSince(Date.now() - LONGEST_WAIT).map(({ Hash }) => Hash))
+    const since = Date.now() - LONGEST_WAIT
+    const known = new Map(coin.transactionsSince(since).map((one) => [one.Hash, asShown(one)]))
     await coin.hearHistory()
-    for (const { Hash } of coin.Transactions) if (!known.has(Hash)) unseen.add(Hash)
+    for (const one of toldSince(coin, since)) {
+      const [before, now] = [known.get(one.Hash), asShown(one)]
+      const isSame = before?.amount === now.amount && Math.abs(before.time - now.time) < HOUR
+      if (!isSame) unseen.add(one.Hash)
+    }
   }
   await page.waitFor(hear(), options).catch((error: unknown) => console.log('no news of the history: ', error))
 }
