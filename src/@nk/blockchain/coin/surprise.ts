@@ -23,13 +23,15 @@ const worthOf = (payment: BlockchainTransaction): BigNumber =>
 export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value): boolean =>
   BigNumber(amount).minus(earlier).abs().times(10).lte(amount)
 
-/** To the same receiver, or about as much, in whatever coin: a bill may name a new address and the day's rate each time. */
-function isSameBill(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
-  if (pays(one, receiversOf(other))) return true
+/** In whatever coin: a bill may name another one each time. */
+function isWorthAsMuch(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
   const isSameCoin = one.TokenSymbol === other.TokenSymbol
   const [earlier, amount] = isSameCoin ? [one.Amount, BigNumber(other.Amount)] : [worthOf(one), worthOf(other)]
   return amount.gt(0) && isAboutAsMuch(earlier, amount)
 }
+/** To the same receiver, or about as much: a bill may name a new address each time. */
+const isSameBill = (one: BlockchainTransaction, other: BlockchainTransaction) =>
+  pays(one, receiversOf(other)) || isWorthAsMuch(one, other)
 
 /** In milliseconds: so long somebody may go on to pay the bill from another wallet. */
 const ONE_DAY = 86_400_000
@@ -50,10 +52,17 @@ const isReplaced = (payment: BlockchainTransaction) =>
 
 /** In milliseconds: so long nodes may keep a payment whose fee is low. */
 const LONGEST_WAIT = 14 * ONE_DAY
+const ACCEPTED = 'AcceptedFailures'
 /** Failed payments, each with a receiver whom the user has wanted to pay beside it. */
 const accepted = new Set<string>()
-const pairOf = ({ Hash }: BlockchainTransaction, { ShowToAddress }: BlockchainTransaction) =>
-  `${Hash} ${ShowToAddress.toLowerCase()}`
+/** Phones end an app within hours, and the same shop may be paid each day. */
+async function readAccepted(): Promise<void> {
+  const text = await StoreMgr.AppAsyncStore.load({ key: ACCEPTED }).catch(() => null) // nothing stored
+  for (const pair of Tools.JSONParse<string[]>(text) ?? []) accepted.add(pair)
+}
+/** Whoever wants to pay something else beside it has not agreed to the same bill once more. */
+const pairOf = ({ Hash }: BlockchainTransaction, { ShowToAddress }: BlockchainTransaction, isAsMuch: boolean) =>
+  `${Hash} ${ShowToAddress.toLowerCase()}${isAsMuch ? ' anew' : ''}`
 
 /**
  * Own payments of the same bill that read as failed, the newest first, and may arrive beside the next one: only servers tell of
@@ -78,13 +87,19 @@ export async function failedBefore(next: BlockchainTransaction): Promise<Blockch
   const failed = coinsAt(payer).flatMap((coin) => coin.transactionsSince(since).filter(isDoubtful))
   const toSame = failed.filter((payment) => pays(payment, receiversOf(next)))
   const ofBill = toSame.length > 0 ? toSame : failed
-  return ofBill.filter((payment) => !accepted.has(pairOf(payment, next))).toSorted((a, b) => b.Time - a.Time)
+  if (ofBill.length > 0) await readAccepted()
+  const isNews = (payment: BlockchainTransaction) => !accepted.has(pairOf(payment, next, isWorthAsMuch(payment, next)))
+  return ofBill.filter(isNews).toSorted((a, b) => b.Time - a.Time)
 }
 /** The user has heard of the first of them, and wants the next one beside all that went to its receiver. */
 export function acceptFailed(payments: readonly BlockchainTransaction[], next: BlockchainTransaction): void {
   const [first] = payments
   const isHeard = (payment: BlockchainTransaction) => payment === first || pays(payment, receiversOf(first!))
-  for (const payment of payments.filter(isHeard)) accepted.add(pairOf(payment, next))
+  for (const payment of payments.filter(isHeard))
+    for (const isAsMuch of [false, isWorthAsMuch(payment, next)]) accepted.add(pairOf(payment, next, isAsMuch))
+  StoreMgr.AppAsyncStore.save({ key: ACCEPTED, data: JSON.stringify([...accepted]) }).catch((error: unknown) =>
+    console.log('a yes is not noted: ', error),
+  )
 }
 
 export const hasRefused = (): boolean => StoreMgr.RefusedPaymentMgr.list().length + arrived.size > 0

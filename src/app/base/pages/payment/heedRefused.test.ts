@@ -61,3 +61,33 @@ test('of one that has arrived since they read that it failed they hear, too: the
   expect(await heedRefused(page, payment(2))).toBe('anew')
   expect(ask.mock.calls.map(([, question]) => question)).toEqual([expect.stringContaining('took it all the same')])
 })
+
+test('they hear of it once for something else and once for the same bill, however often the app starts', async () => {
+  const ask = vi.fn((_title: string, _question?: string, buttons?: AlertButton[]) => buttons![1]!.onPress!())
+  const asked: number[] = []
+  for (const [Nonce, amount] of ['5000', '1000', '5000', '1000'].entries()) {
+    vi.resetModules()
+    const [world, globals, coins, heed] = await Promise.all([
+      import('../../../../../test/world'),
+      import('@core/globals'),
+      import('@nk/blockchain/chain/supportedCoins'),
+      import('./heedRefused'),
+    ])
+    const { wallet } = await world.openWorld()
+    globals.install({ Alert: ask })
+    const { COIN_NAME, TX_RECEIPT_STATUS } = globals.BlockchainDef
+    const Address = `0x${'33'.repeat(20)}`
+    const info = { Name: COIN_NAME.ETH, Address, WalletID: wallet.WalletID, Balance: '9000000' }
+    const eth = coins.createCoinWithInfo(info) as BlockChainCoin as NorvikDAduriToken
+    wallet.insertCoinToWallet(eth)
+    const payment = (paid: string, changes: object) =>
+      Object.assign(eth.createNewTransaction(shop, paid, 1, 21_000)!, changes)
+    eth.Transactions = [
+      payment('1000', { Nonce: 9, Hash: '0xfa11', ReceiptStatus: TX_RECEIPT_STATUS.FAIL, isLocalSendTx: true }),
+    ]
+    const page = { waitFor: <T>(work: Promise<T>) => work, didMount: true, sendEvent: vi.fn() }
+    expect(await heed.heedRefused(page, payment(amount, { Nonce, Hash: `0x${Nonce}` }))).toBe('sign')
+    asked.push(ask.mock.calls.length)
+  }
+  expect(asked).toEqual([1, 2, 2, 2])
+})
