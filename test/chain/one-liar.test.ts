@@ -2,7 +2,6 @@ import type { Hex } from 'viem'
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { heedRefused } from '@app/base/pages/payment/heedRefused'
-import { askForNews, unseen } from '@app/base/pages/payment/heedTwin'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { _t, Alert, type AlertButton, BlockchainDef, install, RedEvave } from '@core/globals'
@@ -18,7 +17,7 @@ import { arrived } from '@nk/blockchain/coin/refused'
 import { failedBefore, surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { payingCoin, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { hearOfOthers, unseen, waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -153,9 +152,9 @@ test.each<[lie: string, amount: string, change: object]>([
   honest.lie = slowly
   await eth.getTransactionList(true)
   const bill = Object.assign(await payment(), { Time: Date.now() + 7_200_000 })
-  expect(waitingTwin(eth, bill, unseen)).toBeNull()
-  await askForNews({ waitFor: (news) => news }, eth)
-  expect(waitingTwin(eth, bill, unseen)?.Hash).toBe(elsewhere.Hash)
+  expect(waitingTwin(eth, bill)).toBeNull()
+  await hearOfOthers(eth)
+  expect(waitingTwin(eth, bill)?.Hash).toBe(elsewhere.Hash)
   unseen.clear()
   liar.lie = honest.lie = null
 })

@@ -4,6 +4,7 @@ import type { ChainDataSource } from '../network/ChainDataSource'
 import { hearServers, seek } from '../network/hear'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
+import { hearOfOthers } from './waitingTwin'
 
 // Reads race the servers of a line. What money rests on takes the word of more than the first
 
@@ -11,8 +12,7 @@ const DAY = 86_400_000
 
 /** The newest payment of the last day that a block has. */
 async function newestPayment(coin: BlockChainCoin): Promise<BlockchainTransaction | undefined> {
-  await coin.readStoredHistory()
-  await coin.hearHistory().catch((error: unknown) => console.log('no news of the history: ', error))
+  await hearOfOthers(coin).catch((error: unknown) => console.log('no news of the history: ', error))
   const since = Date.now() - DAY
   return coin.recentTransactions.find((one) => one.BlockNumber > 0 && one.Time > since && one.TxDirection() === 'SEND')
 }

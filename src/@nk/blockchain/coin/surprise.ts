@@ -5,6 +5,7 @@ import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
 import { arrived, type Call, coinsAt, isCall, pays, readPaymentsAt, receiversOf, sentBy } from './refused'
 import { payingCoin } from './sendPayment'
+import { LONGEST_WAIT } from './waitingTwin'
 
 /** The function and its first argument. Others may differ each time, such as a limit or the partners' signatures. */
 const SAME_PART = 8 + 64
@@ -50,8 +51,6 @@ function coinsBeside({ BelongToChain: chain, BelongToWallet: own }: BlockChainCo
 const isReplaced = (payment: BlockchainTransaction) =>
   sentBy(payment.Coin!).some((other) => !other.isOpen && other.Hash !== payment.Hash && other.excludes(payment))
 
-/** In milliseconds: so long nodes may keep a payment whose fee is low. */
-const LONGEST_WAIT = 14 * ONE_DAY
 const ACCEPTED = 'AcceptedFailures'
 /** Failed payments, each with a receiver whom the user has wanted to pay beside it. */
 const accepted = new Set<string>()

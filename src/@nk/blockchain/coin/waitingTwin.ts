@@ -20,17 +20,31 @@ export function toldSince(coin: BlockChainCoin, time: number): readonly Blockcha
   return [...history, ...told.flatMap((row) => coin.newTransaction(row) ?? [])]
 }
 
+/** Hashes of what was first listed on the way to a payment, where the user sees no history. Until they are asked about it. */
+export const unseen = new Set<string>()
+
+/** Nobody finds a payment in the history that a server has dated days back, or listed with another amount. */
+const asShown = (one: BlockchainTransaction) => ({ time: one.Time, amount: one.AmountString().minimumUnit })
+
+/** Asks each server what others have paid with the coin. */
+export async function hearOfOthers(coin: BlockChainCoin): Promise<void> {
+  await coin.readStoredHistory()
+  const since = Date.now() - LONGEST_WAIT
+  const known = new Map(coin.transactionsSince(since).map((one) => [one.Hash, asShown(one)]))
+  await coin.hearHistory()
+  for (const one of toldSince(coin, since)) {
+    const [before, now] = [known.get(one.Hash), asShown(one)]
+    const isSame = before?.amount === now.amount && Math.abs(before.time - now.time) < HOUR
+    if (!isSame) unseen.add(one.Hash)
+  }
+}
+
 /**
  * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
- * made it, also on another phone: then it counts for an hour, since whoever holds this one may not have heard of it. Of a
- * payment that is sent again, also one that was made since.
- * @param unseen hashes of what the user has not seen in the history yet: it counts, however old it is
+ * made it, also on another phone: then it counts for an hour, or until the user has seen it, since whoever holds this one may
+ * not have heard of it. Of a payment that is sent again, also one that was made since.
  */
-export function waitingTwin(
-  coin: BlockChainCoin,
-  payment: BlockchainTransaction,
-  unseen: ReadonlySet<string> = new Set(),
-): BlockchainTransaction | null {
+export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
   const amount = payment.AmountString().minimumUnit
   const isRepeat = !!coin.transactionInSaveList(payment)
   const isNews = (one: BlockchainTransaction) =>

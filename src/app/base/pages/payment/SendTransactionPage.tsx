@@ -14,7 +14,7 @@ import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockc
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { acceptFailed, failedBefore } from '@nk/blockchain/coin/surprise'
-import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { unseen, waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
@@ -24,7 +24,7 @@ import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
 import { questionAfter } from './heedRefused'
-import { askForNews, unseen } from './heedTwin'
+import { askForNews } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
 
@@ -92,7 +92,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   }
   private twinOf(transaction: BlockchainTransaction): BlockchainTransaction | null {
     const coin = this.transactionWallet && this._txToken(transaction)
-    return coin && waitingTwin(coin, transaction, unseen)
+    return coin && waitingTwin(coin, transaction)
   }
   /** An earlier payment like this one may have its block by now: then there is nothing to warn of. */
   private askForTwin(transaction: BlockchainTransaction): Promise<unknown> | undefined {

@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isAboutAsMuch } from '@nk/blockchain/coin/surprise'
-import { LONGEST_WAIT, toldSince } from '@nk/blockchain/coin/waitingTwin'
+import { hearOfOthers, toldSince, unseen } from '@nk/blockchain/coin/waitingTwin'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 
@@ -14,8 +14,7 @@ type Payment = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' 
   readonly isOfPartner?: boolean
 }
 
-const HOUR = 3_600_000
-const DAY = 24 * HOUR
+const DAY = 86_400_000
 /** Milliseconds: on a slow line, what the pages before have asked comes first. */
 const HISTORY_LIMIT = 30_000
 
@@ -47,30 +46,15 @@ export function earlierTwin(
   )
 }
 
-/** Hashes of what was first listed on the way to a payment, where the user sees no history. Until he is asked about it. */
-export const unseen = new Set<string>()
-
-/** Nobody finds a payment in the history that a server has dated days back, or listed with another amount. */
-const asShown = (one: BlockchainTransaction) => ({ time: one.Time, amount: one.AmountString().minimumUnit })
-
 /** For what others have paid with it. Without an answer the user goes on. */
 export async function askForNews(
   page: Pick<Page, 'waitFor'>,
   coin: BlockChainCoin,
   options?: Parameters<Page['waitFor']>[1],
 ): Promise<void> {
-  const hear = async () => {
-    await coin.readStoredHistory()
-    const since = Date.now() - LONGEST_WAIT
-    const known = new Map(coin.transactionsSince(since).map((one) => [one.Hash, asShown(one)]))
-    await coin.hearHistory()
-    for (const one of toldSince(coin, since)) {
-      const [before, now] = [known.get(one.Hash), asShown(one)]
-      const isSame = before?.amount === now.amount && Math.abs(before.time - now.time) < HOUR
-      if (!isSame) unseen.add(one.Hash)
-    }
-  }
-  await page.waitFor(hear(), options).catch((error: unknown) => console.log('no news of the history: ', error))
+  await page
+    .waitFor(hearOfOthers(coin), options)
+    .catch((error: unknown) => console.log('no news of the history: ', error))
 }
 
 /**
