@@ -2,11 +2,10 @@ import { HDKey } from '@scure/bip32'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { p2ms, p2sh } from '@scure/btc-signer'
-import { QRSignMultiSigTransactionPage } from '@app/base/pages/multisigKeys/QRSignMultiSigTransactionPage'
 import { RequestMultiSigBTCSignPage } from '@app/base/pages/multisigKeys/requestPages'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readHashRequest, readShare, type SharedBitcoin, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
-import { _t, Alert, install, RedEvave, StoreMgr } from '@core/globals'
+import { _t, install, RedEvave, StoreMgr } from '@core/globals'
 import { pause } from '@core/tools'
 import { checkRequest } from '@nk/blockchain/chain/bitcoin/checkRequest'
 import { BitcoinUtil } from '@nk/blockchain/chain/bitcoin/BitcoinUtil'
@@ -25,6 +24,7 @@ import { found } from '../../dev/replies'
 import { listen, type Server } from '../../dev/servers'
 import { coldDevice } from '../peers/coldDevice'
 import { scan } from '../scan'
+import { signAsPartner } from '../signAsPartner'
 import { openWorld } from '../world'
 import { friend, home, keyOf, openBitcoin, words } from './bitcoin'
 
@@ -242,38 +242,20 @@ it('what takes the place of a refused payment spends one of its outputs, and par
   expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
 })
 
-/** What he is asked about a request, and answers with a no, or that his phone has signed. */
-function partnerAt(wallet: HDWallet) {
-  const before = Alert
-  onTestFinished(() => install({ Alert: before }))
-  return async (signData: unknown): Promise<string> => {
-    let outcome = ''
-    install({ Alert: (_, question, buttons) => ((outcome = question!), buttons![0]!.onPress!()) })
-    RedEvave.WalletMgr.CurrentWallet = wallet
-    const page = Object.assign(new QRSignMultiSigTransactionPage({ signData }), {
-      passwordPrompt: async () => PASSWORD,
-      pause: async () => {},
-      pushPage: () => void (outcome = 'signed'),
-    })
-    await page['sign'](page['asked'] as never)
-    return outcome
-  }
-}
-
 const weeksLater = () =>
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 21 * 86_400_000, shouldAdvanceTime: true })
 
 it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
   const { server, ann, bob, device, receive, ask } = await openShared()
   onTestFinished(() => void vi.useRealTimers())
-  const signAsPartner = partnerAt(bob)
+  const signed = (request: unknown) => signAsPartner(bob, request, PASSWORD)
 
   await receive(30_000n, 40_000n)
   const { payment, pages, data, request } = await ask(22_000)
-  expect(await signAsPartner(data)).toBe('signed')
+  expect(await signed(data)).toBe('signed')
   weeksLater()
   await receive(25_000n)
-  expect(await signAsPartner((await ask(22_000)).data)).toContain('it is paid twice')
+  expect(await signed((await ask(22_000)).data)).toContain('it is paid twice')
 
   const pairs = await bob.signMultiSigBTCInputHash(request, PASSWORD)
   takeAnswer(payment, scan(device.answerAsPartner(pages))!)
@@ -282,7 +264,7 @@ it('whoever signs a payment once more is asked, also weeks later: unless the fir
   expect(await sendPayment(payment)).toMatchObject({ error: false })
   await server.mine()
   weeksLater()
-  expect(await signAsPartner((await ask(21_000)).data), 'the next rent').toBe('signed')
+  expect(await signed((await ask(21_000)).data), 'the next rent').toBe('signed')
 })
 
 it('whoever completes a payment at many times the rate that another server names is asked', async () => {
@@ -299,14 +281,14 @@ it('whoever completes a payment at many times the rate that another server names
 
 it('nor does a partner sign one unasked that gives the miner more than is paid, or many times the rate of another server', async () => {
   const { bob, receive, ask } = await openShared()
-  const signAsPartner = partnerAt(bob)
+  const signed = (request: unknown) => signAsPartner(bob, request, PASSWORD)
   await receive(900_000n)
-  expect(await signAsPartner((await ask(12_000, 100)).data)).toContain('higher than the payment itself')
+  expect(await signed((await ask(12_000, 100)).data)).toContain('higher than the payment itself')
   const other = { Network: { getRecommendedGasPrices: async () => ({ fast: 2 }) } }
   const line = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue([other, other] as never)
   onTestFinished(() => line.mockRestore())
-  expect(await signAsPartner((await ask(500_000, 100)).data)).toContain('is many times what is usual now')
-  expect(await signAsPartner((await ask(400_000, 10)).data)).toBe('signed')
+  expect(await signed((await ask(500_000, 100)).data)).toContain('is many times what is usual now')
+  expect(await signed((await ask(400_000, 10)).data)).toBe('signed')
 })
 
 it('of equal outputs partners choose the same ones, however a server lists them', async () => {

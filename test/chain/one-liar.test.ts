@@ -12,6 +12,7 @@ import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transacti
 import { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import type { UtxoCoin } from '@nk/blockchain/chain/utxo/UtxoCoin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
+import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import { arrived } from '@nk/blockchain/coin/refused'
 import { failedBefore, surpriseBefore } from '@nk/blockchain/coin/surprise'
@@ -93,6 +94,22 @@ const shipped: [symbol: string, ledger: typeof evm | typeof tron, shop: string][
   ['USDT (TRC20)', tron, onTron],
 ]
 
+/** From another phone with the same words. */
+async function sendElsewhere(payment: BlockchainTransaction, ledger: { mine(): Promise<unknown> }) {
+  const { Network } = payingCoin(payment)!.RunInNetwork!
+  await payment.Coin!.ask((answer) => Network!.sendRawTx(payment.RawTxData!, answer))
+  await ledger.mine()
+  return payment
+}
+/** Lists a payment otherwise than it is. */
+const changing = ({ Hash }: BlockchainTransaction, change: object): Lie => {
+  const isIt = ({ hash }: Row) => Hash.endsWith(hash.replace(/^0x/, ''))
+  return ({ question, answer }) => {
+    if (!question.endsWith('/transactionlist')) return answer
+    return found((answer as { data: Row[] }).data.map((row) => (isIt(row) ? { ...row, ...change } : row)))
+  }
+}
+
 const onBitcoin = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const paidElsewhere = [...shipped, ['BTC', bitcoin, onBitcoin], ['USDT (OMNI)', bitcoin, onBitcoin]] as const
 test.each(
@@ -113,9 +130,7 @@ test.each(
       return signed((await paymentOf(coin, shop, amount))!)
     }
     await coin.getTransactionList()
-    const elsewhere = await payment()
-    await coin.ask((answer) => payingCoin(elsewhere)!.RunInNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
-    await ledger.mine()
+    const elsewhere = await sendElsewhere(await payment(), ledger)
     const isShown = (row: object) => !JSON.stringify(row).includes(elsewhere.Hash.replace(/^0x/, ''))
     liar.lie = ({ question, answer }) => {
       if (!question.includes('/transactionlist')) return answer
@@ -140,15 +155,8 @@ test.each<[lie: string, amount: string, change: object]>([
     await eth.getBalance()
     return signed((await paymentOf(eth, onEvm, amount))!)
   }
-  const elsewhere = await payment()
-  await eth.ask((answer) => eth.RunInNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
-  await evm.mine()
-  liar.lie = ({ question, answer }) => {
-    if (!question.endsWith('/transactionlist')) return answer
-    return found(
-      (answer as { data: Row[] }).data.map((row) => (row.hash === elsewhere.Hash ? { ...row, ...change } : row)),
-    )
-  }
+  const elsewhere = await sendElsewhere(await payment(), evm)
+  liar.lie = changing(elsewhere, change)
   honest.lie = slowly
   await eth.getTransactionList(true)
   const bill = Object.assign(await payment(), { Time: Date.now() + 7_200_000 })
@@ -168,14 +176,8 @@ test.each(shipped)(
       await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
       return signed((await paymentOf(coin, shop, '4440000'))!)
     }
-    const elsewhere = await payment()
-    await coin.ask((answer) => coin.RunInNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
-    await ledger.mine()
-    const isIt = ({ hash }: Row) => elsewhere.Hash.endsWith(hash.replace(/^0x/, ''))
-    liar.lie = ({ question, answer }) => {
-      if (!question.endsWith('/transactionlist')) return answer
-      return found((answer as { data: Row[] }).data.map((row) => (isIt(row) ? { ...row, status: '0x0' } : row)))
-    }
+    const elsewhere = await sendElsewhere(await payment(), ledger)
+    liar.lie = changing(elsewhere, { status: '0x0' })
     honest.lie = slowly
     await coin.getTransactionList()
     expect((await failedBefore(await payment())).map(({ Hash }) => Hash)).toContain(elsewhere.Hash)

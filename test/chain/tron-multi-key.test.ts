@@ -2,7 +2,6 @@ import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { Trx } from 'tronweb'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { QRSignMultiSigTransactionPage } from '@app/base/pages/multisigKeys/QRSignMultiSigTransactionPage'
 import { requestMultiKeyTRXSignPage } from '@app/base/pages/multisigKeys/requestPages'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { fieldsOf } from '@core/fields'
@@ -29,6 +28,7 @@ import { coldDevice } from '../peers/coldDevice'
 import { restart } from '../restart'
 import { scan } from '../scan'
 import { send } from '../send'
+import { signAsPartner } from '../signAsPartner'
 import { openPartners, PASSWORD } from './multisig'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -463,40 +463,27 @@ test('nor does a slow line keep the question back, on which the balances come fi
   account().removeCacheTx(bill)
 })
 
-/** What the second partner is asked, and answers with a no, or that its phone has signed. */
-async function signAsPartner(transfer: MultiKeyTransfer): Promise<string> {
-  let outcome = ''
-  install({ Alert: (_, question, buttons) => ((outcome = question!), buttons![0]!.onPress!()) })
-  RedEvave.WalletMgr.CurrentWallet = partner(1)
-  const { data: signData } = scan(csWalletQRCoder.encodeMultiSigUnSignRequest(3, transfer))!
-  const page = Object.assign(new QRSignMultiSigTransactionPage({ signData }), {
-    passwordPrompt: async () => PASSWORD,
-    pause: async () => {},
-    pushPage: () => void (outcome = 'signed'),
-  })
-  await page['sign'](page['asked'] as never)
-  return outcome
+/** The second one. */
+function askPartner(transfer: MultiKeyTransfer): Promise<string> {
+  const { data } = scan(csWalletQRCoder.encodeMultiSigUnSignRequest(3, transfer))!
+  return signAsPartner(partner(1), data, PASSWORD)
 }
 
 test('whoever is asked to sign a bill that the others have paid hears of it: nobody else may tell', async () => {
-  const before = Alert
-  onTestFinished(() => install({ Alert: before }))
   const [bill, oneMore] = [await orderOfPaid('25'), await order(account(), '26')]
   for (const transfer of [bill, oneMore]) {
-    expect(await signAsPartner(transfer)).toContain('perhaps by a partner')
+    expect(await askPartner(transfer)).toContain('perhaps by a partner')
     account().removeCacheTx(transfer)
   }
 })
 
 test('whoever is asked to sign a payment to an address that only looks like one that was paid hears of it', async () => {
-  const before = Alert
-  onTestFinished(() => install({ Alert: before }))
   const transfer = await order(account(), '260')
   const paid = `${friend.slice(0, 12)}Other${friend.slice(17)}`
   await account(1).getBalance()
   const earlier = Object.assign(account(1).createNewTransaction(friend, '5')!, { ToAddress: paid, Time: 1 })
   account(1).Transactions.unshift(earlier)
-  expect(await signAsPartner(transfer)).toMatch(new RegExp(`${paid}.*${friend}`))
+  expect(await askPartner(transfer)).toMatch(new RegExp(`${paid}.*${friend}`))
   account(1).Transactions = account(1).Transactions.filter((one) => one !== earlier)
   account().removeCacheTx(transfer)
 })
@@ -509,10 +496,10 @@ test('whoever is asked to sign one payment for two requests hears of the first: 
   ]
   const before = Alert
   onTestFinished(() => install({ Alert: before }))
-  for (const fresh of [first, other, first]) expect(await signAsPartner(fresh)).toBe('signed')
+  for (const fresh of [first, other, first]) expect(await askPartner(fresh)).toBe('signed')
   await restart()
   again.Amount = `0${again.Amount}`
-  expect(await signAsPartner(again)).toContain('it is paid twice')
+  expect(await askPartner(again)).toContain('it is paid twice')
   const questions = confirm(await order(account(1), '2200'))
   await vi.waitFor(() => expect(questions(), 'its own of the same bill').toContain('it is paid twice'))
 
@@ -522,19 +509,18 @@ test('whoever is asked to sign one payment for two requests hears of the first: 
   await page.trySignTransaction(partner(1), own, PASSWORD)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 }) // the phone's clock was ahead
   onTestFinished(() => void vi.useRealTimers())
-  expect(await signAsPartner(await order(account(), '4800')), 'after its own').toContain('it is paid twice')
+  expect(await askPartner(await order(account(), '4800')), 'after its own').toContain('it is paid twice')
   for (const coin of [account(), account(1)]) for (const transfer of coin.UnTransactions) coin.removeCacheTx(transfer)
 })
 
 test('whoever has signed a request that a partner made last for longer than a day hears of it for as long', async () => {
-  const before = Alert
-  onTestFinished(() => (install({ Alert: before }), void vi.useRealTimers()))
+  onTestFinished(() => void vi.useRealTimers())
   const [first, again] = [await order(account(), '7000'), await order(account(), '7000')]
   const raw = Raw.decode(hexToBytes(first.hashUnSignPairs))
   first.hashUnSignPairs = bytesToHex(Raw.encode({ ...raw, expiration: raw.expiration + 100_000_000n }))
-  expect(await signAsPartner(first)).toBe('signed')
+  expect(await askPartner(first)).toBe('signed')
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 90_000_000 })
-  expect(await signAsPartner(again)).toContain('it is paid twice')
+  expect(await askPartner(again)).toContain('it is paid twice')
   for (const transfer of [first, again]) account().removeCacheTx(transfer)
 })
 
