@@ -1,8 +1,6 @@
-import { agrees } from '@core/agrees'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave } from '@core/globals'
 import { PROMISE_TIMEOUT, reasonOf } from '@core/tools'
-import { standingOf } from '@nk/blockchain/coin/nonces'
 import { UncertainError } from '@nk/blockchain/model'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { OkuToErc20OkuOrder } from '@function_module/exchange/claim'
@@ -10,6 +8,7 @@ import type { Page } from '../../ui/BasePage'
 import { formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { heedRate } from '../payment/heedFee'
+import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { LIMIT, LONG_LIMIT } from './T2TDExchangePage'
 
 /** Signs the claim of an order's payout and hands it to the service. The user reads how it ended. */
@@ -39,11 +38,7 @@ async function signAndHandOver(page: Page, order: OkuToErc20OkuOrder, wallet: HD
   await page.waitFor(claim.updatePreSendInfos(), { busy, limit: LONG_LIMIT })
   // A payment that the network has lost may still arrive: of the two, the chain takes one
   const nonces = await page.waitFor(claim.checkNonceForSending(), { busy, limit: LONG_LIMIT })
-  if (standingOf(nonces) === 'taken') {
-    const question = `${_t('sendTxPage.conflictNonce')} ${_t('sendTxPage.ifSendContinue')}`
-    const [yes, no] = [_t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend')]
-    if (!(await agrees(_t('sendTxPage.warning'), question, yes, no))) return Promise.reject('cancel')
-  }
+  if (!(await mayTakeNonce(nonces))) return Promise.reject('cancel')
   if (!(await heedRate(page, claim))) return Promise.reject('cancel')
 
   const fee = formatAmount(claim.MaxFeeString?.defaultUnit ?? '', claim.feeSymbol)

@@ -1,14 +1,11 @@
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { agrees } from '@core/agrees'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { acceptFailed, failedBefore, hasRefused, surpriseBefore } from '@nk/blockchain/coin/surprise'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { formatAmount, shortAddress } from '../../ui/figures'
-
-const wantsNext = (question: string) =>
-  agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
+import { wantsNext } from './wantsNext'
 
 /** A second time is one too many: the user knows by then. */
 async function heedFailed(next: BlockchainTransaction): Promise<boolean> {

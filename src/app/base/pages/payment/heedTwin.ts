@@ -1,4 +1,3 @@
-import { agrees } from '@core/agrees'
 import { _t, BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -7,6 +6,7 @@ import { isAboutAsMuch } from '@nk/blockchain/coin/surprise'
 import { hearOfOthers, toldSince, unseen } from '@nk/blockchain/coin/waitingTwin'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
+import { wantsNext } from './wantsNext'
 
 type Payment = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' | 'Time' | 'AmountString'> & {
   readonly ContractData?: string | null
@@ -74,6 +74,5 @@ export async function heedTwin(
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
   unseen.delete(twin.Hash)
-  const question = _t(text).replace('{}', Tools.formatTimeStamp(twin.Time))
-  return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('sendTxPage.cancelSend'))
+  return wantsNext(_t(text).replace('{}', Tools.formatTimeStamp(twin.Time)))
 }
