@@ -5,7 +5,7 @@ import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
 import { arrived, type Call, coinsAt, isCall, pays, readPaymentsAt, receiversOf, sentBy } from './refused'
 import { payingCoin } from './sendPayment'
-import { LONGEST_WAIT } from './waitingTwin'
+import { isAboutAsMuch, LONGEST_WAIT } from './waitingTwin'
 
 /** The function and its first argument. Others may differ each time, such as a limit or the partners' signatures. */
 const SAME_PART = 8 + 64
@@ -19,10 +19,6 @@ const isSameCall = (one: Call, other: Call) =>
 /** In dollars. 0 where no price is known. */
 const worthOf = (payment: BlockchainTransaction): BigNumber =>
   BigNumber(payment.AmountString().defaultUnit).times(payingCoin(payment)?.MarketPrice?.USD ?? 0)
-
-/** A bill may name the day's rate each time. */
-export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value): boolean =>
-  BigNumber(amount).minus(earlier).abs().times(10).lte(amount)
 
 /** In whatever coin: a bill may name another one each time. */
 function isWorthAsMuch(one: BlockchainTransaction, other: BlockchainTransaction): boolean {

@@ -1,3 +1,4 @@
+import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { Source } from '../model'
@@ -20,6 +21,10 @@ export function toldSince(coin: BlockChainCoin, time: number): readonly Blockcha
   return [...history, ...told.flatMap((row) => coin.newTransaction(row) ?? [])]
 }
 
+/** The same of each wallet with the address. */
+export const toldAt = (coin: BlockChainCoin, time: number): readonly BlockchainTransaction[] =>
+  coinsAt(coin).flatMap((held) => (coin.isSameKind(held) ? toldSince(held, time) : []))
+
 /** Hashes of what was first listed on the way to a payment, where the user sees no history. Until they are asked about it. */
 export const unseen = new Set<string>()
 
@@ -39,26 +44,41 @@ export async function hearOfOthers(coin: BlockChainCoin): Promise<void> {
   }
 }
 
+/** What is to be signed or sent. */
+export type Intended = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' | 'Time' | 'AmountString'> & {
+  /** One who cheats may ask for a little more each time. */
+  readonly isOfPartner?: boolean
+}
+
+/** A bill may name the day's rate each time. */
+export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value): boolean =>
+  BigNumber(amount).minus(earlier).abs().times(10).lte(amount)
+
+/** Tells which payments have given, or may still give, the same receiver the same from the same address. */
+export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => boolean {
+  const amount = next.AmountString().minimumUnit
+  const isAsMuch = (earlier: string) => (next.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
+  return (one) =>
+    one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
+    (!one.FromAddress || Tools.isSameAddress(one.FromAddress, next.FromAddress)) && // some chains hide it
+    Tools.isSameAddress(one.ToAddress, next.ToAddress) &&
+    isAsMuch(one.AmountString().minimumUnit)
+}
+
 /**
  * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
  * made it, also on another phone: then it counts for an hour, or until the user has seen it, since whoever holds this one may
  * not have heard of it. Of a payment that is sent again, also one that was made since.
  */
 export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
-  const amount = payment.AmountString().minimumUnit
+  if (payment.AmountString().minimumUnit === '0') return null // a call of a contract
+  const since = Date.now() - LONGEST_WAIT
   const isRepeat = !!coin.transactionInSaveList(payment)
   const isNews = (one: BlockchainTransaction) =>
     (isRepeat || !one.isLocalSendTx) &&
-    one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-    (unseen.has(one.Hash) || payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR)) &&
-    Tools.isSameAddress(one.FromAddress, payment.FromAddress)
+    (unseen.has(one.Hash) || payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR))
+  const isAsMuch = paysAsMuchAs(payment)
   const isTwin = (one: BlockchainTransaction) =>
-    (one.isOpen || isNews(one)) &&
-    Date.now() - one.Time < LONGEST_WAIT &&
-    one.Hash !== payment.Hash &&
-    one.AmountString().minimumUnit === amount &&
-    amount !== '0' && // a call of a contract
-    Tools.isSameAddress(one.ToAddress, payment.ToAddress)
-  const coins = coinsAt(coin).filter((other) => coin.isSameKind(other))
-  return coins.flatMap((held) => toldSince(held, Date.now() - LONGEST_WAIT)).find(isTwin) ?? null
+    one.Hash !== payment.Hash && one.Time > since && (one.isOpen || isNews(one)) && isAsMuch(one)
+  return toldAt(coin, since).find(isTwin) ?? null
 }

@@ -13,7 +13,6 @@ import { mayBeOut } from '@nk/blockchain/coin/outgoing'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { acceptFailed, failedBefore } from '@nk/blockchain/coin/surprise'
 import { unseen, waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
@@ -23,7 +22,7 @@ import { whyRefused, withReason } from '../../ui/whyFailed'
 import type { CommonScanResult } from '../qr/QRCodeCommonScannerPage'
 import { NFTImageComp } from '../token/NFTImageComp'
 import { CostCard } from './CostCard'
-import { questionAfter } from './heedRefused'
+import { heedFailed } from './heedRefused'
 import { askForNews } from './heedTwin'
 import { ToldDecimals } from './ToldDecimals'
 import './payment.css'
@@ -199,12 +198,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** What waited when the form asked may read as failed by now, and then nothing else warns of it. */
   private async heedFailed(transaction: BlockchainTransaction, isKnown: boolean): Promise<void> {
     const { run } = this
-    const failed = await failedBefore(transaction)
-    if (run !== this.run) return
-    if (failed[0]) {
-      const goOn = () => (acceptFailed(failed, transaction), void this.heedFailed(transaction, isKnown))
-      this.askToGoOn(goOn, questionAfter(failed[0]))
-    } else if (isKnown) this._tryToSendTransaction(transaction)
+    const isWanted = async (question: string) =>
+      run === this.run && new Promise<boolean>((answer) => this.askToGoOn(() => answer(true), question))
+    if (!(await heedFailed(transaction, isWanted)) || run !== this.run) return
+    if (isKnown) this._tryToSendTransaction(transaction)
     else this.checkAndSend(transaction)
   }
   private checkAndSend(transaction: BlockchainTransaction): void {

@@ -7,12 +7,12 @@ import type { Page } from '../../ui/BasePage'
 import { formatAmount, shortAddress } from '../../ui/figures'
 import { wantsNext } from './wantsNext'
 
-/** A second time is one too many: the user knows by then. */
-async function heedFailed(next: BlockchainTransaction): Promise<boolean> {
+/** Asks before a payment whose bill has one that reads as failed. False: don't send. */
+export async function heedFailed(next: BlockchainTransaction, isWanted = wantsNext): Promise<boolean> {
   for (;;) {
     const failed = await failedBefore(next)
     if (!failed[0]) return true
-    if (!(await wantsNext(questionAfter(failed[0])))) return false
+    if (!(await isWanted(questionAbout(failed[0], 'sendTxPage.failedMayArrive')))) return false
     acceptFailed(failed, next)
   }
 }
@@ -50,10 +50,6 @@ export async function heedAllRefused(...asked: Parameters<typeof heedRefused>): 
   while (answer === 'anew') answer = await heedRefused(...asked)
   return answer !== null
 }
-
-/** For the next one, where that reads as failed. */
-export const questionAfter = (failed: BlockchainTransaction): string =>
-  questionAbout(failed, 'sendTxPage.failedMayArrive')
 
 function questionAbout(payment: BlockchainTransaction, text: TextKey): string {
   const amount = formatAmount(payment.AmountString().defaultUnit, payment.TokenSymbol)

@@ -1,18 +1,13 @@
-import { _t, BlockchainDef } from '@core/globals'
+import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { isAboutAsMuch } from '@nk/blockchain/coin/surprise'
-import { hearOfOthers, toldSince, unseen } from '@nk/blockchain/coin/waitingTwin'
+import { hearOfOthers, type Intended, paysAsMuchAs, toldAt, unseen } from '@nk/blockchain/coin/waitingTwin'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { wantsNext } from './wantsNext'
 
-type Payment = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' | 'Time' | 'AmountString'> & {
-  readonly ContractData?: string | null
-  /** One who cheats may ask for a little more each time. */
-  readonly isOfPartner?: boolean
-}
+type Payment = Intended & { readonly ContractData?: string | null }
 
 const DAY = 86_400_000
 /** Milliseconds: on a slow line, what the pages before have asked comes first. */
@@ -32,18 +27,10 @@ export function earlierTwin(
   since: number,
   history: readonly BlockchainTransaction[] = payment.Coin?.transactionsSince(since) ?? [],
 ): BlockchainTransaction | undefined {
-  const amount = payment.AmountString().minimumUnit
-  const isAsMuch = (earlier: string) => (payment.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
-  return history.find(
-    (one) =>
-      !agreed.has(one.Hash) &&
-      one.Time > since &&
-      one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
-      Tools.isSameAddress(one.FromAddress, payment.FromAddress) &&
-      Tools.isSameAddress(one.ToAddress, payment.ToAddress) &&
-      isAsMuch(one.AmountString().minimumUnit) &&
-      callOf(one) === callOf(payment),
-  )
+  const isAsMuch = paysAsMuchAs(payment)
+  const isTwin = (one: BlockchainTransaction) =>
+    !agreed.has(one.Hash) && one.Time > since && isAsMuch(one) && callOf(one) === callOf(payment)
+  return history.find(isTwin)
 }
 
 /** For what others have paid with it. Without an answer the user goes on. */
@@ -70,7 +57,7 @@ export async function heedTwin(
   const { Coin } = payment
   if (Coin) await askForNews(page, Coin, { busy: _t('paymentETHPage.creatingTx'), limit: HISTORY_LIMIT })
   const since = (payment.Time || Date.now()) - DAY
-  const twin = earlierTwin(payment, agreed, since, Coin ? toldSince(Coin, since) : [])
+  const twin = earlierTwin(payment, agreed, since, Coin ? toldAt(Coin, since) : [])
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
   unseen.delete(twin.Hash)
