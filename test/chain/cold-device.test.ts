@@ -1,5 +1,5 @@
 import { erc20Abi, type Address } from 'viem'
-import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { WalletToBind } from '@coldwallet/qr/bind'
 import { codeVersionOf, csWalletQRCoder } from '@coldwallet/qr/cold'
@@ -8,6 +8,7 @@ import { AppConfig, RedEvave } from '@core/globals'
 import type { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { FixedFeeCoin } from '@nk/blockchain/chain/account/AccountCoin'
 import { BRC721Token } from '@nk/blockchain/chain/binanceBSC/index'
+import { standIn } from '@nk/blockchain/chain/dovUruv/okuStandIn'
 import { ERC721Token } from '@nk/blockchain/chain/ethereum/index'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
@@ -20,6 +21,8 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SignedAnswer } from '@nk/blockchain/coin/BlockchainTransaction'
 import { isNamed } from '@nk/blockchain/coin/blockchainCoinTools'
 import type { CSWallet } from '@nk/blockchain/wallet/CSWallet'
+import { platform } from '@platform'
+import type { OKUSignature } from '../../src/platform/okuSignature'
 import { evmServer } from '../../dev/evmServer/index.ts'
 import { nftContracts } from '../../dev/evmServer/nfts.ts'
 import { moneroServer } from '../../dev/moneroServer/index.ts'
@@ -127,6 +130,12 @@ async function payment(coin: BlockChainCoin, chain: Chain): Promise<BlockchainTr
   return (coin as NorvikDAduriToken).createNewTransaction(address, String(AMOUNT), 5, chain === 'ETH' ? 100_000 : 20)!
 }
 
+/** Takes a fee also where no rate is named. */
+const dearLibrary: OKUSignature = {
+  ...standIn,
+  selectCoins: (targets, inputs, feeRate, ...key) => standIn.selectCoins(targets, inputs, Number(feeRate) || 1, ...key),
+}
+
 const payments: [symbol: string, chain: Chain, since: number][] = [
   ['BTC', 'BTC', 1],
   ['USDT (OMNI)', 'BTC', 1],
@@ -186,6 +195,18 @@ describe.each([1, 2, 3] as const)('a device of version %i', (version) => {
       const transaction = await coin.createNewTransaction([target], 2)
       expect(await transaction.takeSigned(signed(device.answer(await request(transaction))))).toBe(true)
       expect(transaction.ToAddress.toLowerCase()).toBe(friend.addresses.OKU)
+    })
+
+  if (version > 1)
+    test('settles the fee of an OKU payment, whose form names no rate, as the phone’s own library would', async () => {
+      platform.okuSignature = dearLibrary
+      onTestFinished(() => void (platform.okuSignature = null))
+      const coin = coinOf(wallet, 'ZUL-OKU') as UtxoCoin
+      await coin.getBalance()
+      const transaction = await coin.createNewTransaction([{ address: friend.addresses.OKU, value: '1000' }], 0)
+      const pages = await request(transaction)
+      expect(await transaction.takeSigned(signed(device.answer(pages, { feeRate: '5' })))).toBe(false)
+      expect(await transaction.takeSigned(signed(device.answer(pages, { feeRate: '1' })))).toBe(true)
     })
 
   if (version === 2)

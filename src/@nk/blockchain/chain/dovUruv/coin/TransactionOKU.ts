@@ -111,7 +111,8 @@ export class TransactionOKU extends TransactionBTC {
   }
   /** The device chooses the inputs and settles the fee, as the library does here. */
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
-    const result = await new OKUSignatureLib().decodeTransaction(txHex)
+    const library = new OKUSignatureLib()
+    const result = await library.decodeTransaction(txHex)
     if (result.error) throw new Error(result.message)
     const signed = this.settledBy(result.data)
     const { InputCrystals: inputs, OutputCrystals: outputs } = signed
@@ -121,10 +122,13 @@ export class TransactionOKU extends TransactionBTC {
     if (!isPaid || change.some(({ OwnerAddress }) => OwnerAddress !== this.FromAddress))
       throw new Error('It pays other amounts or receivers.')
     const fee = sumOf(inputs).minus(sumOf(outputs))
-    const bytes = signed.RawTxData.length / 2
+    // The payment's form names no rate: only the library knows what is usual then
+    const all = { address: this.ToAddress, isPayAll: true } as const
+    const hasPosition = !!this.Coin?.PublicKeyPos
+    const usual = await library.selectCoins([all], inputs.map(toLibraryInput), this.FeeRate, hasPosition, this.KeyType)
+    if (usual.error) throw new Error(usual.message)
     // Fees come from an estimate of the size, and change too small to keep joins them
-    const highestFee = BigNumber(this.FeeRate).times(2 * bytes)
-    if (fee.lt(0) || fee.gt(highestFee)) throw new Error('It pays another fee.')
+    if (fee.lt(0) || fee.gt(BigNumber(usual.data.fee).times(2))) throw new Error('It pays another fee.')
     await this.Coin?.checkValues(inputs)
     return { ...signed, TxFee: fee.toFixed() }
   }
