@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
-import { AppSetting, RedEvave } from '@core/globals'
-import { ETHNetwork } from '@nk/blockchain/chain/ethereum'
+import { expect, test, vi } from 'vitest'
+import { AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { ERC20Token, ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
 import { wires } from '../../dev/evmServer/wires.ts'
 import { openEthereum } from './ethereum'
@@ -63,4 +63,24 @@ test('a token that the build knows appears by itself, whatever it is called', as
   AppSetting.setting.AutoAddUnbindToken = true
   const coins = await new Promise<object[]>((callback) => wallet.addUnbindRC20Token(callback))
   expect(coins).toMatchObject([{ Symbol: 'USDT (ERC20)' }])
+})
+
+const gift = (n: number) => {
+  const { name: Name, symbol: Symbol, decimals: Decimal } = pebble
+  return { Contract: 'ERC20', ContractAddress: `0x${`b${n}`.repeat(20)}`, Name, Symbol, Decimal }
+}
+test('of thousands that strangers have sent one joins after the other, so that payments go on', async () => {
+  const wallet = await watched('Famous', `0x${'5b'.repeat(20)}`)
+  const data = [gift(1), gift(2), gift(2), BlockchainDef.TOKEN_INFO.ERC20!.OKUToken!]
+  const client = wallet.EthNetwork!.Network!
+  vi.spyOn(client, 'getAllAttentionTokenList').mockImplementation((_, answer) => answer({ error: false, data }))
+  const held: unknown[] = []
+  vi.spyOn(ERC20Token.prototype, 'getBalance').mockImplementation(async () => {
+    held.push(wallet.HoldingChainCoin.map(({ ContractAddress }) => ContractAddress).slice(1))
+    return '0'
+  })
+  AppSetting.setting.AutoAddUnbindToken = true
+  await new Promise<object[]>((callback) => wallet.addUnbindRC20Token(callback))
+  const [one, two, , own] = data.map(({ ContractAddress }) => ContractAddress)
+  expect(held).toEqual([[own], [own, one], [own, one, two]])
 })

@@ -1,6 +1,7 @@
 import { RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import { onAppLine } from '../chain/evm/source'
-import { createCoinWithInfo, isListedAs, isSameToken, tokenOfBuild } from '../chain/supportedCoins'
+import { createCoinWithInfo, isListedAs, tokenOfBuild } from '../chain/supportedCoins'
 import { registered } from '../chain/registry'
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isSoundRow } from '../coin/soundRows'
@@ -39,9 +40,11 @@ async function addTokens(
   const { TokenInfoMgr } = RedEvave.Blockchain
   const { hasKnown } = TokenInfoMgr
   const unknown = infos.filter((info) => isToken(info) && !hasKnown(info))
-  const once = unknown.filter((info, index) => unknown.findIndex((other) => isSameToken(other, info)) === index)
   const added: BlockChainCoin[] = []
-  for (const info of once) {
+  for (const info of [...unknown.filter(tokenOfBuild), ...unknown]) {
+    await pause() // strangers may have sent thousands: at once these would stop the screen
+    if (!isHere()) break
+    if (TokenInfoMgr.hasKnown(info)) continue // found a moment ago, maybe by another search
     const coin = createCoinWithInfo({ ...info, WalletID: wallet.WalletID, Address })
     // Servers list a stable token of version 2 as a plain one
     if (coin && wallet.HoldingChainCoin.some((held) => held.Contract !== coin.Contract && isListedAs(coin, held)))
@@ -49,7 +52,10 @@ async function addTokens(
     if (coin && info.Decimal === undefined && !(await learnsDecimals(coin))) continue
     if (!isHere()) break
     TokenInfoMgr.checkAndAddSupportToken({ ...info, Decimal: coin?.Decimal, Origin: 'found' })
-    if (coin && !('error' in wallet.insertCoinToWallet(coin))) added.push(coin)
+    if (!coin || 'error' in wallet.insertCoinToWallet(coin)) continue
+    added.push(coin)
+    // Before the next one joins: the questions of a payment would else wait behind all of them
+    await coin.getBalance().catch((error: unknown) => console.log('balance of a found token: ', error))
   }
   return added
 }
@@ -69,7 +75,6 @@ export function addUnbindRC20Token(wallet: WalletAccount, callback: (coins: Bloc
 
 async function addFound(wallet: WalletAccount, chain: string, callback: (coins: BlockChainCoin[]) => void) {
   const coins = await findTokens(wallet, chain)
-  for (const coin of coins) await coin.getBalance()
   if (coins.length > 0) callback(coins)
 }
 
