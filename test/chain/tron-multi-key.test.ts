@@ -582,6 +582,22 @@ test('a partner refuses bytes that say something else than the request', async (
   partner(1).removeCoinFromWallet(forged)
 })
 
+const isExpired = (Trans: MultiKeyTransfer) => new requestMultiKeyTRXSignPage({ Trans })['isExpired']
+
+test('a phone whose clock is days ahead collects signatures for a new transfer, and not once its time has run out', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 86_400_000 })
+  const transfer = await order(account(), '12')
+  expect(isExpired(transfer)).toBe(false)
+  transfer.addHashSignedPair(await signatureOf(1, transfer))
+  await partner(0).signMultiKeyTRXTxToSend(transfer, PASSWORD)
+  await send(transfer)
+  const later = await order(account(), '12')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 })
+  expect(isExpired(later)).toBe(true)
+  account().removeCacheTx(later)
+})
+
 test('the server refuses a repeated signer, a stranger and an expired transfer, which all stay waiting', async () => {
   const transfer = await order(account(), '11')
   const { raw_data } = Transaction.decode(hexToBytes(transfer.rawTransaction!))

@@ -181,8 +181,10 @@ export const MultiKeyTRXHelper = {
     transaction.raw_data.fee_limit = TronUtil.feeLimitOf(String(feeLimit), TronUtil.FeeLimit)
     return forPartners(transaction, client)
   },
-  isExpirationTx: (rawTransaction: string): boolean =>
-    Date.now() > Transaction.decode(hexToBytes(rawTransaction)).raw_data.expiration,
+  /** The phone's clock may be ahead: by it, the lifetime must have passed since the transfer was made, too. */
+  isExpirationTx: (rawTransaction: string, madeAt = 0): boolean =>
+    Date.now() > Transaction.decode(hexToBytes(rawTransaction)).raw_data.expiration &&
+    Math.abs(Date.now() - madeAt) > LIFETIME,
 
   readRequest,
   signTxRawWithPrivKey: (privateKey: Uint8Array, { hashUnSignPairs }: SignRequest): string =>

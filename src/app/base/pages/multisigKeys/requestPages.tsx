@@ -240,7 +240,10 @@ export class RequestMultiSigBTCSignPage extends RequestSignPage<TransactionMulti
 
 export class requestMultiKeyTRXSignPage extends RequestSignPage<MultiKeyTransfer> {
   protected readonly home = 'TokenHomePage_TRX'
-  protected override readonly isExpired = MultiKeyTRXHelper.isExpirationTx(this.props.Trans.rawTransaction ?? '')
+  protected override readonly isExpired = MultiKeyTRXHelper.isExpirationTx(
+    this.props.Trans.rawTransaction ?? '',
+    this.props.Trans.Time,
+  )
 
   protected signerNames(): string[] {
     return this.props.Trans.signers.map((address) => shortAddress(address ?? ''))
