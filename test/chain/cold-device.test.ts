@@ -209,6 +209,18 @@ describe.each([1, 2, 3] as const)('a device of version %i', (version) => {
       expect(await transaction.takeSigned(signed(device.answer(pages, { feeRate: '1' })))).toBe(true)
     })
 
+  if (version > 1)
+    test('reads a few codes for an OKU payment, however often its owner has been paid', async () => {
+      for (let n = 0; n < 100; n++) oku.pay(device.addresses.OKU, 3000n)
+      oku.mine()
+      const coin = coinOf(wallet, 'ZUL-OKU') as UtxoCoin
+      await coin.getBalance()
+      const transaction = await coin.createNewTransaction([{ address: friend.addresses.OKU, value: '7000' }], 0)
+      const pages = await request(transaction)
+      expect(pages.length).toBeLessThan(4)
+      expect(await transaction.takeSigned(signed(device.answer(pages)))).toBe(true)
+    })
+
   if (version === 2)
     test('gets no request for TRON', async () => {
       await tron.pay(device.addresses.TRX)
@@ -380,6 +392,24 @@ describe.each([1, 2, 3] as const)('a device of version %i, on the further chains
     })
 
   if (version > 1) test('gives Monero its key images, asks for decoys and pays', () => payMonero(device, wallet))
+})
+
+test('reads a few codes for a Monero payment, however often its owner has been paid', async () => {
+  const device = await furtherDevice(3, 'often paid')
+  const xmr = held(await bind(device), 'XMR') as MoneroXMR
+  await xmr.register(xmr.PrivateViewKey!, 0)
+  monero.pay(xmr.Address!, ...Array.from({ length: 30 }, () => 10n ** 12n))
+  await Promise.all([xmr.getBalance(), xmr.getUnspendOut()])
+  const images = await read(device.keyImages(csWalletQRCoder.encodeXMRUtxos(3, xmr.WalletID!, xmr.UnspentCrystal)))
+  expect('Utxos' in images && xmr.takeKeyImages(images.Utxos)).toBe(true)
+  await xmr.syncAccountOutput()
+
+  const transaction = xmr.createNewTransaction({ ToAddress: payee.addressOf('XMR'), Amount: String(10n ** 12n) })!
+  transaction.offerFewer()
+  const decoys = await fetchDecoys(xmr.RunInNetwork!.Network!, transaction.UTXO!.length, 15)
+  const pages = await request(Object.assign(transaction, { MixinUtxo: decoys.map(toMixinUtxo) }))
+  expect(pages.length).toBeLessThan(20)
+  expect(await transaction.takeSigned(signed(await device.answer(pages)))).toBe(true)
 })
 
 const read = (pages: string[]) => NorvikQRCoder.localizationCSWalletQRCode(scan(pages))

@@ -107,12 +107,13 @@ export class TransactionOKU extends TransactionBTC {
   }
 
   override async contextForSigner() {
+    const { inputsForDevice } = await import('../signedOutside')
+    this.InputCrystals = await inputsForDevice(this)
     return { keyType: this.KeyType, version: this.Version }
   }
   /** The device chooses the inputs and settles the fee, as the library does here. */
   protected override async readSigned({ txHex }: SignedAnswer): Promise<Source> {
-    const library = new OKUSignatureLib()
-    const result = await library.decodeTransaction(txHex)
+    const result = await new OKUSignatureLib().decodeTransaction(txHex)
     if (result.error) throw new Error(result.message)
     const signed = this.settledBy(result.data)
     const { InputCrystals: inputs, OutputCrystals: outputs } = signed
@@ -122,13 +123,9 @@ export class TransactionOKU extends TransactionBTC {
     if (!isPaid || change.some(({ OwnerAddress }) => OwnerAddress !== this.FromAddress))
       throw new Error('It pays other amounts or receivers.')
     const fee = sumOf(inputs).minus(sumOf(outputs))
-    // The payment's form names no rate: only the library knows what is usual then
-    const all = { address: this.ToAddress, isPayAll: true } as const
-    const hasPosition = !!this.Coin?.PublicKeyPos
-    const usual = await library.selectCoins([all], inputs.map(toLibraryInput), this.FeeRate, hasPosition, this.KeyType)
-    if (usual.error) throw new Error(usual.message)
+    const { usualFee } = await import('../signedOutside')
     // Fees come from an estimate of the size, and change too small to keep joins them
-    if (fee.lt(0) || fee.gt(BigNumber(usual.data.fee).times(2))) throw new Error('It pays another fee.')
+    if (fee.lt(0) || fee.gt((await usualFee(this, inputs)).times(2))) throw new Error('It pays another fee.')
     await this.Coin?.checkValues(inputs)
     return { ...signed, TxFee: fee.toFixed() }
   }
