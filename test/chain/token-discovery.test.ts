@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { AppSetting, BlockchainDef, RedEvave } from '@core/globals'
+import { pause } from '@core/tools'
 import { ERC20Token, ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
 import { wires } from '../../dev/evmServer/wires.ts'
@@ -73,14 +74,20 @@ test('of thousands that strangers have sent one joins after the other, so that p
   const wallet = await watched('Famous', `0x${'5b'.repeat(20)}`)
   const data = [gift(1), gift(2), gift(2), BlockchainDef.TOKEN_INFO.ERC20!.OKUToken!]
   const client = wallet.EthNetwork!.Network!
-  vi.spyOn(client, 'getAllAttentionTokenList').mockImplementation((_, answer) => answer({ error: false, data }))
+  vi.spyOn(client, 'getAllAttentionTokenList').mockImplementation((_, answer) =>
+    answer({ error: false, data: [...data] }),
+  )
   const held: unknown[] = []
   vi.spyOn(ERC20Token.prototype, 'getBalance').mockImplementation(async () => {
     held.push(wallet.HoldingChainCoin.map(({ ContractAddress }) => ContractAddress).slice(1))
+    await pause(20)
     return '0'
   })
   AppSetting.setting.AutoAddUnbindToken = true
-  await new Promise<object[]>((callback) => wallet.addUnbindRC20Token(callback))
+  const found = vi.fn()
+  for (let refreshes = 0; refreshes < 2; refreshes++) wallet.addUnbindRC20Token(found)
+  await vi.waitFor(() => expect(found).toHaveBeenCalled())
   const [one, two, , own] = data.map(({ ContractAddress }) => ContractAddress)
   expect(held).toEqual([[own], [own, one], [own, one, two]])
+  expect(found.mock.lastCall, 'the later search takes over').toEqual([wallet.HoldingChainCoin.slice(1)])
 })

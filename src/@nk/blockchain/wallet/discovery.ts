@@ -9,6 +9,9 @@ import type { Source } from '../model'
 import type { MultisigAccount } from '../multisig/multisigModule'
 import type { WalletAccount } from './WalletAccount'
 
+/** What the last search for a coin's tokens was told: it takes over from those before, which may last for minutes. */
+const newest = new WeakMap<BlockChainCoin, readonly object[]>()
+
 /** Adds the tokens that an address of the wallet holds on a chain and that the app doesn't know yet. */
 export async function findTokens(wallet: WalletAccount, chain: string): Promise<BlockChainCoin[]> {
   const missing = registered.get(chain)?.findsTokens
@@ -20,7 +23,8 @@ export async function findTokens(wallet: WalletAccount, chain: string): Promise<
   if (!client?.getAllAttentionTokenList) throw new Error(missing.network)
   const isHere = coin.notePlace()
   const infos = await coin.ask<object[]>((callback) => client.getAllAttentionTokenList!(address, callback))
-  return addTokens(wallet, infos as Source[], address, isHere)
+  newest.set(coin, infos)
+  return addTokens(wallet, infos as Source[], address, () => newest.get(coin) === infos && isHere())
 }
 
 /**
