@@ -145,6 +145,31 @@ test.each(
   },
 )
 
+test('what another phone has paid is known behind a page of others, though one server had listed a row above all blocks', async () => {
+  const btc = (await newWallet(`${'abandon '.repeat(11)}about`)).HoldingChainCoinBTC!
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  for (let n = 0; n < 8; n++) await bitcoin.mine()
+  liar.lie = ({ question, answer }) => {
+    const { data } = answer as { data: { height: number }[] }
+    const ahead = { ...data[0], hash: 'ef'.repeat(32), height: 9e6, confirmed: 99 }
+    return question.endsWith('/transactionlist2') ? found([ahead, ...data]) : answer
+  }
+  await btc.getTransactionList()
+  const payment = async () => {
+    await btc.getBalance()
+    return signed(btc.createNewTransaction([{ address: onBitcoin, value: '1230000' }], 5))
+  }
+  const elsewhere = await sendElsewhere(await payment(), bitcoin)
+  for (let n = 0; n < 12; n++) {
+    await bitcoin.pay(btc.Address!, 1000n)
+    await bitcoin.mine()
+  }
+  const bill = await payment()
+  await hearOfOthers(btc)
+  expect(waitingTwin(btc, bill)?.Hash).toBe(elsewhere.Hash)
+  liar.lie = null
+})
+
 test.each<[lie: string, amount: string, change: object]>([
   ['dated it days back', '7770000', { time: Math.floor(Date.now() / 1000) - 300_000 }],
   ['named another amount', '7880000', { value: '1' }],

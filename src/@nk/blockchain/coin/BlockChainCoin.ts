@@ -483,10 +483,17 @@ export class BlockChainCoin<
     const hearsAll = way === 'heard' || (way !== 'older' && this.hasPartners)
     if (way === 'older' || listed().length === 0) return void (await readPage({ hearsAll }))
     let newest: readonly BlockchainTransaction[] = []
+    // What is missing stands before the lowest of them. Nothing comes behind a row that a server has made up above all blocks
+    const anchors = (known: readonly BlockchainTransaction[]) => {
+      const open = newest.filter((row) => !row.isUpdateFromListApi && row.BlockNumber > 0)
+      const lowest = Math.min(...open.map(({ BlockNumber }) => BlockNumber))
+      const below = known.filter(({ BlockNumber }) => BlockNumber <= lowest)
+      return below.length > 0 ? below : known
+    }
     for (let page = 0; page < MOST_PAGES; page++) {
       const known = new Set(listed())
       const isAnew = way !== 'newer' && page === 0
-      await readPage({ currentTxList: isAnew ? [] : Array.from(known), hearsAll })
+      await readPage({ currentTxList: isAnew ? [] : anchors(Array.from(known)), hearsAll })
       const news = listed().filter((row) => !known.has(row))
       if (news.length === 0 || (newest.length > 0 && newest.every((row) => row.isUpdateFromListApi))) return
       if (!isAnew) continue
