@@ -5,6 +5,8 @@ import { heedRefused } from '@app/base/pages/payment/heedRefused'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
 import { _t, Alert, type AlertButton, BlockchainDef, install, RedEvave } from '@core/globals'
+import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
+import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import { NorvikDAduriContractCall } from '@nk/blockchain/chain/evm/contractTx'
@@ -55,7 +57,7 @@ beforeAll(async () => {
   const listening = await Promise.all([liar, honest].map((one) => listen(one.before(servers))))
   const config = new ShippedConfig()
   const { hosts } = config.Settings
-  for (const chain of ['BTC', 'OMNI', 'ETH', 'TRX', 'PolkaDOT', 'ZEC', 'MATIC'] as const)
+  for (const chain of ['BTC', 'OMNI', 'BTC20', 'ETH', 'TRX', 'PolkaDOT', 'ZEC', 'MATIC'] as const)
     hosts[chain] = listening.map(({ url }) => url)
   const chains = ['Bitcoin', 'Ethereum', 'Tron', 'Polkadot', 'Zcash', 'Polygon Chain']
   config.isSupportChain = (name) => chains.includes(name)
@@ -144,6 +146,32 @@ test.each(
     liar.lie = honest.lie = null
   },
 )
+
+test('so is a transfer of BRC-20 tokens that one server hides', async () => {
+  const btc = wallet.HoldingChainCoinBTC!
+  const WalletID = btc.WalletID!
+  const Address = btc.Address!
+  const ordi = new BTC20Token({ ...tokenInfos.BTC20.ordi, Address, WalletID })
+  wallet.HoldingChainCoin.push(ordi)
+  onTestFinished(() => void wallet.HoldingChainCoin.pop())
+  await bitcoin.pay(Address, 100_000_000n)
+  await bitcoin.payInscribed(Address, 'ordi', '5')
+  await bitcoin.mine()
+  const payment = async () => {
+    await btc.getBalance()
+    return signed(ordi.createNewTransaction([{ address: onBitcoin, value: '1230000' }], 5))
+  }
+  const elsewhere = await payment()
+  for (const { rawTx } of elsewhere.RawTxDataList)
+    await btc.ask((answer) => btc.RunInNetwork!.Network!.sendRawTx(rawTx, answer))
+  await bitcoin.mine()
+  liar.lie = ({ question, answer }) => (question.endsWith('/history') ? { code: 0, data: { detail: [] } } : answer)
+  honest.lie = slowly
+  const bill = await payment()
+  await hearOfOthers(ordi)
+  expect(waitingTwin(ordi, bill)?.Hash).toBe(elsewhere.Hash)
+  liar.lie = honest.lie = null
+})
 
 test('what another phone has paid is known behind a page of others, though one server had listed a row above all blocks', async () => {
   const btc = (await newWallet(`${'abandon '.repeat(11)}about`)).HoldingChainCoinBTC!
