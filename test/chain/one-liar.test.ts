@@ -220,6 +220,33 @@ test.each<[lie: string, amount: string, change: object]>([
   liar.lie = honest.lie = null
 })
 
+test('so it is where one server has hidden it until the phone looks up a payment that waits', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  const payment = async (amount: string) => {
+    await eth.getBalance()
+    return signed((await paymentOf(eth, onEvm, amount))!)
+  }
+  const elsewhere = await sendElsewhere(await payment('7990000'), evm)
+  const isShown = ({ hash }: Row) => hash !== elsewhere.Hash
+  liar.lie = ({ question, answer }) =>
+    question.endsWith('/transactionlist') ? found((answer as { data: Row[] }).data.filter(isShown)) : answer
+  honest.lie = slowly
+  await eth.getTransactionList(true)
+  expect(eth.transactionInSaveList(elsewhere)).toBeNull()
+  await pay(await payment('1230000'))
+  liar.lie = (asked) => (asked.question.endsWith('/nonce') ? found(99) : unlisted(asked).answer)
+  honest.lie = (asked) => unlisted(asked).answer // it lists a payment only with its block
+  await eth.amountLeaving()
+  expect(eth.transactionInSaveList(elsewhere)).not.toBeNull()
+  liar.lie = honest.lie = null
+  const bill = Object.assign(await payment('7990000'), { Time: Date.now() + 7_200_000 })
+  await hearOfOthers(eth)
+  expect(waitingTwin(eth, bill)?.Hash).toBe(elsewhere.Hash)
+  unseen.clear()
+  await evm.mine()
+})
+
 test.each(shipped)(
   '%s: what another phone has paid is asked about before it is paid again, though one server calls it failed',
   async (symbol, ledger, shop) => {

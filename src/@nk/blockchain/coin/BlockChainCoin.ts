@@ -561,7 +561,7 @@ export class BlockChainCoin<
   }
   /** With what the network lists by now. A payment's rival may stand anywhere in it. */
   async wholeHistory(): Promise<readonly T[]> {
-    await this.getTransactionList()
+    await (await severalServers()).listUnseen(this)
     await this.readHistory()
     return this.Transactions
   }
