@@ -28,7 +28,9 @@ test('a cold Monero account syncs with the key images of its device, gives it de
 
   await page.getByRole('button', { name: 'XMR Monero' }).click()
   await press('Register the account')
-  await top.getByLabel('First transaction').waitFor()
+  // A day that nobody has chosen could be later than the first payment
+  await top.getByRole('button', { name: 'Register the account', disabled: true }).waitFor()
+  await top.getByLabel('First transaction').fill('2024-05-31')
   await press('Register the account')
   await top.getByRole('status').getByText('Syncing').waitFor()
   monero.pay(device.addressOf('XMR'), 5n * XMR)

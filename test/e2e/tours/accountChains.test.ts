@@ -36,6 +36,7 @@ tour(
     await top.locator('.actions .send').click()
     await foot.waitFor()
     yield 'registration'
+    await top.locator('[type=date]').fill('2024-05-31')
     await foot.click()
     await page.locator('.adm-dialog input').fill(PASSWORD)
     await page.locator('.adm-dialog-button').last().click()

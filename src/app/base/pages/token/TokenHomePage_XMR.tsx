@@ -10,7 +10,7 @@ import { EmptyView, TextInputA } from '../../ui/controls'
 import { UIMgr } from '../../ui/navigation'
 import { Spinner } from '../../ui/Spinner'
 import { refreshCoin } from '../home/refreshCoin'
-import { dayText, firstTxDate } from './firstTxDate'
+import { firstTxDate } from './firstTxDate'
 import { type MenuRow, TokenHomePagePro } from './TokenHomePagePro'
 import { whyFailed } from '../../ui/whyFailed'
 import './token.css'
@@ -29,8 +29,8 @@ const FOLLOW = 1000
 export class TokenHomePage_XMR extends TokenHomePagePro {
   private isUnclear = false
   private isRegisterViewExpansion = false
-  /** As the date field gives it. */
-  private SelectedDate = dayText(new Date())
+  /** As the date field gives it. Empty at first: the server finds nothing from before it, and is told only once. */
+  private SelectedDate = ''
   /** A sync or a registration is being started. */
   private UserManualToSyncFlag = false
   private isSyncStateCheckerRunning = false
@@ -271,7 +271,7 @@ export class TokenHomePage_XMR extends TokenHomePagePro {
   override renderFoot(): ReactNode {
     if (!this.offersRegistration || !this.isRegisterViewExpansion) return null
     return (
-      <Button block color="primary" onClick={() => void this.onRegisterButtonClicked()}>
+      <Button block color="primary" disabled={!this.SelectedDate} onClick={() => void this.onRegisterButtonClicked()}>
         {_t('XMRTokenPage.RegisterAccount')}
       </Button>
     )

@@ -1,7 +1,7 @@
 import { Tools } from '@core/tools'
 
 /** The local day, as date fields write it: "2024-05-31". */
-export const dayText = (date: Date): string => Tools.SimpleDateFormat('yyyy-MM-dd').format(date)
+const dayText = (date: Date): string => Tools.SimpleDateFormat('yyyy-MM-dd').format(date)
 
 /** A date with a time and no zone is read as local; without the time it would be UTC. */
 const midnightOf = (day: string) => new Date(`${day}T00:00`).getTime() / 1000
