@@ -198,6 +198,36 @@ test('what another phone has paid is known behind a page of others, though one s
   liar.lie = null
 })
 
+test('so it is where one server adds a row of an old block to the newest page', async () => {
+  const btc = (await newWallet(`${'zoo '.repeat(11)}wrong`)).HoldingChainCoinBTC!
+  const receive = async (times: number) => {
+    for (let n = 0; n < times; n++) {
+      await bitcoin.pay(btc.Address!, 10_000_000n)
+      await bitcoin.mine()
+    }
+  }
+  await receive(14)
+  await btc.getTransactionList()
+  btc.TransListUpdateTime = null
+  await btc.getMoreTransactionList()
+  const old = btc.Transactions.at(-1)!.BlockNumber
+  const payment = async () => {
+    await btc.getBalance()
+    return signed(btc.createNewTransaction([{ address: onBitcoin, value: '1230000' }], 5))
+  }
+  const elsewhere = await sendElsewhere(await payment(), bitcoin)
+  await receive(12)
+  const bill = await payment()
+  liar.lie = ({ question, answer, fields }) => {
+    if (!question.endsWith('/transactionlist2') || fields.lastTxId) return answer
+    const { data } = answer as { data: object[] }
+    return found([...data, { ...data[0], hash: 'ed'.repeat(32), height: old }])
+  }
+  await hearOfOthers(btc)
+  liar.lie = null
+  expect(waitingTwin(btc, bill)?.Hash).toBe(elsewhere.Hash)
+})
+
 test.each<[lie: string, amount: string, change: object]>([
   ['dated it days back', '7770000', { time: Math.floor(Date.now() / 1000) - 300_000 }],
   ['named another amount', '7880000', { value: '1' }],

@@ -483,11 +483,13 @@ export class BlockChainCoin<
     const hearsAll = way === 'heard' || (way !== 'older' && this.hasPartners)
     if (way === 'older' || listed().length === 0) return void (await readPage({ hearsAll }))
     let newest: readonly BlockchainTransaction[] = []
-    // What is missing stands before the lowest of them. Nothing comes behind a row that a server has made up above all blocks
+    // What is missing stands before them. Nothing comes behind a row that a server has made up above all blocks, and all behind
+    // one far below is known: the middle one is sound
     const anchors = (known: readonly BlockchainTransaction[]) => {
       const open = newest.filter((row) => !row.isUpdateFromListApi && row.BlockNumber > 0)
-      const lowest = Math.min(...open.map(({ BlockNumber }) => BlockNumber))
-      const below = known.filter(({ BlockNumber }) => BlockNumber <= lowest)
+      const heights = open.map(({ BlockNumber }) => BlockNumber).toSorted((a, b) => a - b)
+      const middle = heights[heights.length >> 1] ?? Infinity
+      const below = known.filter(({ BlockNumber }) => BlockNumber <= middle)
       return below.length > 0 ? below : known
     }
     for (let page = 0; page < MOST_PAGES; page++) {
