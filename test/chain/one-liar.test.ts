@@ -20,7 +20,7 @@ import { arrived } from '@nk/blockchain/coin/refused'
 import { failedBefore, surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { payingCoin, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
-import { hearOfOthers, unseen, waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -168,7 +168,7 @@ test('so is a transfer of BRC-20 tokens that one server hides', async () => {
   liar.lie = ({ question, answer }) => (question.endsWith('/history') ? { code: 0, data: { detail: [] } } : answer)
   honest.lie = slowly
   const bill = await payment()
-  await hearOfOthers(ordi)
+  await ordi.hearHistory()
   expect(waitingTwin(ordi, bill)?.Hash).toBe(elsewhere.Hash)
   liar.lie = honest.lie = null
 })
@@ -193,7 +193,7 @@ test('what another phone has paid is known behind a page of others, though one s
     await bitcoin.mine()
   }
   const bill = await payment()
-  await hearOfOthers(btc)
+  await btc.hearHistory()
   expect(waitingTwin(btc, bill)?.Hash).toBe(elsewhere.Hash)
   liar.lie = null
 })
@@ -231,6 +231,8 @@ test('so it is where one server adds a row of an old block to the newest page', 
 test.each<[lie: string, amount: string, change: object]>([
   ['dated it days back', '7770000', { time: Math.floor(Date.now() / 1000) - 300_000 }],
   ['named another amount', '7880000', { value: '1' }],
+  ['named another receiver', '7810000', { to: `0x${'6b'.repeat(20)}` }],
+  ['called it failed with a nonce to come', '7820000', { status: '0x0', nonce: 99 }],
 ])('what another phone has paid hours before is asked about where one server has %s', async (_, amount, change) => {
   const eth = wallet.HoldingChainCoinETH!
   await evm.pay(eth.Address!)
@@ -244,9 +246,8 @@ test.each<[lie: string, amount: string, change: object]>([
   await eth.getTransactionList(true)
   const bill = Object.assign(await payment(), { Time: Date.now() + 7_200_000 })
   expect(waitingTwin(eth, bill)).toBeNull()
-  await hearOfOthers(eth)
+  await eth.hearHistory()
   expect(waitingTwin(eth, bill)?.Hash).toBe(elsewhere.Hash)
-  unseen.clear()
   liar.lie = honest.lie = null
 })
 
@@ -271,9 +272,8 @@ test('so it is where one server has hidden it until the phone looks up a payment
   expect(eth.transactionInSaveList(elsewhere)).not.toBeNull()
   liar.lie = honest.lie = null
   const bill = Object.assign(await payment('7990000'), { Time: Date.now() + 7_200_000 })
-  await hearOfOthers(eth)
+  await eth.hearHistory()
   expect(waitingTwin(eth, bill)?.Hash).toBe(elsewhere.Hash)
-  unseen.clear()
   await evm.mine()
 })
 

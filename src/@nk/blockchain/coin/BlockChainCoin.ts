@@ -563,7 +563,7 @@ export class BlockChainCoin<
   }
   /** With what the network lists by now. A payment's rival may stand anywhere in it. */
   async wholeHistory(): Promise<readonly T[]> {
-    await (await severalServers()).listUnseen(this)
+    await this.getTransactionList()
     await this.readHistory()
     return this.Transactions
   }

@@ -4,25 +4,14 @@ import type { ChainDataSource } from '../network/ChainDataSource'
 import { hearServers, seek } from '../network/hear'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
-import { hearOfOthers, LONGEST_WAIT, unseen } from './waitingTwin'
 
 // Reads race the servers of a line. What money rests on takes the word of more than the first
 
 const DAY = 86_400_000
 
-/** The phone looks something up in the history: whoever pays next has seen nothing of what is listed for that. */
-export async function listUnseen(coin: BlockChainCoin): Promise<void> {
-  await coin.readStoredHistory()
-  const since = Date.now() - LONGEST_WAIT
-  const hashes = () => coin.transactionsSince(since).map(({ Hash }) => Hash)
-  const known = new Set(hashes())
-  await coin.getTransactionList()
-  for (const hash of hashes()) if (!known.has(hash)) unseen.add(hash)
-}
-
 /** The newest payment of the last day that a block has. */
 async function newestPayment(coin: BlockChainCoin): Promise<BlockchainTransaction | undefined> {
-  await hearOfOthers(coin).catch((error: unknown) => console.log('no news of the history: ', error))
+  await coin.hearHistory().catch((error: unknown) => console.log('no news of the history: ', error))
   const since = Date.now() - DAY
   return coin.recentTransactions.find((one) => one.BlockNumber > 0 && one.Time > since && one.TxDirection() === 'SEND')
 }

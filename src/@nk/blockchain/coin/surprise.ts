@@ -84,7 +84,9 @@ export async function failedBefore(next: BlockchainTransaction): Promise<Blockch
   const ofBill = toSame.length > 0 ? toSame : failed
   if (ofBill.length > 0) await readAccepted()
   const isNews = (payment: BlockchainTransaction) => !accepted.has(pairOf(payment, next, isWorthAsMuch(payment, next)))
-  return ofBill.filter(isNews).toSorted((a, b) => b.Time - a.Time)
+  // Whoever agrees to the first says yes to all: a server may have made up one of next to nothing
+  const likeness = (payment: BlockchainTransaction) => Number(isWorthAsMuch(payment, next))
+  return ofBill.filter(isNews).toSorted((a, b) => likeness(b) - likeness(a) || b.Time - a.Time)
 }
 /** The user has heard of the first of them, and wants the next one beside all that went to its receiver. */
 export function acceptFailed(payments: readonly BlockchainTransaction[], next: BlockchainTransaction): void {

@@ -21,28 +21,11 @@ export function toldSince(coin: BlockChainCoin, time: number): readonly Blockcha
   return [...history, ...told.flatMap((row) => coin.newTransaction(row) ?? [])]
 }
 
-/** The same of each wallet with the address. */
+/** The same of each wallet with the address, the newest first. */
 export const toldAt = (coin: BlockChainCoin, time: number): readonly BlockchainTransaction[] =>
-  coinsAt(coin).flatMap((held) => (coin.isSameKind(held) ? toldSince(held, time) : []))
-
-/** Hashes of what was first listed on the way to a payment, where the user sees no history. Until they are asked about it. */
-export const unseen = new Set<string>()
-
-/** Nobody finds a payment in the history that a server has dated days back, or listed with another amount. */
-const asShown = (one: BlockchainTransaction) => ({ time: one.Time, amount: one.AmountString().minimumUnit })
-
-/** Asks each server what others have paid with the coin. */
-export async function hearOfOthers(coin: BlockChainCoin): Promise<void> {
-  await coin.readStoredHistory()
-  const since = Date.now() - LONGEST_WAIT
-  const known = new Map(coin.transactionsSince(since).map((one) => [one.Hash, asShown(one)]))
-  await coin.hearHistory()
-  for (const one of toldSince(coin, since)) {
-    const [before, now] = [known.get(one.Hash), asShown(one)]
-    const isSame = before?.amount === now.amount && Math.abs(before.time - now.time) < HOUR
-    if (!isSame) unseen.add(one.Hash)
-  }
-}
+  coinsAt(coin)
+    .flatMap((held) => (coin.isSameKind(held) ? toldSince(held, time) : []))
+    .toSorted((a, b) => b.Time - a.Time)
 
 /** What is to be signed or sent. */
 export type Intended = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' | 'Time' | 'AmountString'> & {
@@ -66,19 +49,16 @@ export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => bo
 }
 
 /**
- * Another payment of that amount to that receiver, which still waits for a block. Another wallet with the address may have
- * made it, also on another phone: then it counts for an hour, or until the user has seen it, since whoever holds this one may
- * not have heard of it. Of a payment that is sent again, also one that was made since.
+ * Another payment of that amount to that receiver, which still waits for a block, or was made since: this one may be sent again.
+ * Else the last one, if whoever holds this phone may not have heard of it: another phone with the same words made it, or the
+ * app ended at “Send now”.
  */
 export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
   if (payment.AmountString().minimumUnit === '0') return null // a call of a contract
   const since = Date.now() - LONGEST_WAIT
-  const isRepeat = !!coin.transactionInSaveList(payment)
-  const isNews = (one: BlockchainTransaction) =>
-    (isRepeat || !one.isLocalSendTx) &&
-    (unseen.has(one.Hash) || payment.Time - one.Time < (one.isLocalSendTx ? 0 : HOUR))
   const isAsMuch = paysAsMuchAs(payment)
-  const isTwin = (one: BlockchainTransaction) =>
-    one.Hash !== payment.Hash && one.Time > since && (one.isOpen || isNews(one)) && isAsMuch(one)
-  return toldAt(coin, since).find(isTwin) ?? null
+  const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
+  const isNews = ({ isLocalSendTx, Time }: BlockchainTransaction) =>
+    !isLocalSendTx || (Time < performance.timeOrigin && payment.Time - Time < HOUR)
+  return twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time) ?? twins.slice(0, 1).find(isNews) ?? null
 }

@@ -150,7 +150,7 @@ test.each([
     expect(waitingTwin(coin, await build())).toMatchObject({ Hash: elsewhere.Hash, isLocalSendTx: false, isOpen })
     server.mine()
   }
-  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 3_700_000 })
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 15 * 86_400_000 })
   expect(waitingTwin(coin, await build())).toBeNull()
 })
 

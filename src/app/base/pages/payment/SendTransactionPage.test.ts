@@ -294,10 +294,13 @@ test.each(['the last look', 'the form'])(
     page._onSendTransactionButtonClicked()
     await vi.waitFor(() => expect(twins()).toHaveLength(1))
     expect(broadcast).not.toHaveBeenCalled()
-    const { page: second, transaction: next } = open({ Hash: 'next' }) // the user knows it by now
+    vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
+    await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+    transaction.ConfirmBlock = 10
+    const { page: second, transaction: next } = open({ Hash: 'next' }) // the user has paid it since, and knows
     second['askMeanwhile'](next)
     second._onSendTransactionButtonClicked()
-    await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+    await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
     expect(twins()).toHaveLength(1)
   },
 )
@@ -316,6 +319,16 @@ test.each([
   expect(shown()).toEqual(questions)
   vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
+})
+
+test('a payment at which the app ended is asked about also once it has its block: nobody has read that it was sent', async () => {
+  const { transaction: earlier } = open({ Hash: 'earlier', isLocalSendTx: true, ConfirmBlock: 9 })
+  earlier.Time = performance.timeOrigin - 1000
+  coin.Transactions = [earlier as never]
+  const { page } = open()
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual([expect.stringContaining('already made')])
 })
 
 test('what can’t be noted on the phone is not sent, and may be tried again', async () => {

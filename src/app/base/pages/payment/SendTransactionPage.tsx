@@ -13,7 +13,7 @@ import { mayBeOut } from '@nk/blockchain/coin/outgoing'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
-import { unseen, waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import type { T2TDexOrderBase } from '@function_module/exchange'
 import { NavBarPage } from '../../ui/BasePage'
 import { Address, Amount, Call, CoinIcon, keyTypeOf } from '../../ui/figures'
@@ -188,7 +188,6 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
     const send = () => void this.heedFailed(transaction, !!known)
-    if (twin) unseen.delete(twin.Hash) // the user knows it from now on
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
     else if (twin && !(known && transaction.excludes(twin))) this.askToGoOn(send, questionAbout(twin))
     else if (known)

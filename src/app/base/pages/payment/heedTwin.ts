@@ -2,7 +2,7 @@ import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { hearOfOthers, type Intended, paysAsMuchAs, toldAt, unseen } from '@nk/blockchain/coin/waitingTwin'
+import { type Intended, paysAsMuchAs, toldAt } from '@nk/blockchain/coin/waitingTwin'
 import type { TextKey } from '../../texts'
 import type { Page } from '../../ui/BasePage'
 import { wantsNext } from './wantsNext'
@@ -40,7 +40,10 @@ export async function askForNews(
   options?: Parameters<Page['waitFor']>[1],
 ): Promise<void> {
   await page
-    .waitFor(hearOfOthers(coin), options)
+    .waitFor(
+      coin.readStoredHistory().then(() => coin.hearHistory()),
+      options,
+    )
     .catch((error: unknown) => console.log('no news of the history: ', error))
 }
 
@@ -60,6 +63,5 @@ export async function heedTwin(
   const twin = earlierTwin(payment, agreed, since, Coin ? toldAt(Coin, since) : [])
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
-  unseen.delete(twin.Hash)
   return wantsNext(_t(text).replace('{}', Tools.formatTimeStamp(twin.Time)))
 }
