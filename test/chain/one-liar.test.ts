@@ -17,7 +17,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { SentNonces, standingOf } from '@nk/blockchain/coin/nonces'
 import { arrived } from '@nk/blockchain/coin/refused'
-import { failedBefore, surpriseBefore } from '@nk/blockchain/coin/surprise'
+import { acceptFailed, failedBefore, surpriseBefore } from '@nk/blockchain/coin/surprise'
 import { payingCoin, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
@@ -223,13 +223,13 @@ test('so it is where one server adds a row of an old block to the newest page', 
     const { data } = answer as { data: object[] }
     return found([...data, { ...data[0], hash: 'ed'.repeat(32), height: old }])
   }
-  await hearOfOthers(btc)
+  await btc.hearHistory()
   liar.lie = null
   expect(waitingTwin(btc, bill)?.Hash).toBe(elsewhere.Hash)
 })
 
 test.each<[lie: string, amount: string, change: object]>([
-  ['dated it days back', '7770000', { time: Math.floor(Date.now() / 1000) - 300_000 }],
+  ['dated it weeks back', '7770000', { time: Math.floor(Date.now() / 1000) - 3_000_000 }],
   ['named another amount', '7880000', { value: '1' }],
   ['named another receiver', '7810000', { to: `0x${'6b'.repeat(20)}` }],
   ['called it failed with a nonce to come', '7820000', { status: '0x0', nonce: 99 }],
@@ -275,6 +275,22 @@ test('so it is where one server has hidden it until the phone looks up a payment
   await eth.hearHistory()
   expect(waitingTwin(eth, bill)?.Hash).toBe(elsewhere.Hash)
   await evm.mine()
+})
+
+test('whoever pays less beside USDT on Bitcoin that reads as failed is asked once more for the same bill', async () => {
+  const omni: BlockChainCoin = wallet.HoldingChainCoin.find((coin) => coin instanceof OmniToken)!
+  for (const token of [undefined, 31]) await bitcoin.pay(omni.Address!, 100_000_000n, token)
+  await bitcoin.mine()
+  await Promise.all([omni.getBalance(), omni.BelongBTC!.getBalance()])
+  const payment = async (amount: string) =>
+    Object.assign((await paymentOf(omni, onBitcoin, amount))!, { Hash: crypto.randomUUID(), InputCrystals: [] })
+  const { FAIL: ReceiptStatus } = BlockchainDef.TX_RECEIPT_STATUS
+  const before = omni.Transactions
+  omni.Transactions = [Object.assign(await payment('9990000'), { ReceiptStatus })]
+  const [less, same] = [await payment('70000'), await payment('9990000')]
+  acceptFailed(await failedBefore(less), less)
+  expect([await failedBefore(less), await failedBefore(same)]).toEqual([[], omni.Transactions])
+  omni.Transactions = before
 })
 
 test.each(shipped)(

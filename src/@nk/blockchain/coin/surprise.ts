@@ -16,6 +16,8 @@ const partOf = ({ ContractData }: Call) =>
 const isSameCall = (one: Call, other: Call) =>
   Tools.isSameAddress(one.ToAddress, other.ToAddress) && partOf(one) === partOf(other)
 
+/** The `Amount` of a token on the Bitcoin chain is the coin that carries it. */
+const unitsOf = (payment: BlockchainTransaction): BigNumber => BigNumber(payment.AmountString().minimumUnit)
 /** In dollars. 0 where no price is known. */
 const worthOf = (payment: BlockchainTransaction): BigNumber =>
   BigNumber(payment.AmountString().defaultUnit).times(payingCoin(payment)?.MarketPrice?.USD ?? 0)
@@ -23,8 +25,9 @@ const worthOf = (payment: BlockchainTransaction): BigNumber =>
 /** In whatever coin: a bill may name another one each time. */
 function isWorthAsMuch(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
   const isSameCoin = one.TokenSymbol === other.TokenSymbol
-  const [earlier, amount] = isSameCoin ? [one.Amount, BigNumber(other.Amount)] : [worthOf(one), worthOf(other)]
-  return amount.gt(0) && isAboutAsMuch(earlier, amount)
+  const measure = isSameCoin ? unitsOf : worthOf
+  const amount = measure(other)
+  return amount.gt(0) && isAboutAsMuch(measure(one), amount)
 }
 /** To the same receiver, or about as much: a bill may name a new address each time. */
 const isSameBill = (one: BlockchainTransaction, other: BlockchainTransaction) =>
