@@ -199,7 +199,8 @@ test('what another phone has paid is known behind a page of others, though one s
 })
 
 test('so it is where one server adds a row of an old block to the newest page', async () => {
-  const btc = (await newWallet(`${'zoo '.repeat(11)}wrong`)).HoldingChainCoinBTC!
+  const btc = (await newWallet('letter advice cage absurd amount doctor acoustic avoid letter advice cage above'))
+    .HoldingChainCoinBTC!
   const receive = async (times: number) => {
     for (let n = 0; n < times; n++) {
       await bitcoin.pay(btc.Address!, 10_000_000n)
