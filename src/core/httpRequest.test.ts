@@ -128,6 +128,17 @@ test('what changes something stops at the first answer', async () => {
   expect(asked).toEqual(['refusing'])
 })
 
+test('what one address has taken reaches the others in its order', async () => {
+  asked.length = 0
+  const client = new Client()
+  client.ApiUrl = ['fast', 'slow'].map((base) => `${server.url}/${base}`)
+  const request = { model: 'POST', urls: client.requestUrl('/x'), isForAll: true }
+  for (let n = 0; n < 2; n++) await new Promise((callback) => client.pushRequestSerial({ ...request, callback }))
+  await later(100, null)
+  expect(asked.filter((name) => name === 'slow')).toHaveLength(1)
+  await vi.waitFor(() => expect(asked.filter((name) => name === 'slow')).toHaveLength(2))
+})
+
 test('outside text stays one field', async () => {
   const { data } = await ask('pushRequest', ['fast'], { name: 'a&token=b c+ü%', timeout: 5000, absent: null })
   expect(data).toMatchObject({ path: '/x', fields: { name: 'a&token=b c+ü%' } })

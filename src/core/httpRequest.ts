@@ -208,6 +208,8 @@ export class MultilineHttpRequest extends HttpClient {
   protected _ApiUrlArray: readonly string[] = []
   /** When each address was last found to stand still, by its place. */
   private readonly stoodStill: number[] = []
+  /** What each address gets beside the one that has taken it, by its place. */
+  private readonly handedOn: Promise<unknown>[] = []
 
   private readonly racing = new Queue<MultilineRequest>(this, ({ model, urls, headers, callback, data, isGood }) =>
     this.fetchRequest(model, urls, headers, callback, data, isGood),
@@ -330,7 +332,12 @@ export class MultilineHttpRequest extends HttpClient {
       }
       const answered = success('success', last.data)
       if (urls.length === 1 || !isGood || isGood(last.data) === true) {
-        if (isForAll) for (const other of urls.slice(index + 1)) void this.fetchUrl(model, other, headers, data)
+        if (isForAll)
+          for (let other = index + 1; other < urls.length; other++) {
+            const handOn = () => this.fetchUrl(model, urls[other]!, headers, data)
+            // One transaction may spend another, and is refused before that
+            this.handedOn[other] = this.handedOn[other]?.then(handOn) ?? handOn()
+          }
         return { ...answered, isUncertain }
       }
       // One may only say that it has it from another one
