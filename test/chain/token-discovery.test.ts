@@ -57,6 +57,16 @@ test('a search speaks of the wallet that asks, and of its network', async () => 
   expect(await searchOf(other).searchingToken('Pebble')).toEqual([])
 })
 
+test('a search for a contract finds no other one that a server names', async () => {
+  const search = new TokenSearch({ chain: 'Ethereum', standards: ['ERC20'] }, await watched('Careful'))
+  const client = search['client']!
+  const ask = client.searchTokenWithContractAddress!.bind(client)
+  vi.spyOn(client, 'searchTokenWithContractAddress').mockImplementation((_, answer) => ask(inGroups.address, answer))
+  expect(await search.searchingToken(address)).toEqual([])
+  expect(await search.searchingToken(inGroups.address)).toHaveLength(1)
+  vi.restoreAllMocks()
+})
+
 test('a token that the build knows appears by itself, whatever it is called', async () => {
   const saver = `0x${'5a'.repeat(20)}`
   const wallet = await watched('Saver', saver)

@@ -96,7 +96,11 @@ export class TokenSearch {
       Tools.isSameAddress(one.InscriptionId ?? one.ContractAddress, contract),
     )
     if (known) return this.entriesOf(known)
-    if (this.client?.searchTokenWithContractAddress) return this.askServer('searchTokenWithContractAddress', contract)
+    if (this.client?.searchTokenWithContractAddress) {
+      const found = await this.askServer('searchTokenWithContractAddress', contract)
+      // Whoever has typed a contract doesn't read it once more. The ids of other tokens are searched for like names
+      return found.filter((one) => !one.ContractAddress || Tools.isSameAddress(one.ContractAddress, contract))
+    }
     const [Name, Symbol, Decimal] = await Promise.all(
       ['name', 'symbol', 'decimals'].map((name) => this.read(contract, name)),
     )
