@@ -266,7 +266,9 @@ test.each([
   ['first, and does so at once', '1.01', 0, true, false],
   ['first, and does so later', '1.02', 0, false, true],
   ['last', '1.03', 1, true, true],
-])('a server that would register a receiver of its own is asked %s', async (_, amount, place, isAtOnce, isPaid) => {
+  ['first, while the other one takes two seconds for each answer', '1.07', 0, true, false, 2100],
+])('a server that would register a receiver of its own is asked %s', async (...row) => {
+  const [, amount, place, isAtOnce, isPaid, delay = 0] = row
   const { exchanger, order } = await sign('USDTErc20_to_OKU', amount)
   const { Hash, ProvideToAddress } = order
   const forged = exchanger.newOrderWithInfo({ ...order.orderDbData(), ProvideToAddress: chains.oku.treasury })!
@@ -278,9 +280,10 @@ test.each([
       return { code: 0, error: 'NO', message: '', data: { txHash: Hash } }
     },
   })
-  onTestFinished(() => liar.close())
+  const slow = await listen({ '/exchange': (...request) => pause(delay).then(() => serve(...request)) })
+  onTestFinished(() => void [liar, slow].map(({ close }) => close()))
   const [honest = ''] = exchanger.ServerAPI
-  const bases = [honest].toSpliced(place, 0, honest.replace(server.url, liar.url))
+  const bases = [honest.replace(server.url, slow.url)].toSpliced(place, 0, honest.replace(server.url, liar.url))
   order.ExchangeNetwork = new ExchangeNetwork(order.pair.family, bases)
   expect(await register(order).then(() => '', String)).toEqual(
     isPaid ? '' : expect.stringContaining('changed the terms'),

@@ -263,11 +263,14 @@ test('a partner who signs one payment for two orders is asked, unless the first 
   expect(await sign('10', 1), 'on a phone that has not added the account').toContain('perhaps by a partner')
 })
 
-/** A server with its newest block and what it says of the account. */
-const telling = (time: number, data: Hex) => ({
+/** A server with its newest block and what it says of the account, each after some milliseconds. */
+const telling = (time: number, data: Hex, delay = 0) => ({
   Network: {
     callRpc: ({ method }: RpcRequest, answer: Callback<unknown>) =>
-      answer({ error: false, data: method === 'eth_call' ? data : { timestamp: toHex(Math.floor(time)) } }),
+      void setTimeout(answer, delay, {
+        error: false,
+        data: method === 'eth_call' ? data : { timestamp: toHex(Math.floor(time)) },
+      }),
   },
 })
 
@@ -314,7 +317,8 @@ test('an order takes the least nonce that a server names which goes on: behind t
   const now = Date.now() / 1000
   const line = [
     telling(now - 300, toHex(2, { size: 32 })),
-    ...[4, 3].map((nonce) => telling(now, toHex(nonce, { size: 32 }))),
+    telling(now, toHex(4, { size: 32 })),
+    telling(now, toHex(3, { size: 32 }), 2100),
   ]
   vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
   expect(await account.updateNonce()).toBe(3)

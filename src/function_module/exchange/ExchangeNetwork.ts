@@ -150,7 +150,7 @@ export class ExchangeNetwork extends ServiceClient {
         return null
       })
     })
-    return hear(told)
+    return hear(told, 3)
   }
   private async submitOrder(order: SignedOrder): Promise<Row> {
     const { OrderMsgStr, SignedMessage: sig } = order

@@ -113,13 +113,16 @@ export class NorvikDAduriMultisigNetwork {
   settingsAtEachServer(account: string): Promise<PartnerSetting[]> {
     return this.atEachServer((network) => network.checkMultisigAccountPartnerAndThreshold(account))
   }
-  /** What each server of the line says by itself. One that stands still may know only what was. */
-  private atEachServer<T>(question: (network: this) => Promise<T>): Promise<T[]> {
-    const told = (this.line()?.eachServer ?? []).map(async (server) => {
+  /**
+   * What each server of the line says by itself. One that stands still may know only what was. The others have their time for
+   * each of the two questions: one that lies would be through with both at once.
+   */
+  private async atEachServer<T>(question: (network: this) => Promise<T>): Promise<T[]> {
+    const asked = (this.line()?.eachServer ?? []).map(async (server) => {
       if (await standsStill(server)) throw new Error('it stands still')
-      return question(new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server) as this)
+      return new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server) as this
     })
-    return hear(told)
+    return hear((await hear(asked)).map(question))
   }
   encodeExec({ to, value, data }: AccountCall, signatures: string): string | null {
     return (

@@ -8,12 +8,15 @@ export async function awake(seconds: number): Promise<void> {
   for (let left = seconds; left > 0; left--) await pause(1000)
 }
 
-/** All answers that have come by some seconds after the first one. */
-export async function hear<T>(questions: readonly Promise<T>[]): Promise<T[]> {
+/**
+ * All answers that have come by some seconds after the first one.
+ * @param steps so many things are asked of a server for one answer: whoever lies is through with them at once
+ */
+export async function hear<T>(questions: readonly Promise<T>[], steps = 1): Promise<T[]> {
   const answers: T[] = []
   const all = questions.map(async (question) => answers.push(await question))
   await Promise.any(all).catch(() => {})
-  await Promise.race([Promise.allSettled(all), awake(PATIENCE)])
+  await Promise.race([Promise.allSettled(all), awake(steps * PATIENCE)])
   return answers
 }
 
