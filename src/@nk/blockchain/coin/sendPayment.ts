@@ -263,6 +263,7 @@ function keepSent(
   let sent = transaction
   if (isOrder && coin.sendTxSucces) {
     sent = coin.sendTxSucces(transaction, id)
+    notRefused.add(sent)
     sent.feedbackSendResult(true)
   } else {
     transaction.isLocalSendTx = true

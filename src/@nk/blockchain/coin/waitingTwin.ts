@@ -5,6 +5,7 @@ import type { Source } from '../model'
 import { heardRows } from '../network/joinPages'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
+import { mayBeOut } from './outgoing'
 import { coinsAt } from './refused'
 import { soundHistory } from './soundRows'
 
@@ -58,7 +59,9 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const since = Date.now() - LONGEST_WAIT
   const isAsMuch = paysAsMuchAs(payment)
   const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
-  const isNews = ({ isLocalSendTx, Time }: BlockchainTransaction) =>
-    !isLocalSendTx || (Time < performance.timeOrigin && payment.Time - Time < HOUR)
+  // Its time says nothing of that: a block may have come since the app is back
+  const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && mayBeOut(one))
+  const isNews = (one: BlockchainTransaction) =>
+    !one.isLocalSendTx || (!wasSentSince(one) && payment.Time - one.Time < HOUR)
   return twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time) ?? twins.slice(0, 1).find(isNews) ?? null
 }

@@ -323,7 +323,7 @@ test.each([
 
 test('a payment at which the app ended is asked about also once it has its block: nobody has read that it was sent', async () => {
   const { transaction: earlier } = open({ Hash: 'earlier', isLocalSendTx: true, ConfirmBlock: 9 })
-  earlier.Time = performance.timeOrigin - 1000
+  earlier.Time = Date.now() - 1000 // of its block, which has come since the app is back
   coin.Transactions = [earlier as never]
   const { page } = open()
   page._onSendTransactionButtonClicked()
