@@ -4,7 +4,7 @@ import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
 import { heedRefused } from '@app/base/pages/payment/heedRefused'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
-import { _t, Alert, type AlertButton, BlockchainDef, install, RedEvave } from '@core/globals'
+import { _t, Alert, type AlertButton, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { tokenInfos } from '@nk/blockchain/chain/bitcoin'
 import { BTC20Token } from '@nk/blockchain/chain/bitcoin/coin/BTC20Token'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
@@ -21,6 +21,7 @@ import { acceptFailed, failedBefore, surpriseBefore } from '@nk/blockchain/coin/
 import { payingCoin, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { openStores } from '@store/storeMgr'
 import { polkadotServer } from '../../dev/accountServers/polkadot.ts'
 import { polygonServer } from '../../dev/evmServer/explorers.ts'
 import { evmServer } from '../../dev/evmServer/index.ts'
@@ -1169,4 +1170,29 @@ test('a refused BTC payment whose coins one server hides is asked about before i
   const fromOther = await other!.createNewTransaction([{ address: shop, value: '41000000' }], 5)
   expect(await surpriseBefore(fromOther)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   liar.lie = honest.lie = null
+})
+
+test('money is there right after the start, while a long history is read, though one server builds its index anew', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await evm.mine()
+  await eth.getBalance()
+  StoreMgr.TransactionETHMgr.write(() => {
+    const [FromAddress, ToAddress] = [onEvm, eth.Address]
+    for (let n = 0; n < 600; n++) {
+      const old = eth.newTransaction({ Hash: `0x${String(n).padStart(64, '0')}`, Time: 1, FromAddress, ToAddress })!
+      old.saveToDataBase()
+      eth.pushIntoTransactions(old)
+    }
+  })
+  eth['storeTransactionKeys']()
+  await StoreMgr.flushed()
+  install({ StoreMgr: await openStores() })
+  const again = restarted(eth)
+  again._BalanceCache = '1'
+  liar.lie = ({ question, answer }) => (question.endsWith('/balance') ? found('0') : answer)
+  honest.lie = slowly
+  await again.getBalance()
+  liar.lie = honest.lie = null
+  expect(again.Balance).toEqual(eth.Balance)
 })
