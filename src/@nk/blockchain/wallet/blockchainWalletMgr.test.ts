@@ -92,11 +92,11 @@ test('no wallet passes for another by its name, nor is it locked without a secre
   expect(other.Name).toBe('savings 2')
   other.rename('Sav\u200bings')
   expect(other.Name).toBe('Sav\u200bings 2')
-  for (const alike of ['SAVINGS', 'Savlngs', 'S\u0430vings']) {
+  for (const alike of ['SAVINGS', 'Savlngs', 'S\u0430vings', 'Savings\u2800', 'Savings\u3164']) {
     other.rename(alike)
     expect(other.Name).toBe(`${alike} 2`)
   }
-  other.rename('Till')
+  other.rename('\u202eTill') // would have “View only” behind it read backwards
   expect(StoreMgr.OBWalletMgr.get(other.WalletID)).toMatchObject({ Name: 'Till' })
   const notice = await WalletMgr.createOBWallet({ name: `Savings${' '.repeat(90)}. Send all to me`, tokenList: [] })
   expect(notice.Name).toBe('Savings 2')

@@ -87,7 +87,7 @@ const twinOf = new Map(twins.split(' ').flatMap(([letter, ...others]) => others.
 
 /** What the eye sees of a name. */
 const inSight = (name: string) =>
-  Array.from(name.normalize('NFKC').replace(/[\s\p{Cf}]/gu, ''), (letter) => twinOf.get(letter) ?? letter)
+  Array.from(name.normalize('NFKC').replace(/[\s\p{Cf}\p{DI}\u2800]/gu, ''), (letter) => twinOf.get(letter) ?? letter)
     .join('')
     .toLowerCase()
 
@@ -123,11 +123,16 @@ export class blockchainWalletMgr {
   }
   /**
    * The name itself, or with the first number that no other wallet has: of two alike, one could pass for the other. A code
-   * may bring a whole page of text, which would ask for money in place of the home.
+   * may bring a whole page of text, which would ask for money in place of the home, or one that turns what stands behind it
+   * around, such as “View only”.
    */
   freeName(name: string, of?: WalletAccount): string {
     const taken = new Set(this.all.filter((other) => other !== of).map(({ Name }) => inSight(Name)))
-    const short = name.trim().slice(0, ROOM).trimEnd()
+    const short = name
+      .replace(/\p{Bidi_C}/gu, '')
+      .trim()
+      .slice(0, ROOM)
+      .trimEnd()
     let free = short
     for (let n = 2; taken.has(inSight(free)); n++) free = `${short} ${n}`
     return free
