@@ -84,6 +84,7 @@ const register = (order: T2TDexOrderBase) => dataOf((done) => order.sendOrder(do
 async function pay(pair: ExchangePair, amount: string) {
   const signed = await sign(pair, amount)
   await register(signed.order)
+  signed.order.notePayment(true) // as the page does that sends it
   await send(signed.transaction)
   return signed
 }
@@ -367,12 +368,36 @@ test('an order whose payment never left says so, whatever the service takes for 
 
   // One whose payment has run out, or was replaced, is paid by nobody
   const { order: late, transaction: dead } = await sign('USDTErc20_to_OKU', '1')
-  late.notePayment(true) // as the page does that sends it
+  late.notePayment(true)
   await register(late)
   const ReceiptStatus = BlockchainDef.TX_RECEIPT_STATUS.FAIL
   dead.Coin!.Transactions.unshift(Object.assign(dead, { isLocalSendTx: true, RawTxData: null, ReceiptStatus }))
   const [newest] = await manager().getExchangeHistoryOfWallet(wallet)
   expect(newest).toMatchObject({ OrderID: late.OrderID, Status: OrderStatus.HaveNoPaymentTxHash })
+})
+
+test('a payment to a shop is none of the exchange’s, whatever its servers say', async () => {
+  const coin = wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === 'USDT (ERC20)') as NorvikDAduriToken
+  const shop = WRAPPED_OKU
+  await Promise.all([coin.getBalance(), coin.GasToken!.getBalance()])
+  await coin.updateNonce()
+  const payment = coin.createNewTransaction(shop, '1000000', 5, 200_000)!
+  await wallet.signTransaction(payment, PASSWORD)
+  await send(payment)
+  await mine()
+  const order = { orderType: 'usdt-erc20_to_oku', tag: T2TDexExchangeTag.USDTErc20_to_OKU, status: 1 }
+  asked.mockImplementation(async (...request) => {
+    const reply = Object(await serve(...request))
+    if (request[1].method !== 'get_history_by_addresses') return reply
+    return { ...reply, data: [{ ...order, txHash: payment.Hash, paymentAddress: coin.Address }] }
+  })
+  const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
+  const { LockAddress } = exchanger
+  onTestFinished(() => void (exchanger.LockAddress = LockAddress))
+  exchanger.LockAddress = [...LockAddress, shop]
+  await manager().getExchangeHistoryOfWallet(wallet)
+  expect(manager().exchangersForTx(payment)).toEqual([])
+  expect(manager().exchangersForTx(Object.assign(payment, { isLocalSendTx: false }))).toEqual([exchanger])
 })
 
 test('only what was paid for waits for a claim', async () => {

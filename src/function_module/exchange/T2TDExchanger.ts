@@ -297,13 +297,16 @@ export class T2TDExchanger {
   protected get senders(): readonly string[] {
     return this.ProvideAddress
   }
-  /** By its addresses, or by an order that the phone keeps: the service may have moved since. */
+  /**
+   * By its addresses, or by an order that the phone keeps: the service may have moved since. What was paid from here has its
+   * order here: a server that lies could else name the address of a shop, and call the payment to it failed.
+   */
   isDExchangeOrderTx(transaction: ExchangeTx): boolean {
-    const { TxType, FromAddress, ToAddress } = transaction
+    const { TxType, FromAddress, ToAddress, isLocalSendTx } = transaction
     const { pays, receives } = this.pair
     const [isPayment, isPayout] = [pays, receives].map((asset) => !!TxType && TxType === txTypeOf(asset))
-    if (isPayment && isAmong(this.receivers, ToAddress)) return true
-    if (isPayout && isAmong(this.senders, FromAddress)) return true
+    if (isPayment && !isLocalSendTx && isAmong(this.receivers, ToAddress)) return true
+    if (isPayout && !isLocalSendTx && isAmong(this.senders, FromAddress)) return true
     return (!!isPayment || !!isPayout) && !!this.storedOrderOf(transaction)
   }
   private storedOrderOf(transaction: ExchangeTx): OrderRecord | undefined {
@@ -314,8 +317,9 @@ export class T2TDExchanger {
       throw error
     }
   }
-  protected isOrderOf({ Hash }: ExchangeTx, order: OrderRecord): boolean {
-    return Tools.isSameAddress(order.PaymentTxHash, Hash) || Tools.isSameAddress(order.ProvideTxHash, Hash)
+  protected isOrderOf({ Hash, isLocalSendTx }: ExchangeTx, order: OrderRecord): boolean {
+    const isPayout = !isLocalSendTx && Tools.isSameAddress(order.ProvideTxHash, Hash)
+    return isPayout || Tools.isSameAddress(order.PaymentTxHash, Hash)
   }
 
   /** The order that a transaction pays or pays out: from memory, from the store, or from the service. */
@@ -360,8 +364,10 @@ export class T2TDExchanger {
   keepListed(record: OrderRecord, wallet: WalletAccount): T2TDexOrderBase | null {
     if (this.storedAs(record)) return this.keepOrder(record)
     if ((record.Status ?? Infinity) <= OrderStatus.WaitingForPaymentTxConfirm || !record.PaymentTxHash) return null
-    const isPayer = Tools.isSameAddress(this.paymentTokenInWallet(wallet)?.Address, record.PaymentAddress)
-    return isPayer ? this.keepOrder(record) : this.newOrderWithInfo(record)
+    const payer = this.paymentTokenInWallet(wallet)
+    const isPayer = Tools.isSameAddress(payer?.Address, record.PaymentAddress)
+    const isPaidHere = payer?.transactionInSaveList({ Hash: record.PaymentTxHash })?.isLocalSendTx // without an order
+    return isPayer && !isPaidHere ? this.keepOrder(record) : this.newOrderWithInfo(record)
   }
   private storedAs({ Hash }: OrderRecord): OrderRecord | null {
     return this.OrderDBMgr.list().find((order) => Tools.isSameAddress(order.Hash, Hash)) ?? null
