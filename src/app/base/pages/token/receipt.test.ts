@@ -31,8 +31,10 @@ test('a currency becomes coins at the price of the moment, half up to the last d
   expect(convertAmount('2', btc, 'JPY')).toBe('0')
 })
 
-const tenfold: Server = async (...question) =>
-  JSON.parse(JSON.stringify(await market(...question)).replaceAll('3200', '32000'))
+const naming =
+  (price: string): Server =>
+  async (...question) =>
+    JSON.parse(JSON.stringify(await market(...question)).replaceAll('3200', price))
 const silent: Server = () => new Response(null, { status: 502 })
 async function priceBy(...servers: Server[]) {
   const listening = await Promise.all(servers.map((server) => listen({ '/price': server })))
@@ -41,9 +43,10 @@ async function priceBy(...servers: Server[]) {
   return askPrice(eth, 'USD')
 }
 
-test('one price server that lies has no code ask for a tenth', async () => {
-  expect(await priceBy(tenfold, market)).toBeUndefined()
-  expect(await priceBy(tenfold, market, market)).toBe(3200)
+test('one price server that lies has no code ask for a tenth, nor for a little less', async () => {
+  expect(await priceBy(naming('32000'), market)).toBeUndefined()
+  expect(await priceBy(naming('32000'), market, market)).toBe(3200)
+  expect(await priceBy(naming('3500'), market)).toBe(3200)
   expect(await priceBy(silent, market)).toBe(3200)
 })
 

@@ -35,7 +35,8 @@ export async function askPrice(
   unit: (typeof currencies)[number],
   last = priceOf(coin, unit),
 ): Promise<number | undefined> {
-  const told = (await hear(coin.askForPrices())).map((price) => Number(price?.[unit])).filter((price) => price > 0)
+  const answers = (await hear(coin.askForPrices())).map((price) => Number(price?.[unit]))
+  const told = answers.filter((price) => price > 0).toSorted((a, b) => a - b) // at the higher one the user would get less
   if (told.length < 2) return told[0] ?? last
   return told.find((price, n) => told.some((other, m) => m !== n && Math.abs(price / other - 1) < APART))
 }
