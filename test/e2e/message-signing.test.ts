@@ -61,7 +61,7 @@ test('a signed text verifies, with the own key and with a given one, until one l
   expect(await shown('Signer’s address').count()).toBe(0)
   await verify()
   await enterPassword()
-  await readAlert('Not verified')
+  expect(await readAlert('Not verified')).toContain('another message or key')
 
   await top.getByRole('switch').click()
   await field('Signer’s public key').fill(key)

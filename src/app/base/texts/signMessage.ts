@@ -82,6 +82,12 @@ export const signMessage = {
     signMessageFailMsg: ['Reason', '原因', '原因', '理由'],
     verifyMessageFail: ['Not verified', '验证未通过', '驗證未通過', '検証できませんでした'],
     verifyMessageFailMsg: ['Reason', '原因', '原因', '理由'],
+    wrongSignature: [
+      'The signature belongs to another message or key.',
+      '该签名属于其他消息或公钥。',
+      '該簽名屬於其他訊息或公鑰。',
+      'この署名は、別のメッセージまたは公開鍵のものです。',
+    ],
     signMessageSuccess: ['The signature is valid', '签名有效', '簽名有效', '署名は有効です'],
     signMessageSuccessMsg: ['Signed by', '签名者', '簽署者', '署名者'],
   },

@@ -1,3 +1,4 @@
+import type { TextKey } from '../texts'
 import { _t, AppLanguage } from '@core/globals'
 import { fewWords, PROMISE_TIMEOUT, reasonOf, ROOM } from '@core/tools'
 
@@ -40,14 +41,17 @@ const TOO_LITTLE = /utxo selection fail|(balance|funds) insufficient|(insufficie
 const WORDS = / ?\((?![\w:]{1,12}\)$).*/s
 const ownOf = (reason: string) => ownPart(reason.replace(WORDS, ''), AppLanguage.texts)
 
-/** Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log. */
-export function whyFailed(error: unknown): string {
+/**
+ * Why something failed, in a sentence of the app. What a server, a library or the browser says goes to the log.
+ * @param unknown the text for reasons that the app has no sentence for
+ */
+export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'): string {
   if (error === PROMISE_TIMEOUT) return _t('common.timeout')
   const reason = reasonOf(error)
   const own = ownOf(reason)
   if (own !== reason) console.log('failed: ', reason)
   if (own !== null) return own
-  return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : 'common.noReason')
+  return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : unknown)
 }
 
 /** A sentence of the app, and the reason of whoever refuses to send something. */

@@ -51,7 +51,9 @@ export class SignVerifyBasePage<P, S> extends NfcSignedBasePage<P & SignVerifyPr
       // Deriving the key stops the screen: the toast must be drawn before
       return await this.waitFor(this.pause(200).then(work), { busy })
     } catch (error) {
-      this.showAlert(_t(`MessageSignPage.${failure}`), `${_t(`MessageSignPage.${failure}Msg`)}: ${whyFailed(error)}`)
+      // Nothing is asked of the network: what a library refuses doesn't fit
+      const why = whyFailed(error, failure === 'verifyMessageFail' ? 'MessageSignPage.wrongSignature' : undefined)
+      this.showAlert(_t(`MessageSignPage.${failure}`), `${_t(`MessageSignPage.${failure}Msg`)}: ${why}`)
       return null
     }
   }
