@@ -12,6 +12,8 @@ import { soundHistory } from './soundRows'
 const HOUR = 3_600_000
 /** Nodes keep a payment with a low fee for two weeks. */
 export const LONGEST_WAIT = 14 * 24 * HOUR
+/** A phone whose battery was empty at “Send now” may be off until the morning. Who pays the same each day has seen it arrive. */
+const LONGEST_PAUSE = 12 * HOUR
 
 /** At least as far back as that time. What others have paid is there also as each server has just told of it. */
 export function toldSince(coin: BlockChainCoin, time: number): readonly BlockchainTransaction[] {
@@ -62,6 +64,6 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   // Its time says nothing of that: a block may have come since the app is back
   const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && mayBeOut(one))
   const isNews = (one: BlockchainTransaction) =>
-    !one.isLocalSendTx || (!wasSentSince(one) && payment.Time - one.Time < HOUR)
+    !one.isLocalSendTx || (!wasSentSince(one) && payment.Time - one.Time < LONGEST_PAUSE)
   return twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time) ?? twins.slice(0, 1).find(isNews) ?? null
 }

@@ -321,9 +321,12 @@ test.each([
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
 })
 
-test('a payment at which the app ended is asked about also once it has its block: nobody has read that it was sent', async () => {
+test.each([
+  ['also once it has its block', 1000], // that has come since the app is back
+  ['still in the morning', 10 * 3_600_000],
+])('a payment at which the app ended is asked about %s: nobody has read that it was sent', async (_, age) => {
   const { transaction: earlier } = open({ Hash: 'earlier', isLocalSendTx: true, ConfirmBlock: 9 })
-  earlier.Time = Date.now() - 1000 // of its block, which has come since the app is back
+  earlier.Time = Date.now() - age
   coin.Transactions = [earlier as never]
   const { page } = open()
   page._onSendTransactionButtonClicked()
