@@ -130,6 +130,12 @@ test('a coin, a token and an NFT leave a 2-of-3 account, each checked and signed
   const ownerOf = { abi: erc721Abi, address: nftContracts.single, functionName: 'ownerOf', args: [1n] } as const
   expect((await client.readContract(ownerOf)).toLowerCase()).toBe(friend)
   expect(await bob.app.page.evaluate(() => core.RedEvave.WalletMgr.MultisigAccounts.length)).toBe(0)
+
+  // The NFTs stand on the first screen now
+  await app.restart()
+  await top().getByRole('tab', { name: 'NFTs' }).click()
+  await button(/^Ticket #1/).click()
+  await alice.sees('Token ID')
 }, 300_000)
 
 // Both run on the page, without its screens
