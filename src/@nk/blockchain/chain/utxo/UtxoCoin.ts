@@ -24,6 +24,8 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 const FEW = 3
 /** In milliseconds. By then any server knows what a settled payment has spent. */
 const LONGEST_LAG = 86_400_000
+const lacksInputs = (one: TransactionBTC) =>
+  one.claims.length === 0 && one.TxDirection() === 'SEND' && Math.abs(Date.now() - one.Time) < LONGEST_LAG
 /** So many older pages one question may ask for: the user waits. */
 const PAGES_BACK = 20
 
@@ -461,7 +463,16 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       // Another phone with the same words may have made it: only now its inputs are known
       if (transaction.ConfirmBlock < 1) this.markSpent(transaction)
     }
+    await this.learnInputs()
     return this.Transactions
+  }
+  /** Rows of what another phone has sent may have none, and a server that still offers these outputs would be believed. */
+  private async learnInputs(): Promise<void> {
+    const sent = this.spenders.flatMap((coin) => coin.recentTransactions) as TransactionBTC[]
+    for (const payment of sent.filter(lacksInputs).slice(0, this.pendingRefreshes)) {
+      const details = await this.askForOrigin({ TransactionHash: payment.Hash }).catch(() => ({}))
+      payment.InputCrystals = payment.updateUtxoListWithListData([], Reflect.get(details, 'InputCrystals'))
+    }
   }
   protected get pendingRefreshes(): number {
     return 2

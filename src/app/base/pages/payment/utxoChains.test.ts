@@ -18,11 +18,8 @@ const friend = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
 const held = (wallet: HDWallet, symbol: string) =>
   wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === symbol) as UtxoPayer
 
-test.each([
-  ['BTC', 'BTC'],
-  ['BTC', 'USDT (OMNI)'],
-  ['USDT (OMNI)', 'BTC'],
-])('the change of a payment of %s pays for %s while the server that answers first stands still', async (paid, next) => {
+/** A wallet of two servers. The one that answers first can be made to stand still. */
+async function openBesideStill() {
   const { servers, mine } = utxoServer({ faucet: true })
   const line = new BadLine()
   const late: Server = (...request) =>
@@ -42,16 +39,46 @@ test.each([
 
   const btc = wallet.HoldingChainCoinBTC!
   await btc.getBalance()
-  const payer = held(wallet, paid)
-  await payer.getBalance()
-  const payment = await payer.createNewTransaction([{ address: friend, value: '30000000' }], 1)
-  await wallet.signTransaction(payment, PASSWORD)
-  line.standStill()
-  line.watch(payment as Signed)
-  await send(payment)
+  const sign = async (paid: string) => {
+    const payer = held(wallet, paid)
+    await payer.getBalance()
+    const payment = await payer.createNewTransaction([{ address: friend, value: '30000000' }], 1)
+    await wallet.signTransaction(payment, PASSWORD)
+    line.standStill()
+    line.watch(payment as Signed)
+    return payment
+  }
+  return { wallet, btc, mine, sign }
+}
+
+test.each([
+  ['BTC', 'BTC'],
+  ['BTC', 'USDT (OMNI)'],
+  ['USDT (OMNI)', 'BTC'],
+])('the change of a payment of %s pays for %s while the server that answers first stands still', async (paid, next) => {
+  const { wallet, btc, mine, sign } = await openBesideStill()
+  await send(await sign(paid))
   await mine()
   // Neither coin's own page has been opened since
   const form = new PaymentBTCPage({ token: held(wallet, next) } as never)
   await form['renew']()
   expect(Number(btc.ValidBalance.defaultUnit)).toBeGreaterThan(0.6)
 })
+
+test.each(['BTC', 'USDT (OMNI)'])(
+  'nor does a payment of %s spend then what another phone has spent hours before',
+  async (symbol) => {
+    const { wallet, btc, mine, sign } = await openBesideStill()
+    const coin = held(wallet, symbol)
+    for (let n = 0; n < 2; n++) await coin.hearHistory() // what it has told before, it tells again
+    const elsewhere = await sign(symbol)
+    await btc.ask((answer) => wallet.BtcNetwork!.Network!.sendRawTx(elsewhere.RawTxData!, answer))
+    for (let blocks = 0; blocks < 8; blocks++) await mine()
+    await coin.hearHistory() // for the question whether the same was paid before
+    const form = new PaymentBTCPage({ token: coin } as never)
+    await form['renew']()
+    const spent = new Set(elsewhere.claims)
+    expect(btc.spendable.filter(({ claim }) => spent.has(claim))).toEqual([])
+    expect(btc.spendable).not.toEqual([])
+  },
+)

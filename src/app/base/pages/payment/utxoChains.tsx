@@ -72,8 +72,7 @@ export class PaymentBTCPage<T extends UtxoPayer = UtxoPayer> extends PaymentPage
   }
   protected override async renew(): Promise<void> {
     // Not awaited: its question goes out before that about the outputs
-    if (this.waitsForBlock.gt(0))
-      followPayments(this.payer).catch((error: unknown) => console.log('followPayments error: ', error))
+    followPayments(this.payer).catch((error: unknown) => console.log('followPayments error: ', error))
     await super.renew()
     await this.calculatePayAllBalanceValue()
   }
