@@ -200,7 +200,7 @@ test('what another phone has paid is known behind a page of others, though one s
 })
 
 test('so it is where one server adds a row of an old block to the newest page', async () => {
-  const btc = (await newWallet('letter advice cage absurd amount doctor acoustic avoid letter advice cage above'))
+  const btc = (await newWallet('ozone drill grab fiber curtain grace pudding thank cruise elder eight picnic'))
     .HoldingChainCoinBTC!
   const receive = async (times: number) => {
     for (let n = 0; n < times; n++) {
