@@ -63,7 +63,8 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
   // Its time says nothing of that: a block may have come since the app is back
   const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && mayBeOut(one))
+  const isRepeat = !!coin.transactionInSaveList(payment) // what was paid before it was asked about then
   const isNews = (one: BlockchainTransaction) =>
-    !one.isLocalSendTx || (!wasSentSince(one) && payment.Time - one.Time < LONGEST_PAUSE)
+    !(one.isLocalSendTx || isRepeat) || (!wasSentSince(one) && payment.Time - one.Time < LONGEST_PAUSE)
   return twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time) ?? twins.slice(0, 1).find(isNews) ?? null
 }

@@ -234,6 +234,17 @@ test.each([
   expect(broadcast).toHaveBeenCalledOnce()
 })
 
+test('who sends a payment again is not asked once more about what another phone had paid days before', async () => {
+  const { transaction: elsewhere } = open({ Hash: 'other', Nonce: 1, isLocalSendTx: false, ConfirmBlock: 9 })
+  elsewhere.Time -= 300_000_000
+  coin.Transactions = [elsewhere as never]
+  const { page, transaction } = open()
+  broadcast.mockImplementation((answer) => answer({ error: true, message: '', data: null, isUncertain: true }))
+  await page._sendCoinTransaction(transaction)
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('can’t pay twice')]))
+})
+
 test('what another phone has paid is heard of also beside a silent server, where the other one is slow', async () => {
   const { page, transaction } = open()
   const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: false, ConfirmBlock: 1 })
