@@ -61,10 +61,13 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const since = Date.now() - LONGEST_WAIT
   const isAsMuch = paysAsMuchAs(payment)
   const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
+  const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
+  const [last] = twins
+  if (waiting || !last) return waiting ?? null
+  // What was paid before one that is sent again was asked about then
+  const isFromElsewhere = !last.isLocalSendTx && !coin.transactionInSaveList(payment)
   // Its time says nothing of that: a block may have come since the app is back
-  const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && mayBeOut(one))
-  const isRepeat = !!coin.transactionInSaveList(payment) // what was paid before it was asked about then
-  const isNews = (one: BlockchainTransaction) =>
-    !(one.isLocalSendTx || isRepeat) || (!wasSentSince(one) && payment.Time - one.Time < LONGEST_PAUSE)
-  return twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time) ?? twins.slice(0, 1).find(isNews) ?? null
+  const wasSentSince = twins.some((one) => one.Hash === last.Hash && mayBeOut(one))
+  const isUnheard = !wasSentSince && payment.Time - last.Time < LONGEST_PAUSE
+  return isFromElsewhere || isUnheard ? last : null
 }
