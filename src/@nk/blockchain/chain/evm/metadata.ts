@@ -1,5 +1,5 @@
 import { AppFileSys } from '@core/files'
-import { AppConfig, MetaFileSystem, RedEvave } from '@core/globals'
+import { AppConfig, MetaFileSystem } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { type Source, take } from '../../model'
 import type { metaNetwork } from './metaNetwork'
@@ -99,7 +99,7 @@ export class metadataWork {
   private _tryLoadShowImage(): void {
     const url = this.HttpImageUrl
     // The first screen, which shows the NFTs of a shared account, may be drawn before the cache is there
-    if (!url || !RedEvave.MetaFileSystem || this.cachedUrl || this.isLookingUp) return
+    if (!url || !MetaFileSystem || this.cachedUrl || this.isLookingUp) return
     this.isLookingUp = true
     MetaFileSystem.isNftImageCacheExists(url)
       .then(async (path) => {
