@@ -104,6 +104,11 @@ async function sendElsewhere(payment: BlockchainTransaction, ledger: { mine(): P
   await ledger.mine()
   return payment
 }
+/** Signed, and made from what the phone knows by now. */
+async function nextPayment(coin: BlockChainCoin, shop: string, amount: string): Promise<BlockchainTransaction> {
+  await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
+  return signed((await paymentOf(coin, shop, amount))!)
+}
 /** Lists a payment otherwise than it is. */
 const changing = ({ Hash }: BlockchainTransaction, change: object): Lie => {
   const isIt = ({ hash }: Row) => Hash.endsWith(hash.replace(/^0x/, ''))
@@ -128,10 +133,7 @@ test.each(
     else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
     await ledger.mine()
     honest.lie = slowly
-    const payment = async () => {
-      await Promise.all([coin.getBalance(), coin.GasToken?.getBalance(), coin.BelongBTC?.getBalance()])
-      return signed((await paymentOf(coin, shop, amount))!)
-    }
+    const payment = () => nextPayment(coin, shop, amount)
     await coin.getTransactionList()
     const elsewhere = await sendElsewhere(await payment(), ledger)
     const isShown = (row: object) => !JSON.stringify(row).includes(elsewhere.Hash.replace(/^0x/, ''))
@@ -184,10 +186,7 @@ test('what another phone has paid is known behind a page of others, though one s
     return question.endsWith('/transactionlist2') ? found([ahead, ...data]) : answer
   }
   await btc.getTransactionList()
-  const payment = async () => {
-    await btc.getBalance()
-    return signed(btc.createNewTransaction([{ address: onBitcoin, value: '1230000' }], 5))
-  }
+  const payment = () => nextPayment(btc, onBitcoin, '1230000')
   const elsewhere = await sendElsewhere(await payment(), bitcoin)
   for (let n = 0; n < 12; n++) {
     await bitcoin.pay(btc.Address!, 1000n)
@@ -213,10 +212,7 @@ test('so it is where one server adds a row of an old block to the newest page', 
   btc.TransListUpdateTime = null
   await btc.getMoreTransactionList()
   const old = btc.Transactions.at(-1)!.BlockNumber
-  const payment = async () => {
-    await btc.getBalance()
-    return signed(btc.createNewTransaction([{ address: onBitcoin, value: '1230000' }], 5))
-  }
+  const payment = () => nextPayment(btc, onBitcoin, '1230000')
   const elsewhere = await sendElsewhere(await payment(), bitcoin)
   await receive(12)
   const bill = await payment()
@@ -238,10 +234,7 @@ test.each<[lie: string, amount: string, change: object]>([
 ])('what another phone has paid hours before is asked about where one server has %s', async (_, amount, change) => {
   const eth = wallet.HoldingChainCoinETH!
   await evm.pay(eth.Address!)
-  const payment = async () => {
-    await eth.getBalance()
-    return signed((await paymentOf(eth, onEvm, amount))!)
-  }
+  const payment = () => nextPayment(eth, onEvm, amount)
   const elsewhere = await sendElsewhere(await payment(), evm)
   liar.lie = changing(elsewhere, change)
   honest.lie = slowly
@@ -256,10 +249,7 @@ test.each<[lie: string, amount: string, change: object]>([
 test('so it is where one server has hidden it until the phone looks up a payment that waits', async () => {
   const eth = wallet.HoldingChainCoinETH!
   await evm.pay(eth.Address!)
-  const payment = async (amount: string) => {
-    await eth.getBalance()
-    return signed((await paymentOf(eth, onEvm, amount))!)
-  }
+  const payment = (amount: string) => nextPayment(eth, onEvm, amount)
   const elsewhere = await sendElsewhere(await payment('7990000'), evm)
   const isShown = ({ hash }: Row) => hash !== elsewhere.Hash
   liar.lie = ({ question, answer }) =>
@@ -300,10 +290,7 @@ test.each(shipped)(
   async (symbol, ledger, shop) => {
     const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
     await ledger.pay(coin.Address!)
-    const payment = async () => {
-      await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
-      return signed((await paymentOf(coin, shop, '4440000'))!)
-    }
+    const payment = () => nextPayment(coin, shop, '4440000')
     const elsewhere = await sendElsewhere(await payment(), ledger)
     liar.lie = changing(elsewhere, { status: '0x0' })
     honest.lie = slowly

@@ -432,7 +432,8 @@ export class BlockChainCoin<
     return this.refreshHistory('older')
   }
   /** What others have paid with it, as each server of the line lists it: one may stand still, or hide a payment. */
-  hearHistory(): Promise<T[]> {
+  async hearHistory(): Promise<T[]> {
+    await this.readStoredHistory() // right after the start it may still be on its way
     this.TransListUpdateTime = null
     return this.refreshHistory('heard')
   }

@@ -11,7 +11,6 @@ const DAY = 86_400_000
 
 /** The newest payment of the last day that a block has. */
 async function newestPayment(coin: BlockChainCoin): Promise<BlockchainTransaction | undefined> {
-  await coin.readStoredHistory() // right after the start it may still be on its way
   await coin.hearHistory().catch((error: unknown) => console.log('no news of the history: ', error))
   const since = Date.now() - DAY
   return coin.recentTransactions.find((one) => one.BlockNumber > 0 && one.Time > since && one.TxDirection() === 'SEND')

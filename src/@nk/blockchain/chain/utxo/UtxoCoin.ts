@@ -25,7 +25,7 @@ const FEW = 3
 /** In milliseconds. By then any server knows what a settled payment has spent. */
 const LONGEST_LAG = 86_400_000
 const lacksInputs = (one: TransactionBTC) =>
-  one.claims.length === 0 && one.TxDirection() === 'SEND' && Math.abs(Date.now() - one.Time) < LONGEST_LAG
+  Math.abs(Date.now() - one.Time) < LONGEST_LAG && one.claims.length === 0 && one.TxDirection() === 'SEND'
 /** So many older pages one question may ask for: the user waits. */
 const PAGES_BACK = 20
 

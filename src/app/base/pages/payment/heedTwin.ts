@@ -40,10 +40,7 @@ export async function askForNews(
   options?: Parameters<Page['waitFor']>[1],
 ): Promise<void> {
   await page
-    .waitFor(
-      coin.readStoredHistory().then(() => coin.hearHistory()),
-      options,
-    )
+    .waitFor(coin.hearHistory(), options)
     .catch((error: unknown) => console.log('no news of the history: ', error))
 }
 
