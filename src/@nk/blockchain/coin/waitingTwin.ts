@@ -64,10 +64,8 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
   const [last] = twins
   if (waiting || !last) return waiting ?? null
-  // What was paid before one that is sent again was asked about then
-  const isFromElsewhere = !last.isLocalSendTx && !coin.transactionInSaveList(payment)
   // Its time says nothing of that: a block may have come since the app is back
   const wasSentSince = twins.some((one) => one.Hash === last.Hash && mayBeOut(one))
   const isUnheard = !wasSentSince && payment.Time - last.Time < LONGEST_PAUSE
-  return isFromElsewhere || isUnheard ? last : null
+  return !last.isLocalSendTx || isUnheard ? last : null
 }

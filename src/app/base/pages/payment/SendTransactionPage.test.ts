@@ -234,15 +234,21 @@ test.each([
   expect(broadcast).toHaveBeenCalledOnce()
 })
 
-test('who sends a payment again is not asked once more about what another phone had paid days before', async () => {
+test.each([
+  ['hears of what another phone had paid days before, if the first attempt had no connection', false],
+  ['is not asked once more about it', true],
+])('who sends a payment again %s', async (_, isHeard) => {
   const { transaction: elsewhere } = open({ Hash: 'other', Nonce: 1, isLocalSendTx: false, ConfirmBlock: 9 })
   elsewhere.Time -= 300_000_000
-  coin.Transactions = [elsewhere as never]
-  const { page, transaction } = open()
+  if (isHeard) coin.Transactions = [elsewhere as never]
+  const { page } = open()
   broadcast.mockImplementation((answer) => answer({ error: true, message: '', data: null, isUncertain: true }))
-  await page._sendCoinTransaction(transaction)
   page._onSendTransactionButtonClicked()
-  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('can’t pay twice')]))
+  if (isHeard) vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
+  await vi.waitFor(() => expect(shown().at(-1)).toContain('No clear answer'))
+  if (!isHeard) coin.Transactions.push(elsewhere as never)
+  page._onSendTransactionButtonClicked()
+  expect(shown().at(-1)).toContain(isHeard ? 'can’t pay twice' : 'already made')
 })
 
 test('what another phone has paid is heard of also beside a silent server, where the other one is slow', async () => {

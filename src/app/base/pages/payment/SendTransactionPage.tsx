@@ -52,6 +52,9 @@ const AFTER_SILENCE = 30_000
  */
 const HISTORY_LIMIT = 8000
 
+/** The earlier payment beside which the user wants this one, which may have to be sent again. */
+const agreed = new WeakMap<BlockchainTransaction, string>()
+
 const questionAbout = ({ isOpen, Time }: BlockchainTransaction) =>
   isOpen ? _t('sendTxPage.samePayment') : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
 
@@ -187,9 +190,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private checkRepeat(transaction: BlockchainTransaction): void {
     const known = this._checkTxDuplicate(transaction)
     const twin = this.twinOf(transaction)
+    const isHeard = !!twin && (agreed.get(transaction) === twin.Hash || (!!known && transaction.excludes(twin)))
     const send = () => void this.heedFailed(transaction, !!known)
     if (known && known.ConfirmBlock > 0) this._sendTxErrorAlert(_t('sendTxPage.duplicateSendTx'))
-    else if (twin && !(known && transaction.excludes(twin))) this.askToGoOn(send, questionAbout(twin))
+    else if (twin && !isHeard) this.askToGoOn(() => (agreed.set(transaction, twin.Hash), send()), questionAbout(twin))
     else if (known)
       this.askToGoOn(send, _t('sendTxPage.tryDuplicateSendTx'), _t('sendTxPage.sendRemain'), _t('common.cancel'))
     else send()
