@@ -386,6 +386,31 @@ test.each(shipped)(
   },
 )
 
+test('nor has an ETH payment of yesterday because the other one takes two seconds an answer', async () => {
+  const eth = wallet.HoldingChainCoinETH!
+  await evm.pay(eth.Address!)
+  await eth.getBalance()
+  const payment = await pay((await paymentOf(eth, onEvm, '30000000'))!)
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 93_600_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const row = { hash: payment.Hash, from: eth.Address, to: onEvm, value: '1', status: '0x0', blockNumber: 9 }
+  const failed = found({ ...row, nonce: Reflect.get(payment, 'Nonce'), time: 1, confirmed: 99 })
+  liar.lie = ({ question, answer }) => {
+    if (question.endsWith('/nonce')) return found(99)
+    return question.endsWith('/transactioninfo') ? failed : answer
+  }
+  const lost = { code: 500, message: 'transaction not found', data: null }
+  const block = found({ timestamp: `0x${Math.floor(Date.now() / 1000).toString(16)}` })
+  honest.lie = ({ question, answer }) => {
+    const told = question.endsWith('eth_getBlockByNumber') ? block : answer
+    return new Promise((resolve) => setTimeout(resolve, 2100, question.includes('/transaction') ? lost : told))
+  }
+  await eth.updateLocalSendTransactionInfo()
+  expect(payment.isWaiting).toBe(true)
+  liar.lie = honest.lie = null
+  await evm.mine()
+})
+
 test('nor does one that was settled long ago wait again, and fail then', async () => {
   const [btc, usdt] = [
     wallet.HoldingChainCoinBTC!,

@@ -24,9 +24,10 @@ export async function hear<T>(questions: readonly Promise<T>[], steps = 1): Prom
 export async function hearServers<Line extends { readonly eachServer: readonly Line[] }, T>(
   line: Line | null | undefined,
   question: (server: Line) => Promise<T>,
+  steps = 1,
 ): Promise<T[]> {
   const servers = line?.eachServer ?? []
-  return servers.length > 1 ? hear(servers.map(question)) : []
+  return servers.length > 1 ? hear(servers.map(question), steps) : []
 }
 
 /** The first of these answers that is sought. Undefined once all have come, or have had the same time. */

@@ -52,7 +52,7 @@ export const standsStill = async ({ Network }: EvmLine): Promise<boolean> => (aw
 export async function isNonceUsed(payment: Payment, outcome: number, by = payment): Promise<boolean> {
   const { Nonce, FromAddress, BelongToWallet } = payment
   if (payment.claims.length === 0) return true // TRON counts none
-  const told = await hearServers(payment.RunInNetwork, async ({ Network }) => {
+  const isUsedAt = async ({ Network }: EvmLine) => {
     const count = () => ask<NonceReply>((answer) => Network!.getTransactionCount(FromAddress, answer))
     // A shared account's call has used the nonce of the partner who sent it
     const isUsed = !!contractAccount(BelongToWallet) || (await count()).nonce > Nonce
@@ -60,7 +60,8 @@ export async function isNonceUsed(payment: Payment, outcome: number, by = paymen
     const details = isUsed && (await by.detailsNow(Network).catch(() => null))
     if (details && (by === payment || isRival(payment, details))) return true
     return (await ageOf(Network!)) > STANDSTILL // the payment's block would be news to it
-  })
+  }
+  const told = await hearServers(payment.RunInNetwork, isUsedAt, 2)
   return told.every(Boolean) && !(outcome === BlockchainDef.TX_RECEIPT_STATUS.FAIL && isAnyUnheard(payment, told))
 }
 
