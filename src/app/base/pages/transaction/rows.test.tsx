@@ -72,6 +72,12 @@ test('a payment shows its block, its fee, and every input and output', () => {
   })
 })
 
+test('it names its receiver also while only its inputs are known, and is asked about', () => {
+  const short = Object.assign(bitcoin(payment), { OutputCrystals: [] })
+  expect(partiesOf(short)).toEqual({ from: [`${SATOSHI} `], to: [`${FINNEY} `] })
+  expect(layouts.transactionDetailBTC!.isIncomplete!(short)).toBe(true)
+})
+
 test('nothing comes back of a payment to oneself', () => {
   const outputs = payment.outputs!.map((output) => ({ ...output, address: SATOSHI }))
   expect(partiesOf(bitcoin({ ...payment, outputs })).to).toEqual([`${SATOSHI} 10 BTC own`, `${SATOSHI} 40 BTC own`])

@@ -178,14 +178,14 @@ function utxoRows(transaction: TransactionBTC & Partial<LayerTransaction>): (Row
   ]
 }
 
-const hasNoCrystals = ({ InputCrystals, OutputCrystals }: TransactionBTC) =>
-  InputCrystals.length === 0 && OutputCrystals.length === 0
+/** Of what another phone has paid, the inputs alone may be known. */
+const lacksOutputs = ({ OutputCrystals }: TransactionBTC) => OutputCrystals.length === 0
 
 /** The exchange's own addresses tell users nothing: they go by a name. */
 function utxoParties(transaction: TransactionBTC, view: View): Parties {
   const { TxType, isCoinBase, InputCrystals, OutputCrystals } = transaction
   const { OMNITX, BTC20TX } = BlockchainDef.TX_TYPE
-  if (TxType === BTC20TX || (TxType !== OMNITX && hasNoCrystals(transaction))) return addresses(transaction)
+  if (TxType === BTC20TX || (TxType !== OMNITX && lacksOutputs(transaction))) return addresses(transaction)
 
   const direction = exchangeDirection(transaction, view.order)
   const isPayment = direction === T2TDExchangeTxDirection.PaymentTx
@@ -295,7 +295,7 @@ function fixedFeeParties(transaction: BlockchainTransaction, { ourAddress }: Vie
 export const layouts: Readonly<Record<string, Layout | undefined>> = {
   transactionDetailETH: { rows: evmRows, parties: addresses },
   TransactionDetailPageTRX: { rows: tronRows, parties: addresses },
-  transactionDetailBTC: { rows: utxoRows, parties: utxoParties, isIncomplete: hasNoCrystals },
+  transactionDetailBTC: { rows: utxoRows, parties: utxoParties, isIncomplete: lacksOutputs },
   transactionDetailXRP: { rows: xrpRows, parties: addresses, hidesExchange: true, hidesLink: true },
   transactionDetailPageXMR: {
     rows: (transaction) => [fee(transaction), time(transaction), block(transaction)],
