@@ -286,6 +286,24 @@ test('no server can claim that a new account is there: nobody could make it agai
   expect(await account.updateConfirmedState()).toBe(true)
 })
 
+test('nor does one of several have an account called confirmed whose creation has failed: money would be paid there', async () => {
+  const { Network } = coinsOf('Ethereum')[0]!.RunInNetwork!
+  const real = Network!.callRpc.bind(Network)
+  let setting = toHex(30_000)
+  const lying: typeof real = (request, answer) => {
+    const isAbout = request.method === 'eth_estimateGas' || JSON.stringify(request).includes(toFunctionSelector(abi[0]))
+    return isAbout ? answer({ error: false, data: setting } as never) : real(request, answer)
+  }
+  const line = [{ Network: { callRpc: lying } }, { Network: { callRpc: real } }]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+  vi.spyOn(Network!, 'callRpc').mockImplementation(lying)
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  const owners = account.Partners.map(({ Address }) => Address as Address)
+  setting = encodeAbiParameters(parseAbiParameters('address[], uint256'), [owners, 2n])
+  expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, true])
+})
+
 test('one server that lies puts no contract of its own among the accounts of a partner', async () => {
   const { account } = await create('Tron')
   await servers.Tron.mine()

@@ -148,10 +148,17 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
     return onAppLine(this.BelongToChain, question(this.network))
   }
 
-  /** An account that no factory of the build knows stays unconfirmed: it is still on its way, or somebody else's code. */
+  /**
+   * An account that no factory of the build knows stays unconfirmed: it is still on its way, or somebody else's code. So does
+   * one that a server denies: if it never came to be, only this phone could still make it, and reach what was paid there.
+   */
   async updateConfirmedState(): Promise<boolean> {
     const isKnown = this.Version !== NO_VERSION || (await this.findVersion())
-    this.isConfirmed = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
+    const isThere = isKnown && (await this.ask((network) => network.updateConfirmedState(this.Address)))
+    if (isThere !== this.isConfirmed) {
+      const told = await this.ask((network) => network.confirmedAtEachServer(this.Address))
+      if (told.every((other) => other === isThere)) this.isConfirmed = isThere
+    }
     const { Version, isConfirmed } = this
     this.updatePureProperty({ Version, isConfirmed })
     return isConfirmed

@@ -110,6 +110,9 @@ export class NorvikDAduriMultisigNetwork {
     if (!answer) throw new Error('get invalid ms account threshold value')
     return { Partners: this.addresses(answer[0]), Threshold: countOf(answer[1]) }
   }
+  confirmedAtEachServer(account: string): Promise<boolean[]> {
+    return this.atEachServer((network) => network.updateConfirmedState(account))
+  }
   settingsAtEachServer(account: string): Promise<PartnerSetting[]> {
     return this.atEachServer((network) => network.checkMultisigAccountPartnerAndThreshold(account))
   }
