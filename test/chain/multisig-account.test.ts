@@ -329,6 +329,21 @@ test('one server that lies puts no contract of its own among the accounts of a p
   expect(await find()).toEqual([])
 })
 
+test('nor does it name other partners of an account, though the other one takes two seconds for each answer', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  const { Network } = coinsOf('Ethereum')[0]!.RunInNetwork!
+  const real = Network!.callRpc.bind(Network)
+  const partner = account.Partners[1]!.Address.slice(2).toLowerCase()
+  const lying: typeof real = (request, answer) =>
+    real(request, (reply) => answer(JSON.parse(JSON.stringify(reply).replaceAll(partner, '7e'.repeat(20)))))
+  const slow: typeof real = (request, answer) => real(request, (reply) => void setTimeout(answer, 2100, reply))
+  const line = [{ Network: { callRpc: lying } }, { Network: { callRpc: slow } }]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+  vi.spyOn(Network!, 'callRpc').mockImplementation(lying)
+  expect(await moduleOf('Ethereum').accountAt(account.Address)).toBeNull()
+})
+
 test('an order takes the least nonce that a server names which goes on: behind the next one it could still pay', async () => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()

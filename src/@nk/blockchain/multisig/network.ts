@@ -118,14 +118,14 @@ export class NorvikDAduriMultisigNetwork {
   }
   /**
    * What each server of the line says by itself. One that stands still may know only what was. The others have their time for
-   * each of the two questions: one that lies would be through with both at once.
+   * each question: one that lies would be through with all at once.
    */
-  private async atEachServer<T>(question: (network: this) => Promise<T>): Promise<T[]> {
+  private async atEachServer<T>(question: (network: this) => Promise<T>, steps?: number): Promise<T[]> {
     const asked = (this.line()?.eachServer ?? []).map(async (server) => {
       if (await standsStill(server)) throw new Error('it stands still')
       return new NorvikDAduriMultisigNetwork(this.BelongToChain, this.config, () => server) as this
     })
-    return hear((await hear(asked)).map(question))
+    return hear((await hear(asked)).map(question), steps)
   }
   encodeExec({ to, value, data }: AccountCall, signatures: string): string | null {
     return (
@@ -178,7 +178,7 @@ export class NorvikDAduriMultisigNetwork {
       (await isMade(network)) ? network.checkMultisigAccountPartnerAndThreshold(address) : null
     const setting = await ask(this)
     if (!setting || !isSoundSetting(setting)) return null
-    const told = await this.atEachServer(ask)
+    const told = await this.atEachServer(ask, 2)
     return told.every((other) => other && isSameSetting(other, setting)) ? setting : null
   }
 
