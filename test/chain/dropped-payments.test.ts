@@ -522,6 +522,21 @@ test('the last look knows what another phone with the same words has paid while 
   await expect.poll(() => waitingTwin(payer(), next)?.Hash).toBe(elsewhere.Hash)
 })
 
+test('OKU: an update of the app doesn’t forget what another phone has paid, behind a page of what came since', async () => {
+  const { server, address, payer, receiver, restart, spendable } = await openOku()
+  await spendable()
+  const elsewhere = await paying(payer(), receiver, '9000')
+  await new Promise((done) => elsewhere.sendTransaction({}, done))
+  server.mine()
+  await payer().hearHistory()
+  for (let n = 0; n < 11; n++) server.pay(address, 600n)
+  server.mine()
+  AppSetting.setting.LastRunAppVersion = 'the one before'
+  restart()
+  await Promise.all([spendable(), payer().hearHistory()])
+  expect(waitingTwin(payer(), await paying(payer(), receiver, '9000'))?.Hash).toBe(elsewhere.Hash)
+})
+
 test('Omni: a form that stood open knows that another phone with the same words has paid most of the tokens', async () => {
   const { payer, spendable } = await openOmni()
   await spendable()

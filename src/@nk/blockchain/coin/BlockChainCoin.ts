@@ -594,8 +594,10 @@ export class BlockChainCoin<
     if (this.isHistoryOutdated) {
       const any = this.newTransaction()
       const isKept = (key: string, n: number) => {
-        const payment = any?.storedWith(key)?.isLocalSendTx ? this.initTransactionWithKey(key) : null
-        // Whoever doesn't find what he has just paid pays again, and a server may leave it out
+        const stored = any?.storedWith(key)
+        const isFromElsewhere = n < NEWEST && this.isSameAddress(String(stored?.FromAddress), this.Address)
+        const payment = stored?.isLocalSendTx || isFromElsewhere ? this.initTransactionWithKey(key) : null
+        // Whoever doesn't find what he has just paid, on any phone, pays again, and a server may leave it out
         if (!payment || (payment.isAccepted && n >= NEWEST)) return false
         // The rows around it are gone: the network's list can't go on from here
         payment.updatePureProperty({ isUpdateFromListApi: false })
