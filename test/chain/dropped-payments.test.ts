@@ -286,6 +286,8 @@ test.each([
   const others = inputs.map((input) => ({ ...input, finalScriptSig: Uint8Array.of(0, ...input.finalScriptSig) }))
   server.ledger.accept(encode(others, outputs))
   for (let block = 0; block < 8; block++) await server.mine()
+  await payer().getTransactionList()
+  await (payer() as UtxoCoin)['learnInputs']() // as where newer payments wait for their blocks
   // What a server says of its fee changes nothing of what it paid
   faults.set(DETAILS, async (real) => {
     const reply = Object(await real())

@@ -239,7 +239,9 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     this.TransListUpdateTime = null
     await this.wholeHistory()
     await this.readBackTo(payment.Time)
-    const isRival = (other: TransactionBTC) => other.isAccepted && payment.excludes(other)
+    // Without its outputs nobody can tell whether it is the payment itself, under another id
+    const isRival = (other: TransactionBTC) =>
+      other.isAccepted && other.OutputCrystals.length > 0 && payment.excludes(other)
     for (const other of payment.neighboursIn(this.Transactions)) {
       if (!isRival(other)) {
         const isOther = other.InputCrystals.length > 0 && !payment.excludes(other) // rows of a list may have no inputs
