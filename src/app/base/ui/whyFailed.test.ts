@@ -47,3 +47,10 @@ test('who has too little need not look for it in the connection', async () => {
   for (const reason of tooLittle) expect(whyFailed(new Error(reason))).toMatch('does not cover amount and fee')
   expect(whyFailed(new TypeError('Failed to fetch'))).toMatch('Check your connection')
 })
+
+test('who has no room left is not sent to look for it in the connection either', async () => {
+  await openWorld()
+  const full = new DOMException('', 'QuotaExceededError')
+  for (const error of [full, new Error('not deleted', { cause: full })])
+    expect(whyFailed(error)).toBe(_t('common.notSaved'))
+})

@@ -1,6 +1,7 @@
 import type { TextKey } from '../texts'
 import { _t, AppLanguage } from '@core/globals'
 import { fewWords, PROMISE_TIMEOUT, reasonOf, ROOM } from '@core/tools'
+import { isStorageFull } from '../../../platform/storage'
 
 /** What stands before and behind each colon. */
 const cuts = (text: string) =>
@@ -51,6 +52,7 @@ export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'):
   const own = ownOf(reason)
   if (own !== reason) console.log('failed: ', reason)
   if (own !== null) return own
+  if (isStorageFull(error)) return _t('common.notSaved')
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : unknown)
 }
 
