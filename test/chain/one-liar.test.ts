@@ -1077,6 +1077,34 @@ test('a BTC payment that was replaced still names whom it was to pay: that addre
   liar.lie = honest.lie = null
 })
 
+test('BTC goes on, also after a restart, where a server has told nonsense of what another phone has spent', async () => {
+  const btc = (await newWallet('scheme spot photo card baby mountain device kick cradle pact join borrow'))
+    .HoldingChainCoinBTC!
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  await bitcoin.mine()
+  const hash = '7e'.repeat(32)
+  const madeUp = {
+    hash,
+    time: Math.floor(Date.now() / 1000),
+    height: 1,
+    confirmed: 99,
+    from: btc.Address,
+    to: onBitcoin,
+    inputs: [{ address: 7, value: 1000, no: 0, inHash: hash }],
+    outputs: [{ address: onBitcoin, value: 1000, no: 0 }],
+  }
+  liar.lie = knowing([madeUp], ({ answer }) => answer)
+  honest.lie = slowly
+  for (let n = 0; n < 2; n++) {
+    await btc.getTransactionList(true)
+    await btc.updateLocalSendTransactionInfo()
+  }
+  liar.lie = honest.lie = null
+  const again = restarted(btc)
+  await again.getBalance()
+  expect(again.ValidBalance.sat).toBe('100000000')
+})
+
 test('a BTC payment that a server says it has is not called unsent while that one can’t list it', async () => {
   const btc = wallet.HoldingChainCoinBTC!
   await bitcoin.pay(btc.Address!, 100_000_000n)

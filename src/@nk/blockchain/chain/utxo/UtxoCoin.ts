@@ -473,6 +473,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     const sent = this.spenders.flatMap((coin) => coin.recentTransactions) as TransactionBTC[]
     for (const payment of sent.filter(lacksInputs).slice(0, this.pendingRefreshes)) {
       const details = await this.askForOrigin({ TransactionHash: payment.Hash }).catch(() => ({}))
+      if (!isSoundRow(details)) continue
       payment.InputCrystals = payment.updateUtxoListWithListData([], Reflect.get(details, 'InputCrystals'))
     }
   }
