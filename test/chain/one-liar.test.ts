@@ -842,6 +842,11 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   await sendRawTransaction({ serializedTransaction: refused.RawTxData as Hex })
   await evm.mine()
   Object.assign(other, { ReceiptStatus: 1, ConfirmBlock: 30 })
+  const another = found({ hash: `0x${'ab'.repeat(32)}`, from: onEvm, to: onEvm, value: '1', status: '0x1', time: 1 })
+  liar.lie = ({ question, answer }) => (question.endsWith('/transactioninfo') ? another : answer)
+  honest.lie = slowly
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
+  honest.lie = null
   liar.lie = (asked) => unlisted(asked).answer
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: true })
   liar.lie = null

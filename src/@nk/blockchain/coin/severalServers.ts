@@ -1,4 +1,5 @@
 import { _t, BlockchainDef } from '@core/globals'
+import { Tools } from '@core/tools'
 import { RefusedError, type Source, UncertainError, unlessRefused } from '../model'
 import type { ChainDataSource } from '../network/ChainDataSource'
 import { hearServers, seek } from '../network/hear'
@@ -85,6 +86,11 @@ export async function agreedDetails(payment: BlockchainTransaction, failed: Sour
   const details = await seek(asked, isMined)
   if (!details) throw new UncertainError(_t('common.unclearAnswer'))
   return details
+}
+
+export async function isListedByAny(payment: BlockchainTransaction): Promise<boolean> {
+  const told = await hearServers(payment.RunInNetwork, ({ Network }) => unlessRefused(payment.detailsNow(Network)))
+  return told.some((details) => Tools.isSameAddress(String(details?.Hash), payment.Hash))
 }
 
 /** Whether no server knows a payment whose time has run out. */

@@ -2,7 +2,7 @@ import { BigNumber } from '@core/bigNumber'
 import { BlockchainDef, RedEvave, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import { type BlockchainTransaction, severalServers } from './BlockchainTransaction'
 import { arrived, type Call, coinsAt, isCall, pays, readPaymentsAt, receiversOf, sentBy } from './refused'
 import { payingCoin } from './sendPayment'
 import { isAboutAsMuch, LONGEST_WAIT } from './waitingTwin'
@@ -152,7 +152,11 @@ export async function surpriseBefore(
     else if (standing === 'impossible') {
       payment.Coin?.forgetRefused(payment)
       payment.removeFromDataBase()
-    } else if (isRepeated && !isGone && !(standing === 'lost' && isOwn(payment) && mayReplace(next)))
+    } else if (isGone) {
+      // Asked about this one, a server that lies may tell of another, and speak for all
+      if (standing === 'unclear' && (await (await severalServers()).isListedByAny(payment)))
+        doubtful ??= { payment, hasArrived: false }
+    } else if (isRepeated && !(standing === 'lost' && isOwn(payment) && mayReplace(next)))
       doubtful ??= { payment, hasArrived: false }
   }
   return doubtful
