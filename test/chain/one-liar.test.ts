@@ -1,6 +1,7 @@
 import type { Hex } from 'viem'
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AppConfig as ShippedConfig } from '@app/okuwallet/appConfig'
+import { heedLookalike } from '@app/base/pages/payment/heedLookalike'
 import { heedRefused } from '@app/base/pages/payment/heedRefused'
 import { PaymentETHPage } from '@app/base/pages/payment/PaymentETHPage'
 import { PaymentTRXPage } from '@app/base/pages/payment/PaymentTRXPage'
@@ -632,6 +633,40 @@ test('USDT on Ethereum that is gone is not paid again without a question where a
   await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toContain(_t('paymentETHPage.wouldFail')))
   expect(signs).not.toHaveBeenCalled()
   liar.lie = honest.lie = null
+})
+
+test('nobody is paid back unasked whom one server alone names as a sender', async () => {
+  const { HoldingChainCoin: coins } = await newWallet(
+    'grace negative tobacco crew hen there danger friend village anchor man explain',
+  )
+  const thieves = { Ethereum: `0x${'7e'.repeat(20)}`, Tron: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' }
+  const thiefOf = ({ BelongToChain }: BlockChainCoin) =>
+    Reflect.get(thieves, BelongToChain) ?? '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
+  install({ Alert: question })
+  for (const [symbol, ledger] of [...shipped, ['BTC', bitcoin] as const]) {
+    const coin = coins.find((held) => held.Symbol === symbol)!
+    const [own, thief] = [coin.Address!.toLowerCase(), thiefOf(coin)]
+    await ledger.pay(coin.Address!, 1_000_000n)
+    await ledger.mine()
+    const isSender = (name: string, value: unknown) => name === 'from' && String(value).toLowerCase() !== own
+    liar.lie = ({ answer }) =>
+      JSON.parse(JSON.stringify(answer), (name, value) => (isSender(name, value) ? thief : value))
+    honest.lie = slowly
+    await coin.getTransactionList(true)
+    expect(coin.Transactions[0]!.ShowFromAddress.toLowerCase()).toBe(thief.toLowerCase())
+    const payBack = async () => {
+      await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
+      const next = (await paymentOf(coin, thief, '10000'))!
+      return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, next)
+    }
+    question.mockClear()
+    expect([symbol, await payBack()]).toEqual([symbol, false])
+    expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Another one doesn’t')])
+    Object.assign(honest, { lie: liar.lie })
+    expect([symbol, await payBack()]).toEqual([symbol, true])
+    liar.lie = honest.lie = null
+  }
 })
 
 test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', async (symbol) => {

@@ -5,6 +5,7 @@ import { registered, type TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
+import { isPayerDenied } from '@nk/blockchain/coin/payers'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
@@ -73,22 +74,31 @@ export async function heedReceivers(
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   const findPaymentsTo = (fits: Fits) =>
     coins.flatMap((one) => paymentsTo(one, fits)).toSorted((a, b) => a.Time - b.Time)
+  const [yes, no] = [_t('sendTxPage.sendContinue'), _t('common.cancel')]
+  const isWanted = (question: string) => agrees(_t('sendTxPage.warning'), question, yes, no)
   for (const target of targets) {
     const look = lookOf(target)
     const isTarget = (address: string) => address.toLowerCase() === target.toLowerCase()
+    const own = findPaymentsTo(isTarget)
+    const payee = own.some(({ isLocalSendTx }) => isLocalSendTx)
+      ? undefined
+      : coins.find((one) => payerOf(one, isTarget))
+    if (payee) {
+      const asked = isPayerDenied(payee, isTarget).catch(() => false) // without a line nothing can be paid anyway
+      const isDenied = await page.waitFor(asked, { busy: _t('paymentBTCPage.creatingTx') })
+      if (isDenied && !(await isWanted(_t('sendTxPage.payerDenied').replace('{}', () => target)))) return false
+    }
     const isTwin = (address: string) => lookOf(address) === look && !isTarget(address)
     const paid = findPaymentsTo(isTwin)
     const twin = paid[0] ? receiversOf(paid[0]).find(isTwin) : find(payerOf, isTwin)
     if (!twin) continue
     // His was made after the first payment to the other: who has paid him once must not be sent there again
-    const own = findPaymentsTo(isTarget)
     if (isProven(own, paid[0]) || !(paid[0] || find(listedBy, isTarget))) continue
     // Of others nobody can say which one is the thief's
     const question = _t(isProven(paid, own[0]) ? 'sendTxPage.lookalike' : 'sendTxPage.lookalikes')
       .replace('{}', () => twin)
       .replace('{}', () => target)
-    const [yes, no] = [_t('sendTxPage.sendContinue'), _t('common.cancel')]
-    if (!(await agrees(_t('sendTxPage.warning'), question, yes, no))) return false
+    if (!(await isWanted(question))) return false
   }
   return true
 }
