@@ -515,7 +515,8 @@ test('what an account has paid stays in its history, and its call in that of the
 test.each([
   ['that one server has made up', { hash: `0x${'ab'.repeat(32)}` }],
   ['that is listed before its block', { status: '0x3', blockNumber: 0, confirmed: 0 }],
-])('a call %s hides no payment of an account', async (_, told) => {
+  ['that one server has called failed', { status: '0x0' }, true],
+])('a call %s hides no payment of an account', async (_, told, isListedAgain = false) => {
   const { account } = await create('Ethereum')
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
@@ -536,6 +537,7 @@ test.each([
     return { ...answer, data: answer.data.map((row) => ({ ...row, ...told })) }
   }
   await coin.getTransactionList()
+  if (isListedAgain) await coin.getTransactionList(true)
   expect([isLiarsTurn, coin.transactionInSaveList({ Hash })]).toMatchObject([false, { Amount: '1500000' }])
 })
 

@@ -225,12 +225,16 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
     const isHere = this.notePlace()
     const told = rows.map(async (row) => {
       const hash = String(row.Hash)
-      if (!this.isRedundant(row) || this.idleCalls.has(hash) || this.transactionInSaveList(row)) return row
+      if (!this.isRedundant(row) || this.idleCalls.has(hash)) return row
+      const held = this.transactionInSaveList(row)
+      // Where one server has called it failed, the call itself is listed
+      if (held && !this.isRedundant({ ...held, ReceiptStatus: row.ReceiptStatus })) return row
       const paid = await account.MultisigNetwork?.paidBy(hash)
       // Another wallet has paid the fee, and a token's list has what moved no coins
       const fee = { GasPrice: undefined, GasLimit: undefined, GasUsed: undefined, Cost: undefined }
       if (!paid) unknown.add(hash)
       if (paid?.Amount === '0') this.idleCalls.add(hash)
+      else if (paid && held) this.leaveOut(held)
       return paid && paid.Amount !== '0' ? { ...row, FromAddress: account.Address, ...paid, ...fee } : row
     })
     const known = await Promise.all(told)
