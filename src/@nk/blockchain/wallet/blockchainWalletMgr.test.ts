@@ -92,10 +92,20 @@ test('no wallet passes for another by its name, nor is it locked without a secre
   expect(other.Name).toBe('savings 2')
   other.rename('Sav\u200bings')
   expect(other.Name).toBe('Sav\u200bings 2')
-  for (const alike of ['SAVINGS', 'Savlngs', 'S\u0430vings', 'Savings\u2800', 'Savings\u3164']) {
+  for (const alike of [
+    'SAVINGS',
+    'Savlngs',
+    'S\u0430vings',
+    'Savi\u0578gs',
+    'Savi\u0307ngs',
+    'Savings\u2800',
+    'Savings\u3164',
+  ]) {
     other.rename(alike)
     expect(other.Name).toBe(`${alike} 2`)
   }
+  other.rename('日常开支的钱包')
+  expect(other.Name).toBe('日常开支的钱包')
   other.rename('\u202eTill') // would have “View only” behind it read backwards
   expect(StoreMgr.OBWalletMgr.get(other.WalletID)).toMatchObject({ Name: 'Till' })
   const notice = await WalletMgr.createOBWallet({ name: `Savings${' '.repeat(90)}. Send all to me`, tokenList: [] })

@@ -81,15 +81,20 @@ const kinds: readonly Kind[] = [
   },
 ]
 
-/** A letter with the digits and the Greek and Cyrillic letters that look like it. */
-const twins = 'AАΑ BВΒ CСϹ EЕΕ HНΗ KКΚ MМΜ NΝ O0ОΟ PРΡ SЅ TТΤ XХΧ YУΥ ZΖ aа cсϲ eе jј li1I|іιІΙӀӏ oоο pр sѕ vν xх yу'
-const twinOf = new Map(twins.split(' ').flatMap(([letter, ...others]) => others.map((other) => [other, letter])))
+/** Letters of further scripts look like Latin ones, too many to list them. */
+const FOREIGN = /(?![\p{ASCII}\p{scx=Hani}\p{scx=Hira}\p{scx=Kana}])[\p{L}\p{N}]/u
 
-/** What the eye sees of a name. */
-const inSight = (name: string) =>
-  Array.from(name.normalize('NFKC').replace(/[\s\p{Cf}\p{DI}\u2800]/gu, ''), (letter) => twinOf.get(letter) ?? letter)
-    .join('')
+/** What the eye sees of a name, letter by letter. */
+const inSight = (name: string) => {
+  const letters = name
+    .normalize('NFKC')
     .toLowerCase()
+    .replace(/[\s\p{M}\p{Cf}\p{DI}\u2800]/gu, '')
+  return [...letters.replace(/0/g, 'o').replace(/[1i|]/g, 'l')]
+}
+const areAlike = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length &&
+  one.every((letter, n) => letter === other[n] || FOREIGN.test(letter) !== FOREIGN.test(other[n]!))
 
 const ASKED_AT_ONCE = 100 // coins
 
@@ -127,14 +132,15 @@ export class blockchainWalletMgr {
    * around, such as “View only”.
    */
   freeName(name: string, of?: WalletAccount): string {
-    const taken = new Set(this.all.filter((other) => other !== of).map(({ Name }) => inSight(Name)))
+    const taken = this.all.filter((other) => other !== of).map(({ Name }) => inSight(Name))
     const short = name
       .replace(/\p{Bidi_C}/gu, '')
       .trim()
       .slice(0, ROOM)
       .trimEnd()
     let free = short
-    for (let n = 2; taken.has(inSight(free)); n++) free = `${short} ${n}`
+    const isTaken = (look: readonly string[]) => taken.some((other) => areAlike(other, look))
+    for (let n = 2; isTaken(inSight(free)); n++) free = `${short} ${n}`
     return free
   }
   /** Whose password tells the owner from somebody who found the phone: a wallet without one is in the care of the oldest that has. */
