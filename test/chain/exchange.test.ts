@@ -556,30 +556,42 @@ test.each([
 
 const slowly = async (...request: Parameters<typeof serve>) => (await pause(50), serve(...request))
 
-test('what was paid for can be claimed while the server that answers first stands still', async () => {
-  const { NetworkConfig } = AppConfig
-  const { T2TDExchangeApiUrl: [base = ''] = [] } = NetworkConfig
-  const known = new Map<string, unknown>()
-  const still = await listen({
-    async '/exchange'(path, fields, ...request) {
-      const question = JSON.stringify(fields)
-      if (!known.has(question)) known.set(question, structuredClone(await serve(path, fields, ...request)))
-      return known.get(question)
-    },
-  })
-  const useServers = (bases: string[]) => {
-    NetworkConfig.T2TDExchangeApiUrl = bases
-    return manager().updateSupportExchangeList()
-  }
-  onTestFinished(async () => (await useServers([base]), still.close()))
-  const { order } = await pay('OKU_to_Erc20OKU', '1')
-  order.notePayment(true)
-  await useServers([base.replace(server.url, still.url), base])
-  await asked.withImplementation(slowly, async () => {
-    for (const canClaim of [false, true]) {
-      const { orders } = await manager().unfinishedClaims(wallet)
-      expect(orders.find(({ OrderID }) => OrderID === order.OrderID)?.CanDoClaim.canClaim).toBe(canClaim)
-      await mine()
+test.each(['this phone', 'another phone'])(
+  'what %s has paid for can be claimed while the first server stands still',
+  async (phone) => {
+    const { NetworkConfig } = AppConfig
+    const { T2TDExchangeApiUrl: [base = ''] = [] } = NetworkConfig
+    const known = new Map<string, unknown>()
+    const still = await listen({
+      async '/exchange'(path, fields, ...request) {
+        const question = JSON.stringify(fields)
+        if (fields.method === 'send_single_sign_token_raw') return { error: 'YES', message: 'unknown order' }
+        if (!known.has(question)) known.set(question, structuredClone(await serve(path, fields, ...request)))
+        return known.get(question)
+      },
+    })
+    const useServers = (bases: string[]) => {
+      NetworkConfig.T2TDExchangeApiUrl = bases
+      return manager().updateSupportExchangeList()
     }
-  })
-})
+    onTestFinished(async () => (await useServers([base]), still.close()))
+    const { order } = await pay('OKU_to_Erc20OKU', '1')
+    order.notePayment(true)
+    await useServers([base.replace(server.url, still.url), base])
+    await asked.withImplementation(slowly, async () => {
+      const find = async () => {
+        const { orders } = await manager().unfinishedClaims(wallet)
+        return orders.find(({ OrderID }) => OrderID === order.OrderID)
+      }
+      expect((await find())?.CanDoClaim.canClaim).toBe(false)
+      await mine()
+      if (phone !== 'this phone') order.OrderDBMgr.delete(order)
+      const claimable = await find()
+      expect(claimable?.CanDoClaim.canClaim).toBe(true)
+      await claimable!.sendClaimTransaction(await signClaim(claimable!.createClaimTx()))
+      await mine()
+      expect(await find()).toBeUndefined()
+      expect(await find()).toBeUndefined()
+    })
+  },
+)

@@ -43,6 +43,9 @@ type PlainReply = (reply: Row) => void
 /** The characters of the hash's first half are the key's bytes: they are not decoded. */
 export const orderKey = (seed: string): string => Tools.toHash(seed).slice(0, 32)
 
+/** One that stands still doesn't know the order, and refuses its claim. */
+const isTaken = (reply: unknown) => Object(reply).error === 'NO'
+
 /** The client of one family of pairs. */
 export class ExchangeNetwork extends ServiceClient {
   readonly service: Service
@@ -201,8 +204,14 @@ export class ExchangeNetwork extends ServiceClient {
     return rowsOf(await this.claimList('get_no_mint_order_list', tag, address)).map(decodeUnclaimedOrderInfo)
   }
   async getUnfinishedOrderList(tag: string, address: string | null, page = 1, pageSize = 50): Promise<OrderRecord[]> {
-    const list = await this.claimList('get_all_incomplete_txs_by_address', tag, address, { page, pageSize })
-    return this.decodeServerOrderInfoList(list)
+    const paging = { page, pageSize }
+    const lists = await this.told((server) =>
+      server.claimList('get_all_incomplete_txs_by_address', tag, address, paging),
+    )
+    // One that stands still lacks what another phone has paid
+    const records = lists.flatMap((list) => this.decodeServerOrderInfoList(list))
+    const newestLast = records.toSorted((a, b) => (a.UpdateTime ?? 0) - (b.UpdateTime ?? 0))
+    return [...new Map(newestLast.map((record) => [record.Hash, record])).values()]
   }
   /** Here `code` 0 is the mark of success. */
   private async claimList(method: string, tag: string, address: string | null, paging = {}): Promise<unknown> {
@@ -228,7 +237,7 @@ export class ExchangeNetwork extends ServiceClient {
   private async handOver(method: string, tag: unknown, address: unknown, claim: SignedClaim | null, orders: object) {
     if (!claim?.RawTxData) throw new Error('null tx to reclaim')
     const orderType = this.ownPair(String(tag))?.type
-    accepted(await this.submit(method, { address, orderType, rawtx: claim.RawTxData, ...orders }))
+    accepted(await this.submit(method, { address, orderType, rawtx: claim.RawTxData, ...orders }, isTaken))
   }
 }
 

@@ -66,19 +66,19 @@ export class ServiceClient {
   protected read(method: string, fields: Fields = {}, model = 'POST'): Promise<Row> {
     return this.request('pushRequest', model, { method, ...fields })
   }
-  /** Where there are several bases, tries them in turn. */
-  protected submit(method: string, fields: Fields): Promise<Row> {
-    return this.request('pushRequestSerial', 'POST', { method, ...fields })
+  /** Where there are several bases, tries them in turn, until one has an answer that is wanted. */
+  protected submit(method: string, fields: Fields, isWanted = isGood): Promise<Row> {
+    return this.request('pushRequestSerial', 'POST', { method, ...fields }, isWanted)
   }
 
-  private request(push: 'pushRequest' | 'pushRequestSerial', model: string, data: Fields): Promise<Row> {
+  private request(push: 'pushRequest' | 'pushRequestSerial', model: string, data: Fields, isWanted = isGood) {
     const { http, urls } = this
-    return new Promise((resolve, reject) => {
+    return new Promise<Row>((resolve, reject) => {
       const callback = (reply: HttpReply) => {
         if (!reply.error) resolve(Object(reply.data))
         else reject(reply.isUncertain ? new UncertainError(_t('common.noAnswer')) : new Error(reply.msg))
       }
-      if (http instanceof MultilineHttpRequest) http[push]({ model, urls, data, callback, isGood })
+      if (http instanceof MultilineHttpRequest) http[push]({ model, urls, data, callback, isGood: isWanted })
       else if (urls[0]) http.pushRequest({ model, url: urls[0], data, callback })
       else reject(new Error('invalid url'))
     })

@@ -235,8 +235,8 @@ export class T2TDExchangeMgr {
     if (!wallet) throw new Error('null wallet to check')
     let isCurrent = true
     const lists = this._T2TReclaimer.map(async (one) => {
-      const kept = this.openClaims(wallet, one)
       const told = await one.getUnfinishedOrderList(wallet).catch(logUnclaimed)
+      const kept = this.openClaims(wallet, one)
       // That the service refuses to list a pair which it has given up tells nothing
       if (told === undefined && (kept.length > 0 || this.exchangeManagerForExchangeTag(one.ExchangeTag)))
         isCurrent = false
