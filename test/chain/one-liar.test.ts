@@ -650,20 +650,31 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
     await ledger.pay(coin.Address!, 1_000_000n)
     await ledger.mine()
     const isSender = (name: string, value: unknown) => name === 'from' && String(value).toLowerCase() !== own
-    liar.lie = ({ answer }) =>
-      JSON.parse(JSON.stringify(answer), (name, value) => (isSender(name, value) ? thief : value))
-    honest.lie = slowly
-    await coin.getTransactionList(true)
-    expect(coin.Transactions[0]!.ShowFromAddress.toLowerCase()).toBe(thief.toLowerCase())
     const payBack = async () => {
+      question.mockClear()
       await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
       const next = (await paymentOf(coin, thief, '10000'))!
       return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, next)
     }
-    question.mockClear()
-    expect([symbol, await payBack()]).toEqual([symbol, false])
-    expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Another one doesn’t')])
-    Object.assign(honest, { lie: liar.lie })
+    const naming = (changes: object): Lie => {
+      const change = (name: string, value: unknown) =>
+        isSender(name, value) ? thief : (Reflect.get(changes, name) ?? value)
+      return ({ question: asked, answer }) =>
+        asked.includes('/transactionlist') ? JSON.parse(JSON.stringify(answer), change) : answer
+    }
+    const [lie, madeUp] = [naming({}), naming({ hash: `0x${'fa'.repeat(32)}`, height: 1, blockNumber: 1 })]
+    // What he made up seems to stand behind the other one's page. What he has told once stays in the history
+    for (const [before, now] of [[madeUp, madeUp] as const, [lie, null] as const]) {
+      coin.cleanAllInfo()
+      liar.lie = before
+      honest.lie = slowly
+      await coin.getTransactionList(true)
+      expect(coin.Transactions[0]!.ShowFromAddress.toLowerCase()).toBe(thief.toLowerCase())
+      liar.lie = now
+      expect([symbol, await payBack()]).toEqual([symbol, false])
+      expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Another one doesn’t')])
+    }
+    liar.lie = honest.lie = lie
     expect([symbol, await payBack()]).toEqual([symbol, true])
     liar.lie = honest.lie = null
   }

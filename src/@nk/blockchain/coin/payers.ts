@@ -21,13 +21,16 @@ export async function isPayerDenied(coin: BlockChainCoin, isPayer: (address: str
     lists[page.server] = [...(lists[page.server] ?? []), ...told]
   }
   const isReceipt = (one: BlockchainTransaction) =>
-    one.TxDirection(coin.Address) === 'RECEIPT' && isPayer(one.ShowFromAddress)
-  const denies = (list: Known, { Hash, BlockNumber }: BlockchainTransaction) => {
+    isPayer(one.ShowFromAddress) && one.TxDirection(coin.Address) === 'RECEIPT'
+  const denies = (list: Known, { Hash, BlockNumber, Time }: BlockchainTransaction) => {
     const same = list.filter((one) => Tools.isSameAddress(one.Hash, Hash))
     if (same.length > 0) return !same.some(isReceipt)
     const mined = list.filter((one) => one.BlockNumber > 0)
-    const isBehind = BlockNumber > 0 && mined.length > 0 && mined.every((one) => one.BlockNumber > BlockNumber)
+    const isOlder = (one: BlockchainTransaction) => BlockNumber < one.BlockNumber && Time < one.Time
+    const isBehind = BlockNumber > 0 && mined.length > 0 && mined.every(isOlder)
     return !isBehind // its page may not reach so far back
   }
-  return lists.flat().some((one) => isReceipt(one) && lists.some((list) => denies(list, one)))
+  // The history keeps what a server has told once, whatever it says now
+  const told = [...coin.Transactions, ...lists.flat()].filter(isReceipt)
+  return told.some((one) => lists.some((list) => denies(list, one)))
 }
