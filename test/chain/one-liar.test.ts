@@ -635,6 +635,12 @@ test('USDT on Ethereum that is gone is not paid again without a question where a
   liar.lie = honest.lie = null
 })
 
+/** As whose coins a Bitcoin payment has spent. Only its details tell. */
+const namingInputs = (address: string): Lie => {
+  const named = (name: string, value: object[]) =>
+    name === 'inputs' ? value.map((one) => ({ ...one, address })) : value
+  return ({ answer }) => JSON.parse(JSON.stringify(answer), named)
+}
 test('nobody is paid back unasked whom one server alone names as a sender', async () => {
   const { HoldingChainCoin: coins } = await newWallet(
     'grace negative tobacco crew hen there danger friend village anchor man explain',
@@ -659,8 +665,10 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
     const naming = (changes: object): Lie => {
       const change = (name: string, value: unknown) =>
         isSender(name, value) ? thief : (Reflect.get(changes, name) ?? value)
-      return ({ question: asked, answer }) =>
-        asked.includes('/transactionlist') ? JSON.parse(JSON.stringify(answer), change) : answer
+      return (asked) =>
+        /transaction(list|info)/.test(asked.question)
+          ? JSON.parse(JSON.stringify(namingInputs(thief)(asked)), change)
+          : asked.answer
     }
     const [lie, madeUp] = [naming({}), naming({ hash: `0x${'fa'.repeat(32)}`, height: 1, blockNumber: 1 })]
     // What he made up seems to stand behind the other one's page. What he has told once stays in the history
@@ -678,6 +686,29 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
     expect([symbol, await payBack()]).toEqual([symbol, true])
     liar.lie = honest.lie = null
   }
+})
+
+test('nor whom it names only in the details of a Bitcoin payment', async () => {
+  const btc = (await newWallet('zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo wrong')).HoldingChainCoinBTC!
+  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
+  install({ Alert: question })
+  await bitcoin.pay(btc.Address!, 1_000_000n)
+  await bitcoin.mine()
+  const thief = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+  liar.lie = namingInputs(thief)
+  honest.lie = slowly
+  const [received] = await btc.getTransactionList(true)
+  await received!.updateTransactionInfo()
+  expect(received!.InputCrystals.map(({ OwnerAddress }) => OwnerAddress)).toEqual([thief])
+  const payBack = async () => {
+    await btc.getBalance()
+    return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, (await paymentOf(btc, thief, '10000'))!)
+  }
+  expect(await payBack()).toBe(false)
+  expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Another one doesn’t')])
+  honest.lie = liar.lie
+  expect(await payBack()).toBe(true)
+  liar.lie = honest.lie = null
 })
 
 test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', async (symbol) => {

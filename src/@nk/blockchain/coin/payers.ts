@@ -1,36 +1,32 @@
-import { Tools } from '@core/tools'
-import { heardPages, type HeardPage } from '../network/joinPages'
+import { type Source, unlessRefused } from '../model'
+import { hearServers } from '../network/hear'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction } from './BlockchainTransaction'
-import { soundHistory } from './soundRows'
 
-type Known = readonly BlockchainTransaction[]
+/** So many of the newest payments from there are compared. */
+const NEWEST = 10
+
+/** The details of a Bitcoin payment name each address whose coins it has spent. */
+export const sendersOf = ({ ShowFromAddress, InputCrystals = [] }: BlockchainTransaction): string[] => [
+  ShowFromAddress,
+  ...InputCrystals.flatMap(({ OwnerAddress }) => OwnerAddress ?? []),
+]
 
 /**
  * Whether a server denies that the coin has got money from there. Who has paid is what servers say: one that lies names itself,
  * or makes the payment up, and waits to be paid back.
  */
 export async function isPayerDenied(coin: BlockChainCoin, isPayer: (address: string) => boolean): Promise<boolean> {
-  if ((coin.RunInNetwork?.eachServer.length ?? 0) < 2) return false
-  const before = new Set<HeardPage>(heardPages())
-  await coin.hearHistory()
-  const lists: BlockchainTransaction[][] = []
-  for (const page of heardPages()) {
-    if (before.has(page)) continue
-    const told = soundHistory(page.rows).flatMap((row) => coin.newTransaction(row) ?? [])
-    lists[page.server] = [...(lists[page.server] ?? []), ...told]
-  }
-  const isReceipt = (one: BlockchainTransaction) =>
-    isPayer(one.ShowFromAddress) && one.TxDirection(coin.Address) === 'RECEIPT'
-  const denies = (list: Known, { Hash, BlockNumber, Time }: BlockchainTransaction) => {
-    const same = list.filter((one) => Tools.isSameAddress(one.Hash, Hash))
-    if (same.length > 0) return !same.some(isReceipt)
-    const mined = list.filter((one) => one.BlockNumber > 0)
-    const isOlder = (one: BlockchainTransaction) => BlockNumber < one.BlockNumber && Time < one.Time
-    const isBehind = BlockNumber > 0 && mined.length > 0 && mined.every(isOlder)
-    return !isBehind // its page may not reach so far back
-  }
-  // The history keeps what a server has told once, whatever it says now
-  const told = [...coin.Transactions, ...lists.flat()].filter(isReceipt)
-  return told.some((one) => lists.some((list) => denies(list, one)))
+  const isFromThere = (one: BlockchainTransaction | null) => !!one && sendersOf(one).some(isPayer)
+  const received = coin.Transactions.filter((one) => isFromThere(one) && one.TxDirection(coin.Address) === 'RECEIPT')
+  const asked = received.slice(0, NEWEST).map(async (payment) => {
+    const told = await hearServers(payment.RunInNetwork, async ({ Network }) => {
+      const details: Source | null = await unlessRefused(payment.askForDetails(Network!))
+      // Somebody else may have had the tokens sent
+      const parts = [details ?? [], details?.RC20Txs ?? []].flat() as Source[]
+      return parts.some((part) => isFromThere(coin.newTransaction(part)))
+    })
+    return !told.every(Boolean)
+  })
+  return (await Promise.all(asked)).some(Boolean)
 }

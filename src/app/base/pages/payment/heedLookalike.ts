@@ -5,7 +5,7 @@ import { registered, type TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { isPayerDenied } from '@nk/blockchain/coin/payers'
+import { isPayerDenied, sendersOf } from '@nk/blockchain/coin/payers'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
@@ -38,8 +38,10 @@ const paymentsTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] =
 const isProven = (payments: readonly BlockchainTransaction[], other: BlockchainTransaction | undefined): boolean =>
   payments.some(({ isLocalSendTx, Time }) => isLocalSendTx && (!other || Time < other.Time))
 /** One that has sent the user money. */
-const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
-  coin.Transactions.find((one) => fits(one.ShowFromAddress) && isPayment(coin, one, 'RECEIPT'))?.ShowFromAddress
+const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined => {
+  const payment = coin.Transactions.find((one) => sendersOf(one).some(fits) && isPayment(coin, one, 'RECEIPT'))
+  return payment && sendersOf(payment).find(fits)
+}
 /** One that can be copied from the history, whatever it stands there for. */
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
