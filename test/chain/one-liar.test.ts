@@ -829,11 +829,11 @@ test.each([
     await ledger.pay(coin.Address!)
     await coin.getBalance()
     const refusal = { code: 500, message: 'insufficient funds', data: null }
-    for (const [waitsForBlock, inOtherWords] of [[], [true], [true, true]]) {
+    for (const [waitsForBlock, inOtherWords, hash] of [[], [true], [true, true], [true, true, 'ab'.repeat(32)]]) {
       const payment = await signed((await paymentOf(coin, shop, '30000000'))!)
       liar.lie = async ({ question, fields, answer }) => {
         if (question.endsWith('/transactioninfo') && inOtherWords)
-          return found({ ...Object(answer).data, status: '0x0' })
+          return found({ ...Object(answer).data, status: '0x0', ...(hash && { hash }) })
         if (!question.includes('/sendRaw')) return answer
         if (waitsForBlock) await ledger.mine()
         const repeated = await ledger.handle('/sendRawTransactione', fields, { token: 'any' })

@@ -2,7 +2,7 @@ import { _t, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction, SendReply } from './BlockchainTransaction'
+import { type BlockchainTransaction, type SendReply, severalServers } from './BlockchainTransaction'
 import { mayBeOut, notNoted, notRefused, running, runningOf } from './outgoing'
 
 // Money never leaves twice. A payment is recorded and on disk before it goes out. The refusal of its first broadcast is
@@ -221,10 +221,13 @@ const hasReason = (payment: BlockchainTransaction, words: string): boolean =>
 async function isListedElsewhere(payment: BlockchainTransaction): Promise<boolean> {
   const { isUnFinish, RunInNetwork: line, signedHash } = payment
   if (!signedHash || !hasSeveralServers(payment)) return false
+  if (!isUnFinish)
+    return severalServers().then(
+      ({ isListedByAny }) => isListedByAny(payment),
+      () => false,
+    )
   // The `Hash` of an order is only its key
-  const ofOrder = () =>
-    ask<{ readonly Hash?: unknown }>((callback) => line!.Network!.getTransaction(signedHash, callback))
-  return (isUnFinish ? ofOrder() : payment.detailsNow()).then(
+  return ask<{ readonly Hash?: unknown }>((callback) => line!.Network!.getTransaction(signedHash, callback)).then(
     ({ Hash }) => Tools.isSameAddress(String(Hash), signedHash), // some servers answer with an empty row
     () => false,
   )
