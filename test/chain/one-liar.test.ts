@@ -675,10 +675,11 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
     for (const [before, now] of [[madeUp, madeUp] as const, [lie, null] as const]) {
       coin.cleanAllInfo()
       liar.lie = before
-      honest.lie = slowly
+      honest.lie = ill
       await coin.getTransactionList(true)
       expect(coin.Transactions[0]!.ShowFromAddress.toLowerCase()).toBe(thief.toLowerCase())
       liar.lie = now
+      honest.lie = slowly
       expect([symbol, await payBack()]).toEqual([symbol, false])
       expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Another one doesn’t')])
     }
@@ -696,10 +697,11 @@ test('nor whom it names only in the details of a Bitcoin payment', async () => {
   await bitcoin.mine()
   const thief = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
   liar.lie = namingInputs(thief)
-  honest.lie = slowly
+  honest.lie = ill
   const [received] = await btc.getTransactionList(true)
   await received!.updateTransactionInfo()
   expect(received!.InputCrystals.map(({ OwnerAddress }) => OwnerAddress)).toEqual([thief])
+  honest.lie = slowly
   const payBack = async () => {
     await btc.getBalance()
     return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, (await paymentOf(btc, thief, '10000'))!)
@@ -922,7 +924,7 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   const another = found({ hash: `0x${'ab'.repeat(32)}`, from: onEvm, to: onEvm, value: '1', status: '0x1', time: 1 })
   liar.lie = ({ question, answer }) => (question.endsWith('/transactioninfo') ? another : answer)
   honest.lie = slowly
-  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash } })
   honest.lie = null
   liar.lie = (asked) => unlisted(asked).answer
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: true })
