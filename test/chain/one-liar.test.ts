@@ -713,6 +713,38 @@ test('nor whom it names only in the details of a Bitcoin payment', async () => {
   liar.lie = honest.lie = null
 })
 
+test('nor is anybody paid again whom one server alone names as the receiver of what another phone has paid', async () => {
+  const thieves = { Ethereum: `0x${'7e'.repeat(20)}`, Tron: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' }
+  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
+  install({ Alert: question })
+  const { HoldingChainCoin: coins } = await newWallet('zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo wrong')
+  for (const [symbol, ledger, shop] of paidElsewhere) {
+    const coin = coins.find((held) => held.Symbol === symbol)!
+    const thief = Reflect.get(thieves, coin.BelongToChain) ?? '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+    if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
+    else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
+    await ledger.mine()
+    const elsewhere = await sendElsewhere(await nextPayment(coin, shop, '1370000'), ledger)
+    const payAgain = async (receiver: string) => {
+      const next = await nextPayment(coin, receiver, '20000')
+      return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, next)
+    }
+    honest.lie = slowly
+    await coin.getTransactionList(true)
+    expect([symbol, await payAgain(shop)]).toEqual([symbol, true])
+    coin.cleanAllInfo()
+    liar.lie = ({ question: asked, answer }) =>
+      asked.includes('/transaction')
+        ? JSON.parse(JSON.stringify(answer).replaceAll(new RegExp(shop, 'gi'), thief))
+        : answer
+    await coin.getTransactionList(true)
+    liar.lie = null
+    expect(coin.transactionInSaveList(elsewhere)!.ShowToAddress.toLowerCase()).toBe(thief.toLowerCase())
+    expect([symbol, await payAgain(thief)]).toEqual([symbol, false])
+    honest.lie = null
+  }
+})
+
 test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', async (symbol) => {
   const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
   await (symbol === 'ETH' ? evm : tron).pay(coin.Address!)

@@ -271,11 +271,11 @@ export const payment = {
       '您的交易記錄中有地址 {}。這筆付款的地址與它相似，卻是另一個：{}。其中一個可能是騙子的：騙子會製作這樣的地址，等人誤抄。',
       '履歴にアドレス {} があります。今回の送金先は、見た目の似た別のアドレスです：{}。どちらかが詐欺師のものかもしれません。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
     ],
-    payerDenied: [
-      'One server says that you have received money from {}. Another one doesn’t. If you want to send money back, ask the sender for the address first.',
-      '有一台服务器称您收到过来自 {} 的款项，另一台却没有这样的记录。如要退款，请先向对方确认地址。',
-      '有一台伺服器稱您收到過來自 {} 的款項，另一台卻沒有這樣的記錄。如要退款，請先向對方確認地址。',
-      'あるサーバーは {} から入金があったとしていますが、別のサーバーにはその記録がありません。返金する場合は、先に相手にアドレスを確認してください。',
+    partyDenied: [
+      'One server says that you have paid {} before, or received money from there. Another one doesn’t. Ask whom you want to pay for the address first.',
+      '有一台服务器称您曾与 {} 有过付款或收款，另一台却没有这样的记录。付款前，请先向对方确认地址。',
+      '有一台伺服器稱您曾與 {} 有過付款或收款，另一台卻沒有這樣的記錄。付款前，請先向對方確認地址。',
+      'あるサーバーは {} との間に送金または入金があったとしていますが、別のサーバーにはその記録がありません。送金する前に、相手にアドレスを確認してください。',
     ],
     feeAbovePayment: [
       'The network fee of up to {} is higher than the payment itself.',

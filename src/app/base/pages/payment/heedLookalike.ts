@@ -5,7 +5,7 @@ import { registered, type TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
-import { isPayerDenied, sendersOf } from '@nk/blockchain/coin/payers'
+import { isPartyDenied } from '@nk/blockchain/coin/deniedParty'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
@@ -38,10 +38,8 @@ const paymentsTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] =
 const isProven = (payments: readonly BlockchainTransaction[], other: BlockchainTransaction | undefined): boolean =>
   payments.some(({ isLocalSendTx, Time }) => isLocalSendTx && (!other || Time < other.Time))
 /** One that has sent the user money. */
-const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined => {
-  const payment = coin.Transactions.find((one) => sendersOf(one).some(fits) && isPayment(coin, one, 'RECEIPT'))
-  return payment && sendersOf(payment).find(fits)
-}
+const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
+  coin.Transactions.find((one) => fits(one.ShowFromAddress) && isPayment(coin, one, 'RECEIPT'))?.ShowFromAddress
 /** One that can be copied from the history, whatever it stands there for. */
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
@@ -82,13 +80,10 @@ export async function heedReceivers(
     const look = lookOf(target)
     const isTarget = (address: string) => address.toLowerCase() === target.toLowerCase()
     const own = findPaymentsTo(isTarget)
-    const payee = own.some(({ isLocalSendTx }) => isLocalSendTx)
-      ? undefined
-      : coins.find((one) => payerOf(one, isTarget))
-    if (payee) {
-      const asked = isPayerDenied(payee, isTarget).catch(() => false) // without a line nothing can be paid anyway
+    if (!own.some(({ isLocalSendTx }) => isLocalSendTx)) {
+      const asked = isPartyDenied(coins, isTarget).catch(() => false) // without a line nothing can be paid anyway
       const isDenied = await page.waitFor(asked, { busy: _t('paymentBTCPage.creatingTx') })
-      if (isDenied && !(await isWanted(_t('sendTxPage.payerDenied').replace('{}', () => target)))) return false
+      if (isDenied && !(await isWanted(_t('sendTxPage.partyDenied').replace('{}', () => target)))) return false
     }
     const isTwin = (address: string) => lookOf(address) === look && !isTarget(address)
     const paid = findPaymentsTo(isTwin)
