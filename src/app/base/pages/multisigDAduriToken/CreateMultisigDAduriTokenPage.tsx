@@ -11,6 +11,7 @@ import { IconButton, TextInputA } from '../../ui/controls'
 import { Address } from '../../ui/figures'
 import { textPrompt } from '../../ui/prompts'
 import { Spinner } from '../../ui/Spinner'
+import { heedReceivers } from '../payment/heedLookalike'
 import { toastFailure } from './failure'
 import { HoldersPicker } from './HoldersPicker'
 import { isAddressDuplicate, isShared, isTagDuplicate, PartnerCard, type TagState } from './parts'
@@ -103,9 +104,13 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
     this.currentScanIndex = index
     this.pushPage('qrCodeScanner', { aimQRCodeType: 'scanString' })
   }
-  createAddressButtonClicked(): void {
+  /** A partner's address, too, may be a thief's that was copied from the history. */
+  async createAddressButtonClicked(): Promise<void> {
     const { token: PayToken } = this.props
-    const Partners = this.state.rows.map(({ Address: address, Tag }) => ({
+    const { rows } = this.state
+    const partners = rows.slice(1).map(({ Address: address }) => address)
+    if (this.isBusy || !(await heedReceivers(this, PayToken, partners))) return
+    const Partners = rows.map(({ Address: address, Tag }) => ({
       Address: PayToken.toMachineAddress(address),
       Tag,
     }))
@@ -215,7 +220,7 @@ export class CreateMultisigDAduriTokenPage extends NavBarPage<Props, State> {
       <MainButton
         isReady={isValid}
         missing={_t('MultisigEToken.fillInPartners')}
-        onPress={() => this.createAddressButtonClicked()}
+        onPress={() => void this.createAddressButtonClicked()}
       >
         {_t('MultisigEToken.createButtonTitle')}
       </MainButton>

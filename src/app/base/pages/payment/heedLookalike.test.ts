@@ -16,6 +16,8 @@ import { openStores } from '@store/storeMgr'
 import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
 import { CoSignerPage } from '../multisigDAduriToken/CoSignerPage'
+import { CreateMultisigDAduriTokenPage } from '../multisigDAduriToken/CreateMultisigDAduriTokenPage'
+import { CreateMultiKeyTRXPage } from '../multisigKeys/tronPages'
 import { ChangeAdminPage } from '../stableToken/forms'
 import { SignDAduriMultisigAdminActionPage } from '../stableToken/v2/signPages'
 import { PaymentURETHPage } from '../ur/PaymentURETHPage'
@@ -23,6 +25,7 @@ import { heedLookalike as heed } from './heedLookalike'
 import { PaymentETHPage } from './PaymentETHPage'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
+vi.mock('../../ui/kitSetup', () => ({}))
 
 const own = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
 const friend = `0x5afe${'11'.repeat(16)}c0de`
@@ -250,6 +253,42 @@ test('nor do new tokens, or a role, whether an admin types it or a partner asks 
     give(friend)
     await vi.waitFor(() => expect(taken).toHaveBeenCalledOnce())
     expect(ask).toHaveBeenCalledOnce()
+  }
+})
+
+test('nor does the owner of one become a partner', async () => {
+  const [known, alike] = ['TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'TUEZSd1111111111111111111111111111WYdH']
+  const payer = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8'
+  const trx = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.TRX, WalletID: eth.WalletID, Address: payer })!
+  eth.BelongToWallet!.insertCoinToWallet(trx)
+  eth.Transactions = [paidEth(friend, 1)]
+  trx.Transactions = [trx.newTransaction({ FromAddress: payer, ToAddress: known, Amount: '7', Time: 1 })!]
+  const ofContract = (Address: string) => {
+    const page = new CreateMultisigDAduriTokenPage({ token: eth as never })
+    return filled(page, { rows: [{ Address: own }, { Address }] as never })
+  }
+  const onTron = (key: string) => {
+    const page = new CreateMultiKeyTRXPage({ pageParams: { coin: trx, wallet: eth.BelongToWallet!, address: own } })
+    return filled(page, {
+      rows: [
+        { key: own, tag: '' },
+        { key, tag: '' },
+      ],
+    })
+  }
+  for (const [create, thiefs, friends] of [
+    [ofContract, thief, friend],
+    [onTron, alike, known],
+  ] as const) {
+    ask.mockClear()
+    const goesOn = vi.fn(async () => null)
+    for (const address of [thiefs, friends])
+      await Object.assign(create(address), {
+        waitFor,
+        pushPage: goesOn,
+        passwordPrompt: goesOn,
+      }).createAddressButtonClicked()
+    expect([ask.mock.calls.length, goesOn.mock.calls.length]).toEqual([1, 1])
   }
 })
 

@@ -74,7 +74,7 @@ export async function heedReceivers(
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
   const findPaymentsTo = (fits: Fits) =>
     coins.flatMap((one) => paymentsTo(one, fits)).toSorted((a, b) => a.Time - b.Time)
-  const [yes, no] = [_t('sendTxPage.sendContinue'), _t('common.cancel')]
+  const [yes, no] = [_t('common.nextButton'), _t('common.cancel')]
   const isWanted = (question: string) => agrees(_t('sendTxPage.warning'), question, yes, no)
   for (const target of targets) {
     const look = lookOf(target)
