@@ -1180,6 +1180,24 @@ test('a BTC payment stays on top of the history, however old a server calls its 
   liar.lie = honest.lie = null
 })
 
+test.each([
+  ['listed', false],
+  ['told in the details', true],
+])('so it does above what a server that is gone has dated years ahead, as %s', async (name, isOpened) => {
+  const btc = wallet.HoldingChainCoinBTC!
+  const [from, to, hash] = [onBitcoin, btc.Address, Buffer.from(name.padEnd(32)).toString('hex')]
+  const [inputs, outputs] = [from, to].map((address) => [{ address, value: 1000, no: 0, inHash: hash }])
+  const ahead = { hash, time: 4e9, height: 1, confirmed: 99, from, to, inputs, outputs }
+  liar.lie = knowing([ahead], ({ answer }) => answer)
+  honest.lie = slowly
+  await btc.getTransactionList(true)
+  if (isOpened) await btc.transactionInSaveList({ Hash: hash })!.updateTransactionInfo()
+  liar.lie = honest.lie = null
+  const payment = await payFrom(btc, bitcoin, onBitcoin, 5)
+  await btc.getTransactionList()
+  expect(btc.AllTransactions[0]).toBe(payment)
+})
+
 test('a BTC payment that was replaced still names whom it was to pay: that address is taken for a known one', async () => {
   const btc = wallet.HoldingChainCoinBTC!
   const [shop, thief] = ['1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2']

@@ -13,7 +13,7 @@ import type { WalletAccount } from '../wallet/WalletAccount'
 import type { NorvikDAduriMultisigTxOrder as MultisigTxOrder } from '../multisig/order'
 import { BlockchainTransaction, severalServers } from './BlockchainTransaction'
 import { arrived, isCall } from './refused'
-import { soundHistory } from './soundRows'
+import { datedRow, soundHistory } from './soundRows'
 import { tokenIcon } from './tokenIcon'
 
 /** What kind a coin is. A class says yes by a getter of the same name, or its chain's record by `kind`. */
@@ -698,7 +698,7 @@ export class BlockChainCoin<
         known.takeListed(row)
         continue
       }
-      const transaction = this.newTransaction(row)
+      const transaction = this.newTransaction(datedRow(row))
       if (!transaction) continue
       const sent = this.sentFromPhone(transaction)
       if (sent) sent.takeListed(row)

@@ -13,7 +13,7 @@ import type { BlockChainCoin } from './BlockChainCoin'
 import type { Nonces } from './nonces'
 import { mayBeOut } from './outgoing'
 import { arrived } from './refused'
-import { isSoundRow } from './soundRows'
+import { datedRow, isSoundRow } from './soundRows'
 
 /** Up to so many confirmations a newly mined OKU coin counts as pending. */
 export const OKU_COINBASE_TX_CONFIRMATION_BLOCK = 100
@@ -562,7 +562,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
    * user pay again. Until a block has it, its time is the phone's, and no block is older.
    */
   private withoutSigned(changed: Source<R>): Source<R> {
-    if (!this.isLocalSendTx) return changed
+    if (!this.isLocalSendTx) return datedRow(changed)
     const isOpen = changed.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING && !changed.ConfirmBlock
     const isDated = (time: unknown) => !isOpen && Number(time) >= this.Time && Number(time) <= Date.now()
     const isTold = ([field, value]: [string, unknown]) => !SIGNED.has(field) && (field !== 'Time' || isDated(value))

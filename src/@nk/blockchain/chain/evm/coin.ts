@@ -5,7 +5,7 @@ import type { NewRecord } from '@store/storeMgr'
 import { BlockchainTransaction } from '../../coin/BlockchainTransaction'
 import { SentNonces } from '../../coin/nonces'
 import { findRefusedAt, readPaymentsAt, sentBy } from '../../coin/refused'
-import { soundHistory } from '../../coin/soundRows'
+import { datedRow, soundHistory } from '../../coin/soundRows'
 import { fresh, LateAnswer, type Source, take } from '../../model'
 import { listFor, type Way } from '../../network/paging'
 import type { ValueRecord } from '../units'
@@ -270,7 +270,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       const known = this.internalTransactionInSaveList(row)
       known?.takeListed(row)
       if (known || this.isRedundant(row)) continue
-      const transaction = this.newInternalTransaction(row)
+      const transaction = this.newInternalTransaction(datedRow(row))
       if (!transaction) continue
       transaction.saveToDataBase()
       this.InternalTransactions.push(transaction)
