@@ -1181,13 +1181,14 @@ test('a BTC payment stays on top of the history, however old a server calls its 
 })
 
 test.each([
-  ['listed', false],
-  ['told in the details', true],
-])('so it does above what a server that is gone has dated years ahead, as %s', async (name, isOpened) => {
+  ['listed', false, 99],
+  ['newly mined', false, 1],
+  ['told in the details', true, 99],
+])('so it does above what a server that is gone has dated years ahead, as %s', async (name, isOpened, confirmed) => {
   const btc = wallet.HoldingChainCoinBTC!
   const [from, to, hash] = [onBitcoin, btc.Address, Buffer.from(name.padEnd(32)).toString('hex')]
   const [inputs, outputs] = [from, to].map((address) => [{ address, value: 1000, no: 0, inHash: hash }])
-  const ahead = { hash, time: 4e9, height: 1, confirmed: 99, from, to, inputs, outputs }
+  const ahead = { hash, time: 4e9, height: 1, confirmed, from, to, inputs, outputs }
   liar.lie = knowing([ahead], ({ answer }) => answer)
   honest.lie = slowly
   await btc.getTransactionList(true)
