@@ -690,7 +690,8 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
 })
 
 test('nor whom it names only in the details of a Bitcoin payment', async () => {
-  const btc = (await newWallet('zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo wrong')).HoldingChainCoinBTC!
+  const btc = (await newWallet('already capital fiscal warm mercy truly rotate lunch edit bright cherry inmate'))
+    .HoldingChainCoinBTC!
   const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
   install({ Alert: question })
   await bitcoin.pay(btc.Address!, 1_000_000n)
@@ -717,7 +718,9 @@ test('nor is anybody paid again whom one server alone names as the receiver of w
   const thieves = { Ethereum: `0x${'7e'.repeat(20)}`, Tron: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' }
   const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
   install({ Alert: question })
-  const { HoldingChainCoin: coins } = await newWallet('zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo zoo wrong')
+  const { HoldingChainCoin: coins } = await newWallet(
+    'size dizzy sister member else sphere always cable bullet turtle bus crush',
+  )
   for (const [symbol, ledger, shop] of paidElsewhere) {
     const coin = coins.find((held) => held.Symbol === symbol)!
     const thief = Reflect.get(thieves, coin.BelongToChain) ?? '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
@@ -737,8 +740,10 @@ test('nor is anybody paid again whom one server alone names as the receiver of w
       asked.includes('/transaction')
         ? JSON.parse(JSON.stringify(answer).replaceAll(new RegExp(shop, 'gi'), thief))
         : answer
+    honest.lie = ill
     await coin.getTransactionList(true)
     liar.lie = null
+    honest.lie = slowly
     expect(coin.transactionInSaveList(elsewhere)!.ShowToAddress.toLowerCase()).toBe(thief.toLowerCase())
     expect([symbol, await payAgain(thief)]).toEqual([symbol, false])
     honest.lie = null
@@ -955,8 +960,9 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   Object.assign(other, { ReceiptStatus: 1, ConfirmBlock: 30 })
   const another = found({ hash: `0x${'ab'.repeat(32)}`, from: onEvm, to: onEvm, value: '1', status: '0x1', time: 1 })
   liar.lie = ({ question, answer }) => (question.endsWith('/transactioninfo') ? another : answer)
-  honest.lie = slowly
-  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash } })
+  // Whoever answers first is believed that it has arrived
+  honest.lie = ({ answer }) => new Promise((resolve) => setTimeout(resolve, 2000, answer))
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   honest.lie = null
   liar.lie = (asked) => unlisted(asked).answer
   expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: true })

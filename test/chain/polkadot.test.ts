@@ -156,7 +156,8 @@ test.each([
 
 test('a transfer to many accounts is listed with the own share', async () => {
   const toAddrssList = [to, to, to, to, dot.Address].map((toAddress) => ({ toAddress, txvalue: '10000000000' }))
-  const row = { txId: '0xba7c', txstatus: 1, time: 4e9, blockNumber: 9, fee: '1', nonce: 0, fromAddress: to }
+  const time = Date.now() / 1000 + 3600 // above the payments before
+  const row = { txId: '0xba7c', txstatus: 1, time, blockNumber: 9, fee: '1', nonce: 0, fromAddress: to }
   line.mockReturnValueOnce({ code: 200, data: [{ ...row, txvalue: '50000000000', toAddrssList }, { txId: '0xbad' }] })
   dot.TransListUpdateTime = null
   await dot.getTransactionList()
