@@ -635,6 +635,16 @@ test('USDT on Ethereum that is gone is not paid again without a question where a
   liar.lie = honest.lie = null
 })
 
+const thieves = { Ethereum: `0x${'7e'.repeat(20)}`, Tron: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' }
+const thiefOf = ({ BelongToChain }: BlockChainCoin): string =>
+  Reflect.get(thieves, BelongToChain) ?? '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+const heeded = (payment: BlockchainTransaction) => heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, payment)
+/** Says no to each question. */
+function decliningAll() {
+  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
+  install({ Alert: question })
+  return question
+}
 /** As whose coins a Bitcoin payment has spent. Only its details tell. */
 const namingInputs = (address: string): Lie => {
   const named = (name: string, value: object[]) =>
@@ -645,11 +655,7 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
   const { HoldingChainCoin: coins } = await newWallet(
     'grace negative tobacco crew hen there danger friend village anchor man explain',
   )
-  const thieves = { Ethereum: `0x${'7e'.repeat(20)}`, Tron: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' }
-  const thiefOf = ({ BelongToChain }: BlockChainCoin) =>
-    Reflect.get(thieves, BelongToChain) ?? '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
-  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
-  install({ Alert: question })
+  const question = decliningAll()
   for (const [symbol, ledger] of [...shipped, ['BTC', bitcoin] as const]) {
     const coin = coins.find((held) => held.Symbol === symbol)!
     const [own, thief] = [coin.Address!.toLowerCase(), thiefOf(coin)]
@@ -660,7 +666,7 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
       question.mockClear()
       await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
       const next = (await paymentOf(coin, thief, '10000'))!
-      return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, next)
+      return heeded(next)
     }
     const naming = (changes: object): Lie => {
       const change = (name: string, value: unknown) =>
@@ -692,11 +698,10 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
 test('nor whom it names only in the details of a Bitcoin payment', async () => {
   const btc = (await newWallet('already capital fiscal warm mercy truly rotate lunch edit bright cherry inmate'))
     .HoldingChainCoinBTC!
-  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
-  install({ Alert: question })
+  const question = decliningAll()
   await bitcoin.pay(btc.Address!, 1_000_000n)
   await bitcoin.mine()
-  const thief = '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+  const thief = thiefOf(btc)
   liar.lie = namingInputs(thief)
   honest.lie = ill
   const [received] = await btc.getTransactionList(true)
@@ -705,7 +710,7 @@ test('nor whom it names only in the details of a Bitcoin payment', async () => {
   honest.lie = slowly
   const payBack = async () => {
     await btc.getBalance()
-    return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, (await paymentOf(btc, thief, '10000'))!)
+    return heeded((await paymentOf(btc, thief, '10000'))!)
   }
   expect(await payBack()).toBe(false)
   expect(question.mock.calls.map(([, text]) => text)).toEqual([expect.stringContaining('Another one doesn’t')])
@@ -715,22 +720,20 @@ test('nor whom it names only in the details of a Bitcoin payment', async () => {
 })
 
 test('nor is anybody paid again whom one server alone names as the receiver of what another phone has paid', async () => {
-  const thieves = { Ethereum: `0x${'7e'.repeat(20)}`, Tron: 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8' }
-  const question = vi.fn((_title: string, _text?: string, buttons?: AlertButton[]) => buttons![0]!.onPress!())
-  install({ Alert: question })
+  decliningAll()
   const { HoldingChainCoin: coins } = await newWallet(
     'size dizzy sister member else sphere always cable bullet turtle bus crush',
   )
   for (const [symbol, ledger, shop] of paidElsewhere) {
     const coin = coins.find((held) => held.Symbol === symbol)!
-    const thief = Reflect.get(thieves, coin.BelongToChain) ?? '1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2'
+    const thief = thiefOf(coin)
     if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
     else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
     await ledger.mine()
     const elsewhere = await sendElsewhere(await nextPayment(coin, shop, '1370000'), ledger)
     const payAgain = async (receiver: string) => {
       const next = await nextPayment(coin, receiver, '20000')
-      return heedLookalike({ waitFor: <T>(work: Promise<T>) => work }, next)
+      return heeded(next)
     }
     honest.lie = slowly
     await coin.getTransactionList(true)
@@ -958,16 +961,36 @@ test('USDT that was refused for want of ETH, and may still be passed on, is not 
   await sendRawTransaction({ serializedTransaction: refused.RawTxData as Hex })
   await evm.mine()
   Object.assign(other, { ReceiptStatus: 1, ConfirmBlock: 30 })
+  liar.lie = (asked) => unlisted(asked).answer
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: true })
+  liar.lie = null
+})
+
+test('nor is it where one server tells of another payment in its place', async () => {
+  const { HoldingChainCoin } = await newWallet(
+    'foil wood crash switch crime conduct appear wet valve range subway apart',
+  )
+  const usdt = HoldingChainCoin.find((held) => held.Symbol === 'USDT (ERC20)') as NorvikDAduriToken
+  const address = usdt.Address as Hex
+  await evm.pay(address)
+  await usdt.getBalance()
+  const { setBalance, sendRawTransaction } = await evm.client()
+  await setBalance({ address, value: 0n })
+  const paymentTo = (to: string, amount: string, nonce: number) =>
+    usdt.createNewTransaction(to, amount, 5, 100_000, null, nonce) as NorvikDAduriTransaction
+  const refused = await signed(paymentTo(onEvm, '30000000', await usdt.updateNonce()))
+  expect(await sendPayment(refused)).toMatchObject({ error: true, isUncertain: false })
+  await setBalance({ address, value: 10n ** 18n })
+  const other = await pay(usdt.createNewTransaction(`0x${'6b'.repeat(20)}`, '1', 3, 100_000, null, refused.Nonce))
+  await sendRawTransaction({ serializedTransaction: refused.RawTxData as Hex })
+  await evm.mine()
+  Object.assign(other, { ReceiptStatus: 1, ConfirmBlock: 30 })
   const another = found({ hash: `0x${'ab'.repeat(32)}`, from: onEvm, to: onEvm, value: '1', status: '0x1', time: 1 })
   liar.lie = ({ question, answer }) => (question.endsWith('/transactioninfo') ? another : answer)
   honest.lie = slowly
-  const first = await surpriseBefore(next)
-  expect(first).toMatchObject({ payment: { Hash: refused.Hash } })
-  honest.lie = null
-  liar.lie = (asked) => unlisted(asked).answer
-  // Its arrival is told once, by whichever answer has shown it
-  expect([first, await surpriseBefore(next)].map((surprise) => surprise?.hasArrived)).toContain(true)
-  liar.lie = null
+  const next = paymentTo(onEvm, '30000000', refused.Nonce + 1)
+  expect(await surpriseBefore(next)).toMatchObject({ payment: { Hash: refused.Hash } })
+  liar.lie = honest.lie = null
 })
 
 test('nor is it paid on another chain without a question', async () => {
