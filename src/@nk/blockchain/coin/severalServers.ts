@@ -88,14 +88,18 @@ export async function agreedDetails(payment: BlockchainTransaction, failed: Sour
   return details
 }
 
+/** Null from a server that refuses the question, as for a payment it doesn't know. */
+const detailsOfEach = (payment: BlockchainTransaction) =>
+  hearServers(payment.RunInNetwork, ({ Network }) => unlessRefused(payment.detailsNow(Network)))
+
 export async function isListedByAny(payment: BlockchainTransaction): Promise<boolean> {
-  const told = await hearServers(payment.RunInNetwork, ({ Network }) => unlessRefused(payment.detailsNow(Network)))
+  const told = await detailsOfEach(payment)
   return told.some((details) => Tools.isSameAddress(String(details?.Hash), payment.Hash))
 }
 
 /** Whether no server knows a payment whose time has run out. */
 export async function isUnknownToAll(payment: BlockchainTransaction): Promise<boolean> {
-  const told = await hearServers(payment.RunInNetwork, ({ Network }) => unlessRefused(payment.detailsNow(Network)))
+  const told = await detailsOfEach(payment)
   return !told.some((details) => details?.Hash) && !isAnyUnheard(payment, told)
 }
 
