@@ -1,3 +1,4 @@
+import { heedLookalike } from '@app/base/pages/payment/heedLookalike'
 import {
   CollectDAduriMultisigTxSignPage,
   SignDAduriMultisigTxHashPage,
@@ -539,6 +540,37 @@ test.each([
   await coin.getTransactionList()
   if (isListedAgain) await coin.getTransactionList(true)
   expect([isLiarsTurn, coin.transactionInSaveList({ Hash })]).toMatchObject([false, { Amount: '1500000' }])
+})
+
+test('nobody is paid unasked whom one server alone names as the receiver of what an account has paid', async () => {
+  const { account } = await create('Ethereum')
+  await servers.Ethereum.mine()
+  await servers.Ethereum.pay(account.Address)
+  const payer = coinsOf('Ethereum')[0]!
+  const before = Alert
+  install({ Alert: (_title, _question, buttons) => buttons![0]!.onPress!() })
+  onTestFinished(() => install({ Alert: before }))
+  const [shop, thief] = ['5a', '7e'].map((byte) => byte.repeat(20)) as [string, string]
+  for (const coin of account.HoldingChainCoin.slice(0, 2) as NorvikDAduriToken[]) {
+    const payment = coin.createNewTransaction(`0x${shop}`, '15', 0, 0, null, await account.updateNonce(), true)!
+    const order = await signedOrder(account, payment)
+    const exec = await order.createExecTransaction(payer)
+    await wallets[0]!.signTransaction(exec, PASSWORD)
+    await order.sendExecTransaction(exec)
+    await servers.Ethereum.mine()
+    for (const named of [shop, thief]) {
+      coin.cleanAllInfo()
+      network.meddle = async (_, real) => JSON.parse(JSON.stringify(await real()).replaceAll(shop, named))
+      expect(await coin.getTransactionList()).toContainEqual(expect.objectContaining({ ToAddress: `0x${named}` }))
+      delete network.meddle
+      const { Network } = coin.RunInNetwork!
+      const line = [{ Network }, { Network }]
+      const spy = vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+      const next = payer.createNewTransaction(`0x${named}`, '1', 1, 21_000, null, 0, true)!
+      expect(await heedLookalike({ waitFor: (work) => work }, next)).toBe(named === shop)
+      spy.mockRestore()
+    }
+  }
 })
 
 test('a payment whose call has lost its nonce can be sent again after a restart', async () => {

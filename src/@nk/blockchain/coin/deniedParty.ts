@@ -1,4 +1,6 @@
+import { contractAccount, type EvmLine } from '../chain/evm/source'
 import { type Source, unlessRefused } from '../model'
+import type { ChainNetworkDescriptor } from '../network/ChainNetworkDescriptor'
 import { hearServers } from '../network/hear'
 import type { BlockChainCoin } from './BlockChainCoin'
 import { BlockchainTransaction } from './BlockchainTransaction'
@@ -11,8 +13,14 @@ const partiesOf = (one: BlockchainTransaction): string[] => {
   const crystals = [...(one.InputCrystals ?? []), ...(one.OutputCrystals ?? [])]
   return [one.ShowFromAddress, one.ShowToAddress, ...crystals.flatMap(({ OwnerAddress }) => OwnerAddress ?? [])]
 }
-/** Its details are those of the call that has carried it out. */
-const isOrder = (one: BlockchainTransaction) => one.BelongToWallet?.isMultisigAccount && one.TxDirection() === 'SEND'
+/** The details of what a contract account has paid in its chain's coin are those of the call that has carried it out. */
+function toldBy(server: ChainNetworkDescriptor, payment: BlockchainTransaction): Promise<Source | null> {
+  const isOrder = payment.Coin?.isGasToken && payment.TxDirection() === 'SEND'
+  const contract = isOrder && contractAccount(payment.BelongToWallet)?.MultisigNetwork
+  return contract
+    ? contract.paidBy(payment.Hash, server as EvmLine)
+    : unlessRefused(payment.askForDetails(server.Network!))
+}
 
 /**
  * Whether a server denies that one of these coins has paid somebody, or got money from there. But for what was sent from here,
@@ -23,12 +31,12 @@ export async function isPartyDenied(
   isParty: (address: string) => boolean,
 ): Promise<boolean> {
   const isWithIt = (one: BlockchainTransaction | null) => !!one && partiesOf(one).some(isParty)
-  const isTold = (one: BlockchainTransaction) => !one.isLocalSendTx && isWithIt(one) && !isOrder(one)
+  const isTold = (one: BlockchainTransaction) => !one.isLocalSendTx && isWithIt(one)
   const others = coins.filter((coin) => !isParty(coin.toHumanAddress(coin.Address ?? ''))) // all that came there names it
   const told = others.flatMap((coin) => coin.Transactions.filter(isTold)).toSorted(BlockchainTransaction.sortCompare)
   const denials = told.slice(0, NEWEST).map(async (payment) => {
-    const answers = await hearServers(payment.RunInNetwork, async ({ Network }) => {
-      const details: Source | null = await unlessRefused(payment.askForDetails(Network!))
+    const answers = await hearServers(payment.RunInNetwork, async (server) => {
+      const details = await toldBy(server, payment)
       // Somebody else may have had the tokens sent
       const parts = [details ?? [], details?.RC20Txs ?? []].flat() as Source[]
       return parts.some((part) => isWithIt(payment.Coin!.newTransaction(part)))

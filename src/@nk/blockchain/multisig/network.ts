@@ -135,14 +135,16 @@ export class NorvikDAduriMultisigNetwork {
   }
 
   /** What a call that carried an order out has paid in the chain's coin: nothing, for any other call. Null where nobody can say. */
-  async paidBy(hash: string): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
-    const find = (line: EvmLine | null) =>
+  async paidBy(
+    hash: string,
+    line = this.line(),
+  ): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
+    const find = (server: EvmLine | null) =>
       unlessRefused(
-        NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(line?.Network, 'eth_getTransactionByHash', [
+        NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(server?.Network, 'eth_getTransactionByHash', [
           Tools.addHexHeader(hash),
         ]),
       )
-    const line = this.line()
     // One that is behind doesn't know what another one has listed
     const found = (await find(line)) ?? (await seek((line?.eachServer ?? []).map(find), (call) => call !== null))
     if (!found) return null
