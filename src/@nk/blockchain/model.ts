@@ -12,6 +12,8 @@ export interface Store<R extends object = object> {
   fetch?(keys: readonly string[]): Promise<void>
   /** Settles when all of its records can be used. */
   read?(): Promise<void>
+  /** The transactions sent from this phone. */
+  getLocal?(): R[]
   /** Of a coin's long history. */
   keysOfPart?(key: string, part: number): string
 }

@@ -518,6 +518,10 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   storedWith(key: string): Source | null {
     return (this.store?.get(key) ?? null) as Source | null
   }
+  /** The records of all of the kind that were sent from this phone. */
+  get storedSent(): readonly Source[] {
+    return (this.store?.getLocal?.() ?? []) as readonly Source[]
+  }
   async fetchStored(keys: readonly string[]): Promise<void> {
     await this.store?.fetch?.(keys)
   }

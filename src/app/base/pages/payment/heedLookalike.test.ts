@@ -1,6 +1,6 @@
 import { getAddress } from 'viem'
 import { beforeAll, expect, test, vi } from 'vitest'
-import { type AlertButton, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { type AlertButton, AppSetting, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { BitcoinBTC } from '@nk/blockchain/chain/bitcoin/coin/BitcoinBTC'
 import { OmniToken } from '@nk/blockchain/chain/bitcoin/coin/OmniToken'
 import { TransactionOmni } from '@nk/blockchain/chain/bitcoin/coin/TransactionOmni'
@@ -290,6 +290,28 @@ test('nor does the owner of one become a partner', async () => {
       }).createAddressButtonClicked()
     expect([ask.mock.calls.length, goesOn.mock.calls.length]).toEqual([1, 1])
   }
+})
+
+test('nor once an update of the app has taken the payment to the other off the history', async () => {
+  ask.mockClear()
+  const { WalletID } = eth
+  const oku = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.OKU, WalletID, Address: 'okusim1own' })!
+  const [known, alike] = ['okusim1known0000', 'okusim1alike0000']
+  const payment = { ToAddress: known, FromAddress: oku.Address, isLocalSendTx: true }
+  const dust = { ToAddress: oku.Address, FromAddress: alike }
+  oku.Transactions = Array.from({ length: 40 }, (_, n) => {
+    const row = { Hash: `0c${n}`, Time: 1000 - n, Amount: '7', ReceiptStatus: 1, BlockNumber: 1, ConfirmBlock: 9 }
+    return oku.newTransaction({ ...row, ...(n === 39 ? payment : dust) })!
+  })
+  for (const one of oku.Transactions) one.saveToDataBase()
+  oku.saveToDataBase()
+  AppSetting.setting.LastRunAppVersion = 'the one before'
+  const updated = coinFromStore(kindNameOfCoin(oku)!, oku.DBKey!)!
+  expect(updated.Transactions).toEqual([])
+  const pay = (ToAddress: string) =>
+    heedLookalike(updated.newTransaction({ FromAddress: oku.Address, ToAddress, Amount: '5' })!)
+  expect([await pay(alike), await pay(known)]).toEqual([false, true])
+  expect(ask.mock.calls.map(([, question]) => question)).toEqual([expect.stringMatching(`${known}.*${alike}`)])
 })
 
 test('nor does one get past a long history of another wallet that is still being read after a start', async () => {

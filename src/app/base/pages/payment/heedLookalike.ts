@@ -34,6 +34,11 @@ const paymentsTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] =
   coin.Transactions.filter(
     (one) => receiversOf(one).some(fits) && isPayment(coin, one, 'SEND') && (one.isLocalSendTx || isWhatItSays(coin)),
   )
+/** What any coin of the kind has paid from here: an update of the app takes old payments off some histories, not off the disk. */
+const recordedTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] =>
+  (coin.newTransaction()?.storedSent ?? [])
+    .filter(({ ToAddress, Amount }) => Amount !== '0' && fits(String(ToAddress)))
+    .flatMap((record) => coin.newTransaction(record) ?? [])
 /** Whether one was made here before the other one. A server that lies can list any others, as old as he likes. */
 const isProven = (payments: readonly BlockchainTransaction[], other: BlockchainTransaction | undefined): boolean =>
   payments.some(({ isLocalSendTx, Time }) => isLocalSendTx && (!other || Time < other.Time))
@@ -72,8 +77,13 @@ export async function heedReceivers(
   const reading = Promise.all(coins.map((one) => one.readHistory()))
   await page.waitFor(reading, { busy: _t('paymentBTCPage.creatingTx') })
   const find = (among: typeof payerOf, fits: Fits) => coins.flatMap((one) => among(one, fits) ?? [])[0]
+  // Not what several keys pay with: their orders are on record before all have signed
+  const kinds = new Map(coins.filter(({ isGasToken }) => isGasToken).map((one) => [one.TxType, one]))
   const findPaymentsTo = (fits: Fits) =>
-    coins.flatMap((one) => paymentsTo(one, fits)).toSorted((a, b) => a.Time - b.Time)
+    [
+      ...coins.flatMap((one) => paymentsTo(one, fits)),
+      ...[...kinds.values()].flatMap((one) => recordedTo(one, fits)),
+    ].toSorted((a, b) => a.Time - b.Time)
   const [yes, no] = [_t('common.nextButton'), _t('common.cancel')]
   const isWanted = (question: string) => agrees(_t('sendTxPage.warning'), question, yes, no)
   for (const target of targets) {
