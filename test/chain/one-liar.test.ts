@@ -668,22 +668,23 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
       const next = (await paymentOf(coin, thief, '10000'))!
       return heeded(next)
     }
-    const naming = (changes: object): Lie => {
+    const naming = (changes: object, sender = thief): Lie => {
       const change = (name: string, value: unknown) =>
-        isSender(name, value) ? thief : (Reflect.get(changes, name) ?? value)
+        isSender(name, value) ? sender : (Reflect.get(changes, name) ?? value)
       return (asked) =>
         /transaction(list|info)/.test(asked.question)
-          ? JSON.parse(JSON.stringify(namingInputs(thief)(asked)), change)
+          ? JSON.parse(JSON.stringify(namingInputs(sender)(asked)), change)
           : asked.answer
     }
     const [lie, madeUp] = [naming({}), naming({ hash: `0x${'fa'.repeat(32)}`, height: 1, blockNumber: 1 })]
+    const blank = naming({}, `${thief} `) // the form leaves that out
     // What he made up seems to stand behind the other one's page. What he has told once stays in the history
-    for (const [before, now] of [[madeUp, madeUp] as const, [lie, null] as const]) {
+    for (const [before, now] of [[madeUp, madeUp] as const, [lie, null] as const, [blank, blank] as const]) {
       coin.cleanAllInfo()
       liar.lie = before
       honest.lie = ill
       await coin.getTransactionList(true)
-      expect(coin.Transactions[0]!.ShowFromAddress.toLowerCase()).toBe(thief.toLowerCase())
+      expect(coin.Transactions[0]!.ShowFromAddress.trim().toLowerCase()).toBe(thief.toLowerCase())
       liar.lie = now
       honest.lie = slowly
       expect([symbol, await payBack()]).toEqual([symbol, false])

@@ -88,7 +88,8 @@ export async function heedReceivers(
   const isWanted = (question: string) => agrees(_t('sendTxPage.warning'), question, yes, no)
   for (const target of targets) {
     const look = lookOf(target)
-    const isTarget = (address: string) => address.toLowerCase() === target.toLowerCase()
+    // A server that lies may put blanks into an address, and the form leaves them out
+    const isTarget = (address: string) => address.replace(/\s/g, '').toLowerCase() === target.toLowerCase()
     const own = findPaymentsTo(isTarget)
     if (!own.some(({ isLocalSendTx }) => isLocalSendTx)) {
       const asked = isPartyDenied(coins, isTarget).catch(() => false) // without a line nothing can be paid anyway
