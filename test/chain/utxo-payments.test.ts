@@ -124,6 +124,21 @@ interface Unspent {
   txHash: string
   value: number
 }
+/** Has the coin believe another list of its outputs. */
+async function misinform(
+  server: ReturnType<typeof altChainServer>,
+  coin: UtxoCoin,
+  lie: (rows: Unspent[]) => Unspent[],
+) {
+  handles.set(server.path, async (path, ...request) => {
+    const answer = await server.handle(path, ...request)
+    if (path !== '/utxo') return answer
+    const { data, ...rest } = answer as { data: Unspent[] }
+    return { ...rest, data: lie(data) }
+  })
+  coin.expectNewBalance()
+  await coin.getBalance()
+}
 test.each<[string, (rows: Unspent[], own: string) => Unspent[]]>([
   ['a hundredth', (rows) => rows.map((row) => ({ ...row, value: Math.floor(Number(row.value) / 100) }))],
   [
@@ -136,20 +151,23 @@ test.each<[string, (rows: Unspent[], own: string) => Unspent[]]>([
   const toOneself = (value: string) => coin.createNewTransaction([{ address: coin.Address!, value }], 2)
   const { Hash } = await send(await signed(await toOneself('20000')))
   await mine(1)
-  handles.set(server.path, async (path, ...request) => {
-    const answer = await server.handle(path, ...request)
-    if (path !== '/utxo') return answer
-    const { data, ...rest } = answer as { data: Unspent[] }
-    return { ...rest, data: lie(data, Hash) }
-  })
-  coin.expectNewBalance()
-  await coin.getBalance()
+  await misinform(server, coin, (rows) => lie(rows, Hash))
   await expect(signed(await toOneself('10000'))).rejects.toThrow('The server gave an unexpected answer')
 })
 
 const receiverOn = (wanted: AltChainKey) => altChains.find(({ key }) => key === wanted)!
 
 const forks = (['BCH', 'BCHA', 'BSV'] as const).map(receiverOn)
+
+test.each([...forks, receiverOn('ZEC')])(
+  'nor does one of $key that calls another output too small at each attempt: it could join their signatures',
+  async ({ key, to }) => {
+    const { server, coin, rate } = await open(key)
+    await misinform(server, coin, ([small, ...others]) => [{ ...small!, value: Number(small!.value) / 2 }, ...others])
+    const payment = await coin.createNewTransaction([{ address: to, value: String(3n * COIN) }], rate)
+    await expect(signed(payment)).rejects.toThrow('The server gave an unexpected answer')
+  },
+)
 
 test.each(forks)('the script machine of $key refuses hash type 01', async ({ key, to }) => {
   const { coin } = await open(key)

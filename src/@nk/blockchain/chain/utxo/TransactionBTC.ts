@@ -228,9 +228,12 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
     })
   }
 
-  /** On most of these chains no signature covers what an input is worth: told too little, the rest would join the fee. */
+  /**
+   * On most of these chains no signature covers what an input is worth: told too little, the rest would join the fee. On others
+   * each covers only its own input, and those of two attempts can be joined.
+   */
   override async checkBeforeSigning(): Promise<void> {
-    if (this.chain.signing === 'legacy') await this.spentCoin?.checkValues(this.fundingInputs)
+    if (this.chain.signing === 'legacy' || this.claims.length > 1) await this.spentCoin?.checkValues(this.fundingInputs)
   }
 
   /** What the inputs sign. */
