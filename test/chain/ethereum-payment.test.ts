@@ -146,8 +146,8 @@ test('a site’s payment that a server has refused and passed on is told before 
     buttons.find(({ text }) => text === answer)?.onPress?.()
   })
   install({ Alert: ask })
-  const payForSite = async (isDenied = false, amount = '1000') => {
-    const payment = await eth.createNewTransaction(recipient, amount, 1, 21000)!.updatePreSendInfos()
+  const payForSite = async (isDenied = false, amount = '1000', call: string | null = null) => {
+    const payment = await eth.createNewTransaction(recipient, amount, 1, 30000, call)!.updatePreSendInfos()
     await wallet.signTransaction(payment, Password)
     const broadcast = payment.sendTransaction.bind(payment)
     payment.sendTransaction = (params, answer) =>
@@ -167,16 +167,21 @@ test('a site’s payment that a server has refused and passed on is told before 
   await expect(payForSite()).rejects.toThrow(USER_CANCEL)
   expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
 
-  // Nor has the site heard of what another phone with the same words has sent
-  ask.mockClear()
-  answers.push('Do not send')
-  const elsewhere = await eth.createNewTransaction(recipient, '3000', 1, 21000)!.updatePreSendInfos()
-  await wallet.signTransaction(elsewhere, Password)
-  await new Promise((answer) => elsewhere.sendTransaction({}, answer))
-  await evm.mine()
-  eth.TransListUpdateTime = null // some time has passed
-  await expect(payForSite(false, '3000')).rejects.toThrow(USER_CANCEL)
-  expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
+  // Nor has the site heard of what another phone with the same words has sent, and no server tells with which call
+  for (const [amount, call] of [
+    ['3000', null],
+    ['4000', '0xc0ffee'],
+  ] as const) {
+    ask.mockClear()
+    answers.push('Do not send')
+    const elsewhere = await eth.createNewTransaction(recipient, amount, 1, 30000, call)!.updatePreSendInfos()
+    await wallet.signTransaction(elsewhere, Password)
+    await new Promise((answer) => elsewhere.sendTransaction({}, answer))
+    await evm.mine()
+    eth.TransListUpdateTime = null // some time has passed
+    await expect(payForSite(false, amount, call)).rejects.toThrow(USER_CANCEL)
+    expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
+  }
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

@@ -16,6 +16,8 @@ const HISTORY_LIMIT = 30_000
 /** In a token's payment the call is the transfer itself. */
 const callOf = ({ Coin, ContractData }: Payment) =>
   Coin?.isGasToken ? Tools.removeHexHeader(ContractData ?? '').toLowerCase() : ''
+/** Servers list what another phone has paid without its call. One that paid nothing may have been any. */
+const hasUntoldCall = ({ isLocalSendTx, Amount }: BlockchainTransaction) => !isLocalSendTx && Amount !== '0'
 
 /**
  * The same payment or call, also from another phone. Also one that has its block by now: a site that never heard of it, after a
@@ -29,7 +31,10 @@ export function earlierTwin(
 ): BlockchainTransaction | undefined {
   const isAsMuch = paysAsMuchAs(payment)
   const isTwin = (one: BlockchainTransaction) =>
-    !agreed.has(one.Hash) && one.Time > since && isAsMuch(one) && callOf(one) === callOf(payment)
+    !agreed.has(one.Hash) &&
+    one.Time > since &&
+    isAsMuch(one) &&
+    (hasUntoldCall(one) || callOf(one) === callOf(payment))
   return history.find(isTwin)
 }
 
