@@ -22,6 +22,7 @@ test.each([
   [`You have paid too little. Send 1 BTC to 0x${'4e'.repeat(20)}. Thieves make such addresses.`, null],
   ['Send tx fail', null],
   [`Nothing was sent${': OK'.repeat(2000)}`, 'Nothing was sent'],
+  [`The call reverted${'\nsays a library'.repeat(8)}\nNothing was sent: 2.1`, null],
   ['https://data.example/api fetch error: Unexpected token < in JSON', null],
   ['', null],
 ])('of the reason "%s" people read "%s"', (reason, own) => {

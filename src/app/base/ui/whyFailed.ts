@@ -24,7 +24,8 @@ const MOST_CUTS = 9
 
 /** The part of a reason that is made of the app's texts, if any: not what others say before or behind it. */
 export function ownPart(whole: string, texts: readonly string[]): string | null {
-  const reason = whole.split(/(: |\n)/, 2 * MOST_CUTS + 1).join('')
+  // The break behind them stays, so that what stands before it isn't taken for the end
+  const reason = whole.split(/(: |\n)/, 2 * MOST_CUTS + 2).join('')
   const isText = (text: string) => {
     const bare = text.replace(/ ?\([^()]*\)$/, '') // a code may follow
     return !!bare && texts.some((own) => own === bare || (own.includes('{') && fills(text, own)))
