@@ -329,3 +329,19 @@ test('nor does one get past a long history of another wallet that is still being
   const payment = new TransactionETH({ FromAddress: Coin.Address!, ToAddress: thief, Amount: '5', Coin })
   expect(await heedLookalike(payment)).toBe(false)
 })
+
+test('a chain whose file can’t be opened stops no payment of another one', async () => {
+  const open = indexedDB.open.bind(indexedDB)
+  const opening = vi.spyOn(indexedDB, 'open').mockImplementation((name, version) => {
+    if (name === 'polygonDB') throw new DOMException('Internal error', 'UnknownError')
+    return open(name, version)
+  })
+  install({ StoreMgr: await openStores() })
+  opening.mockRestore()
+  const { WalletID } = eth
+  const held = ['ETH', 'MATIC'] as const
+  eth.BelongToWallet!.HoldingChainCoin = held.map((name) =>
+    createCoinWithInfo({ Name: BlockchainDef.COIN_NAME[name], WalletID, Address: own })!,
+  )
+  expect(await payEth(friend)).toBe(true)
+})

@@ -35,10 +35,16 @@ const paymentsTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] =
     (one) => receiversOf(one).some(fits) && isPayment(coin, one, 'SEND') && (one.isLocalSendTx || isWhatItSays(coin)),
   )
 /** What any coin of the kind has paid from here: an update of the app takes old payments off some histories, not off the disk. */
-const recordedTo = (coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] =>
-  (coin.newTransaction()?.storedSent ?? [])
-    .filter(({ ToAddress, Amount }) => Amount !== '0' && fits(String(ToAddress)))
-    .flatMap((record) => coin.newTransaction(record) ?? [])
+function recordedTo(coin: BlockChainCoin, fits: Fits): BlockchainTransaction[] {
+  try {
+    return (coin.newTransaction()?.storedSent ?? [])
+      .filter(({ ToAddress, Amount }) => Amount !== '0' && fits(String(ToAddress)))
+      .flatMap((record) => coin.newTransaction(record) ?? [])
+  } catch (error) {
+    console.error('the payments of another chain can’t be read: ', error) // which must stop none of this one
+    return []
+  }
+}
 /** Whether one was made here before the other one. A server that lies can list any others, as old as he likes. */
 const isProven = (payments: readonly BlockchainTransaction[], other: BlockchainTransaction | undefined): boolean =>
   payments.some(({ isLocalSendTx, Time }) => isLocalSendTx && (!other || Time < other.Time))
