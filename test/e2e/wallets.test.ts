@@ -46,6 +46,8 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     expect(await next.isDisabled()).toBe(true)
     expect(await first.inputValue(), 'each word has its own field').toBe(words[0])
   }
+  await first.fill(`${'的'.repeat(11)}在`) // Chinese has no blanks
+  await expect.poll(() => next.isEnabled()).toBe(true)
   await first.fill([one, two, ...others].map((word, i) => `${i + 1}. ${word}`).join('\n'))
   await next.click()
   await page.getByRole('textbox', { name: 'Password', exact: true }).waitFor()

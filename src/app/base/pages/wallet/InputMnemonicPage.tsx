@@ -110,7 +110,8 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
   private take(text: string, isPasted = false): boolean {
-    const words = normalizeMnemonic(text.replace(/[\d.,;:()]+/g, ' ')) // of a numbered list
+    const signs = text.replace(/\p{Script=Han}/gu, '$& ') // Chinese has no blanks, and each sign is a word
+    const words = normalizeMnemonic(signs.replace(/[\d.,;:()]+/g, ' ')) // of a numbered list
     const inputMnemonic = words.split(' ')
     if (inputMnemonic.length !== WORDS) return false
     if (this.takeMnemonic(words)) return true
