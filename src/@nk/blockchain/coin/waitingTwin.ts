@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import type { Source } from '../model'
 import { heardRows } from '../network/joinPages'
 import type { BlockChainCoin } from './BlockChainCoin'
-import type { BlockchainTransaction } from './BlockchainTransaction'
+import type { BlockchainTransaction, Crystal } from './BlockchainTransaction'
 import { mayBeOut } from './outgoing'
 import { coinsAt } from './refused'
 import { soundHistory } from './soundRows'
@@ -34,7 +34,11 @@ export const toldAt = (coin: BlockChainCoin, time: number): readonly BlockchainT
 export type Intended = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToAddress' | 'Time' | 'AmountString'> & {
   /** One who cheats may ask for a little more each time. */
   readonly isOfPartner?: boolean
-}
+} & Partial<Pick<BlockchainTransaction, 'spendsOutputs' | 'OutputCrystals'>>
+
+/** What each of its receivers gets. OKU and others pay several at once. */
+const sharesOf = ({ spendsOutputs, FromAddress, OutputCrystals = [] }: Intended) =>
+  spendsOutputs ? OutputCrystals.filter(({ OwnerAddress }) => !Tools.isSameAddress(OwnerAddress, FromAddress)) : []
 
 /** A bill may name the day's rate each time. */
 export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value): boolean =>
@@ -44,11 +48,14 @@ export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value)
 export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => boolean {
   const amount = next.AmountString().minimumUnit
   const isAsMuch = (earlier: string) => (next.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
+  const shares = sharesOf(next)
+  const isShare = ({ OwnerAddress, Satoshis }: Crystal) =>
+    shares.some((share) => share.Satoshis === Satoshis && Tools.isSameAddress(share.OwnerAddress, OwnerAddress))
   return (one) =>
     one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
     (!one.FromAddress || Tools.isSameAddress(one.FromAddress, next.FromAddress)) && // some chains hide it
-    Tools.isSameAddress(one.ToAddress, next.ToAddress) &&
-    isAsMuch(one.AmountString().minimumUnit)
+    ((Tools.isSameAddress(one.ToAddress, next.ToAddress) && isAsMuch(one.AmountString().minimumUnit)) ||
+      sharesOf(one).some(isShare))
 }
 
 /**

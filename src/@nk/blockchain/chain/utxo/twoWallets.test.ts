@@ -135,13 +135,17 @@ test('a payment that waits, or was refused, is heeded by each wallet with its ad
 })
 
 test.each([
-  ['', []],
-  [', also where something goes to oneself first', [{ address: home, value: '10000' }]],
-])('who pays what another phone with the same words has just paid is asked%s', async (_, own) => {
+  ['', [], []],
+  [', also where something goes to oneself first', [home], [home]],
+  [', also together with another bill', ['1BitcoinEaterAddressDontSendf59kuE'], []],
+])('who pays what another phone with the same words has just paid is asked%s', async (_, besides, here) => {
   const coin = hold('0here', home)
   await fund(coin, 50_000n, 60_000n)
-  const build = () => coin.createNewTransaction([...own, { address: friend, value: '20000' }], 1)
-  const elsewhere = await (await build()).constructTransaction(HDNodeForToken(seed, coin)!)
+  const build = (first = here) => {
+    const others = first.map((address) => ({ address, value: '10000' }))
+    return coin.createNewTransaction([...others, { address: friend, value: '20000' }], 1)
+  }
+  const elsewhere = await (await build(besides)).constructTransaction(HDNodeForToken(seed, coin)!)
   await new Promise((answer) => elsewhere.sendTransaction({}, answer))
   for (const isOpen of [true, false]) {
     await coin.getTransactionList()
