@@ -46,7 +46,10 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     expect(await next.isDisabled()).toBe(true)
     expect(await first.inputValue(), 'each word has its own field').toBe(words[0])
   }
-  await first.fill(`${'的'.repeat(11)}在`) // Chinese has no blanks
+  const eleven = '的'.repeat(11) // Chinese has no blanks, and is typed in Latin letters
+  for (const typed of [eleven, `${eleven}z`]) await first.fill(typed)
+  expect(await first.inputValue(), 'a word that is being typed stays where it is').toBe(`${eleven}z`)
+  await first.fill(`${eleven}在`)
   await expect.poll(() => next.isEnabled()).toBe(true)
   await first.fill([one, two, ...others].map((word, i) => `${i + 1}. ${word}`).join('\n'))
   await next.click()

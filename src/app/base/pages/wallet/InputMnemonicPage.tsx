@@ -21,6 +21,9 @@ interface State {
   mnemonicLanguage: MnemonicLanguage
 }
 
+/** Chinese has no blanks, and each sign is a word. */
+const wordsOf = (text: string) => normalizeMnemonic(text.replace(/\p{Script=Han}/gu, '$& '))
+
 /** Takes the twelve words of a wallet: typed, pasted or scanned. */
 export class InputMnemonicPage extends NavBarPage<Props, State> {
   override state: State = { inputMnemonic: Array<string>(WORDS).fill(''), mnemonicLanguage: 'en' }
@@ -103,15 +106,14 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   }
 
   onInputMnemonicChanged(text: string, index: number) {
-    const before = normalizeMnemonic(this.state.inputMnemonic[index] ?? '').split(' ')
+    const before = wordsOf(this.state.inputMnemonic[index] ?? '').split(' ')
     if (this.take(text, before.length < WORDS - 1)) return // a keyboard may paste without saying so
     this.setState(({ inputMnemonic }) => ({ inputMnemonic: inputMnemonic.with(index, text) }))
   }
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
   private take(text: string, isPasted = false): boolean {
-    const signs = text.replace(/\p{Script=Han}/gu, '$& ') // Chinese has no blanks, and each sign is a word
-    const words = normalizeMnemonic(signs.replace(/[\d.,;:()]+/g, ' ')) // of a numbered list
+    const words = wordsOf(text.replace(/[\d.,;:()]+/g, ' ')) // of a numbered list
     const inputMnemonic = words.split(' ')
     if (inputMnemonic.length !== WORDS) return false
     if (this.takeMnemonic(words)) return true
