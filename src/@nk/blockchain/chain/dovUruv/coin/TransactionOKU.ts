@@ -70,6 +70,8 @@ export class TransactionOKU extends TransactionBTC {
     })
   }
 
+  /** Follows once it is known what it spends. */
+  override async checkBeforeSigning(): Promise<void> {}
   override async constructTransaction(node: KeyNode): Promise<this> {
     const { keys } = await DOVUruvUtil.okuKeysOfNode(node)
     const result = await new OKUSignatureLib().createTransaction(
