@@ -723,11 +723,12 @@ test('nor is anybody paid back who has sent less than one server says', async ()
     // Other tests have paid the real sender from this phone
     const sender = new RegExp((await coin.getTransactionList(true))[0]!.ShowFromAddress, 'gi')
     const renamed = (answer: unknown) => JSON.parse(JSON.stringify(answer).replaceAll(sender, thiefOf(coin)))
-    honest.lie = async (asked) => renamed(await besides(asked))
     for (const factor of ['000', '']) {
       coin.cleanAllInfo()
       liar.lie = (asked) => renamed(times(factor)(asked))
+      honest.lie = ill
       await coin.getTransactionList(true)
+      honest.lie = async (asked) => renamed(await besides(asked))
       question.mockClear()
       await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
       const next = (await paymentOf(coin, thiefOf(coin), '10000'))!
