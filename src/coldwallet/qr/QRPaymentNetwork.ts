@@ -69,7 +69,9 @@ function decodePaymentServerOrderData(record: Fields, asked: OrderReference): QR
     GasLimit: String(whole(record.gasLimit) || ''),
     OrderServer: textOf(record.callback_url) || asked.OrderServer,
   })
-  return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') && orderServerOf(order) ? order : invalid()
+  // The user is asked whether he trusts the order's server: one that a code names could take a well-known one's name
+  const isNamed = !asked.OrderServer || orderServerOf(order)?.hostname === orderServerOf(asked)?.hostname
+  return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') && orderServerOf(order) && isNamed ? order : invalid()
 }
 
 /** The client of servers that build a transaction, have its hash signed, and send it. */
