@@ -1,5 +1,5 @@
 import { hexToBytes } from '@noble/hashes/utils.js'
-import { Transaction } from 'ethers'
+import { encodeRlp, Transaction } from 'ethers'
 import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { BlockchainDef } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
@@ -242,9 +242,10 @@ test('a text whose bytes are a transaction is told from a plain one', () => {
   // An Ethereum transaction whose bytes are well-formed UTF-8
   const amounts = { nonce: 0, gasPrice: 0x4142434445c3, gasLimit: 0x4142c3, value: 0x41424344454647c3n }
   const { unsignedSerialized } = Transaction.from({ type: 0, to: `0x${'41'.repeat(19)}c3`, ...amounts })
-  expect(disguised(new TextDecoder('utf-8', { fatal: true }).decode(hexToBytes(unsignedSerialized.slice(2))))).toBe(
-    true,
-  )
+  // The JX chain has longer addresses, and the same key
+  const JX = ['0x', '0x4142434445c3', '0x4142c3', `0x4a5843${'41'.repeat(19)}c3`, '0x41424344454647c3', '0x']
+  for (const bytes of [unsignedSerialized, encodeRlp(JX)])
+    expect(disguised(new TextDecoder('utf-8', { fatal: true }).decode(hexToBytes(bytes.slice(2))))).toBe(true)
   expect(['\x02abc', '\x19\x01'].map(disguised)).toEqual([true, true])
   expect(['', 'Sell 5 ETH', '\nHello', '我接受交易所的条款和条件。'].map(disguised)).toEqual([
     false,

@@ -14,7 +14,7 @@ export function isDisguised({ Message }: SiteMessage): boolean {
   if (bytes[0]! < 0x09 || bytes[0] === 0x19) return true
   try {
     const fields = decodeRlp(bytes)
-    return Array.isArray(fields) && [6, 9].includes(fields.length) && [0, 20].includes(fields[3].length)
+    return Array.isArray(fields) && [6, 9].includes(fields.length) && [0, 20, 23].includes(fields[3].length)
   } catch {
     return false
   }

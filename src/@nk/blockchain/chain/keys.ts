@@ -55,7 +55,7 @@ export const evmKeys: ChainKeys<string, string> = {
 }
 export const evmAddress = (publicKey: Uint8Array): string =>
   `0x${bytesToHex(keccak_256(uncompressed(publicKey)).subarray(12))}`
-export const hasEvmKey = (chain: string): boolean => registered.get(chain)?.keys === evmKeys
+export const hasEvmKey = (chain: string): boolean => registered.get(chain)?.keys.path === evmKeys.path
 const uncompressed = (publicKey: Uint8Array) => secp256k1.Point.fromBytes(publicKey).toBytes(false).subarray(1)
 
 const mainCoinName = ({ names }: { names: { COIN_NAME: Readonly<Record<string, string>> } }) =>

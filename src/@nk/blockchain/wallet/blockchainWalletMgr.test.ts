@@ -409,9 +409,10 @@ test('neither a backup nor a device takes over the id of another wallet', async 
 })
 
 test('only keys of EVM chains and of TRX sign a bare hash', async () => {
+  await openWorld({ config: everyChain() })
   const wallet = await RedEvave.WalletMgr.createHDWallet(info)
   const sign = (coin: BlockChainCoin) => wallet.signMessageHashForToken(coin, 'ab'.repeat(32), info.Password)
-  for (const coin of [wallet.HoldingChainCoinETH!, wallet.HoldingChainCoinTRX!])
+  for (const coin of [wallet.HoldingChainCoinETH!, wallet.HoldingChainCoinJXC!, wallet.HoldingChainCoinTRX!])
     expect(await sign(coin)).toHaveLength(130)
   const others = [BlockchainDef.COIN_CONTRACT_VERSION.OMNI, BlockchainDef.COIN_CONTRACT_VERSION.TRC20].map(
     (standard) => wallet.HoldingChainCoinOfContract(standard)[0]!,
