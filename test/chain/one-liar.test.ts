@@ -696,49 +696,6 @@ test('nobody is paid back unasked whom one server alone names as a sender', asyn
   }
 })
 
-/** Lists so much more of what has moved. */
-const times = (factor: string): Lie => {
-  const grown = (name: string, value: unknown) =>
-    /^(value|amountTransacted)$/.test(name) && typeof value !== 'object' ? `${String(value)}${factor}` : value
-  return ({ question: asked, answer }) =>
-    asked.includes('/transactionlist') ? JSON.parse(JSON.stringify(answer), grown) : answer
-}
-/** Anybody can have a worthless token move besides. */
-const besides: Lie = async (asked) => {
-  const answer = (await slowly(asked)) as { data: { from: string; to: string; erc20?: object[] } }
-  if (!asked.question.endsWith('/transactioninfo') || !answer.data.erc20) return answer
-  const { from, to, erc20 } = answer.data
-  const worthless = { contractAddress: `0x${'fa'.repeat(20)}`, from, to, value: '9'.repeat(30), txIndex: 9 }
-  return found({ ...answer.data, erc20: [...erc20, worthless] })
-}
-test('nor is anybody paid back who has sent less than one server says', async () => {
-  const { HoldingChainCoin: coins } = await newWallet(
-    'green perfect disease dinner pelican mad foster swallow depart leaf noble swift',
-  )
-  const question = decliningAll()
-  for (const [symbol, ledger] of [...shipped, ['BTC', bitcoin] as const]) {
-    const coin = coins.find((held) => held.Symbol === symbol)!
-    await ledger.pay(coin.Address!, 1_000_000n)
-    await ledger.mine()
-    // Other tests have paid the real sender from this phone
-    const sender = new RegExp((await coin.getTransactionList(true))[0]!.ShowFromAddress, 'gi')
-    const renamed = (answer: unknown) => JSON.parse(JSON.stringify(answer).replaceAll(sender, thiefOf(coin)))
-    for (const factor of ['000', '']) {
-      coin.cleanAllInfo()
-      liar.lie = (asked) => renamed(times(factor)(asked))
-      honest.lie = ill
-      await coin.getTransactionList(true)
-      honest.lie = async (asked) => renamed(await besides(asked))
-      question.mockClear()
-      await Promise.all([coin.getBalance(), coin.GasToken?.getBalance()])
-      const next = (await paymentOf(coin, thiefOf(coin), '10000'))!
-      expect([symbol, factor, await heeded(next)]).toEqual([symbol, factor, !factor])
-      expect(question.mock.calls.map(([, text]) => text)).toEqual(factor ? [expect.stringContaining('names less')] : [])
-    }
-    liar.lie = honest.lie = null
-  }
-})
-
 test('nor whom it names only in the details of a Bitcoin payment', async () => {
   const btc = (await newWallet('already capital fiscal warm mercy truly rotate lunch edit bright cherry inmate'))
     .HoldingChainCoinBTC!

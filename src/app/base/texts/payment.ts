@@ -272,10 +272,10 @@ export const payment = {
       '履歴にアドレス {} があります。今回のものは、見た目の似た別のアドレスです：{}。どちらかが詐欺師のものかもしれません。詐欺師はこのようなアドレスを作り、誤ってコピーされるのを待っています。',
     ],
     partyDenied: [
-      'One server says that you have paid {} before, or received money from there. Another one doesn’t, or names less. Ask whom you want to pay for the address first.',
-      '有一台服务器称您曾与 {} 有过付款或收款，另一台却没有这样的记录，或金额更少。付款前，请先向对方确认地址。',
-      '有一台伺服器稱您曾與 {} 有過付款或收款，另一台卻沒有這樣的記錄，或金額更少。付款前，請先向對方確認地址。',
-      'あるサーバーは {} との間に送金または入金があったとしていますが、別のサーバーにはその記録がないか、金額が少なくなっています。送金する前に、相手にアドレスを確認してください。',
+      'One server says that you have paid {} before, or received money from there. Another one doesn’t. Ask whom you want to pay for the address first.',
+      '有一台服务器称您曾与 {} 有过付款或收款，另一台却没有这样的记录。付款前，请先向对方确认地址。',
+      '有一台伺服器稱您曾與 {} 有過付款或收款，另一台卻沒有這樣的記錄。付款前，請先向對方確認地址。',
+      'あるサーバーは {} との間に送金または入金があったとしていますが、別のサーバーにはその記録がありません。送金する前に、相手にアドレスを確認してください。',
     ],
     feeAbovePayment: [
       'The network fee of up to {} is higher than the payment itself.',
