@@ -70,8 +70,9 @@ function decodePaymentServerOrderData(record: Fields, asked: OrderReference): QR
     OrderServer: textOf(record.callback_url) || asked.OrderServer,
   })
   // The user is asked whether he trusts the order's server: one that a code names could take a well-known one's name
-  const isNamed = !asked.OrderServer || orderServerOf(order)?.hostname === orderServerOf(asked)?.hostname
-  return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') && orderServerOf(order) && isNamed ? order : invalid()
+  const server = orderServerOf(order)
+  const isNamed = !asked.OrderServer || server?.hostname === orderServerOf(asked)?.hostname
+  return /^(0x)?[0-9a-f]{64}$/i.test(order.RawHash ?? '') && server && isNamed ? order : invalid()
 }
 
 /** The client of servers that build a transaction, have its hash signed, and send it. */

@@ -36,11 +36,14 @@ export type Call = BlockchainTransaction & { readonly ContractData?: string | nu
 /** Its history shows what it did only as a call: neither an admin's action nor the order of a shared account. */
 export const isCall = ({ ContractData, Amount }: Call): boolean => !!ContractData && Amount === '0'
 
-/** OKU and others pay several at once. */
-export const receiversOf = ({ ToAddress, FromAddress, OutputCrystals = [] }: BlockchainTransaction) => {
-  const isChange = (address: string | null) => Tools.isSameAddress(address, FromAddress)
-  return [ToAddress, ...OutputCrystals.flatMap(({ OwnerAddress }) => (isChange(OwnerAddress) ? [] : OwnerAddress))]
-}
+type Paying = Pick<BlockchainTransaction, 'FromAddress' | 'OutputCrystals'>
+/** What others than the sender get. OKU and others pay several at once. */
+export const sharesOf = ({ FromAddress, OutputCrystals = [] }: Partial<Paying>) =>
+  OutputCrystals.filter(({ OwnerAddress }) => !Tools.isSameAddress(OwnerAddress, FromAddress))
+export const receiversOf = (payment: BlockchainTransaction) => [
+  payment.ToAddress,
+  ...sharesOf(payment).map(({ OwnerAddress }) => OwnerAddress),
+]
 export const pays = (payment: BlockchainTransaction, receivers: readonly (string | null | undefined)[]) =>
   receiversOf(payment).some((to) => receivers.some((receiver) => Tools.isSameAddress(to, receiver)))
 

@@ -6,7 +6,7 @@ import { heardRows } from '../network/joinPages'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, Crystal } from './BlockchainTransaction'
 import { mayBeOut } from './outgoing'
-import { coinsAt } from './refused'
+import { coinsAt, sharesOf } from './refused'
 import { soundHistory } from './soundRows'
 
 const HOUR = 3_600_000
@@ -36,10 +36,6 @@ export type Intended = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToA
   readonly isOfPartner?: boolean
 } & Partial<Pick<BlockchainTransaction, 'spendsOutputs' | 'OutputCrystals'>>
 
-/** What each of its receivers gets. OKU and others pay several at once. */
-const sharesOf = ({ spendsOutputs, FromAddress, OutputCrystals = [] }: Intended) =>
-  spendsOutputs ? OutputCrystals.filter(({ OwnerAddress }) => !Tools.isSameAddress(OwnerAddress, FromAddress)) : []
-
 /** A bill may name the day's rate each time. */
 export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value): boolean =>
   BigNumber(amount).minus(earlier).abs().times(10).lte(amount)
@@ -48,14 +44,14 @@ export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value)
 export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => boolean {
   const amount = next.AmountString().minimumUnit
   const isAsMuch = (earlier: string) => (next.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
-  const shares = sharesOf(next)
+  const shares = next.spendsOutputs ? sharesOf(next) : []
   const isShare = ({ OwnerAddress, Satoshis }: Crystal) =>
     shares.some((share) => share.Satoshis === Satoshis && Tools.isSameAddress(share.OwnerAddress, OwnerAddress))
   return (one) =>
     one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
     (!one.FromAddress || Tools.isSameAddress(one.FromAddress, next.FromAddress)) && // some chains hide it
     ((Tools.isSameAddress(one.ToAddress, next.ToAddress) && isAsMuch(one.AmountString().minimumUnit)) ||
-      sharesOf(one).some(isShare))
+      (!!one.spendsOutputs && sharesOf(one).some(isShare)))
 }
 
 /**
