@@ -57,7 +57,7 @@ export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => bo
 /**
  * Another payment of that amount to that receiver, which still waits for a block, or was made since: this one may be sent again.
  * Else the last one, if whoever holds this phone may not have heard of it: another phone with the same words made it, or the
- * app ended at “Send now”.
+ * app ended at “Send now”. Where it pays several, each of them has a last one.
  */
 export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
   if (payment.AmountString().minimumUnit === '0') return null // a call of a contract
@@ -65,10 +65,13 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const isAsMuch = paysAsMuchAs(payment)
   const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
   const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
-  const [last] = twins
-  if (waiting || !last) return waiting ?? null
+  if (waiting) return waiting
+  const paysSeveral = !!payment.spendsOutputs && sharesOf(payment).length > 1
+  const isLast = (one: BlockchainTransaction, index: number) =>
+    index === 0 || (paysSeveral && !twins.slice(0, index).some(paysAsMuchAs(one)))
   // Its time says nothing of that: a block may have come since the app is back
-  const wasSentSince = twins.some((one) => one.Hash === last.Hash && mayBeOut(one))
-  const isUnheard = !wasSentSince && payment.Time - last.Time < LONGEST_PAUSE
-  return !last.isLocalSendTx || isUnheard ? last : null
+  const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && mayBeOut(one))
+  const isUnheard = (one: BlockchainTransaction) =>
+    !one.isLocalSendTx || (payment.Time - one.Time < LONGEST_PAUSE && !wasSentSince(one))
+  return twins.filter(isLast).find(isUnheard) ?? null
 }

@@ -158,6 +158,27 @@ test.each([
   expect(waitingTwin(coin, await build())).toBeNull()
 })
 
+test('so is who pays it together with somebody whom this phone has paid since', async () => {
+  const coin = hold('0here', home)
+  await fund(coin, 50_000n, 60_000n)
+  const bills = [friend, '1BitcoinEaterAddressDontSendf59kuE'].map((address) => ({ address, value: '20000' }))
+  const sign = async (...paid: typeof bills) =>
+    (await coin.createNewTransaction(paid, 1)).constructTransaction(HDNodeForToken(seed, coin)!)
+  const elsewhere = await sign(bills[0]!)
+  await new Promise((answer) => elsewhere.sendTransaction({}, answer))
+  server.mine()
+  await coin.getBalance()
+  const here = await send(await sign(bills[1]!))
+  server.mine()
+  await coin.getTransactionList()
+  for (const { Hash } of [elsewhere, here]) await coin.transactionInSaveList({ Hash })!.standing()
+  await coin.getBalance()
+
+  vi.useFakeTimers({ toFake: ['Date'], shouldAdvanceTime: true, now: Date.now() + 86_400_000 })
+  expect(waitingTwin(coin, await sign(bills[1]!))).toBeNull()
+  expect(waitingTwin(coin, await sign(...bills))).toMatchObject({ Hash: elsewhere.Hash })
+})
+
 test('a payment whose coins another phone has just spent is refused for good', async () => {
   const coin = hold('0here', home)
   await fund(coin, 50_000n)
