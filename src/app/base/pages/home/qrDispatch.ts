@@ -70,6 +70,9 @@ const mayAsk = ({ host }: URL) =>
     _t('common.cancel'),
   )
 
+/** Milliseconds. Nothing else can be tapped meanwhile, and any code may name the server. */
+const ORDER_LIMIT = 20_000
+
 /** A server asks for the signature of a hash. */
 export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Promise<void> {
   const wallet = signingWallet()
@@ -93,7 +96,7 @@ export async function dealSignalHashQRCode(home: Page, code: HashSignCode): Prom
       { BelongToChain, OrderServer: code.OrderServer, OrderID: code.OrderID },
       { Address, Nonce },
     )
-    const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder') })
+    const order = await home.waitFor(asked, { busy: _t('QRPaymentPage.updatingOrder'), limit: ORDER_LIMIT })
     if (!order) throw new Error(_t('QRPaymentPage.orderStatus_haveNoOrderHash'))
     order.WalletID = wallet.WalletID
     if (balance.lt(BigNumber(order.GasPrice || 0).times(order.GasLimit || 0))) return tellTooLittle()
