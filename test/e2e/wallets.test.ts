@@ -49,8 +49,11 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
   const eleven = '的'.repeat(11) // Chinese has no blanks, and is typed in Latin letters
   for (const typed of [eleven, `${eleven}z`]) await first.fill(typed)
   expect(await first.inputValue(), 'a word that is being typed stays where it is').toBe(`${eleven}z`)
-  await first.fill(`${eleven}在`)
-  await expect.poll(() => next.isEnabled()).toBe(true)
+  for (const pasted of [`${eleven}在`, `${'的、'.repeat(11)}在。`]) {
+    await first.fill(pasted)
+    await expect.poll(() => next.isEnabled()).toBe(true)
+    await first.fill('')
+  }
   await first.fill([one, two, ...others].map((word, i) => `${i + 1}. ${word}`).join('\n'))
   await next.click()
   await page.getByRole('textbox', { name: 'Password', exact: true }).waitFor()

@@ -113,7 +113,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
   private take(text: string, isPasted = false): boolean {
-    const words = wordsOf(text.replace(/[\d.,;:()]+/g, ' ')) // of a numbered list
+    const words = wordsOf(text.replace(/[\d\p{P}]+/gu, ' ')) // of a numbered list
     const inputMnemonic = words.split(' ')
     if (inputMnemonic.length !== WORDS) return false
     if (this.takeMnemonic(words)) return true
