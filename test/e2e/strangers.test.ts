@@ -140,6 +140,14 @@ test.each([
     'keeps the screen alone waiting',
     drawing(3, `<filter id="f">${noise}</filter><path d="M0 0h300v300H0" filter="url(#f)"/>`),
   ],
+  [
+    'shows that only later',
+    drawing(
+      3,
+      `<filter id="f">${noise}</filter><path d="M0 0h300v300H0" filter="url(#f)" display="none">
+<set attributeName="display" to="inline" begin="1s"/></path>`,
+    ),
+  ],
 ])('a gift whose drawing never ends and %s stops the app once, and payments go on', async (whom, svg) => {
   const evm = evmServer({ faucet: true })
   onTestFinished(evm.close)
@@ -170,7 +178,9 @@ test.each([
     await app.restart()
   }
   await openNfts()
-  await app.page.getByRole('button', { name: /^Gift/ }).locator('.of-chain').waitFor()
+  const shown = whom.includes('later') ? 'canvas' : '.of-chain'
+  await app.page.getByRole('button', { name: /^Gift/ }).locator(shown).waitFor()
+  await new Promise((done) => setTimeout(done, 2000))
   await app.page.getByRole('button', { name: 'Send', exact: true }).click()
   await app.page.getByRole('textbox', { name: 'Amount' }).fill('1')
 })

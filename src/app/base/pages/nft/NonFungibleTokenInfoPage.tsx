@@ -157,7 +157,11 @@ export class NonFungibleTokenInfoPage extends NavBarPage<{ token: NFT }, State> 
     return (
       <PullRefresh onRefresh={() => this._refreshCurrentInfo()} refreshingText={_t('NFTPage.updatingInfo')}>
         <div className="card nft-stage" style={{ backgroundColor: nft.AccessibleBackgroundColor }}>
-          {nft.AccessibleAnimationUrl ? <NFTAnimationPlayerComp nftoken={nft} /> : <NFTImageComp nftoken={nft} />}
+          {nft.AccessibleAnimationUrl ? (
+            <NFTAnimationPlayerComp nftoken={nft} />
+          ) : (
+            <NFTImageComp nftoken={nft} isAlone />
+          )}
         </div>
         {this.renderOwnership()}
         {nft.Description && (

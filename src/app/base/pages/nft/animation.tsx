@@ -19,7 +19,7 @@ const HIDE_CONTROLS = 4000
 export function NFTAnimationPlayerComp({ nftoken }: { nftoken: NFT }) {
   const { AccessibleAnimationUrl: given, HttpAnimationUrl: url } = nftoken
   if (!given || !url) return <div className="animation" />
-  if (!isMediaUrl(given)) return <AnimationFrame url={url} picture={<NFTImageComp nftoken={nftoken} />} />
+  if (!isMediaUrl(given)) return <AnimationFrame url={url} picture={<NFTImageComp nftoken={nftoken} isAlone />} />
   return <MediaPlayer key={url} url={url} poster={nftoken.AccessibleImageUrl?.uri} />
 }
 

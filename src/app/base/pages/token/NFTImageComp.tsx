@@ -2,20 +2,20 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { UNASKED } from '@core/httpRequest'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
-import { beginDrawing, whenShown } from './drawing'
+import { beginDrawing, drawStill, whenShown } from './drawing'
 import './nft.css'
 
 type Pictured = Pick<NFT, 'BelongToChain' | 'AccessibleImageUrl'> &
   Partial<Pick<NFT, 'HttpImageUrl' | 'AccessibleBackgroundColor'>>
 
 /** An NFT's picture, or its chain's on a dark ground. Only an image element: a drawing in the page could run scripts. */
-export function NFTImageComp({ nftoken }: { nftoken: Pictured }) {
+export function NFTImageComp({ nftoken, isAlone }: { nftoken: Pictured; isAlone?: boolean }) {
   const [broken, setBroken] = useState<string>()
   const uri = nftoken.AccessibleImageUrl?.uri
   return (
     <span className="nft" style={{ backgroundColor: uri && nftoken.AccessibleBackgroundColor }}>
       {uri && uri !== broken ? (
-        <Picture uri={uri} origin={nftoken.HttpImageUrl ?? uri} onBroken={() => setBroken(uri)} />
+        <Picture uri={uri} origin={nftoken.HttpImageUrl ?? uri} isAlone={isAlone} onBroken={() => setBroken(uri)} />
       ) : (
         <img className="of-chain" src={imageOfChain(nftoken.BelongToChain)} alt="" />
       )}
@@ -23,26 +23,44 @@ export function NFTImageComp({ nftoken }: { nftoken: Pictured }) {
   )
 }
 
-function Picture({ uri, origin, onBroken }: { uri: string; origin: string; onBroken(): void }) {
+interface PictureProps {
+  uri: string
+  origin: string
+  /** On the NFT's own page, which no other needs. */
+  isAlone?: boolean
+  onBroken(): void
+}
+
+function Picture({ uri, origin, isAlone, onBroken }: PictureProps) {
   const picture = useRef<HTMLImageElement>(null)
+  const still = useRef<HTMLCanvasElement>(null)
   const giveUp = useEffectEvent(onBroken)
   useEffect(() => {
     const image = picture.current!
     const end = beginDrawing(origin)
     if (!end) return giveUp()
+    // Harmless at first, it may move on to what never ends. One that was in a list when the app ended so stands still there
+    const endMoving = isAlone ? undefined : beginDrawing(`${origin} moving`)
     const show = () => {
       if (image.naturalWidth * image.naturalHeight > UNASKED.pixels) return giveUp()
-      image.style.visibility = ''
-      whenShown(image, end)
+      const shown = endMoving === null ? drawStill(image, still.current!) : image
+      shown.hidden = false
+      whenShown(shown, end)
     }
     image.addEventListener('load', show, { once: true })
-    image.style.visibility = 'hidden' // drawn at once, a few kilobytes could take more memory than the phone has
+    image.hidden = true // drawn at once, a few kilobytes could take more memory than the phone has
     image.src = uri
     const timer = setTimeout(() => image.complete || giveUp(), UNASKED.longest)
     return () => {
       clearTimeout(timer)
       end()
+      endMoving?.()
     }
-  }, [uri, origin])
-  return <img ref={picture} alt="" onError={onBroken} />
+  }, [uri, origin, isAlone])
+  return (
+    <>
+      <img ref={picture} alt="" onError={onBroken} />
+      <canvas ref={still} hidden />
+    </>
+  )
 }

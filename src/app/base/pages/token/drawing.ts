@@ -28,10 +28,19 @@ function open(): ReadonlySet<string> {
  * Some frames after its load. Painting it stops the screen, but no script: only the next frame that changes something waits
  * until it is done.
  */
-export function whenShown(image: HTMLImageElement, then: () => void, frames = 6): void {
+export function whenShown(image: HTMLElement, then: () => void, frames = 6): void {
   image.style.opacity = frames % 2 ? '0.99' : ''
   if (frames > 0) requestAnimationFrame(() => whenShown(image, then, frames - 1))
   else then()
+}
+
+/** Fills a canvas with an image as it is now, sharp enough for a list. */
+export function drawStill(image: HTMLImageElement, canvas: HTMLCanvasElement): HTMLCanvasElement {
+  const scale = 400 / Math.max(image.naturalWidth, image.naturalHeight)
+  canvas.width = image.naturalWidth * scale
+  canvas.height = image.naturalHeight * scale
+  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+  return canvas
 }
 
 /**
