@@ -2,7 +2,7 @@ import { ed25519 } from '@noble/curves/ed25519.js'
 import { base58 } from '@scure/base'
 import { createKeyPairSignerFromBytes } from '@solana/kit'
 import { expect, test, vi } from 'vitest'
-import { AppSetting } from '@core/globals'
+import { _t, AppSetting } from '@core/globals'
 import { signTransfer } from '@nk/blockchain/chain/solana/encode'
 import { SolanaUtil } from '@nk/blockchain/chain/solana/util'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
@@ -59,9 +59,12 @@ test('SOL reaches the receiver on a real VM, and the history outlives a restart 
   AppSetting.setting.LastRunAppVersion = LastRunAppVersion
 })
 
-test('the signature of another key is refused', async () => {
+test('the signature of another key is refused, and one that comes too late says so', async () => {
   const forged = await (await sol.createNewTransaction(to, '2')).constructTransaction(receiver)
   expect(await refusal(forged)).toContain('SignatureFailure')
+  const late = await signed(sol.createNewTransaction(to, '2'))
+  node.vm.expireBlockhash()
+  expect(await refusal(late)).toContain(_t('sendTxPage.sendFail_TooLate'))
 })
 
 test('a payment whose answer is lost stays, and one that failed on the chain says so', async () => {

@@ -253,6 +253,12 @@ export const payment = {
       '未設定該網路的伺服器。',
       'このネットワークのサーバーが設定されていません。',
     ],
+    sendFail_TooLate: [
+      'It was valid for a minute only, and that has passed. Go back and make the payment again.',
+      '该付款仅在一分钟内有效，现已过期。请返回并重新创建付款。',
+      '該付款僅在一分鐘內有效，現已過期。請返回並重新建立付款。',
+      'この送金は1分間だけ有効で、期限が切れました。戻って作り直してください。',
+    ],
     sendFail_MempoolConflict: [
       'Another transaction already spends these coins. Please refresh and create the payment again.',
       '另一笔交易已使用了这些余额，请刷新后重新创建付款。',

@@ -32,6 +32,8 @@ const MOST_PAGES = 20
 /** Milliseconds after which a page goes out with the rows that are there. */
 const PAGE_LIMIT = 10_000
 const METHOD_NOT_FOUND = -32601
+/** A payment holds for 150 blocks from its blockhash on. One that is final already has used up a quarter of them. */
+const COMMITMENT = 'confirmed'
 
 function resultOf<R>({ result, error }: RpcReply<R>): R {
   if (error) throw new Error(error.message || 'error')
@@ -105,7 +107,9 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   /** Current nodes know the question only by its newer name. */
   async getRecentBlockhash(): Promise<string> {
     for (const method of ['getRecentBlockhash', 'getLatestBlockhash']) {
-      const blockhash = await ask<string | null>((callback) => this.post(method, undefined, callback, blockhashOf))
+      const blockhash = await ask<string | null>((callback) =>
+        this.post(method, [{ commitment: COMMITMENT }], callback, blockhashOf),
+      )
       if (blockhash) return blockhash
     }
     throw new Error('error')
@@ -180,7 +184,11 @@ export class SubscanSOLNetwork extends JsonClient implements AccountSource {
   }
 
   sendRawTx(rawTx: string, callback: Callback<string>): void {
-    this.call('sendTransaction', [rawTx, { encoding: 'base64' }], callback, String)
+    const options = { encoding: 'base64', preflightCommitment: COMMITMENT }
+    this.post<string, string>('sendTransaction', [rawTx, options], callback, (reply) => {
+      if (/blockhash ?not ?found/i.test(reply.error?.message ?? '')) throw new Error(_t('sendTxPage.sendFail_TooLate'))
+      return String(resultOf(reply))
+    })
   }
 
   getRecommendedGasPrices = () => Promise.reject(new Error(NOT_OFFERED))
