@@ -40,18 +40,20 @@ export type Intended = Pick<BlockchainTransaction, 'Coin' | 'FromAddress' | 'ToA
 export const isAboutAsMuch = (earlier: BigNumber.Value, amount: BigNumber.Value): boolean =>
   BigNumber(amount).minus(earlier).abs().times(10).lte(amount)
 
+const sharesIn = (one: Partial<Intended>) => (one.spendsOutputs ? sharesOf(one) : [])
+const gives = (one: Partial<Intended>, { OwnerAddress, Satoshis }: Crystal): boolean =>
+  sharesIn(one).some((share) => share.Satoshis === Satoshis && Tools.isSameAddress(share.OwnerAddress, OwnerAddress))
+
 /** Tells which payments have given, or may still give, the same receiver the same from the same address. */
 export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => boolean {
   const amount = next.AmountString().minimumUnit
   const isAsMuch = (earlier: string) => (next.isOfPartner ? isAboutAsMuch(earlier, amount) : earlier === amount)
-  const shares = next.spendsOutputs ? sharesOf(next) : []
-  const isShare = ({ OwnerAddress, Satoshis }: Crystal) =>
-    shares.some((share) => share.Satoshis === Satoshis && Tools.isSameAddress(share.OwnerAddress, OwnerAddress))
+  const shares = sharesIn(next)
   return (one) =>
     one.ReceiptStatus !== BlockchainDef.TX_RECEIPT_STATUS.FAIL &&
     (!one.FromAddress || Tools.isSameAddress(one.FromAddress, next.FromAddress)) && // some chains hide it
     ((Tools.isSameAddress(one.ToAddress, next.ToAddress) && isAsMuch(one.AmountString().minimumUnit)) ||
-      (!!one.spendsOutputs && sharesOf(one).some(isShare)))
+      shares.some((share) => gives(one, share)))
 }
 
 /**
@@ -66,12 +68,12 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
   const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
   if (waiting) return waiting
-  const paysSeveral = !!payment.spendsOutputs && sharesOf(payment).length > 1
-  const isLast = (one: BlockchainTransaction, index: number) =>
-    index === 0 || (paysSeveral && !twins.slice(0, index).some(paysAsMuchAs(one)))
+  const shares = sharesIn(payment)
+  const lastWith = (share: Crystal) => twins.find((one) => gives(one, share)) ?? []
+  const last = [...twins.slice(0, 1), ...(shares.length > 1 ? shares.flatMap(lastWith) : [])]
   // Its time says nothing of that: a block may have come since the app is back
   const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && mayBeOut(one))
   const isUnheard = (one: BlockchainTransaction) =>
     !one.isLocalSendTx || (payment.Time - one.Time < LONGEST_PAUSE && !wasSentSince(one))
-  return twins.filter(isLast).find(isUnheard) ?? null
+  return last.find(isUnheard) ?? null
 }

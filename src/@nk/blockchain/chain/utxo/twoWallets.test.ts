@@ -158,13 +158,16 @@ test.each([
   expect(waitingTwin(coin, await build())).toBeNull()
 })
 
-test('so is who pays it together with somebody whom this phone has paid since', async () => {
+test.each([
+  ['it together with somebody whom this phone has paid since', 1],
+  ['both again after one of them', 2],
+])('so is who pays %s', async (_, count) => {
   const coin = hold('0here', home)
   await fund(coin, 50_000n, 60_000n)
   const bills = [friend, '1BitcoinEaterAddressDontSendf59kuE'].map((address) => ({ address, value: '20000' }))
   const sign = async (...paid: typeof bills) =>
     (await coin.createNewTransaction(paid, 1)).constructTransaction(HDNodeForToken(seed, coin)!)
-  const elsewhere = await sign(bills[0]!)
+  const elsewhere = await sign(...bills.slice(0, count))
   await new Promise((answer) => elsewhere.sendTransaction({}, answer))
   server.mine()
   await coin.getBalance()
