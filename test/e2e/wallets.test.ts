@@ -47,8 +47,11 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     expect(await first.inputValue(), 'each word has its own field').toBe(words[0])
   }
   const eleven = '的'.repeat(11) // Chinese has no blanks, and is typed in Latin letters
-  for (const typed of [eleven, `${eleven}z`]) await first.fill(typed)
-  expect(await first.inputValue(), 'a word that is being typed stays where it is').toBe(`${eleven}z`)
+  const nine = '的'.repeat(9)
+  for (const typed of [eleven, `${eleven}z`, '', nine, `${nine}de'yi's`]) {
+    await first.fill(typed)
+    expect(await first.inputValue(), 'what is being typed stays where it is').toBe(typed)
+  }
   for (const pasted of [`${eleven}在`, `${'的、'.repeat(11)}在。`]) {
     await first.fill(pasted)
     await expect.poll(() => next.isEnabled()).toBe(true)

@@ -21,8 +21,9 @@ interface State {
   mnemonicLanguage: MnemonicLanguage
 }
 
-/** Chinese has no blanks, and each sign is a word. */
-const wordsOf = (text: string) => normalizeMnemonic(text.replace(/\p{Script=Han}/gu, '$& '))
+/** Also those of a numbered list. Chinese has no blanks, and each sign is a word. */
+const wordsOf = (text: string) =>
+  normalizeMnemonic(text.replace(/[\d\p{P}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
 
 /** Takes the twelve words of a wallet: typed, pasted or scanned. */
 export class InputMnemonicPage extends NavBarPage<Props, State> {
@@ -113,7 +114,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   /** Fills all fields with twelve words. If they don't belong together, only when they came at once from the user. */
   private take(text: string, isPasted = false): boolean {
-    const words = wordsOf(text.replace(/[\d\p{P}]+/gu, ' ')) // of a numbered list
+    const words = wordsOf(text)
     const inputMnemonic = words.split(' ')
     if (inputMnemonic.length !== WORDS) return false
     if (this.takeMnemonic(words)) return true
