@@ -754,6 +754,46 @@ test('nor is anybody paid again whom one server alone names as the receiver of w
   }
 })
 
+test('nor where its hash is that of a payment which somebody else has had', async () => {
+  decliningAll()
+  const fund = async (coin: BlockChainCoin, ledger: (typeof paidElsewhere)[number][1]) => {
+    if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
+    else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
+    await ledger.mine()
+  }
+  const { HoldingChainCoin: thiefs } = await newWallet(
+    'loud girl reveal festival fade please actual wide craft calm force orange',
+  )
+  const received = new Map<string, BlockchainTransaction>()
+  for (const [symbol, ledger] of paidElsewhere) {
+    const coin = thiefs.find((held) => held.Symbol === symbol)!
+    await fund(coin, ledger)
+    received.set(symbol, (await coin.getTransactionList(true))[0]!)
+  }
+  RedEvave.WalletMgr.WalletAccounts.pop() // it isn't on this phone
+  const { HoldingChainCoin: coins } = await newWallet(
+    'genuine actual fee joy pony capable explain jazz twist silent stairs barely',
+  )
+  for (const [symbol, ledger, shop] of paidElsewhere) {
+    const coin = coins.find((held) => held.Symbol === symbol)!
+    await fund(coin, ledger)
+    const elsewhere = await sendElsewhere(await nextPayment(coin, shop, '1370000'), ledger)
+    const borrowed = received.get(symbol)!
+    const thief = borrowed.ShowToAddress
+    const [from, to] = [elsewhere, borrowed].map(({ Hash }) => Hash.replace(/^0x/, ''))
+    const told = (text: string) => text.replaceAll(new RegExp(shop, 'gi'), thief).replaceAll(from!, to!)
+    liar.lie = ({ question, answer }) =>
+      question.includes('/transactionlist') ? JSON.parse(told(JSON.stringify(answer))) : answer
+    honest.lie = ill
+    await coin.getTransactionList(true)
+    honest.lie = slowly
+    const isSent = (one: BlockchainTransaction) => one.TxDirection() === 'SEND' && one.ShowToAddress === thief
+    expect([symbol, coin.Transactions.some(isSent)]).toEqual([symbol, true])
+    expect([symbol, await heeded(await nextPayment(coin, thief, '20000'))]).toEqual([symbol, false])
+    liar.lie = honest.lie = null
+  }
+})
+
 test.each(['ETH', 'TRX'])('a history of %s is empty once no server has rows', async (symbol) => {
   const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
   await (symbol === 'ETH' ? evm : tron).pay(coin.Address!)

@@ -138,12 +138,14 @@ export class NorvikDAduriMultisigNetwork {
   async paidBy(
     hash: string,
     line = this.line(),
-  ): Promise<{ readonly ToAddress: string; readonly Amount: string } | null> {
+  ): Promise<{ readonly FromAddress: string; readonly ToAddress: string; readonly Amount: string } | null> {
     const find = (server: EvmLine | null) =>
       unlessRefused(
-        NorvikDAduriUtil.callRpcMethod<{ input?: unknown } | null>(server?.Network, 'eth_getTransactionByHash', [
-          Tools.addHexHeader(hash),
-        ]),
+        NorvikDAduriUtil.callRpcMethod<{ to?: unknown; input?: unknown } | null>(
+          server?.Network,
+          'eth_getTransactionByHash',
+          [Tools.addHexHeader(hash)],
+        ),
       )
     // One that is behind doesn't know what another one has listed
     const found = (await find(line)) ?? (await seek((line?.eachServer ?? []).map(find), (call) => call !== null))
@@ -151,9 +153,10 @@ export class NorvikDAduriMultisigNetwork {
     try {
       const data = String(found.input)
       const [to, value] = BlockchainTools.decodeAbiMethodData(this.accountAbi, 'execTransaction', data)!
-      return { ToAddress: this.addresses([to])[0]!, Amount: String(value) }
+      const [FromAddress = '', ToAddress = ''] = this.addresses([found.to, to])
+      return { FromAddress, ToAddress, Amount: String(value) }
     } catch {
-      return { ToAddress: '', Amount: '0' }
+      return { FromAddress: '', ToAddress: '', Amount: '0' }
     }
   }
 
