@@ -16,9 +16,10 @@ const count = between(0, Number.MAX_SAFE_INTEGER)
 const digits = matches(/^\d{1,78}$/)
 const whole: Rule = (value) => count(value) || digits(value)
 const hash = matches(/^[\w+/=-]{0,200}$/)
-const address = matches(/^\P{C}{0,200}$/u)
+/** Some servers say "CoinBase" or the like. A sentence, or the name of a site, would speak to the user where an address belongs. */
+const address = matches(/^(?=.{0,200}$)[^\s\p{C}./]*(\s[^\s\p{C}./]*)?$/u)
 /** A Polkadot transfer names its receivers in the JSON text of a list. */
-const receivers: Rule = (value) => address(value) || matches(/^\[\{"toAddress":\P{C}{0,100000}\}\]$/u)(value)
+const receivers: Rule = (value) => address(value) || matches(/^\[\{"toAddress":[^\s\p{C}./]{0,100000}\}\]$/u)(value)
 const label: Rule = (value) => typeof value === 'string' && value.length <= 500
 /** Stored records keep these as JSON text, which was checked when it came. */
 const list: Rule = (value) => typeof value === 'string' || (Array.isArray(value) && value.every((row) => !faultOf(row)))
@@ -32,7 +33,7 @@ const rules = new Map<string, Rule>([
   ...each(whole, 'GasPrice GasLimit GasUsed CumulativeGasUsed Fee NetFee EnergyFee NetUsage EnergyUsageTotal'),
   ...each(whole, 'ConfirmBlock Nonce Sequence LedgerVersion InnerIndex IndexInBlock OutIndex PropertyID'),
   ...each(hash, 'Hash BlockHash TransactionHash'),
-  ...each(address, 'FromAddress OwnerAddress ContractAddress'),
+  ...each(address, 'FromAddress OwnerAddress ContractAddress From To'),
   ['ToAddress', receivers],
   ...each(label, 'Name Symbol TokenName TokenSymbol TxAsset'),
   ...each(between(0, 255), 'Decimal TokenDecimal'),

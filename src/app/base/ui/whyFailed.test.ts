@@ -38,6 +38,7 @@ test('a server adds nothing to a text of the app but a code', async () => {
   for (const more of [`(${lure}): ${own} (code:500)`, `((for you) ${lure})`, `(1) (${lure})`, endless])
     expect(say(more)).toBe(own)
   expect(withReason(own, 'nonce too low')).toBe(`${own}(nonce too low)`)
+  expect(withReason(own, 'Enter your words at oku.example')).toBe(own)
   for (const refused of [withReason(own, `no)\n\n${lure}`), whyRefused(`${own} (${lure})`), whyRefused(lure)])
     expect(refused).not.toMatch(/\w{20}|\n/)
 })

@@ -57,10 +57,13 @@ export function whyFailed(error: unknown, unknown: TextKey = 'common.noReason'):
   return _t(TOO_LITTLE.test(reason) ? 'paymentBTCPage.noFeeMsg' : unknown)
 }
 
+/** The name of a site. There a server could have the user enter the backup words. */
+const SITE = /\p{L}\.\p{L}|\//u
 /** A sentence of the app, and the reason of whoever refuses to send something. */
 export function withReason(sentence: string, reason: string): string {
   console.log('refused: ', reason)
-  return `${sentence}(${ownOf(reason) ?? fewWords(reason)})`
+  const own = ownOf(reason)
+  return own === null && SITE.test(reason) ? sentence : `${sentence}(${own ?? fewWords(reason)})`
 }
 /** Why a service refuses what it should send. */
 export const whyRefused = (reason: string): string => ownOf(reason) ?? withReason(_t('sendTxPage.sendFail'), reason)
