@@ -83,6 +83,14 @@ test('a claim does not take the place of a payment that may still arrive, unless
   expect(asked.slice(0, 2)).toEqual(Array(2).fill(expect.stringContaining('may take its place')))
 })
 
+test('a claim takes the permit that the service has signed since the page was opened', async () => {
+  const { wallet, claimable, page } = await openClaim()
+  claimable.ReclaimDeadline = Date.now() - 1
+  install({ Alert: vi.fn() })
+  await claimOrder(page, claimable, wallet, () => {})
+  expect(claimable.isClaimed).toBe(true)
+})
+
 test('a claim that the service takes after the time limit is not told as a failure', async () => {
   const service: { answer?(): void } = {}
   const { wallet, claimable, page } = await openClaim(new Promise<void>((answer) => Object.assign(service, { answer })))

@@ -20,6 +20,9 @@ export async function claimOrder(
 ): Promise<void> {
   if (page.isBusy) return // pressed twice
   try {
+    // The page may have stood open for a day: the service signs a new permit once one has run out
+    if (order.ReclaimDeadline && order.ReclaimDeadline < Date.now())
+      await page.waitFor(order.updateOrderInfo(), { busy: _t('common.refreshing'), limit: LONG_LIMIT })
     order.ClaimToken = RedEvave.AppT2TDExchangeMgr!.claimTokenFor(order, wallet)
     await signAndHandOver(page, order, wallet, onHandedOver)
     page.showAlert(_t('T2TExchange.claimTokenSuccess'), _t('T2TExchange.claimTokenSuccessMsg'))
