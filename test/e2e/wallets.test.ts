@@ -48,11 +48,11 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
   }
   const eleven = '的'.repeat(11) // Chinese has no blanks, and is typed in Latin letters
   const nine = '的'.repeat(9)
-  for (const typed of [eleven, `${eleven}z`, '', nine, `${nine}de'yi's`]) {
+  for (const typed of [eleven, `${eleven}z`, '', nine, `${nine}de'y`, `${nine}de'yi's`]) {
     await first.fill(typed)
     expect(await first.inputValue(), 'what is being typed stays where it is').toBe(typed)
   }
-  for (const pasted of [`${eleven}在`, `${'的、'.repeat(11)}在。`]) {
+  for (const pasted of [`${eleven}在`, `${'的、'.repeat(11)}在。`, `１）${'的|'.repeat(11)}在`]) {
     await first.fill(pasted)
     await expect.poll(() => next.isEnabled()).toBe(true)
     await first.fill('')

@@ -23,7 +23,7 @@ interface State {
 
 /** Also those of a numbered list. Chinese has no blanks, and each sign is a word. */
 const wordsOf = (text: string) =>
-  normalizeMnemonic(text.replace(/[\d\p{P}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
+  normalizeMnemonic(text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
 
 /** Takes the twelve words of a wallet: typed, pasted or scanned. */
 export class InputMnemonicPage extends NavBarPage<Props, State> {
