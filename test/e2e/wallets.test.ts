@@ -47,8 +47,8 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     expect(await first.inputValue(), 'each word has its own field').toBe(words[0])
   }
   const eleven = '的'.repeat(11) // Chinese has no blanks, and is typed in Latin letters
-  const nine = '的'.repeat(9)
-  for (const typed of [eleven, `${eleven}z`, '', nine, `${nine}de'y`, `${nine}de'yi's`]) {
+  const [nine, ten] = ['的'.repeat(9), '的'.repeat(10)]
+  for (const typed of [eleven, `${eleven}z`, '', nine, `${nine}de'y`, `${nine}de'yi's`, ten, `${ten}央行`]) {
     await first.fill(typed)
     expect(await first.inputValue(), 'what is being typed stays where it is').toBe(typed)
   }

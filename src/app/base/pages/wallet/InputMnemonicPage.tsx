@@ -108,7 +108,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   onInputMnemonicChanged(text: string, index: number) {
     const before = wordsOf(this.state.inputMnemonic[index] ?? '').split(' ')
-    if (this.take(text, before.length < WORDS - 1)) return // a keyboard may paste without saying so
+    if (this.take(text, before.length === 1)) return // a keyboard may paste without saying so
     this.setState(({ inputMnemonic }) => ({ inputMnemonic: inputMnemonic.with(index, text) }))
   }
 
