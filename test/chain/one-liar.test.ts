@@ -130,9 +130,7 @@ test.each(
   '%s: what another phone has paid is known at the last look, though one server %s',
   async (symbol, _, amount, ledger, shop) => {
     const coin = wallet.HoldingChainCoin.find((held) => held.Symbol === symbol)!
-    if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
-    else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
-    await ledger.mine()
+    await fund(coin, ledger)
     honest.lie = slowly
     const payment = () => nextPayment(coin, shop, amount)
     await coin.getTransactionList()
@@ -720,6 +718,11 @@ test('nor whom it names only in the details of a Bitcoin payment', async () => {
   liar.lie = honest.lie = null
 })
 
+async function fund({ Address }: BlockChainCoin, ledger: (typeof paidElsewhere)[number][1]): Promise<void> {
+  if (ledger !== bitcoin) await (ledger as typeof evm).pay(Address!)
+  else for (const token of [undefined, 31]) await bitcoin.pay(Address!, 100_000_000n, token)
+  await ledger.mine()
+}
 test('nor is anybody paid again whom one server alone names as the receiver of what another phone has paid', async () => {
   decliningAll()
   const { HoldingChainCoin: coins } = await newWallet(
@@ -728,9 +731,7 @@ test('nor is anybody paid again whom one server alone names as the receiver of w
   for (const [symbol, ledger, shop] of paidElsewhere) {
     const coin = coins.find((held) => held.Symbol === symbol)!
     const thief = thiefOf(coin)
-    if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
-    else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
-    await ledger.mine()
+    await fund(coin, ledger)
     const elsewhere = await sendElsewhere(await nextPayment(coin, shop, '1370000'), ledger)
     const payAgain = async (receiver: string) => {
       const next = await nextPayment(coin, receiver, '20000')
@@ -756,11 +757,6 @@ test('nor is anybody paid again whom one server alone names as the receiver of w
 
 test('nor where its hash is that of a payment which somebody else has had', async () => {
   decliningAll()
-  const fund = async (coin: BlockChainCoin, ledger: (typeof paidElsewhere)[number][1]) => {
-    if (ledger !== bitcoin) await (ledger as typeof evm).pay(coin.Address!)
-    else for (const token of [undefined, 31]) await bitcoin.pay(coin.Address!, 100_000_000n, token)
-    await ledger.mine()
-  }
   const { HoldingChainCoin: thiefs } = await newWallet(
     'loud girl reveal festival fade please actual wide craft calm force orange',
   )

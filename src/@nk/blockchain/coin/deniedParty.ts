@@ -44,8 +44,8 @@ export async function isPartyDenied(
       const details = await toldBy(server, payment)
       // Somebody else may have had the tokens sent
       const parts = [details ?? [], details?.RC20Txs ?? []].flat() as Source[]
-      const told = parts.flatMap((part) => coin.newTransaction(part) ?? []).filter(isWithIt)
-      return told.some((one) => !isSent || isPaidByUser(one, coin))
+      const named = parts.flatMap((part) => coin.newTransaction(part) ?? []).filter(isWithIt)
+      return named.some((one) => !isSent || isPaidByUser(one, coin))
     })
     return !answers.every(Boolean)
   })

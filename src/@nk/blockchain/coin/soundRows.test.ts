@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { isSoundRow } from './soundRows'
 
+const isTaken = (FromAddress: string) => isSoundRow({ FromAddress })
+
 test('a server can put no sentence where an address belongs', () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
-  const isTaken = (FromAddress: string) => isSoundRow({ FromAddress })
   const named = [
     '',
     'CoinBase',
