@@ -344,10 +344,10 @@ export const multisig = {
       'ネットワークにこの取引が見つかりません',
     ],
     sendAgainMsg: [
-      'You can send it again. The same signatures never pay twice.',
-      '可以再次发送，同一组签名不会重复付款。',
-      '可以再次傳送，同一組簽名不會重複付款。',
-      'もう一度送信できます。同じ署名で二重に支払われることはありません。',
+      'You can send it again: the same signatures never pay twice. Until the account has made another payment, the receiver can carry this one out as well, so don’t pay him from another wallet.',
+      '可以再次发送，同一组签名不会重复付款。在该账户完成另一笔付款之前，收款方也能自行执行这笔交易，请勿从其他钱包付款。',
+      '可以再次傳送，同一組簽名不會重複付款。在該帳戶完成另一筆付款之前，收款方也能自行執行這筆交易，請勿從其他錢包付款。',
+      'もう一度送信できます。同じ署名で二重に支払われることはありません。このアカウントが別の送金を行うまでは、受取人もこの取引を実行できるため、ほかのウォレットからは支払わないでください。',
     ],
 
     // A co-signer

@@ -235,7 +235,7 @@ export class NorvikDAduriMainToken<R extends object = EvmCoinRecord> extends Nor
       if (!paid) unknown.add(hash)
       if (paid?.Amount === '0') this.idleCalls.add(hash)
       else if (paid && held) this.leaveOut(held)
-      return paid && paid.Amount !== '0' ? { ...row, ...paid, ...fee } : row
+      return paid && paid.Amount !== '0' ? { ...row, ...paid, FromAddress: account.Address, ...fee } : row
     })
     const known = await Promise.all(told)
     if (!isHere()) throw new LateAnswer(_t('common.noAnswer'))
