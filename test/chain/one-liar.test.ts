@@ -121,6 +121,13 @@ const changing = ({ Hash }: BlockchainTransaction, change: object): Lie => {
 
 const onBitcoin = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA'
 const paidElsewhere = [...shipped, ['BTC', bitcoin, onBitcoin], ['USDT (OMNI)', bitcoin, onBitcoin]] as const
+
+async function fund({ Address }: BlockChainCoin, ledger: (typeof paidElsewhere)[number][1]): Promise<void> {
+  if (ledger !== bitcoin) await (ledger as typeof evm).pay(Address!)
+  else for (const token of [undefined, 31]) await bitcoin.pay(Address!, 100_000_000n, token)
+  await ledger.mine()
+}
+
 test.each(
   paidElsewhere.flatMap(([symbol, ...place]) => [
     [symbol, 'hides it', '1230000', ...place] as const,
@@ -718,11 +725,6 @@ test('nor whom it names only in the details of a Bitcoin payment', async () => {
   liar.lie = honest.lie = null
 })
 
-async function fund({ Address }: BlockChainCoin, ledger: (typeof paidElsewhere)[number][1]): Promise<void> {
-  if (ledger !== bitcoin) await (ledger as typeof evm).pay(Address!)
-  else for (const token of [undefined, 31]) await bitcoin.pay(Address!, 100_000_000n, token)
-  await ledger.mine()
-}
 test('nor is anybody paid again whom one server alone names as the receiver of what another phone has paid', async () => {
   decliningAll()
   const { HoldingChainCoin: coins } = await newWallet(

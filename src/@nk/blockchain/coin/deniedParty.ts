@@ -17,8 +17,12 @@ const partiesOf = (one: BlockchainTransaction) => [...payersOf(one), one.ShowToA
 const isPaidByUser = (one: BlockchainTransaction, { Address, ShowAddress }: BlockChainCoin) =>
   payersOf(one).some((payer) => Tools.isSameAddress(payer, Address) || Tools.isSameAddress(payer, ShowAddress))
 /** The details of what a contract account has paid in its chain's coin are those of the call that has carried it out. */
-function toldBy(server: ChainNetworkDescriptor, payment: BlockchainTransaction): Promise<Source | null> {
-  const isOrder = payment.Coin?.isGasToken && payment.TxDirection() === 'SEND'
+function toldBy(
+  server: ChainNetworkDescriptor,
+  payment: BlockchainTransaction,
+  isSent: boolean,
+): Promise<Source | null> {
+  const isOrder = payment.Coin?.isGasToken && isSent
   const contract = isOrder && contractAccount(payment.Coin!.BelongToWallet)?.MultisigNetwork
   return contract
     ? contract.paidBy(payment.Hash, server as EvmLine)
@@ -41,7 +45,7 @@ export async function isPartyDenied(
     const coin = payment.Coin!
     const isSent = payment.TxDirection() === 'SEND'
     const answers = await hearServers(payment.RunInNetwork, async (server) => {
-      const details = await toldBy(server, payment)
+      const details = await toldBy(server, payment, isSent)
       // Somebody else may have had the tokens sent
       const parts = [details ?? [], details?.RC20Txs ?? []].flat() as Source[]
       const named = parts.flatMap((part) => coin.newTransaction(part) ?? []).filter(isWithIt)
