@@ -1054,6 +1054,8 @@ test('nor is it paid on another chain without a question', async () => {
   const paying = (amount: string) => surpriseBefore(other!.createNewTransaction(to, amount)!)
   expect(await paying('70000000')).toMatchObject({ payment: { Hash: refused.Hash }, hasArrived: false })
   expect(await paying('90000000')).toBeNull()
+  prices.mockReturnValue({}) // by now a server that lies may tell of none
+  expect(await paying('70000000')).toMatchObject({ payment: { Hash: refused.Hash } })
 })
 
 test('a payment reaches the network though the server that takes it keeps it to itself', async () => {
@@ -1071,6 +1073,24 @@ test('a payment reaches the network though the server that takes it keeps it to 
   await send(payment)
   const { getTransaction } = await evm.client()
   await vi.waitFor(() => getTransaction({ hash: payment.Hash as Hex }))
+})
+
+test('DOT that another phone has paid is known at the last look, though one server hides it', async () => {
+  const dot = wallet.HoldingChainCoinDOT!
+  for (let n = 0; n < 100; n++) dots.ledger.mine() // beyond the first era
+  dots.ledger.pay(dot.Address!, 10n ** 12n)
+  honest.lie = slowly
+  const payment = () => nextPayment(dot, '13UVJyLnbVp9RBZYFwFGyDvVd1y27Tt8tkntv6Q7JVPhFsTB', '16000000000')
+  await dot.getTransactionList()
+  const elsewhere = await sendElsewhere(await payment(), { mine: async () => dots.ledger.mine() })
+  liar.lie = ({ question, answer }) => {
+    if (!question.endsWith('/txlist')) return answer
+    return found((answer as { data: { txId: string }[] }).data.filter(({ txId }) => txId !== elsewhere.Hash))
+  }
+  const bill = await payment()
+  await dot.hearHistory()
+  expect(waitingTwin(dot, bill)?.Hash).toBe(elsewhere.Hash)
+  liar.lie = honest.lie = null
 })
 
 test('a DOT payment has failed once every server knows the one that took its place', async () => {

@@ -153,7 +153,8 @@ test.each([
   onTestFinished(evm.close)
   let isDrawn = false
   const gift: Server = (path, _, { host = '' }) => {
-    if (path === '/meta') return { name: 'Gift', image: `http://${host}/gift/drawing` }
+    const animation_url = whom.includes('alone') ? `http://${host}/gift/film.mp4` : undefined
+    if (path === '/meta') return { name: 'Gift', image: `http://${host}/gift/drawing`, animation_url }
     isDrawn = true
     return new Response(svg, { headers: { 'content-type': 'image/svg+xml' } })
   }
@@ -181,6 +182,11 @@ test.each([
   const shown = whom.includes('later') ? 'canvas' : '.of-chain'
   await app.page.getByRole('button', { name: /^Gift/ }).locator(shown).waitFor()
   await new Promise((done) => setTimeout(done, 2000))
+  if (whom.includes('alone')) {
+    await app.page.getByRole('button', { name: /^Gift/ }).click()
+    await app.page.locator('.animation .of-chain').waitFor()
+    await app.page.getByRole('button', { name: 'Back', exact: true }).click()
+  }
   await app.page.getByRole('button', { name: 'Send', exact: true }).click()
   await app.page.getByRole('textbox', { name: 'Amount' }).fill('1')
 })

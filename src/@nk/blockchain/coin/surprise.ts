@@ -18,14 +18,16 @@ const isSameCall = (one: Call, other: Call) =>
 
 /** The `Amount` of a token on the Bitcoin chain is the coin that carries it. */
 const unitsOf = (payment: BlockchainTransaction): BigNumber => BigNumber(payment.AmountString().minimumUnit)
+const countOf = (payment: BlockchainTransaction): BigNumber => BigNumber(payment.AmountString().defaultUnit)
 /** In dollars. 0 where no price is known. */
 const worthOf = (payment: BlockchainTransaction): BigNumber =>
-  BigNumber(payment.AmountString().defaultUnit).times(payingCoin(payment)?.MarketPrice?.USD ?? 0)
+  countOf(payment).times(payingCoin(payment)?.MarketPrice?.USD ?? 0)
 
 /** In whatever coin: a bill may name another one each time. */
 function isWorthAsMuch(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
   const isSameCoin = one.TokenSymbol === other.TokenSymbol
-  const measure = isSameCoin ? unitsOf : worthOf
+  const isPriced = [one, other].every((payment) => worthOf(payment).gt(0))
+  const measure = isSameCoin ? unitsOf : isPriced ? worthOf : countOf // as many dollars may go by another name
   const amount = measure(other)
   return amount.gt(0) && isAboutAsMuch(measure(one), amount)
 }

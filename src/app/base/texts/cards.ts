@@ -110,10 +110,10 @@ export const cards = {
     ],
     key1Password: ['Six digits', '六位数字', '六位數字', '6 桁の数字'],
     resetPasswordTips: [
-      'This card is new: give it a password that only you know. Write it down. Nobody can reset it, and the words alone do not bring a lost card back.',
-      '这是一张新卡，请设置只有您知道的密码并妥善记录。密码无法重置，仅凭助记词无法恢复丢失的卡片。',
-      '這是一張新卡，請設定只有您知道的密碼並妥善記錄。密碼無法重設，僅憑助記詞無法恢復遺失的卡片。',
-      '新しいカードです。自分だけが知るパスワードを決めて、控えてください。再設定はできず、単語だけでは紛失したカードを復元できません。',
+      'This card is new: give it a password that only you know. Write it down. Nobody can reset it, and the words alone do not bring a lost card back. If somebody else has set this card up, they can still take what it gets: use an empty card instead.',
+      '这是一张新卡，请设置只有您知道的密码并妥善记录。密码无法重置，仅凭助记词无法恢复丢失的卡片。如果这张卡由他人创建，对方仍能转走卡中资产，请改用空卡。',
+      '這是一張新卡，請設定只有您知道的密碼並妥善記錄。密碼無法重設，僅憑助記詞無法恢復遺失的卡片。如果這張卡由他人建立，對方仍能轉走卡中資產，請改用空卡。',
+      '新しいカードです。自分だけが知るパスワードを決めて、控えてください。再設定はできず、単語だけでは紛失したカードを復元できません。他人が作成したカードでは、その人が入金を持ち出せます。空のカードを使ってください。',
     ],
     resettingPassword: ['Setting the password', '正在设置密码', '正在設定密碼', 'パスワードを設定しています'],
     resetPasswordError: [

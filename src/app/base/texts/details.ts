@@ -9,6 +9,7 @@ export const details = {
     time: ['Time', '时间', '時間', '日時'],
     from: ['From', '付款方', '付款方', '送金元'],
     to: ['To', '收款方', '收款方', '送金先'],
+    noAddress: ['No address', '无地址', '無地址', 'アドレスなし'],
     updating: ['Refreshing', '正在刷新', '正在重新整理', '更新中'],
     openInBrowser: ['Open in explorer', '在区块浏览器中查看', '在區塊瀏覽器中檢視', 'エクスプローラーで開く'],
     gasPrice: ['Gas price', 'Gas 价格', 'Gas 價格', 'ガス価格'],

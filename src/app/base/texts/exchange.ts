@@ -48,7 +48,7 @@ export const exchange = {
     OrderID: ['Order', '订单号', '訂單號', '注文番号'],
     OrderTime: ['Ordered', '下单时间', '下單時間', '注文日時'],
     OrderStatus: ['State', '状态', '狀態', '状態'],
-    paymentAddress: ['Payment from', '付款地址', '付款地址', '支払い元'],
+    paymentAddress: ['Payment from', '付款方', '付款方', '支払い元'],
     paymentValue: ['Payment', '付款金额', '付款金額', '支払額'],
     provideToAddress: ['Payout to', '到账地址', '到帳地址', '受取先'],
     provideToValue: ['Payout', '到账金额', '到帳金額', '受取額'],

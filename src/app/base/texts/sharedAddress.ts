@@ -89,6 +89,12 @@ export const sharedAddress = {
       '其中沒有此錢包的金鑰',
       'このウォレットの鍵は含まれていません',
     ],
+    compareKeys: [
+      'Anybody can make such a code, with your key and your partners’ names. Compare the keys with your partners before anybody pays to this address.',
+      '任何人都能用您的公钥和共管人的名字制作这样的二维码。收款前，请先与共管人核对公钥。',
+      '任何人都能用您的公鑰和共管人的名字製作這樣的 QR 碼。收款前，請先與共管人核對公鑰。',
+      'このようなコードは、あなたの公開鍵と共同管理者の名前を使って誰でも作れます。入金を受ける前に、共同管理者と公開鍵を照合してください。',
+    ],
     addAddressSuc: ['The address has been added.', '地址已添加。', '地址已新增。', 'アドレスを追加しました。'],
     addAddressErr: [
       'Not added: the address doesn’t fit the keys and the type in this code.',

@@ -7,8 +7,8 @@ import type { Target } from './selectCoins'
 
 // Bitcoin Cash and its forks. Users may give either form of an address; models and records keep the legacy one.
 
-/** What is no address, such as the sender of newly mined coins, stays as it is. */
-const legacy = (address: string) => cashAddr.toLegacyAddress(address) ?? address
+/** What is no address, such as the sender of newly mined coins, stays as it is. A server may add blanks. */
+const legacy = (address: string) => cashAddr.toLegacyAddress(address.trim()) ?? address
 function cash(address: string, prefix = CASH_PREFIX): string {
   const bare = cashAddr.toCashAddress(address)
   return bare ? prefix + bare : address

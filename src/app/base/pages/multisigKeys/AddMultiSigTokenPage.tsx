@@ -27,7 +27,12 @@ function initBTCTokenInfo(shared: SharedBitcoin): Offer {
   const keys = partners.map(({ pub }) => pub)
   const info = { Address: address, PublicKeys: partners, Tag: tag, SignTotal: signTotal, RedeemScript: redeemScript }
   return {
-    cell: <MultiSigTokenInfoCell tokenInfo={shared} />,
+    cell: (
+      <>
+        <p className="card info">{_t('MultiSigBTC.compareKeys')}</p>
+        <MultiSigTokenInfoCell tokenInfo={shared} />
+      </>
+    ),
     isPartner: keys.some(isOwnPublicKey),
     isHeld: MultiSigBTCHelper.verifyHaveAddress(address),
     async coins(WalletID) {

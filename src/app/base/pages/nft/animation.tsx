@@ -20,12 +20,19 @@ export function NFTAnimationPlayerComp({ nftoken }: { nftoken: NFT }) {
   const { AccessibleAnimationUrl: given, HttpAnimationUrl: url } = nftoken
   if (!given || !url) return <div className="animation" />
   if (!isMediaUrl(given)) return <AnimationFrame url={url} picture={<NFTImageComp nftoken={nftoken} isAlone />} />
-  return <MediaPlayer key={url} url={url} poster={nftoken.AccessibleImageUrl?.uri} />
+  return (
+    <MediaPlayer
+      key={url}
+      url={url}
+      picture={nftoken.AccessibleImageUrl && <NFTImageComp nftoken={nftoken} isAlone />}
+    />
+  )
 }
 
-function MediaPlayer({ url, poster }: { url: string; poster?: string }) {
+function MediaPlayer({ url, picture }: { url: string; picture?: ReactNode }) {
   const video = useRef<HTMLVideoElement>(null)
   const [paused, setPaused] = useState(true)
+  const [hasBegun, setBegun] = useState(!picture)
   const [isBuffering, setBuffering] = useState(false)
   const [showsControls, setShowsControls] = useState(true)
   const [{ played, duration }, setTimes] = useState({ played: 0, duration: 0 })
@@ -46,17 +53,18 @@ function MediaPlayer({ url, poster }: { url: string; poster?: string }) {
   }
   return (
     <div className="animation">
+      {!hasBegun && picture}
       <video
         ref={video}
         src={url}
-        poster={poster}
+        hidden={!hasBegun}
         loop
         playsInline
         preload="metadata"
         onClick={() => setShowsControls(!showsControls)}
         onLoadedMetadata={readTimes}
         onTimeUpdate={readTimes}
-        onPlay={() => setPaused(false)}
+        onPlay={() => (setBegun(true), setPaused(false))}
         onPause={() => (setPaused(true), setShowsControls(true))}
         onWaiting={() => setBuffering(true)}
         onPlaying={() => setBuffering(false)}

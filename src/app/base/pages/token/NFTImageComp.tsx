@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { UNASKED } from '@core/httpRequest'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { NFT } from '@nk/blockchain/wallet/NFTHolder'
+import { CoinIcon } from '../../ui/figures'
 import { beginDrawing, drawStill, whenShown } from './drawing'
 import './nft.css'
 
@@ -29,6 +30,17 @@ interface PictureProps {
   /** On the NFT's own page, which no other needs. */
   isAlone?: boolean
   onBroken(): void
+}
+
+/** What a service names as the picture of a token or a site, else three letters. */
+export function ForeignIcon({ url, symbol }: { url?: string | null; symbol: string }) {
+  const [broken, setBroken] = useState<string>()
+  if (!url || url === broken) return <CoinIcon symbol={symbol} />
+  return (
+    <span className="coin" aria-hidden>
+      <Picture uri={url} origin={url} onBroken={() => setBroken(url)} />
+    </span>
+  )
 }
 
 function Picture({ uri, origin, isAlone, onBroken }: PictureProps) {

@@ -63,10 +63,16 @@ export function isForeignNothing(transaction: BlockchainTransaction, ourAddress:
   return isTheirs && transaction.AmountString().minimumUnit === '0'
 }
 
+/**
+ * A server that lies could write a sentence where addresses belong, some words in each, and lead users to a site that takes
+ * their backup words.
+ */
+export const looksLikeAddress = (text: string): boolean => /^(0x\w+|[\w:-]{20,}|coin ?base)$/i.test(text)
+
 function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
   if (tone === 'self') return _t(changesAccount(transaction) ? 'coinPage.changesAccount' : 'coinPage.txDirection_Self')
   const address = tone === 'send' ? transaction.ShowToAddress : transaction.ShowFromAddress
-  if (!address) return ''
+  if (!looksLikeAddress(address)) return ''
   const name = Tools.isSameAddress(address, Fomo3D) ? 'Fomo3D' : shortAddress(address)
   return `${_t(tone === 'send' ? 'coinPage.to' : 'coinPage.from')} ${name}`
 }

@@ -6,9 +6,10 @@ import { type FoundToken, SHORTEST_SEARCH, TokenSearch } from '@nk/blockchain/fa
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { NavBarPage } from '../../ui/BasePage'
 import { EmptyView, TextInputA } from '../../ui/controls'
-import { CoinIcon, headTail } from '../../ui/figures'
+import { headTail } from '../../ui/figures'
 import { UIMgr } from '../../ui/navigation'
 import { RefreshFooter, RefreshState } from '../../ui/RefreshListView'
+import { ForeignIcon } from '../token/NFTImageComp'
 import { type TokenStandard, tokenStandards } from './tokenStandards'
 import { whyFailed } from '../../ui/whyFailed'
 
@@ -120,7 +121,7 @@ function TokenListCell({ token, isStable, hasAddedToWallet, onAddButtonPress }: 
   const { IconUrl, Icon, Symbol: symbol, ShowName, ShowContractAddress: contract } = token
   return (
     <div className="row">
-      <CoinIcon image={IconUrl ?? Icon} symbol={symbol} />
+      <ForeignIcon url={IconUrl ?? Icon} symbol={symbol} />
       <span className="grow">
         <b>{symbol}</b>
         <small>{isStable ? `${ShowName} (Stable Token)` : ShowName}</small>

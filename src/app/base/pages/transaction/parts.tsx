@@ -7,6 +7,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import { usePage } from '../../ui/BasePage'
 import { Address, Figures } from '../../ui/figures'
 import { CustomizeActionSheetPrompt } from '../../ui/sheets'
+import { looksLikeAddress } from '../token/txRow'
 import type { Party, Row } from './rows'
 import './transaction.css'
 import '../token/token.css'
@@ -39,16 +40,19 @@ export function explorerButton({ RunInNetwork, Hash }: BlockchainTransaction): R
 }
 
 export function PartyView({ address, further, copies, amount, isOwn, isChange }: Party) {
-  const lines = (
+  const isSound = looksLikeAddress(address) || address === _t('T2TExchange.lockAddress')
+  const lines = isSound ? (
     <>
       <Address text={address} />
       {further && <Address text={further} />}
     </>
+  ) : (
+    <span>{address && _t('txDetailPage_ETH.noAddress')}</span>
   )
   return (
     <div className={isOwn ? 'party own' : 'party'}>
       {isChange && <small>{_t('txDetailPage_BTC.change')}</small>}
-      {copies ? <CopyButton copies={copies}>{lines}</CopyButton> : lines}
+      {copies && isSound ? <CopyButton copies={copies}>{lines}</CopyButton> : lines}
       {amount && (
         <div className="amount">
           <Figures text={amount} />

@@ -15,6 +15,7 @@ import { everyChain, openWorld } from '@test/world'
 import { T2TDexExchangeTag, T2TDExchangeUtil } from '@function_module/exchange'
 import type { OrderSource, T2TDexOrderBase } from '@function_module/exchange/T2TDexOrderBase'
 import { OrderStatus } from '@function_module/exchange/order'
+import { looksLikeAddress } from '../token/txRow'
 import { layouts, noteRow } from './rows'
 import { T2TDExchangeOrderDetailView } from './T2TDExchangeOrderDetailView'
 
@@ -219,4 +220,11 @@ test('a DOT transfer lists its receivers in place of one amount', () => {
 test('Aptos counts the price of gas in its own smallest unit', () => {
   const sent = new TransactionAPT({ GasPrice: '100', GasLimit: '2000', GasUsed: '9', Nonce: 3, ReceiptStatus: 1 })
   expect(timeless('TransactionDetailPageAPT', sent).slice(0, 2)).toEqual(['Fee: 0.000009 APT', 'Gas price: 100 Octa'])
+})
+
+test('a server has no room for a sentence where addresses belong', () => {
+  const words = ['backup words', 'at https:', 'oku-help。example', 'Enter your12backupwordshere', 'help']
+  expect(words.filter(looksLikeAddress)).toEqual([])
+  const addresses = [SATOSHI, '0x1', 'bitcoincash:qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a', 'CoinBase']
+  expect(addresses.filter(looksLikeAddress)).toEqual(addresses)
 })

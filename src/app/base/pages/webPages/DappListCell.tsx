@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { CoinIcon } from '../../ui/figures'
+import { ForeignIcon } from '../token/NFTImageComp'
 
 interface Props {
   name: string
@@ -12,7 +12,7 @@ interface Props {
 export function DappListCell({ name, description, icon, onPress }: Props) {
   return (
     <button type="button" className="row" onClick={onPress}>
-      <CoinIcon image={icon} symbol={name} />
+      <ForeignIcon url={icon} symbol={name} />
       <span className="grow">
         <b>{name}</b>
         <small>{description}</small>
