@@ -24,13 +24,23 @@ export function rebind<C extends BlockChainCoin>(held: readonly C[], told: reado
   return { stays, leaves: held.filter((coin) => !stays.includes(coin)), joins }
 }
 
-/** A device tells its own coins. It may not know what the wallet has joined or begun since, nor could it bring that back. */
+/**
+ * A device tells its own coins. It may not know what the wallet has joined or begun since, nor could it bring that back, nor
+ * which tokens were added on the phone: those with money or notes stay beside their chain's coin.
+ */
 function keptAllTheSame(leaves: readonly BlockChainCoin[], told: readonly BlockChainCoin[]): BlockChainCoin[] {
   const isMoved = (coin: BlockChainCoin) => told.some((other) => isSameKind(coin, other))
   const isNeeded = (coin: BlockChainCoin) =>
     !(coin.isGasToken && isMoved(coin)) &&
     Array.from(hangingOnCoin(coin, leaves).keys()).some((end) => end !== 'payment' && end !== 'claim')
-  return leaves.filter((coin) => coin.isMultiKeyGasToken || coin.isMultiKeyTRC20 || isNeeded(coin))
+  const isUsed = (coin: BlockChainCoin) =>
+    !!coin.Contract &&
+    !isMoved(coin) &&
+    (coin.Balance.minimumUnit !== '0' || coin.Transactions.some(({ note }) => note)) &&
+    told.some(
+      (other) => other.isGasToken && other.BelongToChain === coin.BelongToChain && other.Address === coin.Address,
+    )
+  return leaves.filter((coin) => coin.isMultiKeyGasToken || coin.isMultiKeyTRC20 || isNeeded(coin) || isUsed(coin))
 }
 
 /** A wallet that knows addresses and no keys: these are elsewhere, or nowhere. */

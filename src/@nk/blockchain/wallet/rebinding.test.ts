@@ -5,7 +5,7 @@ import { openWorld } from '@test/world'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MultiSigBTCHelper } from '../chain/bitcoin/MultiSigBTCHelper'
 import { ERC721Token } from '../chain/ethereum/index'
-import { coinFromStore, kindNameOfCoin } from '../chain/supportedCoins'
+import { coinFromStore, createCoinWithInfo, kindNameOfCoin } from '../chain/supportedCoins'
 import { MultiKeyTRX } from '../chain/tron/coin/multiKey'
 import { blockchainWalletMgr } from './blockchainWalletMgr'
 import { CSWallet } from './CSWallet'
@@ -66,6 +66,20 @@ test('a device that is bound again takes no shared account away, nor what pays i
   const names = () => wallet.HoldingChainCoin.map(({ ShowName }) => ShowName).toSorted()
   expect(names()).toEqual(['Bitcoin', 'MultiKey Tron', 'MultiSig Bitcoin', 'Tron TRX'])
   expect(wallet.HoldingChainCoinBTC!.Address).toBe(moved.Address)
+})
+
+test('a token with money stays when a device is bound again that has never heard of it', async () => {
+  const wallet = await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
+  for (const [token, balance] of [
+    [usdt, '1000000'],
+    [namesake, '0'],
+  ] as const)
+    wallet.insertCoinToWallet(createCoinWithInfo({ ...token, WalletID: wallet.WalletID, Balance: balance })!)
+  await RedEvave.WalletMgr.importColdStorageWallet(device([eth, btc]))
+  const contracts = () => wallet.HoldingChainCoin.flatMap(({ ContractAddress }) => ContractAddress ?? [])
+  expect(contracts()).toEqual([usdt.ContractAddress])
+  await RedEvave.WalletMgr.importColdStorageWallet(device([btc]))
+  expect(contracts()).toEqual([])
 })
 
 test('a device that is bound again vouches for no shared address that only a backup code has told', async () => {

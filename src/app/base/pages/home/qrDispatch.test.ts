@@ -111,7 +111,7 @@ test('each kind of wallet signs for partners in its own way', async () => {
   expect(await read(request)).toEqual(['QRSignMultiSigTransactionPage', { signData: data }])
   vi.clearAllMocks()
   become('Cold')
-  expect(await read(request)).toBe('Scan this code with your cold wallet to sign it')
+  expect(await read(request)).toEqual(['QRSignMultiSigTransactionPage', { signData: data }]) // which looks at it first
   vi.clearAllMocks()
   become('OB')
   expect(await read(request)).toBe('Observed wallet')

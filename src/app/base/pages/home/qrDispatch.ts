@@ -171,8 +171,9 @@ export function dealMultiSigQRCode(message: Message): void {
   if (!wallet || !isMultiSig(parsed)) return
   const { data } = parsed
   if (parsed.function === MULTISIG_FUNCTION.SHARE) pushLater(200, 'AddMultiSigTokenPage', { tokenInfo: data })
-  else if (wallet.WalletType === 'HD') pushLater(200, 'QRSignMultiSigTransactionPage', { signData: data })
-  else tell(_t(wallet.WalletType === 'Cold' ? 'MultiSigBTC.scanWithDevice' : 'MultiSigBTC.notForThisWallet'))
+  else if (['HD', 'Cold'].includes(wallet.WalletType))
+    pushLater(200, 'QRSignMultiSigTransactionPage', { signData: data })
+  else tell(_t('MultiSigBTC.notForThisWallet'))
 }
 
 /** An exchange site binds a wallet, or has an order paid or signed. */

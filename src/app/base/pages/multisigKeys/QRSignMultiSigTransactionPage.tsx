@@ -60,7 +60,8 @@ interface State {
 
 /**
  * A partner's side of a payment: checks the scanned request, signs it with the current wallet, and shows the answer. Hashes
- * that the phone can't work out itself may spend the partner's own bitcoins, so it signs none.
+ * that the phone can't work out itself may spend the partner's own bitcoins, so it signs none. Nor does it lead an offline
+ * device to sign them, which sees no more of them than they are.
  */
 export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData: unknown }, State> {
   override state: State = {}
@@ -97,6 +98,7 @@ export class QRSignMultiSigTransactionPage extends NfcSignedBasePage<{ signData:
     const { payment, coin } = asked
     if (!(await heedSigned(this, asked))) return
     if (payment && !((await heedFee(payment, coin)) && (await heedRate(this, payment)))) return
+    if (this.wallet.WalletType !== 'HD') return this.showAlert(_t('MultiSigBTC.scanWithDevice'))
     const password = await passwordOf(this, this.wallet, _t('MultisigEToken.signAsPartnerMsg'))
     if (password === null) return
     try {

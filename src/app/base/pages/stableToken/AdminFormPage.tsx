@@ -84,10 +84,13 @@ export abstract class AdminFormPage<T extends NorvikDAduriRC20Token, P> extends 
     return this.areParamsValid() && (this.lacksPrices() || this.isFeeValid())
   }
 
+  protected get receivers(): string[] {
+    return [this.state.inputAddress].filter(Boolean)
+  }
   /** An admin, too, may have copied a thief's address from the history. */
   override onNextButtonClicked(): void {
-    const { inputAddress } = this.state
-    const agreed = inputAddress ? heedReceivers(this, this.Token, [inputAddress]) : Promise.resolve(true)
+    const { receivers } = this
+    const agreed = receivers.length > 0 ? heedReceivers(this, this.Token, receivers) : Promise.resolve(true)
     void agreed.then((goesOn) => goesOn && super.onNextButtonClicked())
   }
 

@@ -95,6 +95,9 @@ export class SweepAccountPage extends ActionForm {
     this.typed = { ...this.typed, ...fields }
     this.refreshPage()
   }
+  protected override get receivers(): string[] {
+    return [...super.receivers, this.typed.recovery]
+  }
   private isPart(part: Part): boolean {
     return new RegExp(`^(0x)?[0-9a-f]{${partDigits[part]}}$`, 'i').test(this.typed[part])
   }
