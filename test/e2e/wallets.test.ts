@@ -37,6 +37,13 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
   const first = page.getByRole('textbox', { name: '1', exact: true })
   const [one, two, ...others] = WORDS.split(' ')
   const next = page.getByRole('button', { name: 'Next', exact: true })
+  const seventh = page.getByRole('textbox', { name: '7', exact: true })
+  for (const half of [WORDS.split(' '), [...'的的的的的的的的的的的在']]) {
+    await first.fill(half.slice(0, 6).join(' ')) // from two notes
+    await seventh.fill(half.slice(6).join(' '))
+    await expect.poll(() => next.isEnabled()).toBe(true)
+    for (const field of [first, seventh]) await field.fill('')
+  }
   for (const [words, reason] of [
     [[`${one}x`, two, ...others], `No backup word: ${one}x`],
     [[two, one, ...others], 'These words aren’t a valid backup'],

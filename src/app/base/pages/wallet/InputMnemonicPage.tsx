@@ -65,7 +65,7 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   }
   private renderCell = (word: string, i: number) => {
     const isLast = i === WORDS - 1
-    const isWrong = word !== '' && !HDWallet.isValidMnemonicWord(word, this.state.mnemonicLanguage)
+    const isWrong = word !== '' && this.unknownIn(word).length > 0
     // No spelling help: it may send what is typed to a server
     return (
       <label key={i} className={isWrong ? 'wrong' : undefined}>
@@ -139,26 +139,34 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
       this.toastMessage(_t('recoverWalletPage.scanResultIncorrect'), 1000, ToastPosition.CENTER)
   }
 
+  /** Of all fields: who pastes line by line has several words in some, and none in others. */
   private get str() {
-    return normalizeMnemonic(this.state.inputMnemonic.join(' '))
+    return wordsOf(this.state.inputMnemonic.join(' '))
+  }
+  private get language(): MnemonicLanguage | null {
+    return HDWallet.languageOfMnemonic(this.str)
   }
   isInputMnemonicValid(): boolean {
-    const { inputMnemonic, mnemonicLanguage } = this.state
-    return inputMnemonic.every(Boolean) && HDWallet.isValidMnemonic(this.str, mnemonicLanguage)
+    return this.language !== null
+  }
+  private unknownIn(text: string): string[] {
+    const language = this.language ?? this.state.mnemonicLanguage
+    return wordsOf(text)
+      .split(' ')
+      .filter((word) => !HDWallet.isValidMnemonicWord(word, language))
   }
 
   /** Once twelve words are there, in whichever fields. */
   private whatIsWrong(): string | null {
-    const words = this.str.split(' ')
-    if (words.length !== WORDS) return null
-    const unknown = words.filter((word) => !HDWallet.isValidMnemonicWord(word, this.state.mnemonicLanguage))
+    const { str } = this
+    if (str.split(' ').length !== WORDS) return null
+    const unknown = this.unknownIn(str)
     if (unknown.length > 0) return _t('recoverWalletPage.unknownWords').replace('{}', () => unknown.join(', '))
     return `${_t('recoverWalletPage.invalidMnemonic')}\n${_t('recoverWalletPage.invalidMnemonicMsg')}`
   }
   private next() {
-    const { str } = this
-    const { mnemonicLanguage: language } = this.state
-    if (!this.isInputMnemonicValid())
+    const { str, language } = this
+    if (!language)
       this.showAlert(_t('recoverWalletPage.invalidMnemonic'), _t('recoverWalletPage.invalidMnemonicMsg'), {
         text: _t('recoverWalletPage.cancelToCheck'),
         style: 'cancel',
