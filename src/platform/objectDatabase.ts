@@ -75,6 +75,9 @@ function createUsedTable(upgrade: IDBTransaction) {
 /** Lets the screen and what else waits go on. */
 const pause = () => new Promise((resolve) => setTimeout(resolve))
 
+/** iPhones give no reason. */
+const fullDisk = () => new DOMException('No room left', 'QuotaExceededError')
+
 /** A failed request would else end its transaction, and take the others with it. */
 const goOn = (event: Event) => event.preventDefault()
 
@@ -452,7 +455,7 @@ export class ObjectDatabase {
     const transaction = unwrap(stored)
     await new Promise<void>((resolve, reject) => {
       transaction.addEventListener('complete', () => resolve())
-      transaction.addEventListener('abort', () => reject(transaction.error))
+      transaction.addEventListener('abort', () => reject(transaction.error ?? fullDisk()))
       try {
         for (const mark of marks) transaction.objectStore(USED).put(true, mark)
         for (const [name, rows] of touched) this.request(transaction.objectStore(name), rows, batch.get(rows)!)

@@ -14,10 +14,20 @@ function startAnewWhenBack() {
     location.reload()
   })
 }
+/**
+ * iPhones may also end what holds a page's databases, and refuse it any until it is loaded anew. Whoever comes back finds the app
+ * as after a restart: nothing could be saved any more.
+ */
+export function startAnewWithoutDatabases(error: unknown): void {
+  if (!isNamed(error, 'UnknownError') || !error.message.includes('server lost')) return
+  isStale = true
+  location.reload()
+}
 /** Before each access. Never settles in a page that is about to start anew. */
 export const whileOurs = (): Promise<void> => (isStale ? new Promise(() => {}) : Promise.resolve())
 
-const isNamed = (error: unknown, ...names: string[]) => error instanceof DOMException && names.includes(error.name)
+const isNamed = (error: unknown, ...names: string[]): error is DOMException =>
+  error instanceof DOMException && names.includes(error.name)
 
 /**
  * Whether this tab alone may use the stores: the copies of two would overwrite each other. Holds until the page is left.

@@ -3,7 +3,13 @@ import { _t } from '@core/globals'
 import { platform } from '@platform'
 import type { KeyValueStore } from '../platform/keyValueStore'
 import { NewerData, ObjectDatabase } from '../platform/objectDatabase'
-import { claimStorage, isStorageBlocked, isStorageFull, onForeground } from '../platform/storage'
+import {
+  claimStorage,
+  isStorageBlocked,
+  isStorageFull,
+  onForeground,
+  startAnewWithoutDatabases,
+} from '../platform/storage'
 import { business, businessStore } from './businessStore'
 import * as chains from './chainStores'
 import { main } from './mainStore'
@@ -109,7 +115,10 @@ export async function openStores(): Promise<StoreManager> {
       throw new Error(_t(isStorageFull(cause) ? 'common.notSaved' : 'common.saveFailed'), { cause })
     }
   }
-  onForeground(() => flushed().catch((error: unknown) => console.error('records are not on disk yet:', error)))
+  onForeground(() => {
+    flushed().catch((error: unknown) => console.error('records are not on disk yet:', error))
+    platform.keyValueStore.load({ key: 'none' }).catch(startAnewWithoutDatabases) // any access tells
+  })
   return Object.assign(
     {
       AppAsyncStore: platform.keyValueStore,

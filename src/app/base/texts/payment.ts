@@ -146,10 +146,10 @@ export const payment = {
       '「失敗」と表示されている送金が、サーバーの誤りであれば届く可能性があります：{}。もう一度支払いますか？',
     ],
     notNoted: [
-      'Nothing was sent: the payment could not be saved on this phone. Please create it again.',
-      '未发送任何款项：无法在本机上保存这笔付款，请重新创建。',
-      '未傳送任何款項：無法在本機上儲存這筆付款，請重新建立。',
-      '送金していません。この端末に保存できませんでした。もう一度作成してください。',
+      'Nothing was sent: the payment could not be saved on this phone. Please create it again. If that fails, too, close the app and open it again.',
+      '未发送任何款项：无法在本机上保存这笔付款，请重新创建。如仍失败，请关闭应用后重新打开。',
+      '未傳送任何款項：無法在本機上儲存這筆付款，請重新建立。如仍失敗，請關閉應用程式後重新開啟。',
+      '送金していません。この端末に保存できませんでした。もう一度作成してください。それでも失敗する場合は、アプリを閉じて開き直してください。',
     ],
     notRecorded: [
       'Nothing was sent: this phone has no room left to save the payment. Delete photos or apps, then try again. Don’t clear the data of this app or of the browser: your wallets are in it.',
