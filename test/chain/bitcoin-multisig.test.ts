@@ -318,6 +318,19 @@ it('a payment can be checked and is kept though the server that answers first st
   expect(await payment.hasLostInput()).toBe(false)
 })
 
+it('what a server once made up holds a shared address for a day, and not for ever', async () => {
+  const { anns, receive, ask } = await openShared()
+  await receive(30_000n)
+  const { payment } = await ask(10_000)
+  const { InputCrystals } = payment
+  const told = { Hash: 'fa'.repeat(32), Time: Date.now(), ReceiptStatus: 1, ConfirmBlock: 9, InputCrystals }
+  const madeUp = anns['newTransaction'](told)!
+  anns.Transactions = [madeUp]
+  expect(await payment.hasLostInput()).toBe(true)
+  madeUp.Time -= 3 * 86_400_000
+  expect(await payment.hasLostInput()).toBe(false)
+})
+
 it('where a partner has spent what a waiting payment needs, a server that stands still isn’t the one to believe', async () => {
   const { server, anns, receive, ask } = await openShared()
   await receive(30_000n, 50_000n)

@@ -1,5 +1,6 @@
 import { afterAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { looksLikeAddress } from '@app/base/pages/token/txRow'
 import { RedEvave } from '@core/globals'
 import { registered } from '@nk/blockchain/chain/registry'
 import { listen } from '../../dev/servers.ts'
@@ -63,6 +64,11 @@ for (const name of [...Object.keys(shipped), ...Object.keys(ledgers)]) {
 
 test('every chain’s answer takes part', () => {
   for (const chain of registered.keys()) expect([...answers.keys()], chain).toContain(answerOf(chain))
+})
+
+test('the history takes every chain’s addresses for such', () => {
+  const addresses = wallet.HoldingChainCoin.map(({ ShowAddress }) => ShowAddress!)
+  expect(addresses.filter((address) => !looksLikeAddress(address))).toEqual([])
 })
 
 async function open(names: readonly string[], key: string, liar?: Stage['liar']): Promise<Stage> {

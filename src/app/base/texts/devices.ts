@@ -256,6 +256,12 @@ export const devices = {
       '此 QR 碼會取代「{wallet}」的 {coins} 地址。之後的收款將進入新地址，請確認它來自您自己的裝置再綁定。',
       'このコードは「{wallet}」の {coins} のアドレスを置き換えます。入金は新しいアドレスに届くため、ご自身のデバイスのコードである場合にのみ連携してください。',
     ],
+    whoseAddresses: [
+      'What is sent to these addresses belongs to whoever has made this code.',
+      '转入这些地址的资产归此二维码的制作者所有。',
+      '轉入這些地址的資產歸此 QR 碼的製作者所有。',
+      'これらのアドレスへの入金は、このコードを作成した人のものになります。',
+    ],
     addsCoins: [
       'New in “{wallet}”: {coins}. Before you receive them, compare their addresses with those on the device.',
       '“{wallet}”新增：{coins}。收款前请与设备上显示的地址核对。',

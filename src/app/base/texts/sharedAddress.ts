@@ -90,10 +90,10 @@ export const sharedAddress = {
       'このウォレットの鍵は含まれていません',
     ],
     compareKeys: [
-      'Anybody can make such a code, with your key and your partners’ names. Compare the keys with your partners before anybody pays to this address.',
-      '任何人都能用您的公钥和共管人的名字制作这样的二维码。收款前，请先与共管人核对公钥。',
-      '任何人都能用您的公鑰和共管人的名字製作這樣的 QR 碼。收款前，請先與共管人核對公鑰。',
-      'このようなコードは、あなたの公開鍵と共同管理者の名前を使って誰でも作れます。入金を受ける前に、共同管理者と公開鍵を照合してください。',
+      'Anybody can set this up, with your key and the names of people you know. Compare the partners’ keys or addresses with them before anybody pays here.',
+      '任何人都能用您的公钥和您熟人的名字进行这样的设置。收款前，请先与共管人核对其公钥或地址。',
+      '任何人都能用您的公鑰和您熟人的名字進行這樣的設定。收款前，請先與共管人核對其公鑰或地址。',
+      'あなたの公開鍵と知人の名前を使って、誰でもこのような設定ができます。入金を受ける前に、共同管理者本人と公開鍵またはアドレスを照合してください。',
     ],
     addAddressSuc: ['The address has been added.', '地址已添加。', '地址已新增。', 'アドレスを追加しました。'],
     addAddressErr: [

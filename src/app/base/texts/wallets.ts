@@ -128,10 +128,10 @@ export const wallets = {
     unknownWords: ['No backup word: {}', '不是助记词：{}', '不是助記詞：{}', 'リカバリーフレーズにない単語：{}'],
     inputMnemonic: ['Backup words', '助记词', '助記詞', 'リカバリーフレーズ'],
     inputBackupMnemonic: [
-      'Type your twelve words in their order, or paste them all into one field.',
-      '请按顺序输入十二个助记词，也可以一次全部粘贴。',
-      '請按順序輸入十二個助記詞，也可以一次全部貼上。',
-      '12 個の単語を順番に入力するか、まとめて貼り付けてください。',
+      'Type your twelve words in their order, or paste them. Never use words that somebody gave you: they can take all that comes there.',
+      '请按顺序输入十二个助记词，也可以直接粘贴。切勿使用他人给您的助记词：对方可以转走其中的全部资产。',
+      '請按順序輸入十二個助記詞，也可以直接貼上。切勿使用他人給您的助記詞：對方可以轉走其中的全部資產。',
+      '12 個の単語を順番に入力するか、貼り付けてください。他人から渡された単語は使わないでください。その人が入金をすべて持ち出せます。',
     ],
     scanResultIncorrect: [
       'This code holds no backup words',

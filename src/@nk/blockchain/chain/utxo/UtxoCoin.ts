@@ -373,7 +373,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
     }
   }
   /** Not for ever once it is settled: a server may have said so though no block has it, and its outputs are still there. */
-  protected isHolding({ isExpired, isAccepted, Time }: BlockchainTransaction): boolean {
+  isHolding({ isExpired, isAccepted, Time }: BlockchainTransaction): boolean {
     return !isExpired && (!isAccepted || Math.abs(Date.now() - Time) < LONGEST_LAG)
   }
   override forgetSpent({ Hash }: TransactionBTC): void {

@@ -127,10 +127,12 @@ export class BindWalletHomePage extends NavBarPage<{ QRCodeScanData?: ParsedMess
       )
     return (
       <>
-        {warning && (
+        {warning ? (
           <div className={warning.isMild ? 'card info' : 'card wrong'}>
             <p role="alert">{warning.text}</p>
           </div>
+        ) : (
+          <p className="card info">{_t('bindWalletPage.whoseAddresses')}</p>
         )}
         <TextInputA
           label={_t('manageWalletPage.walletName')}

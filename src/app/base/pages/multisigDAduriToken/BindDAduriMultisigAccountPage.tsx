@@ -114,6 +114,7 @@ export class BindDAduriMultisigAccountPage extends NavBarPage<Props, State> {
         {partnerWallets(info.BelongToChain, info.Partners).length === 0 && (
           <Verdict title={_t('MultisigEToken.noPartnerHere')} />
         )}
+        {!this.held && <p className="card info">{_t('MultiSigBTC.compareKeys')}</p>}
         <MultisigAccountInfoEditDialog ref={this.editView} accountInfo={info} />
       </>
     )

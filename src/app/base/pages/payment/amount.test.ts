@@ -44,3 +44,12 @@ test.each([
 ] as const)('%s %j with %i decimals gives %j', (how, input, decimals, text) =>
   expect(enter(how, input, decimals)).toBe(text),
 )
+
+test.each([
+  ['1,000', 2],
+  ['12,345', 0],
+])('whoever types %s where no thousandth fits reads why it stays small', (input, decimals) => {
+  const reasons: string[] = []
+  Array.from(input).reduce((old, key) => amountText(old, old + key, decimals, (told) => reasons.push(told)), '')
+  expect(reasons[0]).toContain('two ways')
+})

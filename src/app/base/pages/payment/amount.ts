@@ -30,7 +30,10 @@ export function amountText(old: string, typed: string, decimals: number, tell?: 
     .replace(/^0+(?=[^.])/, '')
     .replace(/^\.$/, '0.')
   const [, fraction = ''] = text.split('.')
-  return isDecimalText(text) && fraction.length <= decimals ? text : old
+  if (!isDecimalText(text)) return old
+  if (fraction.length <= decimals) return text
+  if (decimals < 3) tell?.(_t('common.ambiguousNumber')) // "1,000" would ask for 1 dollar
+  return old
 }
 
 /** What a form accepts as its amount. All amounts are texts in whole coins. */

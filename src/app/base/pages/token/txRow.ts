@@ -67,7 +67,8 @@ export function isForeignNothing(transaction: BlockchainTransaction, ourAddress:
  * A server that lies could write a sentence where addresses belong, some words in each, and lead users to a site that takes
  * their backup words.
  */
-export const looksLikeAddress = (text: string): boolean => /^(0x\w+|[\w:-]{20,}|coin ?base)$/i.test(text)
+export const looksLikeAddress = (text: string): boolean =>
+  /^(0x[0-9a-f]+|([a-z]+:)?[a-z0-9]{20,}|coin ?base)$/i.test(text)
 
 function partyOf(transaction: BlockchainTransaction, tone: TxRow['tone']): string {
   if (tone === 'self') return _t(changesAccount(transaction) ? 'coinPage.changesAccount' : 'coinPage.txDirection_Self')

@@ -223,7 +223,7 @@ test('Aptos counts the price of gas in its own smallest unit', () => {
 })
 
 test('a server has no room for a sentence where addresses belong', () => {
-  const words = ['backup words', 'at https:', 'oku-help。example', 'Enter your12backupwordshere', 'help']
+  const words = ['backup words', 'at https:', 'oku-help。example', 'Enter your12backupwordshere', 'help', '0xyour']
   expect(words.filter(looksLikeAddress)).toEqual([])
   const addresses = [SATOSHI, '0x1', 'bitcoincash:qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a', 'CoinBase']
   expect(addresses.filter(looksLikeAddress)).toEqual(addresses)

@@ -9,7 +9,7 @@ import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, Call, formatAmount, shortAddress } from '../../ui/figures'
-import { heedLookalike } from '../payment/heedLookalike'
+import { heedReceivers } from '../payment/heedLookalike'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
@@ -62,10 +62,9 @@ export class PaymentURETHPage extends PaymentETHPage {
 
   /** The other wallet lists what thieves send, too, and its user may have copied the receiver from there. */
   override onNextButtonClicked(): void {
-    const { Receiver: to = this.state.inputAddress, Amount: amount = '0' } = this.TxInfo
-    const payment = this.Token.createNewTransaction(to, amount)
-    const agreed = payment ? heedLookalike(this, payment) : Promise.resolve(true)
-    void agreed.then((goesOn) => goesOn && this._createAndSignTransaction())
+    const { Receiver: to = this.state.inputAddress } = this.TxInfo
+    // Its further accounts are no coins of the wallet here
+    void heedReceivers(this, this.Token, [to]).then((goesOn) => goesOn && this._createAndSignTransaction())
   }
   override _createAndSignTransaction(): void {
     if (!this.TxInfo.tx) return this.alertNotCreated()

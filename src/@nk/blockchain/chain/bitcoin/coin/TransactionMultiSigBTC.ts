@@ -75,7 +75,9 @@ export class TransactionMultiSigBTC extends TransactionBTC {
   /** True when another payment has spent one of its inputs: one from here, or as far as every server tells. One may stand still. */
   async hasLostInput(): Promise<boolean> {
     const coin = this.Coin!
-    if (coin.Transactions.some((other) => !other.isExpired && this.excludes(other))) return true
+    // Others' are told by servers, and one that lies may have made them up
+    const holds = (other: TransactionBTC) => (other.isLocalSendTx ? !other.isExpired : coin.isHolding(other))
+    if (coin.Transactions.some((other) => holds(other) && this.excludes(other))) return true
     const areIn = (outputs: readonly CrystalUTXO[]) =>
       this.InputCrystals.every((input) => outputs.some((output) => output.isSameUtxo(input)))
     return !areIn(coin.UnspentCrystal) && !(await coin.unspentOfEachServer()).some(areIn)
