@@ -38,10 +38,10 @@ function MediaPlayer({ url, picture }: { url: string; picture?: ReactNode }) {
   const [{ played, duration }, setTimes] = useState({ played: 0, duration: 0 })
 
   useEffect(() => {
-    if (paused || !showsControls) return
+    if (paused || !showsControls || !hasBegun) return // only a film brings them back
     const timer = setTimeout(() => setShowsControls(false), HIDE_CONTROLS)
     return () => clearTimeout(timer)
-  }, [paused, showsControls])
+  }, [paused, showsControls, hasBegun])
 
   const readTimes = ({ currentTarget: media }: { currentTarget: HTMLVideoElement }) => {
     const length = Number.isFinite(media.duration) ? media.duration : 0
@@ -64,10 +64,13 @@ function MediaPlayer({ url, picture }: { url: string; picture?: ReactNode }) {
         onClick={() => setShowsControls(!showsControls)}
         onLoadedMetadata={readTimes}
         onTimeUpdate={readTimes}
-        onPlay={() => (setBegun(true), setPaused(false))}
+        onPlay={() => setPaused(false)}
         onPause={() => (setPaused(true), setShowsControls(true))}
         onWaiting={() => setBuffering(true)}
-        onPlaying={() => setBuffering(false)}
+        onPlaying={({ currentTarget }) => {
+          if (currentTarget.videoWidth > 0) setBegun(true) // a sound keeps its picture
+          setBuffering(false)
+        }}
       />
       {isBuffering && !paused && <Spinner />}
       <div className={showsControls ? 'controls' : 'controls away'}>

@@ -46,10 +46,13 @@ test.each([
 )
 
 test.each([
-  ['1,000', 2],
-  ['12,345', 0],
-])('whoever types %s where no thousandth fits reads why it stays small', (input, decimals) => {
+  ['1,000', 2, true],
+  ['12,000', 0, true],
+  ['0.125', 2, false],
+  ['12.345', 2, false],
+  ['500.5', 0, false],
+])('whoever types %s where %i decimals fit reads that it can be a thousand: %s', (input, decimals, isTold) => {
   const reasons: string[] = []
   Array.from(input).reduce((old, key) => amountText(old, old + key, decimals, (told) => reasons.push(told)), '')
-  expect(reasons[0]).toContain('two ways')
+  expect(reasons.length > 0).toBe(isTold)
 })

@@ -32,7 +32,7 @@ export function amountText(old: string, typed: string, decimals: number, tell?: 
   const [, fraction = ''] = text.split('.')
   if (!isDecimalText(text)) return old
   if (fraction.length <= decimals) return text
-  if (decimals < 3) tell?.(_t('common.ambiguousNumber')) // "1,000" would ask for 1 dollar
+  if (decimals < 3 && /^[1-9]\d{0,2}\.0+$/.test(text)) tell?.(_t('common.ambiguousNumber')) // 1,000 dollars would be 1
   return old
 }
 
