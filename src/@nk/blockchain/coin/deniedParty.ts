@@ -46,9 +46,8 @@ export async function isPartyDenied(
     const isSent = payment.TxDirection() === 'SEND'
     const answers = await hearServers(payment.RunInNetwork, async (server) => {
       const details = await toldBy(server, payment, isSent)
-      // Somebody else may have had the tokens sent. Anybody can have none of them move
-      const tokens = ((details?.RC20Txs ?? []) as Source[]).filter(({ Amount }) => String(Amount) !== '0')
-      const parts = [details ?? [], tokens].flat() as Source[]
+      // Somebody else may have had the tokens sent
+      const parts = [details ?? [], details?.RC20Txs ?? []].flat() as Source[]
       const named = parts.flatMap((part) => coin.newTransaction(part) ?? []).filter(isWithIt)
       return named.some((one) => !isSent || isPaidByUser(one, coin))
     })
