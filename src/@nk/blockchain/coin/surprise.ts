@@ -23,11 +23,14 @@ const countOf = (payment: BlockchainTransaction): BigNumber => BigNumber(payment
 const worthOf = (payment: BlockchainTransaction): BigNumber =>
   countOf(payment).times(payingCoin(payment)?.MarketPrice?.USD ?? 0)
 
+/** "USDT" for "USDT (TRC20)". */
+const nameOf = ({ TokenSymbol }: BlockchainTransaction): string => TokenSymbol.replace(/ *\(.*/, '')
+
 /** In whatever coin: a bill may name another one each time. */
 function isWorthAsMuch(one: BlockchainTransaction, other: BlockchainTransaction): boolean {
   const isSameCoin = one.TokenSymbol === other.TokenSymbol
-  const isPriced = [one, other].every((payment) => worthOf(payment).gt(0))
-  const measure = isSameCoin ? unitsOf : isPriced ? worthOf : countOf // as many dollars may go by another name
+  const isNamesake = nameOf(one) === nameOf(other) // the same dollars on another chain, whatever price a server tells
+  const measure = isSameCoin ? unitsOf : isNamesake ? countOf : worthOf
   const amount = measure(other)
   return amount.gt(0) && isAboutAsMuch(measure(one), amount)
 }
