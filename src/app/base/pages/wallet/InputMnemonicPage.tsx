@@ -25,6 +25,11 @@ interface State {
 const wordsOf = (text: string) =>
   normalizeMnemonic(text.replace(/[\p{N}\p{P}\p{S}\p{Cf}]+/gu, ' ').replace(/\p{Script=Han}/gu, '$& '))
 
+const unknownIn = (text: string, language: MnemonicLanguage): string[] =>
+  wordsOf(text)
+    .split(' ')
+    .filter((word) => !HDWallet.isValidMnemonicWord(word, language))
+
 /** Takes the twelve words of a wallet: typed, pasted or scanned. */
 export class InputMnemonicPage extends NavBarPage<Props, State> {
   override state: State = { inputMnemonic: Array<string>(WORDS).fill(''), mnemonicLanguage: 'en' }
@@ -51,21 +56,24 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
 
   override renderPage() {
     const { inputMnemonic, mnemonicLanguage } = this.state
+    const language = this.language ?? mnemonicLanguage
     return (
       <>
         <p className="card info">{_t('recoverWalletPage.inputBackupMnemonic')}</p>
-        <div className="cells">{inputMnemonic.length === WORDS && inputMnemonic.map(this.renderCell)}</div>
+        <div className="cells">
+          {inputMnemonic.length === WORDS && inputMnemonic.map((word, i) => this.renderCell(word, i, language))}
+        </div>
         <LanguageChoice
           languages={['en', 'cn', 'ja']}
           selected={mnemonicLanguage}
-          onSelect={(language) => this.setState({ mnemonicLanguage: language })}
+          onSelect={(chosen) => this.setState({ mnemonicLanguage: chosen })}
         />
       </>
     )
   }
-  private renderCell = (word: string, i: number) => {
+  private renderCell(word: string, i: number, language: MnemonicLanguage) {
     const isLast = i === WORDS - 1
-    const isWrong = word !== '' && this.unknownIn(word).length > 0
+    const isWrong = word !== '' && unknownIn(word, language).length > 0
     // No spelling help: it may send what is typed to a server
     return (
       <label key={i} className={isWrong ? 'wrong' : undefined}>
@@ -149,18 +157,12 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   isInputMnemonicValid(): boolean {
     return this.language !== null
   }
-  private unknownIn(text: string): string[] {
-    const language = this.language ?? this.state.mnemonicLanguage
-    return wordsOf(text)
-      .split(' ')
-      .filter((word) => !HDWallet.isValidMnemonicWord(word, language))
-  }
 
   /** Once twelve words are there, in whichever fields. */
   private whatIsWrong(): string | null {
     const { str } = this
     if (str.split(' ').length !== WORDS) return null
-    const unknown = this.unknownIn(str)
+    const unknown = unknownIn(str, this.state.mnemonicLanguage)
     if (unknown.length > 0) return _t('recoverWalletPage.unknownWords').replace('{}', () => unknown.join(', '))
     return `${_t('recoverWalletPage.invalidMnemonic')}\n${_t('recoverWalletPage.invalidMnemonicMsg')}`
   }
