@@ -12,6 +12,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
+import { OBWallet } from '@nk/blockchain/wallet/WatchedWallet'
 import { openStores } from '@store/storeMgr'
 import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
@@ -65,8 +66,11 @@ test('an address that only looks like one that was paid is not paid without a qu
   eth.Transactions = [eth.createNewTransaction(friend, '7')!]
   expect(await pay(getAddress(friend))).toBe(true)
   expect(ask).not.toHaveBeenCalled()
-  expect(await pay(thief)).toBe(false)
-  expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${thief}`))
+  // A thief's may share fewer characters than lists show
+  for (const alike of [thief, `0x5a77${'99'.repeat(16)}c0de`]) {
+    expect(await pay(alike)).toBe(false)
+    expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${alike}`))
+  }
 })
 
 const paidEth = (to: string, Time: number, isLocalSendTx = true) =>
@@ -128,15 +132,18 @@ test('nor one that looks like who was paid by another wallet, from whose history
   ask.mockClear()
   usdt.Transactions = found.Transactions = eth.Transactions = []
   const other = new HDWallet({ UID: '0other', Name: 'Other' })
+  const observed = new OBWallet({ UID: '0observed', Name: 'Savings' })
   const Address = `0x${'22'.repeat(20)}`
   const coin = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.ETH, WalletID: other.WalletID, Address })!
   coin.Transactions = [new TransactionETH({ FromAddress: Address, ToAddress: friend, Amount: '7' })]
-  other.HoldingChainCoin = [coin]
   const { WalletMgr } = RedEvave
   const pay = (to: string) => heedLookalike(eth.createNewTransaction(to, '5', 1, 21_000)!)
-  WalletMgr.WalletAccounts.push(other)
-  expect([await pay(thief), await pay(friend)]).toEqual([false, true])
-  WalletMgr.WalletAccounts.pop()
+  for (const wallet of [other, observed]) {
+    wallet.HoldingChainCoin = [coin]
+    WalletMgr.WalletAccounts.push(wallet)
+    expect([await pay(thief), await pay(friend)]).toEqual([false, true])
+    WalletMgr.WalletAccounts.pop()
+  }
   WalletMgr.MultisigAccountMgr.MultisigAccounts = [other as object as MultisigAccount]
   expect([await pay(thief), await pay(friend)]).toEqual([false, true])
   WalletMgr.MultisigAccountMgr.MultisigAccounts = []
@@ -257,7 +264,7 @@ test('nor do new tokens, or a role, whether an admin types it or a partner asks 
 })
 
 test('nor does the owner of one become a partner', async () => {
-  const [known, alike] = ['TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'TUEZSd1111111111111111111111111111WYdH']
+  const [known, alike] = ['TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'TVVVVV1111111111111111111111111111WYdH']
   const payer = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8'
   const trx = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.TRX, WalletID: eth.WalletID, Address: payer })!
   eth.BelongToWallet!.insertCoinToWallet(trx)

@@ -9,7 +9,6 @@ import { isPartyDenied } from '@nk/blockchain/coin/deniedParty'
 import { coinsAt } from '@nk/blockchain/coin/refused'
 import { payingCoin } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
-import { shortAddress } from '../../ui/figures'
 
 /** Bitcoin's lists leave the outputs out. */
 const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: BlockchainTransaction): string[] =>
@@ -17,8 +16,9 @@ const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: Bloc
     ? OutputCrystals.flatMap(({ Change, OwnerAddress }) => (Change ? [] : (OwnerAddress ?? [])))
     : [ShowToAddress]
 
-/** As lists show an address. Checksums differ in capitals only. */
-const lookOf = (address: string) => shortAddress(address).toLowerCase()
+/** Thieves match the end, and less of the beginning than lists show: each character costs them more. Checksums differ in capitals only. */
+const lookOf = (address: string) =>
+  (address.slice(0, address.startsWith('0x') ? 4 : 1) + address.slice(-4)).toLowerCase()
 
 type Fits = (address: string) => boolean
 
@@ -55,13 +55,12 @@ const payerOf = (coin: BlockChainCoin, fits: Fits): string | undefined =>
 const listedBy = (coin: BlockChainCoin, fits: Fits): string | undefined =>
   coin.Transactions.flatMap((one) => [one.ShowFromAddress, ...receiversOf(one)]).find(fits)
 
-/** An address may be copied from the history of one wallet, key type or chain, and paid by another. */
+/** An address may be copied from the history of one wallet, key type or chain, also an observed one, and paid by another. */
 function historiesBeside(coin: BlockChainCoin, targets: readonly string[]): BlockChainCoin[] {
   const { WalletAccounts, MultisigAccounts } = RedEvave.WalletMgr
-  const own = [...WalletAccounts, ...MultisigAccounts].filter(({ WalletType }) => WalletType !== 'OB')
   const takesTarget = (chain: string) => targets.some((target) => isValidatdAduriAddress(chain, target))
   const chains = new Set([coin.BelongToChain, ...Array.from(registered.keys()).filter(takesTarget)])
-  const held = own.flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
+  const held = [...WalletAccounts, ...MultisigAccounts].flatMap(({ HoldingChainCoin }) => HoldingChainCoin)
   return [...new Set([...coinsAt(coin), ...held.filter(({ BelongToChain }) => chains.has(BelongToChain))])]
 }
 
