@@ -86,6 +86,16 @@ describe('Unspent outputs', () => {
     expect(coin.hadSpentUTXO).toEqual([])
   })
 
+  it('are marked at once, however many a server says that a payment has spent: the whole app waited for it', () => {
+    const rows = Array.from({ length: 20_000 }, (_, OutIndex) => ({
+      OwnerAddress: home,
+      TransactionHash: 'a',
+      OutIndex,
+    }))
+    coin.hadSendTransaction(new TransactionBTC({ Hash: 'b', Time: Date.now(), InputCrystals: JSON.stringify(rows) }))
+    expect(coin.hadSpentUTXO).toHaveLength(20_000)
+  }, 4000)
+
   it.each(['the coin itself', 'a token'])(
     'are not offered after a restart either, when %s spent them',
     async (payer) => {

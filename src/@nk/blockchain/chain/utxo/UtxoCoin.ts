@@ -364,13 +364,14 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   protected markSpent(payment: TransactionBTC): void {
     if (!this.isHolding(payment)) return
     const { Hash, InputCrystals } = payment
-    for (const crystal of InputCrystals.filter(({ OwnerAddress }) => this.isSameAddress(OwnerAddress, this.Address))) {
-      const mark = { txHash: Hash, time: Date.now() }
-      crystal.hadSpent = mark
-      if (!this.hadSpentUTXO.some((spent) => spent.isSameUtxo(crystal))) this.hadSpentUTXO.push(crystal)
-      // The next payment may come before the next refresh
-      for (const unspent of this.UnspentCrystal) if (unspent.isSameUtxo(crystal)) unspent.hadSpent = mark
-    }
+    const hadSpent = { txHash: Hash, time: Date.now() }
+    // A server that lies can tell of thousands
+    const own = InputCrystals.filter(({ OwnerAddress }) => this.isSameAddress(OwnerAddress, this.Address))
+    const spent = new Map(own.map((crystal) => [crystal.claim, Object.assign(crystal, { hadSpent })]))
+    // The next payment may come before the next refresh
+    for (const unspent of this.UnspentCrystal) if (spent.has(unspent.claim)) unspent.hadSpent = hadSpent
+    for (const { claim } of this.hadSpentUTXO) spent.delete(claim)
+    this.hadSpentUTXO = [...this.hadSpentUTXO, ...spent.values()]
   }
   /** Not for ever once it is settled: a server may have said so though no block has it, and its outputs are still there. */
   isHolding({ isExpired, isAccepted, Time }: BlockchainTransaction): boolean {
@@ -389,17 +390,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
       const payment = coin.transactionInSaveList({ Hash })
       return !!payment && this.isHolding(payment)
     }
-    const dropped = this.hadSpentUTXO.filter(
-      ({ hadSpent }) => !this.spenders.some((one) => holds(one, hadSpent?.txHash)),
-    )
-    for (const { hadSpent } of dropped) this.forgetMark(hadSpent?.txHash)
+    const hashes = new Set(this.hadSpentUTXO.map(({ hadSpent }) => hadSpent?.txHash))
+    for (const hash of hashes) if (!this.spenders.some((one) => holds(one, hash))) this.forgetMark(hash)
   }
   /** A mark lasts for as long as the server lists its output. */
   renewHadSpentUtxoList(): void {
-    for (const crystal of this.UnspentCrystal) {
-      const mark = this.hadSpentUTXO.find((spent) => spent.isSameUtxo(crystal))?.hadSpent
-      if (mark) crystal.hadSpent = mark
-    }
+    const marks = new Map(this.hadSpentUTXO.map(({ claim, hadSpent }) => [claim, hadSpent]))
+    for (const crystal of this.UnspentCrystal) crystal.hadSpent = marks.get(crystal.claim) ?? crystal.hadSpent
     this.hadSpentUTXO = this.UnspentCrystal.filter(({ hadSpent }) => hadSpent)
   }
 
