@@ -8,6 +8,8 @@ import type { BlockchainTransaction } from './BlockchainTransaction'
 export const running = new WeakMap<BlockchainTransaction, number>()
 export const runningOf = (transaction: BlockchainTransaction) => running.get(transaction) ?? 0
 export const notRefused = new WeakSet<BlockchainTransaction>()
+/** Whoever sent it had left by the time that the network took it. */
+export const untold = new WeakSet<BlockchainTransaction>()
 
 /** The network has it, or may have: paying anew could pay twice. */
 export const mayBeOut = (transaction: BlockchainTransaction): boolean =>

@@ -5,7 +5,7 @@ import type { Source } from '../model'
 import { heardRows } from '../network/joinPages'
 import type { BlockChainCoin } from './BlockChainCoin'
 import type { BlockchainTransaction, Crystal } from './BlockchainTransaction'
-import { mayBeOut } from './outgoing'
+import { mayBeOut, untold } from './outgoing'
 import { coinsAt, sharesOf } from './refused'
 import { soundHistory } from './soundRows'
 
@@ -56,10 +56,11 @@ export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => bo
       shares.some((share) => gives(one, share)))
 }
 
+const isHeardOf = (one: BlockchainTransaction) => mayBeOut(one) && !untold.has(one)
 /**
  * Another payment of that amount to that receiver, which still waits for a block, or was made since: this one may be sent again.
  * Else the last one, if whoever holds this phone may not have heard of it: another phone with the same words made it, or the
- * app ended at “Send now”. Where it pays several, each of them has a last one.
+ * app ended at “Send now”, or the user left while it was being sent. Where it pays several, each of them has a last one.
  */
 export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
   if (payment.AmountString().minimumUnit === '0') return null // a call of a contract
@@ -72,7 +73,7 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const lastWith = (share: Crystal) => twins.find((one) => gives(one, share)) ?? []
   const last = [...twins.slice(0, 1), ...(shares.length > 1 ? shares.flatMap(lastWith) : [])]
   // Its time says nothing of that: a block may have come since the app is back
-  const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && mayBeOut(one))
+  const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && isHeardOf(one))
   const isUnheard = (one: BlockchainTransaction) =>
     !one.isLocalSendTx || (payment.Time - one.Time < LONGEST_PAUSE && !wasSentSince(one))
   return last.find(isUnheard) ?? null

@@ -218,6 +218,27 @@ test('the same payment a second time is a question, and cancelling it sends noth
 })
 
 test.each([
+  { hasLeft: true, says: [expect.stringContaining('already made')] },
+  { hasLeft: false, says: [] },
+])(
+  'the same payment right after one that has its block is a question where the user had left by its answer: $hasLeft',
+  async ({ hasLeft, says }) => {
+    let answer: ((reply: SendReply) => void) | undefined
+    broadcast.mockImplementation((done) => (answer = done))
+    const { page, transaction } = open({ isLocalSendTx: true })
+    page._onSendTransactionButtonClicked()
+    await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+    page.didMount = !hasLeft
+    answer!({ error: false, message: '', data: 'hash' })
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    transaction.ConfirmBlock = 1
+    open({ Hash: 'other' }).page._onSendTransactionButtonClicked()
+    await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(2))
+    expect(shown()).toEqual(says)
+  },
+)
+
+test.each([
   ['from another phone', { Nonce: 1, isLocalSendTx: false }, 'already made'],
   ['from another phone, in its place', { Nonce: 0, isLocalSendTx: false }, 'can’t pay twice'],
   ['from this one', { Nonce: 1 }, 'already made'],

@@ -9,7 +9,7 @@ import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } fro
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
-import { mayBeOut } from '@nk/blockchain/coin/outgoing'
+import { mayBeOut, untold } from '@nk/blockchain/coin/outgoing'
 import { payingCoin, SEND_STEP, type SendOptions, sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { isNft } from '@nk/blockchain/wallet/NFTHolder'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
@@ -301,7 +301,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
 
   _sendTxSuccessAlert(transaction: BlockchainTransaction): void {
     // After a late answer the user has gone on to something else
-    if (!this.didMount) return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
+    if (!this.didMount) {
+      untold.add(transaction)
+      return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
+    }
     this.finish()
     this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
     const { PopBackFunc } = this.props
