@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { AppSetting, BlockchainDef, RedEvave } from '@core/globals'
 import { pause } from '@core/tools'
+import type { NorvikBTCNetwork } from '@nk/blockchain/chain/bitcoin/BTCNetwork'
+import { SupportBTC20Token } from '@nk/blockchain/chain/bitcoin/SupportBTC20Token'
 import { ERC20Token, ETHNetwork } from '@nk/blockchain/chain/ethereum'
 import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
 import { wires } from '../../dev/evmServer/wires.ts'
@@ -64,6 +66,19 @@ test('a search for a contract finds no other one that a server names', async () 
   vi.spyOn(client, 'searchTokenWithContractAddress').mockImplementation((_, answer) => ask(inGroups.address, answer))
   expect(await search.searchingToken(address)).toEqual([])
   expect(await search.searchingToken(inGroups.address)).toHaveLength(1)
+  vi.restoreAllMocks()
+})
+
+const inscribed = (Symbol: string) =>
+  new SupportBTC20Token({ Name: Symbol, Symbol, Decimal: 18, InscriptionId: `${'7e'.repeat(32)}i0` })
+test('a BRC-20 token is found by its ticker, also by one of five letters', async () => {
+  const search = new TokenSearch({ chain: 'Bitcoin', standards: ['BTC20'] }, await watched('Collector'))
+  const client = search['client']!
+  vi.spyOn(client as NorvikBTCNetwork, 'searchTokenWithName').mockImplementation((symbol, answer) =>
+    answer({ error: false, msg: '', data: [inscribed(symbol)] }),
+  )
+  for (const ticker of ['ordi', 'pizza'])
+    expect(await search.searchingToken(ticker)).toMatchObject([{ Symbol: ticker }])
   vi.restoreAllMocks()
 })
 

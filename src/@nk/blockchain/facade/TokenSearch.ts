@@ -31,7 +31,7 @@ type SearchClient = ChainDataSource &
   Partial<Pick<EvmDataSource, 'callRpc'> & Pick<NorvikBTCNetwork, 'downloadBrc20Icon'>>
 
 export const SHORTEST_SEARCH = 2
-const LONGEST_TICKER = 4
+const LONGEST_TICKER = 5
 
 /** Finds tokens that no table names, and adds them: to the catalogue, and to the wallet where there is one. */
 export class TokenSearch {
