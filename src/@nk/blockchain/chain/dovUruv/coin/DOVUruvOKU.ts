@@ -127,8 +127,8 @@ export class DOVUruvOKU extends UtxoCoin {
     // A payment may have gone out after these questions, or have its block where the server's pool stands still
     const newest = this.recentTransactions as TransactionOKU[]
     const sent = newest.filter((one) => one.isLocalSendTx && this.isHolding(one))
-    const spent = sent.flatMap(({ InputCrystals }) => InputCrystals)
-    return unspent.filter((crystal) => !spent.some((input) => input.isSameUtxo(crystal)))
+    const spent = new Set(sent.flatMap(({ InputCrystals }) => InputCrystals.map(({ claim }) => claim)))
+    return unspent.filter(({ claim }) => !spent.has(claim))
   }
   override newTransaction(source: Source = {}): TransactionOKU {
     return new TransactionOKU({ ...source, WalletID: this.WalletID!, Coin: this })

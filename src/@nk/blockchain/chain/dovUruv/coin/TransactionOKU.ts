@@ -94,12 +94,11 @@ export class TransactionOKU extends TransactionBTC {
   /** Which of the offered outputs a signed transaction spends, and which of its own are change. */
   private settledBy({ RawTxData, Hash, InputCrystals, OutputCrystals }: Omit<OKUSignedTransaction, 'TxFee'>) {
     const unpaid = this.targets
+    const spent = new Set(InputCrystals.map((crystal) => new CrystalOKUUTXO(crystal).claim))
     return {
       RawTxData,
       Hash,
-      InputCrystals: this.InputCrystals.filter((crystal) =>
-        InputCrystals.some((spent) => crystal.isSameUtxo(new CrystalOKUUTXO(spent))),
-      ),
+      InputCrystals: this.InputCrystals.filter(({ claim }) => spent.has(claim)),
       OutputCrystals: OutputCrystals.map((output) => {
         const target = unpaid.findIndex((wanted) => isFor(wanted, output))
         if (target >= 0) unpaid.splice(target, 1)
