@@ -13,6 +13,8 @@ test.each([
   { from: prices(3, 10, 16, 120), nodes: [3, 7, 10, 16, 120], opensAt: 60, rates: { 50: 13, 65: 42, 79: 115, 81: 0 } },
   // Equal nodes: the first segment that holds the rate
   { from: prices(1, 2, 2, 10), nodes: [1, 2, 2, 2, 10], opensAt: 20, rates: { 20: 2, 40: 2, 70: 6 } },
+  // No network takes a payment for nothing
+  { from: prices(0.2, 0.6, 1, 8), nodes: [0.2, 0.2, 0.6, 1, 8], opensAt: 60, rates: { 10: 0.2, 30: 0.4, 60: 1 } },
   { from: null, nodes: [0, 0, 0, 0, 0], opensAt: 0, rates: { 0: 0, 80: 0 } },
 ])('prices $from make the nodes $nodes', ({ from, nodes, opensAt, rates }) => {
   const scale = feeScale(from)

@@ -37,7 +37,8 @@ export function feeScale(prices: FeePrices | null | undefined, decimals = 0): Fe
       const segment = Math.max(Math.ceil(position / SEGMENT) - 1, 0)
       const [low, high] = [nodes[segment], nodes[segment + 1]]
       if (low === undefined || high === undefined) return 0
-      return rounded(low + ((high - low) * (position - segment * SEGMENT)) / SEGMENT, decimals)
+      const rate = low + ((high - low) * (position - segment * SEGMENT)) / SEGMENT
+      return rounded(rate, decimals) || rounded(rate, 2) // nodes take less than 1 sat/B by now, but nothing for 0
     },
     positionOf(rate) {
       const node = nodes.findIndex((value) => rate <= value)

@@ -71,6 +71,7 @@ test('an address that only looks like one that was paid is not paid without a qu
     expect(await pay(alike)).toBe(false)
     expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${alike}`))
   }
+  expect(await pay(`0x${'99'.repeat(18)}c0de`), 'only the end is the same, as many people like it').toBe(true)
 })
 
 const paidEth = (to: string, Time: number, isLocalSendTx = true) =>
@@ -264,7 +265,7 @@ test('nor do new tokens, or a role, whether an admin types it or a partner asks 
 })
 
 test('nor does the owner of one become a partner', async () => {
-  const [known, alike] = ['TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'TVVVVV1111111111111111111111111111WYdH']
+  const [known, alike] = ['TUEZSdKsoDHQMeZwihtdoBiN46zxhGWYdH', 'TUE1111111111111111111111111111111WYdH']
   const payer = 'TJRabPrwbZy45sbavfcjinPJC18kjpRTv8'
   const trx = createCoinWithInfo({ Name: BlockchainDef.COIN_NAME.TRX, WalletID: eth.WalletID, Address: payer })!
   eth.BelongToWallet!.insertCoinToWallet(trx)

@@ -16,9 +16,13 @@ const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: Bloc
     ? OutputCrystals.flatMap(({ Change, OwnerAddress }) => (Change ? [] : (OwnerAddress ?? [])))
     : [ShowToAddress]
 
-/** Thieves match the end, and less of the beginning than lists show: each character costs them more. Checksums differ in capitals only. */
-const lookOf = (address: string) =>
-  (address.slice(0, address.startsWith('0x') ? 4 : 1) + address.slice(-4)).toLowerCase()
+/** Thieves match the end, and some of the beginning or more of the end. People like endings such as 8888. Checksums differ in capitals only. */
+function isAlike(address: string, target: string): boolean {
+  const [one, other] = [address.toLowerCase(), target.toLowerCase()]
+  const start = other.startsWith('0x') ? 4 : 3
+  const isSameStart = one.slice(0, start) === other.slice(0, start)
+  return one.slice(-4) === other.slice(-4) && (isSameStart || one.slice(-6) === other.slice(-6))
+}
 
 type Fits = (address: string) => boolean
 
@@ -92,7 +96,6 @@ export async function heedReceivers(
   const [yes, no] = [_t('common.nextButton'), _t('common.cancel')]
   const isWanted = (question: string) => agrees(_t('sendTxPage.warning'), question, yes, no)
   for (const target of targets) {
-    const look = lookOf(target)
     // A server that lies may put blanks into an address, and the form leaves them out
     const isTarget = (address: string) => address.replace(/\s/g, '').toLowerCase() === target.toLowerCase()
     const own = findPaymentsTo(isTarget)
@@ -101,7 +104,7 @@ export async function heedReceivers(
       const isDenied = await page.waitFor(asked, { busy: _t('paymentBTCPage.creatingTx') })
       if (isDenied && !(await isWanted(_t('sendTxPage.partyDenied').replace('{}', () => target)))) return false
     }
-    const isTwin = (address: string) => lookOf(address) === look && !isTarget(address)
+    const isTwin = (address: string) => isAlike(address, target) && !isTarget(address)
     const paid = findPaymentsTo(isTwin)
     const twin = paid[0] ? receiversOf(paid[0]).find(isTwin) : find(payerOf, isTwin)
     if (!twin) continue

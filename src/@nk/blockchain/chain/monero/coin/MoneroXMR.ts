@@ -5,6 +5,7 @@ import { deviceKey } from '@core/deviceKey'
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
+import { largestFor } from '../../../coin/largestFor'
 import { offerOutputs } from '../../../coin/refused'
 import { ask, type Source } from '../../../model'
 import type { HDWallet } from '../../../wallet/HDWallet'
@@ -262,7 +263,9 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     const FeeRate = Number(info.FeeRate) > 0 ? info.FeeRate : this.FeeRate
     const fee = BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE))
     const needed = { receiver: ToAddress, amount: BigInt(Amount), fee }
-    const { offered: UTXO, claimsOffered } = offerOutputs(this, this.spendable, needed)
+    const { offered, claimsOffered } = offerOutputs(this, this.spendable, needed)
+    // The chain's own software chooses by lot: strangers' tiny outputs would make a payment too big, and devices read few
+    const UTXO = largestFor(offered, needed.amount, fee)
     const payment = this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
     return Object.assign(payment, { claimsOffered })
   }
