@@ -532,27 +532,31 @@ test('orders that a stranger sends for the wallet’s addresses neither change a
 test.each([
   ['that strangers have paid for', { paymentAddress: chains.oku.treasury }],
   ['that a server has made up', {}],
-])('a wallet’s own claims don’t wait for those %s', async (_, others) => {
-  const { order } = await pay('OKU_to_Erc20OKU', '1')
-  await mine()
-  order.notePayment(true)
-  let made = 0
-  const flood = async (...request: Parameters<typeof serve>) => {
-    const reply = Object(await serve(...request))
-    if (request[1].method !== 'get_all_incomplete_txs_by_address') return reply
-    const [row] = reply.data
-    const data = Array.from({ length: 50 }, () => {
-      return { ...row, txHash: String(++made).padStart(64, 'e'), ...others }
+])(
+  'a wallet’s own claims don’t wait for those %s',
+  async (_, others) => {
+    const { order } = await pay('OKU_to_Erc20OKU', '1')
+    await mine()
+    order.notePayment(true)
+    let made = 0
+    const flood = async (...request: Parameters<typeof serve>) => {
+      const reply = Object(await serve(...request))
+      if (request[1].method !== 'get_all_incomplete_txs_by_address') return reply
+      const [row] = reply.data
+      const data = Array.from({ length: 5000 }, () => {
+        return { ...row, txHash: String(++made).padStart(64, 'e'), ...others }
+      })
+      return { ...reply, data }
+    }
+    await asked.withImplementation(flood, async () => {
+      await manager().getAllUnfinishedClaimOrderList(wallet)
+      asked.mockClear()
+      expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet))).toContain(order.OrderID)
     })
-    return { ...reply, data }
-  }
-  await asked.withImplementation(flood, async () => {
-    await manager().getAllUnfinishedClaimOrderList(wallet)
-    asked.mockClear()
-    expect(ids(await manager().getAllUnfinishedClaimOrderList(wallet))).toContain(order.OrderID)
-  })
-  expect(asked.mock.calls.length).toBeLessThan(20)
-})
+    expect(asked.mock.calls.length).toBeLessThan(20)
+  },
+  30_000,
+)
 
 const slowly = async (...request: Parameters<typeof serve>) => (await pause(50), serve(...request))
 

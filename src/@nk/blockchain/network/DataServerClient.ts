@@ -34,7 +34,7 @@ const LIMIT = 20_000
 /** Of a history, for one question. */
 const MOST_PAGES = 20
 /** Of one page. No question asks for more, and a lying server's hundred thousand would keep the phone busy for an hour. */
-const MOST_ROWS = 200
+export const MOST_ROWS = 200
 export const pageOf = (rows: unknown): unknown => (Array.isArray(rows) ? rows.slice(0, MOST_ROWS) : rows)
 
 export const failure = (msg: string) => ({ error: true, msg, data: null })
