@@ -405,6 +405,7 @@ test('reads a few codes for a Monero payment, however often its owner has been p
   await xmr.syncAccountOutput()
 
   const transaction = xmr.createNewTransaction({ ToAddress: payee.addressOf('XMR'), Amount: String(10n ** 12n) })!
+  transaction.offerFewer()
   const decoys = await fetchDecoys(xmr.RunInNetwork!.Network!, transaction.UTXO!.length, 15)
   const pages = await request(Object.assign(transaction, { MixinUtxo: decoys.map(toMixinUtxo) }))
   expect(pages.length).toBeLessThan(20)

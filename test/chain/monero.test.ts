@@ -3,6 +3,7 @@ import { PaymentXMRPage } from '@app/base/pages/payment/accountChains'
 import { Alert, install, RedEvave, StoreMgr } from '@core/globals'
 import type { MoneroXMR } from '@nk/blockchain/chain/monero/coin/MoneroXMR'
 import { MoneroCore } from '@nk/blockchain/chain/monero/core'
+import { MoneroUTXO } from '@nk/blockchain/chain/monero/MoneroUTXO'
 import { MoneroUtil } from '@nk/blockchain/chain/monero/util'
 import { dataServer } from '../../dev/accountServers/dataServer.ts'
 import { moneroServer } from '../../dev/moneroServer/index.ts'
@@ -112,6 +113,15 @@ test('a payment and its change arrive; what it spends is not offered again, and 
   const client = xmr.RunInNetwork!.Network!
   await new Promise((done) => client.getTransactionList({ address: xmr.Address!, currentTxList: [failed] }, done))
   expect(asked('/txList').at(-1)![1]).toMatchObject({ blockDir: 'desc' })
+})
+
+test('tiny outputs, which anybody can send, are spent only where the others don’t cover a payment', async () => {
+  const unspent = Array.from({ length: 300 }, (_, n) => {
+    return new MoneroUTXO({ Piconero: n === 0 ? String((XMR * 4n) / 10n) : '1', PublicKey: `${n}` })
+  })
+  vi.spyOn(xmr, 'UnspentCrystal', 'get').mockReturnValue(unspent)
+  xmr._BalanceCache = String(XMR)
+  expect(['0.1', '0.4'].map((amount) => payment(amount)!.UTXO)).toEqual([unspent.slice(0, 1), unspent])
 })
 
 test('no server has the fee rounded up to a whole coin', async () => {

@@ -254,6 +254,7 @@ export class PaymentXMRPage extends PaymentPage<MoneroXMR> {
 
   /** An offline device can't ask for the outputs among which the payment hides. */
   async _prepareDataForCSWalletCreateTx(_wallet: WalletAccount, transaction: TransactionXMR): Promise<void> {
+    transaction.offerFewer()
     const inputs = transaction.UTXO?.length ?? 0
     if (inputs === 0) return this.showAlert(_t('paymentETHPage.notEnoughBalance'))
     try {

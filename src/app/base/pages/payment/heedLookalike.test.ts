@@ -71,7 +71,11 @@ test('an address that only looks like one that was paid is not paid without a qu
     expect(await pay(alike)).toBe(false)
     expect(ask.mock.lastCall?.[1]).toMatch(new RegExp(`${friend}.*${alike}`))
   }
-  expect(await pay(`0x${'99'.repeat(18)}c0de`), 'only the end is the same, as many people like it').toBe(true)
+  // Many people like the same ends, and YChain writes Ethereum's addresses in its own way
+  const payee = { ToAddress: `0xych${'77'.repeat(18)}c0de` }
+  usdt.Transactions.push(Object.assign(usdt.createNewTransaction(friend, '7')!, payee))
+  for (const other of [`0x${'77'.repeat(18)}c0de`, `0x${'99'.repeat(18)}c0de`])
+    expect(await pay(other), other).toBe(true)
 })
 
 const paidEth = (to: string, Time: number, isLocalSendTx = true) =>

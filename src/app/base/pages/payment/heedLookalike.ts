@@ -16,12 +16,13 @@ const receiversOf = ({ spendsOutputs, OutputCrystals = [], ShowToAddress }: Bloc
     ? OutputCrystals.flatMap(({ Change, OwnerAddress }) => (Change ? [] : (OwnerAddress ?? [])))
     : [ShowToAddress]
 
+/** All addresses of a chain begin with the same. Two more characters tell some apart. */
+const beginningOf = (address: string) => address.slice(0, /^(?:0x(?:ych)?|bc1.|.?)/.exec(address)![0].length + 2)
 /** Thieves match the end, and some of the beginning or more of the end. People like endings such as 8888. Checksums differ in capitals only. */
 function isAlike(address: string, target: string): boolean {
   const [one, other] = [address.toLowerCase(), target.toLowerCase()]
-  const start = other.startsWith('0x') ? 4 : 3
-  const isSameStart = one.slice(0, start) === other.slice(0, start)
-  return one.slice(-4) === other.slice(-4) && (isSameStart || one.slice(-6) === other.slice(-6))
+  const isSameEnd = one.length === other.length && one.slice(-6) === other.slice(-6)
+  return isSameEnd || (one.slice(-4) === other.slice(-4) && beginningOf(one) === beginningOf(other))
 }
 
 type Fits = (address: string) => boolean

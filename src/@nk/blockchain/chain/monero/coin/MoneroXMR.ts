@@ -5,7 +5,6 @@ import { deviceKey } from '@core/deviceKey'
 import { _t, BlockchainDef, StoreMgr } from '@core/globals'
 import { Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
-import { largestFor } from '../../../coin/largestFor'
 import { offerOutputs } from '../../../coin/refused'
 import { ask, type Source } from '../../../model'
 import type { HDWallet } from '../../../wallet/HDWallet'
@@ -21,6 +20,9 @@ import { type MoneroKeys, MoneroUtil } from '../util'
 import type { TransactionXMR } from './TransactionXMR'
 
 type CoinRecord = NewRecord<'CoinXMRMgr'>
+
+/** In bytes: what an input adds to a payment. */
+const INPUT_SIZE = 700n
 
 /** The server that the account is registered with, and how far it has scanned. */
 interface Registration {
@@ -263,9 +265,7 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     const FeeRate = Number(info.FeeRate) > 0 ? info.FeeRate : this.FeeRate
     const fee = BigInt(Math.ceil(Number(FeeRate ?? 0) * HIGHEST_SIZE))
     const needed = { receiver: ToAddress, amount: BigInt(Amount), fee }
-    const { offered, claimsOffered } = offerOutputs(this, this.spendable, needed)
-    // The chain's own software chooses by lot: strangers' tiny outputs would make a payment too big, and devices read few
-    const UTXO = largestFor(offered, needed.amount, fee)
+    const { offered: UTXO, claimsOffered } = offerOutputs(this, worthSpending(this.spendable, needed), needed)
     const payment = this.newPayment({ ToAddress, Amount, FeeRate, FeeMask: this.FeeMask, UTXO })
     return Object.assign(payment, { claimsOffered })
   }
@@ -291,6 +291,17 @@ export class MoneroXMR extends AccountCoin<CoinRecord, TransactionXMR> {
     this.UnspentCrystal = []
     super.cleanAllInfo()
   }
+}
+
+/**
+ * The chain's own software chooses by lot, and hundreds of tiny outputs, which anybody can send, make a payment too big. All
+ * where the others don't cover it.
+ */
+function worthSpending(outputs: readonly MoneroUTXO[], { amount, fee }: { amount: bigint; fee: bigint }) {
+  const cost = (fee * INPUT_SIZE) / BigInt(HIGHEST_SIZE)
+  const worth = outputs.filter((output) => output.amount > cost)
+  const covered = worth.reduce((sum, output) => sum + output.amount, 0n)
+  return covered >= amount + fee ? worth : outputs
 }
 
 function refuse(reason: string): null {

@@ -3,6 +3,7 @@ import { RedEvave, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
 import type { NewRecord } from '@store/storeMgr'
 import type { SignedAnswer, Standing } from '../../../coin/BlockchainTransaction'
+import { largestFor } from '../../../coin/largestFor'
 import { ask, type Callback, type Source, take } from '../../../model'
 import { clientOf } from '../../account/AccountChain'
 import { AccountTransaction } from '../../account/accountTx'
@@ -140,6 +141,11 @@ export class TransactionXMR extends AccountTransaction<PaymentRecord> {
     throw new Error('Unable to construct a transaction with sufficient fee for unknown reason')
   }
 
+  /** For an offline device, which reads ten decoys with each output. */
+  offerFewer(): void {
+    const fee = BigInt(Math.ceil(Number(this.FeeRate) * HIGHEST_SIZE))
+    this.UTXO &&= largestFor(this.UTXO, BigInt(this.Amount), fee)
+  }
   override async contextForSigner() {
     return { feeMask: this.FeeMask }
   }
