@@ -168,10 +168,15 @@ test('NFTs go by their number, in whatever form it came', async () => {
   })
 })
 
-test('a server that lists more NFTs than it was asked for keeps the phone busy with none of the others', async () => {
-  answer = { code: 200, data: Array.from({ length: 5000 }, (_, tokenId) => ({ contract, tokenId: `${tokenId}` })) }
-  const { data } = await ask<{ nftInfoList: object[] }>((callback) => client.getNftTokenList({ address }, callback))
-  expect(data!.nftInfoList.length).toBeLessThan(1000)
+test('a server that lists more than it was asked for keeps the phone busy with none of the others', async () => {
+  const found = { tokenName: 'x', symbol: 'x', address: contract, decimals: '6' }
+  const rows = Array.from({ length: 5000 }, (_, n) => ({ ...found, contract, tokenId: `${n}`, hash: hash('b') }))
+  answer = { code: 200, data: rows }
+  const nfts = await ask<{ nftInfoList: object[] }>((callback) => client.getNftTokenList({ address }, callback))
+  const history = await ask((callback) => client.getNftTokenHistorysList({ contract, tokenId: '1' }, callback))
+  const tokens = await ask((callback) => client.searchTokenWithName('x', callback))
+  for (const list of [nfts.data!.nftInfoList, history.data!, tokens.data!])
+    expect([list].flat().length).toSatisfy((count: number) => count > 0 && count < 1000)
 })
 
 test('an NFT’s record keeps no megabytes that a stranger has written', async () => {

@@ -238,7 +238,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
 
   /** As entries of the catalogue, ready to be stored. Contracts of later versions are left out. */
   decodeTokenSearchResult(rows: unknown): object[] {
-    const known = this.tokensOf(rows, false).filter(({ Version }) => Version < this.wire.standards.length)
+    const known = this.tokensOf(pageOf(rows), false).filter(({ Version }) => Version < this.wire.standards.length)
     return known.flatMap((info) => {
       const Support = this.chain.tokens?.[info.Contract]?.Support
       return Support ? [new Support({ ...info, Decimal: info.Decimal ?? -1 })] : []
@@ -272,7 +272,7 @@ export class EvmServerClient extends DataServerClient implements EvmDataSource {
     this.nftHistory({ contract, tokenId: decimal(tokenId), size: 20, ...from }, callback)
   }
   private nftHistory(fields: Fields, callback: Callback<NftHistory[]>): void {
-    const read = (rows: unknown) => readRows(rows, (row) => nftHistoryInfo(row, this.wire))
+    const read = (rows: unknown) => readRows(pageOf(rows), (row) => nftHistoryInfo(row, this.wire))
     this.post('/nfttxhistorys', fields, callback, read, { nothing: [] })
   }
 
