@@ -1,14 +1,13 @@
 import { BigNumber } from '@core/bigNumber'
 import { Tools } from '@core/tools'
-import { MOST_ROWS } from '@nk/blockchain/network/DataServerClient'
+import { pageOf } from '@nk/blockchain/network/DataServerClient'
 import { type Pair, pairOfType } from './pairTable'
 import { type Family, type Members, services } from './services'
 
 // What the exchange service says, in the names of the models. A value of the wrong form counts as absent
 
 export type Row = Readonly<Record<string, unknown>>
-export const rowsOf = (list: unknown): Row[] =>
-  Array.isArray(list) ? list.slice(0, MOST_ROWS).map((row): Row => Object(row)) : []
+export const rowsOf = (list: unknown): Row[] => (Array.isArray(list) ? pageOf(list).map((row): Row => Object(row)) : [])
 
 const textOf = (form: RegExp) => (value: unknown) => {
   const written = typeof value === 'number' && value !== 0 ? BigNumber(String(value)).toFixed() : value

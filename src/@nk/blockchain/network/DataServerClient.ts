@@ -34,8 +34,8 @@ const LIMIT = 20_000
 /** Of a history, for one question. */
 const MOST_PAGES = 20
 /** Of one page. No question asks for more, and a lying server's hundred thousand would keep the phone busy for an hour. */
-export const MOST_ROWS = 200
-export const pageOf = (rows: unknown): unknown => (Array.isArray(rows) ? rows.slice(0, MOST_ROWS) : rows)
+const MOST_ROWS = 200
+export const pageOf = <T>(rows: T): T => (Array.isArray(rows) ? (rows.slice(0, MOST_ROWS) as T) : rows)
 
 export const failure = (msg: string) => ({ error: true, msg, data: null })
 const success = <T>(data: T) => ({ error: false, msg: '', data })

@@ -4,7 +4,7 @@ import { Tools } from '@core/tools'
 import { isSoundRow } from '../../coin/soundRows'
 import type { Callback, Source } from '../../model'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
-import { MOST_ROWS } from '../../network/DataServerClient'
+import { pageOf } from '../../network/DataServerClient'
 import { SupportBTC20Token } from './SupportBTC20Token'
 import { commonOf, NorvikUtxoClient, type TransactionRow, UtxoNetwork } from '../utxo/NorvikUtxoClient'
 
@@ -36,7 +36,7 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
   searchTokenWithName(symbol: string, callback: Callback<SupportBTC20Token[]>): void {
     if (!symbol) return callback({ error: true, msg: 'search brc20 token with empty name.', data: [] })
     this.get('/brc20/search', { symbol }, callback, (rows: readonly CatalogueRow[] | null) => {
-      return (rows ?? []).slice(0, MOST_ROWS).flatMap((row) => this.catalogued(row) ?? [])
+      return (pageOf(rows) ?? []).flatMap((row) => this.catalogued(row) ?? [])
     })
   }
   searchTokenWithContractAddress(text: string, callback: Callback<SupportBTC20Token[]>): void {

@@ -4,7 +4,7 @@ import { OKU_COINBASE_TX_CONFIRMATION_BLOCK } from '../../coin/BlockchainTransac
 import type { Callback, Source } from '../../model'
 import type { GasPrices } from '../../network/ChainDataSource'
 import type { NetworkSpec } from '../../network/ChainNetworkDescriptor'
-import { MOST_ROWS } from '../../network/DataServerClient'
+import { pageOf } from '../../network/DataServerClient'
 import {
   type AddressHistory,
   NorvikUtxoClient,
@@ -39,7 +39,7 @@ export class NorvikOKUNetwork extends NorvikUtxoClient {
   /** What waits for a block. */
   getPoolTransactionList(address: string, callback: Callback<AddressHistory>): void {
     const read = (rows: readonly TransactionRow[] | null) => {
-      const records = (rows ?? []).slice(0, MOST_ROWS).map((row) => this.TxDataToObject(row))
+      const records = (pageOf(rows) ?? []).map((row) => this.TxDataToObject(row))
       return { address, transactionList: records.filter((record) => record !== null) }
     }
     this.post('/pendingtxs', { addr: address, size: 50 }, callback, read)
