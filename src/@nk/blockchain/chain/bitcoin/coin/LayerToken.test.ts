@@ -91,6 +91,22 @@ describe('BRC-20 tokens', () => {
     expect(waitingTwin(ordi, new TransactionBTC20({ ...rent, Hash: 'again' }))?.Hash).toBe('sent')
   })
 
+  it('are not held up by any number of waiting transfers that a server makes up', async () => {
+    const waits = { blockhash: '', height: 0 }
+    const made = Array.from({ length: 60 }, (_, n) => row(`made${n}`, home, friend, '0.1', waits))
+    const detail = [row('arrives', friend, home, '1', waits), row('sent', home, friend, '2'), ...made]
+    server.mockImplementation((path) => ({
+      code: 0,
+      data: path.endsWith('/info') ? { availableBalance: '8' } : { detail },
+    }))
+    const ordi = token()
+    const history = await ordi.getTransactionList()
+    expect(history.map(({ Hash }) => Hash)).toEqual(expect.arrayContaining(['arrives', 'sent', 'made0']))
+    server.mockClear()
+    await ordi.getBalance()
+    expect(server.mock.calls.length).toBeLessThan(20)
+  })
+
   it('keep their time and have no confirmations while they wait for a block', async () => {
     const waiting = row('waits', home, friend, '9', { blockhash: '', blocktime: 0, height: 0 })
     server.mockImplementation((path) => (path.endsWith('/height') ? 840_000 : { code: 0, data: { detail: [waiting] } }))

@@ -9,6 +9,9 @@ import type { Way } from '../../../network/paging'
 import type { BitcoinBTC } from './BitcoinBTC'
 import type { LayerTransaction } from './LayerTransaction'
 
+/** How many transfers of another phone can wait for their block at once. */
+const MOST_ELSEWHERE = 4
+
 export interface Held {
   readonly address: string
   /** What names the token to its server. */
@@ -134,6 +137,14 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     await this.readPages(way, readPage)
     this.estimateEachTxBalance()
     return this.Transactions
+  }
+
+  /** A server that lies could list any number of waiting transfers, and each would be asked about before the next payment. */
+  protected override mergeTransactionList(rows: readonly Source[]): T[] {
+    let room = MOST_ELSEWHERE - this.waitingTransfers.filter(({ isLocalSendTx }) => !isLocalSendTx).length
+    const isNewHere = (row: Source) =>
+      Number(row.BlockNumber) <= 0 && row.FromAddress === this.Address && !this.transactionInSaveList(row)
+    return super.mergeTransactionList(rows.filter((row) => !isNewHere(row) || room-- > 0))
   }
 
   override readOlder(): void {
