@@ -16,13 +16,17 @@ const policy = [
 /** A worker goes by the policy of its own file. Monero's core needs `eval`; it holds spend keys, so it gets no network. */
 const moneroCorePolicy = "default-src 'none'; script-src 'self' 'unsafe-eval'"
 
-/** Only a header can forbid frames. A foreign page could else lead the frame in which it is shown to the wallet itself. */
+/**
+ * Only headers can forbid frames, and hold on the tab. A foreign page could else lead the frame in which it is shown to the
+ * wallet itself, and a wallet that it has opened to a copy.
+ */
 const sendsHeaders =
   (text: string): Connect.NextHandleFunction =>
   ({ url = '' }, response, next) => {
     const own = url.includes('/moneroCore.worker') ? moneroCorePolicy : text
     response.setHeader('Content-Security-Policy', `${own}; frame-ancestors 'none'`)
     response.setHeader('X-Content-Type-Options', 'nosniff')
+    response.setHeader('Cross-Origin-Opener-Policy', 'same-origin-allow-popups')
     next()
   }
 

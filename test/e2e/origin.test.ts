@@ -27,3 +27,18 @@ test('a foreign page gains nothing by leading its frame to the wallet’s origin
   await lead('/')
   await expect.poll(() => refusals.join()).toContain("frame-ancestors 'none'")
 })
+
+test('nor by opening the wallet in a tab, which it could lead to a copy', async () => {
+  const servers: Record<string, Server> = {
+    '/thief': (_, { wallet }) => html(`<button onclick="tab = window.open('${wallet}')">Your wallet</button>`),
+  }
+  const { page } = await openApp({ servers })
+  const { origin, port } = new URL(page.url())
+  const thief = await page.context().newPage()
+  await page.close() // only one tab at a time shows the wallet
+  await thief.goto(`http://thief.localhost:${port}/thief/?wallet=${origin}`)
+  const opened = thief.waitForEvent('popup')
+  await thief.getByRole('button').click()
+  await (await opened).getByRole('button', { name: 'Add a wallet' }).waitFor()
+  expect(await thief.evaluate(() => (Reflect.get(globalThis, 'tab') as Window).closed)).toBe(true)
+})
