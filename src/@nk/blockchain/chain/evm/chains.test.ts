@@ -49,6 +49,11 @@ function clientOf(key: FurtherChain, data: unknown, code = 200): EvmServerClient
   return Object.assign(lineOf(key).Network!, { RequestInterval: 0 })
 }
 
+test('a gas price of endless text is none: reading it as a number would stop the app for minutes', async () => {
+  const endless = `0x${'f'.repeat(100_000)}`
+  await expect(clientOf('BinanceBSC', endless).getRecommendedGasPrices()).rejects.toThrow()
+}, 5000)
+
 describe('descriptors', () => {
   test.each(keys)('that of %s comes back from its text', (key) => {
     const line = lineOf(key)

@@ -8,6 +8,7 @@ import {
   existing,
   historyOf,
   pageOf,
+  priceOf,
   resultOf,
   transactionId,
   wholeNumber,
@@ -41,7 +42,7 @@ const nothingFound = { error: true, data: [] }
 
 /** Where one server knows none, another one may. */
 function readGasPrice(wei: unknown): unknown {
-  if (wei) return wei
+  if (wei) return priceOf(wei)
   throw new Error('pricesOfWei null')
 }
 

@@ -13,6 +13,7 @@ import {
 } from '../../coin/BlockchainTransaction'
 import type { Nonces } from '../../coin/nonces'
 import { ask, RefusedError, type Source, type Store, take } from '../../model'
+import { wholeNumber } from '../../network/DataServerClient'
 import type { KeyNode } from '../keys'
 import type { ValueRecord } from '../units'
 import { joinSignature, type RawTxInfo, type Signature, signingHash, signRawTx } from './codec'
@@ -216,7 +217,7 @@ export abstract class NorvikDAduriTransaction<
       value: hexNumber(call.value),
       ...(call.data ? { data: call.data } : {}),
     })
-    return BigNumber(gas).times(2).toFixed(0)
+    return BigNumber(wholeNumber(gas)).times(2).toFixed(0)
   }
   private hexAddress(address: string): string {
     return this.Coin?.chainAddressToHexAddress(address) ?? address

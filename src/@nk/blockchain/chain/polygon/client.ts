@@ -10,6 +10,7 @@ import {
   failure,
   historyOf,
   readAnswer,
+  priceOf,
   transactionId,
   wholeNumber,
   worthOf,
@@ -39,7 +40,8 @@ function proxied<R>({ error, status, result }: Proxied<R>): R {
 const sentId = (reply: Proxied<unknown>): string => transactionId(proxied(reply))
 
 const addressOf = (value: unknown): string => (value ? Tools.addHexHeader(String(value).toLowerCase()) : '')
-const gwei = (price: BigNumber.Value): number => BigNumber(price).decimalPlaces(3, BigNumber.ROUND_HALF_EVEN).toNumber()
+const gwei = (price: BigNumber.Value, factor = 1): number =>
+  BigNumber(priceOf(price)).times(factor).decimalPlaces(3, BigNumber.ROUND_HALF_EVEN).toNumber()
 
 export const decodeNorvikETHTxData = (row: Row) => ({
   Hash: needed(row, 'hash'),
@@ -209,7 +211,7 @@ export class PolygonScanNetwork extends DataServerClient {
       safeLow: gwei(SafeGasPrice),
       standard: gwei(ProposeGasPrice),
       fast: gwei(FastGasPrice),
-      fastest: gwei(BigNumber(FastGasPrice).times(1.2)),
+      fastest: gwei(FastGasPrice, 1.2),
     }
     if (Object.values(levels).includes(0)) throw new Error('pricesOfWei zero')
     return { ...levels, updateTime: Date.now(), baseFee: gwei(suggestBaseFee) }
