@@ -436,6 +436,17 @@ it('pays with other outputs after one whose value the server can’t confirm', a
   await (await pay(friend)).checkBeforeSigning()
 })
 
+it('says no after a few questions to a payment from hundreds of outputs that a server has made up', async () => {
+  const told = ['/balance', '/utxo']
+  server.mockImplementation((path) => (told.includes(path) ? { code: 200, data: answers[path] } : { code: 500 }))
+  await refresh('6000000', ...Array.from({ length: 300 }, (_, n) => output(`${n}`, 20000)))
+  const payment = await coin.createNewTransaction([{ address: friend, value: 5_000_000 }], 1)
+  server.mockClear()
+  await expect(payment.checkBeforeSigning()).rejects.toThrow()
+  await coin.getBalance() // behind whatever is still to be asked
+  expect(server.mock.calls.length).toBeLessThan(50)
+})
+
 it('takes the place of the dropped payment that went to the same receiver, also to one of several', async () => {
   server.mockImplementation((path) => ({ code: 200, data: answers[path] ?? null }))
   await refresh('30000', output('a', 10000), output('b', 20000))

@@ -283,9 +283,8 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
     await (await outputWorth()).compareServers(this, inputs)
     const open = await this.compareWithHistory(inputs)
-    await Promise.all(
-      open.map((input) => (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))),
-    )
+    // Not at once: behind the first failure hundreds of questions would hold up all others
+    for (const input of open) await (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))
   }
   unspentOfEachServer(): Promise<CrystalUTXO[][]> {
     return hearServers(this.walletNetwork, (server) => this.toldBy(server))
