@@ -8,7 +8,7 @@ import type { BlockchainTransaction } from './BlockchainTransaction'
 export const running = new WeakMap<BlockchainTransaction, number>()
 export const runningOf = (transaction: BlockchainTransaction) => running.get(transaction) ?? 0
 export const notRefused = new WeakSet<BlockchainTransaction>()
-/** Whoever sent it had left by the time that the network took it. */
+/** Whoever sent it left before the network took it, or has only heard that there was no clear answer. */
 export const untold = new WeakSet<BlockchainTransaction>()
 
 /** The network has it, or may have: paying anew could pay twice. */

@@ -60,7 +60,7 @@ const isHeardOf = (one: BlockchainTransaction) => mayBeOut(one) && !untold.has(o
 /**
  * Another payment of that amount to that receiver, which still waits for a block, or was made since: this one may be sent again.
  * Else the last one, if whoever holds this phone may not have heard of it: another phone with the same words made it, or the
- * app ended at “Send now”, or the user left while it was being sent. Where it pays several, each of them has a last one.
+ * app ended at “Send now”, or the user was never told that it was sent. Where it pays several, each of them has a last one.
  */
 export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
   if (payment.AmountString().minimumUnit === '0') return null // a call of a contract

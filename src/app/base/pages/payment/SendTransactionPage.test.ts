@@ -217,24 +217,33 @@ test('the same payment a second time is a question, and cancelling it sends noth
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledTimes(2))
 })
 
+const sent = { error: false, message: '', data: 'hash' } as const
+const unclear = { error: true, message: '', data: null, isUncertain: true } as const
 test.each([
-  { hasLeft: true, says: [expect.stringContaining('already made')] },
-  { hasLeft: false, says: [] },
+  ['the user had left by its answer', { hasLeft: true, answers: [sent], asks: true }],
+  ['it had no clear answer', { hasLeft: false, answers: [unclear], asks: true }],
+  ['he has heard of it', { hasLeft: false, answers: [sent], asks: false }],
+  ['he has heard of it at last', { hasLeft: false, answers: [unclear, sent], asks: false }],
 ])(
-  'the same payment right after one that has its block is a question where the user had left by its answer: $hasLeft',
-  async ({ hasLeft, says }) => {
-    let answer: ((reply: SendReply) => void) | undefined
-    broadcast.mockImplementation((done) => (answer = done))
+  'the same payment right after one that has its block, where %s, is a question or not',
+  async (_, { hasLeft, answers, asks }) => {
     const { page, transaction } = open({ isLocalSendTx: true })
-    page._onSendTransactionButtonClicked()
-    await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
-    page.didMount = !hasLeft
-    answer!({ error: false, message: '', data: 'hash' })
-    await new Promise((resolve) => setTimeout(resolve, 20))
+    for (const reply of answers) {
+      let answer: ((reply: SendReply) => void) | undefined
+      broadcast.mockReset().mockImplementation((done) => (answer = done))
+      page._onSendTransactionButtonClicked()
+      vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.() // "Send again"
+      await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+      page.didMount = !hasLeft
+      answer!(reply)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
     transaction.ConfirmBlock = 1
+    broadcast.mockReset()
+    vi.mocked(Alert).mockClear()
     open({ Hash: 'other' }).page._onSendTransactionButtonClicked()
-    await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(2))
-    expect(shown()).toEqual(says)
+    await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+    expect(shown()).toEqual(asks ? [expect.stringContaining('already made')] : [])
   },
 )
 

@@ -155,8 +155,9 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   /** What is on its way can't be called back; all before it can. */
   private giveUp(): void {
     if (!this.endSending()) return
+    const { WillSendTransaction: transaction } = this.state
     const code = `(sc${this.sendingStepCode})`
-    if (this.mayBeOut) return this.showAlert(_t('sendTxPage.unclear'), _t('sendTxPage.sendTimeout') + code)
+    if (transaction && this.mayBeOut) return this.sayUnclear(transaction, _t('sendTxPage.sendTimeout') + code)
     this.run += 1
     this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')} ${code}`)
   }
@@ -250,7 +251,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const send = (showData: boolean) =>
       void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
         if (!error) this._sendTxSuccessAlert(transaction)
-        else if (isUncertain) this._sendTxErrorAlert(message, _t('sendTxPage.unclear'))
+        else if (isUncertain) this.sayUnclear(transaction, message)
         else this._sendTxErrorAlert(showData && data ? withReason(message, data) : message)
       })
     // A payment goes out, and joins the history, only after its order is registered
@@ -305,6 +306,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       untold.add(transaction)
       return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
     }
+    untold.delete(transaction)
     this.finish()
     this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
     const { PopBackFunc } = this.props
@@ -314,6 +316,11 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       if (this.didMount) this.popToPage('tabAssessmentHome')
       setTimeout(() => sendAppEvent(APP_EVENT.hadSendTransaction, transaction), 300)
     }, 1100)
+  }
+  /** Whoever takes that for a failure pays anew. */
+  private sayUnclear(transaction: BlockchainTransaction, text: string): void {
+    untold.add(transaction)
+    this._sendTxErrorAlert(text, _t('sendTxPage.unclear'))
   }
   _sendTxErrorAlert(text: string, title = _t('sendTxPage.notSent')): void {
     this.endSending()
