@@ -7,6 +7,7 @@ import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { codeVersionOf, csWalletQRCoder } from '@coldwallet/qr/cold'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { EmptyView } from '../../ui/controls'
+import { UIMgr } from '../../ui/navigation'
 import { AnswerQRPage } from '../qr/AnswerQRPage'
 import type { QRCodePageState } from '../qr/BaseQRCodePage'
 import { whyFailed } from '../../ui/whyFailed'
@@ -67,7 +68,8 @@ export class RequestColdWalletPaymentSignedPage extends AnswerQRPage<Props, Stat
     return transaction.takeSigned({ ...answer, txHex: textOf(answer.txHex) })
   }
   _pushToSendTransactionPage({ data: Transaction }: Signed): void {
-    this.runDelay(() => this.pushPage('sendTransaction', { Transaction }), 200)
+    // Back leads to the form: what these codes say of the chain may be too old for the next signature
+    this.runDelay(() => this.runInCurrentScene(() => UIMgr.replace('sendTransaction', { Transaction })), 200)
   }
 
   override renderPage(): ReactNode {
