@@ -109,6 +109,12 @@ export const wallets = {
       '兩次輸入的密碼不一致',
       '2 つのパスワードが一致しません',
     ],
+    passwordBlank: [
+      'A blank stands at its beginning or end',
+      '开头或结尾有空格',
+      '開頭或結尾有空格',
+      '先頭か末尾に空白があります',
+    ],
     passwordTooLong: ['At most 30 characters', '最多 30 个字符', '最多 30 個字元', '30 文字まで'],
     passwordStake: [
       'The password locks this phone’s copy and is part of your keys. Nobody can reset it. Write it down, too, and keep it apart from the words: whoever finds both has your coins.',

@@ -10,10 +10,15 @@ test.each([
   ['aaaaaaaaa-', true],
   ['11111 1111', true],
   ['aaaaaaaaa?', false],
+  ['Aaaaaaaaa1 ', false], // pasted with a blank that nobody sees
   ['Aaaaaaaaa1'.repeat(3), true],
   ['Aaaaaaaaa1'.repeat(3) + 'a', false],
 ])('%s: %s', (password, valid) => {
   expect(isPasswordValid(password, '!@#$%^&*?')).toBe(valid)
+})
+
+test('whoever set a password that ends in a blank can recover with it', () => {
+  expect(wasPasswordValid('Aaaaaaaaa1 ', '!@#$%^&*')).toBe(true)
 })
 
 test('whoever set a password with a character that is a symbol elsewhere can recover with it', () => {
