@@ -84,10 +84,10 @@ export const cards = {
     bindZEVaduWallet: ['Bind a card wallet', '绑定卡片钱包', '綁定卡片錢包', 'カードウォレットを連携'],
     readButton: ['Read a card', '读取卡片', '讀取卡片', 'カードを読み取る'],
     touchToBind: [
-      'Its wallet joins this phone. Each payment takes the card, its password and the card server.',
-      '卡片的钱包将添加到本机。每次付款都需要卡片、卡片密码和卡片服务器。',
-      '卡片的錢包將新增至本機。每次付款都需要卡片、卡片密碼和卡片伺服器。',
-      'カードのウォレットをこの端末に追加します。送金のたびに、カード、そのパスワード、カードサーバーへの接続が必要です。',
+      'Its wallet joins this phone. Each payment takes the card, its password and the card server. Bind only a card that you have set up yourself: whoever has written it can take what it gets.',
+      '卡片的钱包将添加到本机。每次付款都需要卡片、卡片密码和卡片服务器。请只绑定自己创建的卡片：由他人创建的卡片，对方可以转走其中的资产。',
+      '卡片的錢包將新增至本機。每次付款都需要卡片、卡片密碼和卡片伺服器。請只綁定自己建立的卡片：由他人建立的卡片，對方可以轉走其中的資產。',
+      'カードのウォレットをこの端末に追加します。送金のたびに、カード、そのパスワード、カードサーバーへの接続が必要です。自分で作成したカードだけを連携してください。他人が作成したカードでは、その人が入金を持ち出せます。',
     ],
     touchToObserver: [
       'You see its coins and addresses. Nothing of it stays on this phone.',
