@@ -589,8 +589,11 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
 
   /** In no block yet, as far as the phone knows. */
   get isOpen(): boolean {
-    const isPending = this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING
-    return isPending && this.ConfirmBlock === 0 && !this.isUnFinish
+    return this.readsAsPending && this.ConfirmBlock === 0
+  }
+  /** On Bitcoin it does so for some blocks more. */
+  get readsAsPending(): boolean {
+    return this.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.PENDING && !this.isUnFinish
   }
   /** Sent from here and in no block yet. */
   get isWaiting(): boolean {

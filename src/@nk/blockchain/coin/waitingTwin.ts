@@ -58,7 +58,7 @@ export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => bo
 
 const isHeardOf = (one: BlockchainTransaction) => mayBeOut(one) && !untold.has(one)
 /**
- * Another payment of that amount to that receiver, which still waits for a block, or was made since: this one may be sent again.
+ * Another payment of that amount to that receiver, which still reads as pending, or was made since: this one may be sent again.
  * Else the last one, if whoever holds this phone may not have heard of it: another phone with the same words made it, or the
  * app ended at “Send now”, or the user was never told that it was sent. Where it pays several, each of them has a last one.
  */
@@ -67,7 +67,7 @@ export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction
   const since = Date.now() - LONGEST_WAIT
   const isAsMuch = paysAsMuchAs(payment)
   const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
-  const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
+  const waiting = twins.find(({ readsAsPending, Time }) => readsAsPending || Time > payment.Time)
   if (waiting) return waiting
   const shares = sharesIn(payment)
   const lastWith = (share: Crystal) => twins.find((one) => gives(one, share)) ?? []

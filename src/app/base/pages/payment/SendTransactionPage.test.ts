@@ -15,6 +15,7 @@ vi.stubGlobal('window', globalThis)
 const own = '0x9858effd232b4033e47d90003d41ec34ecaeda94'
 let wallet: WalletAccount
 let coin: NorvikDAduriMainToken
+const mined = { ConfirmBlock: 9, ReceiptStatus: 1 }
 const broadcast = vi.fn<(reply: (answer: SendReply) => void) => void>()
 
 beforeEach(async () => {
@@ -238,7 +239,7 @@ test.each([
       answer!(reply)
       await new Promise((resolve) => setTimeout(resolve, 20))
     }
-    transaction.ConfirmBlock = 1
+    Object.assign(transaction, mined)
     broadcast.mockReset()
     vi.mocked(Alert).mockClear()
     open({ Hash: 'other' }).page._onSendTransactionButtonClicked()
@@ -257,7 +258,7 @@ test.each([
   await page._sendCoinTransaction(transaction)
   transaction.Time -= 60_000
   page['staleAt'] -= 60_000
-  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: true, ConfirmBlock: 1, ...changes })
+  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: true, ...mined, ...changes })
   vi.spyOn(coin, 'hearHistory').mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining(question)]))
@@ -268,7 +269,7 @@ test.each([
   ['hears of what another phone had paid days before, if the first attempt had no connection', false],
   ['is not asked once more about it', true],
 ])('who sends a payment again %s', async (_, isHeard) => {
-  const { transaction: elsewhere } = open({ Hash: 'other', Nonce: 1, isLocalSendTx: false, ConfirmBlock: 9 })
+  const { transaction: elsewhere } = open({ Hash: 'other', Nonce: 1, isLocalSendTx: false, ...mined })
   elsewhere.Time -= 300_000_000
   if (isHeard) coin.Transactions = [elsewhere as never]
   const { page } = open()
@@ -283,7 +284,7 @@ test.each([
 
 test('what another phone has paid is heard of also beside a silent server, where the other one is slow', async () => {
   const { page, transaction } = open()
-  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: false, ConfirmBlock: 1 })
+  const { transaction: elsewhere } = open({ Hash: 'other', isLocalSendTx: false, ...mined })
   vi.spyOn(coin, 'hearHistory').mockImplementation(async () => {
     await new Promise((resolve) => setTimeout(resolve, 7000))
     coin.Transactions.push(elsewhere as never)
@@ -300,7 +301,7 @@ test('what another phone has paid is heard of also beside a silent server, where
 
 test('what another phone has paid while the user read is asked about', async () => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
-  const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ConfirmBlock: 1 })
+  const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
   const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(async () => [])
   page['askMeanwhile'](transaction)
   await page['newsOfTwin']
@@ -328,7 +329,7 @@ test.each(['the last look', 'the form'])(
   'what another phone has paid days ago is asked about where the history lists it only now, for %s',
   async (first) => {
     const { page, transaction } = open()
-    const { transaction: elsewhere } = open({ Hash: first, isLocalSendTx: false, ConfirmBlock: 9 })
+    const { transaction: elsewhere } = open({ Hash: first, isLocalSendTx: false, ...mined })
     elsewhere.Time -= 300_000_000
     const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(async () => coin.Transactions)
     heard.mockImplementationOnce(async () => (coin.Transactions.push(elsewhere as never), []))
@@ -343,7 +344,7 @@ test.each(['the last look', 'the form'])(
     expect(broadcast).not.toHaveBeenCalled()
     vi.mocked(Alert).mock.lastCall?.[2]?.[1]?.onPress?.()
     await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
-    transaction.ConfirmBlock = 10
+    Object.assign(transaction, mined)
     const { page: second, transaction: next } = open({ Hash: 'next' }) // the user has paid it since, and knows
     second['askMeanwhile'](next)
     second._onSendTransactionButtonClicked()
@@ -353,7 +354,7 @@ test.each(['the last look', 'the form'])(
 )
 
 test.each([
-  ['one that has its block is no reason to warn', { ConfirmBlock: 1 }, []],
+  ['one that has its block is no reason to warn', mined, []],
   ['one that reads as failed may arrive', { ReceiptStatus: 2 }, [expect.stringContaining('“Failed”')]],
 ])('an earlier payment like it is asked after first: %s', async (_, news, questions) => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
@@ -372,13 +373,21 @@ test.each([
   ['also once it has its block', 1000], // that has come since the app is back
   ['still in the morning', 10 * 3_600_000],
 ])('a payment at which the app ended is asked about %s: nobody has read that it was sent', async (_, age) => {
-  const { transaction: earlier } = open({ Hash: 'earlier', isLocalSendTx: true, ConfirmBlock: 9 })
+  const { transaction: earlier } = open({ Hash: 'earlier', isLocalSendTx: true, ...mined })
   earlier.Time = Date.now() - age
   coin.Transactions = [earlier as never]
   const { page } = open()
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
   expect(shown()).toEqual([expect.stringContaining('already made')])
+})
+
+test('the same payment is a question as long as the first one reads as pending, on Bitcoin for some blocks', async () => {
+  coin.Transactions = [open({ Hash: 'earlier', isLocalSendTx: true, ConfirmBlock: 3 }).transaction as never]
+  const { page } = open()
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toEqual([expect.stringContaining('Pay once more?')]))
+  expect(broadcast).not.toHaveBeenCalled()
 })
 
 test('what can’t be noted on the phone is not sent, and may be tried again', async () => {

@@ -55,8 +55,10 @@ const HISTORY_LIMIT = 8000
 /** The earlier payment beside which the user wants this one, which may have to be sent again. */
 const agreed = new WeakMap<BlockchainTransaction, string>()
 
-const questionAbout = ({ isOpen, Time }: BlockchainTransaction) =>
-  isOpen ? _t('sendTxPage.samePayment') : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
+const questionAbout = ({ readsAsPending, Time }: BlockchainTransaction) =>
+  readsAsPending
+    ? _t('sendTxPage.samePayment')
+    : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
 
 /** The last look at a signed payment, and its way to the network. Every payment of every chain ends here. */
 export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State> {
