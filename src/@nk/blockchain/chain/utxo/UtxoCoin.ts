@@ -22,6 +22,7 @@ type CoinRecord = NewRecord<'CoinBTCMgr'>
 
 /** So many outputs are asked for one by one. */
 const FEW = 3
+const ASKED_AT_ONCE = 16
 /** In milliseconds. By then any server knows what a settled payment has spent. */
 const LONGEST_LAG = 86_400_000
 const lacksInputs = (one: TransactionBTC) =>
@@ -281,10 +282,13 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
 
   /** Rejects unless the transactions that made these outputs tell the same values. Each output is asked for once. */
   async checkValues(inputs: readonly CrystalUTXO[]): Promise<void> {
-    await (await outputWorth()).compareServers(this, inputs)
     const open = await this.compareWithHistory(inputs)
-    // Not at once: behind the first failure hundreds of questions would hold up all others
-    for (const input of open) await (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))
+    const check = (input: CrystalUTXO) =>
+      (this.valueChecks[`${input.claim} ${input.Satoshis}`] ??= this.askForValue(input))
+    // Not all at once: behind the first failure hundreds of questions would hold up all others
+    for (let n = 0; n < open.length; n += ASKED_AT_ONCE) await Promise.all(open.slice(n, n + ASKED_AT_ONCE).map(check))
+    // Last: each server is asked about all that it doesn't list, and what was made up may have failed by now
+    await (await outputWorth()).compareServers(this, inputs)
   }
   unspentOfEachServer(): Promise<CrystalUTXO[][]> {
     return hearServers(this.walletNetwork, (server) => this.toldBy(server))

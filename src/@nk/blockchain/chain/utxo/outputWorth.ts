@@ -12,8 +12,6 @@ import type { UtxoCoin } from './UtxoCoin'
 const SILENCE = 5
 /** Of each server's list, the largest: the others are small change. And as many that it lists no more. */
 const MOST_KEPT = 100
-/** Outputs of which a server knows nothing. With any that was made up the payment is void, whatever the others are worth. */
-const MOST_UNKNOWN = 20
 /** Milliseconds after which each server is heard again: the one that answers first may have left a new output out. */
 const HEARD_FOR = 600_000
 const heardAt = new WeakMap<UtxoCoin, number>()
@@ -80,15 +78,13 @@ async function isDisputedAt(
   const listed = new Map(unspent.map(({ claim, amount }) => [claim, amount]))
   if (inputs.some(({ claim, amount }) => (listed.get(claim) ?? 0n) > amount)) return true
   // What waits for its block is in no such list, but the payment that made it is known
-  let unknown = 0
   for (const input of inputs.filter(({ claim }) => !listed.has(claim))) {
     const isDisputed = coin.askForOrigin(input, server).then(
       (origin) => !coin.isMadeBy(origin, input),
-      () => (unknown++, false),
+      () => false,
     )
     const told = await Promise.race([isDisputed, awake(SILENCE)])
     if (told !== false) return !!told
-    if (unknown === MOST_UNKNOWN) return false
   }
   return false
 }
