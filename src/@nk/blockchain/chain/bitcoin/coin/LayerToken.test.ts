@@ -95,16 +95,17 @@ describe('BRC-20 tokens', () => {
     const waits = { blockhash: '', height: 0 }
     const made = Array.from({ length: 60 }, (_, n) => row(`made${n}`, home, friend, '0.1', waits))
     const detail = [row('arrives', friend, home, '1', waits), row('sent', home, friend, '2'), ...made]
-    server.mockImplementation((path) => ({
-      code: 0,
-      data: path.endsWith('/info') ? { availableBalance: '8' } : { detail },
-    }))
+    server.mockImplementation((path) => {
+      if (path.endsWith('/info')) return { code: 0, data: { availableBalance: '8' } }
+      return path.startsWith('/address/') ? { code: 0, data: { detail } } : { code: -1, msg: 'not found' }
+    })
     const ordi = token()
     const history = await ordi.getTransactionList()
     expect(history.map(({ Hash }) => Hash)).toEqual(expect.arrayContaining(['arrives', 'sent', 'made0']))
     server.mockClear()
     await ordi.getBalance()
     expect(server.mock.calls.length).toBeLessThan(20)
+    expect(ordi.Transactions.map(({ Hash }) => Hash)).not.toContain('made0') // nobody knew it
   })
 
   it('keep their time and have no confirmations while they wait for a block', async () => {

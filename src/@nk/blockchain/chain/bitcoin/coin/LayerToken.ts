@@ -3,14 +3,16 @@ import { BlockchainDef } from '@core/globals'
 import { Tools } from '@core/tools'
 import { BlockChainCoin } from '../../../coin/BlockChainCoin'
 import { readPaymentsAt } from '../../../coin/refused'
-import { fresh, type Source, take } from '../../../model'
+import { fresh, RefusedError, type Source, take } from '../../../model'
 import type { ChainNetworkDescriptor } from '../../../network/ChainNetworkDescriptor'
 import type { Way } from '../../../network/paging'
 import type { BitcoinBTC } from './BitcoinBTC'
 import type { LayerTransaction } from './LayerTransaction'
 
-/** How many transfers of another phone can wait for their block at once. */
-const MOST_ELSEWHERE = 4
+/** Waiting transfers of another phone. A server that lies could list any number. */
+const MOST_ELSEWHERE = 10
+/** So many of them are asked about at once. */
+const PENDING_AT_ONCE = 4
 
 export interface Held {
   readonly address: string
@@ -103,8 +105,8 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
         if (!this.Address) throw new Error('wallet address is null!!')
         await readPaymentsAt(this)
         // Before the balance: a transfer that has its block must not count twice, and no waiting one be missed
-        for (const transfer of this.waitingTransfers)
-          await transfer.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
+        const asked = this.waitingTransfers.filter(({ isLocalSendTx }, n) => isLocalSendTx || n < PENDING_AT_ONCE)
+        for (const transfer of asked) await this.askAbout(transfer)
         const { address, id, balance } = await this.askForBalance(this.Address)
         if (!Tools.compareIgnoreCase(address, this.Address) || id !== this.id)
           throw new Error('get balance, but is not this wallet address!')
@@ -112,6 +114,14 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
         return this.Balance
       },
     )
+  }
+  private async askAbout(transfer: T): Promise<void> {
+    const isFromElsewhere = !transfer.isLocalSendTx && this.waitingTransfers.includes(transfer)
+    await transfer.updateTransactionInfo().catch((error: Error) => {
+      console.log(`${this.Name}: ${error.message}`)
+      // A server may have made it up. Else the next list names it again
+      if (error instanceof RefusedError && isFromElsewhere) this.takeBackTransaction(transfer)
+    })
   }
   private holdBalance(Balance: string): void {
     this._BalanceCache = Balance
@@ -139,7 +149,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     return this.Transactions
   }
 
-  /** A server that lies could list any number of waiting transfers, and each would be asked about before the next payment. */
+  /** Each would be asked about as long as it shows, and the next payment would wait. */
   protected override mergeTransactionList(rows: readonly Source[]): T[] {
     let room = MOST_ELSEWHERE - this.waitingTransfers.filter(({ isLocalSendTx }) => !isLocalSendTx).length
     const isNewHere = (row: Source) =>
@@ -167,9 +177,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
   /** Starts to ask for news of pending transactions and doesn't wait for them. */
   override async updateLocalSendTransactionInfo(): Promise<T[]> {
     const pending = this.Transactions.filter(({ ReceiptStatus }) => ReceiptStatus === 0)
-    for (const transaction of pending.slice(0, 4)) {
-      transaction.updateTransactionInfo().catch((error: Error) => console.log(`${this.Name}: ${error.message}`))
-    }
+    for (const transaction of pending.slice(0, PENDING_AT_ONCE)) void this.askAbout(transaction)
     return this.Transactions
   }
 
