@@ -63,7 +63,7 @@ export function limited(response: Response, largest: number, onGrow?: (written: 
 }
 
 /** Bytes of an answer. A longer one could end the app, and would come again at its next start. */
-const LARGEST = 50_000_000
+export const LARGEST = 50_000_000
 /** Milliseconds in which another address may better a reply that is no good. */
 const PATIENCE = 5000
 /** Milliseconds for which an address that stood still counts only where no other one answers. */

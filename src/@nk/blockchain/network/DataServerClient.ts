@@ -72,11 +72,11 @@ export function wholeNumber(value: unknown): string {
     return BigInt(value as string | number).toString()
   throw new TypeError('no whole number where one belongs')
 }
-/** A price, which may have a fraction. Hexadecimal text of a hundred thousand digits would stop the app for minutes. */
-export function priceOf(value: unknown): string {
+/** One that may have a fraction. Hexadecimal text of a hundred thousand digits would stop the app for minutes. */
+export function figureOf(value: unknown): string {
   const text = String(value)
   if (text.length <= 78) return text
-  throw new TypeError('no price where one belongs')
+  throw new TypeError('no figure where one belongs')
 }
 /** A height, a nonce or another count, which a server may leave out when it is 0. */
 export const countOf = (value: unknown): number => Number(wholeNumber(value ?? 0))

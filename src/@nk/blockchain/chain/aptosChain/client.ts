@@ -1,4 +1,5 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
+import { LARGEST, limited } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
@@ -118,7 +119,11 @@ export class NorvikAPTNetwork implements EvmDataSource {
   private async query<T>(path: string, request?: RequestInit): Promise<T> {
     if (!this.base) throw new RefusedError('invalid url')
     const { status, ok, body } = await fetch(this.base + path, { ...request, signal: AbortSignal.timeout(LIMIT) })
-      .then(async (response) => ({ status: response.status, ok: response.ok, body: await response.json() }))
+      .then(async (response) => ({
+        status: response.status,
+        ok: response.ok,
+        body: await limited(response, LARGEST).json(),
+      }))
       .catch((cause: unknown) => Promise.reject(new UncertainError(_t('common.noAnswer'), { cause })))
     if (ok) return body
     const { message = `error ${status}`, error_code } = Object(body) as { message?: string; error_code?: string }

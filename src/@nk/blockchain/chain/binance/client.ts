@@ -2,7 +2,7 @@ import { AppConfig, BlockchainDef } from '@core/globals'
 import type { Fields } from '@core/httpRequest'
 import { readRows } from '../../coin/soundRows'
 import type { Callback, Source } from '../../model'
-import { type ServerLine, wholeNumber } from '../../network/DataServerClient'
+import { figureOf, type ServerLine, wholeNumber } from '../../network/DataServerClient'
 import type { AccountSource, BalanceReply, ListQuery, ListReply } from '../account/AccountChain'
 import { JsonClient, NOT_OFFERED } from '../account/JsonClient'
 import { Pager } from '../evm/pager'
@@ -38,7 +38,7 @@ type Broadcast = { readonly error?: { readonly message?: string } } | readonly {
 
 const PAGE_SIZE = 30
 
-const smallest = (coins: number | string) => wholeNumber(BinanceUtil.defaultToMiniToken(coins, 8))
+const smallest = (coins: number | string) => wholeNumber(BinanceUtil.defaultToMiniToken(figureOf(coins), 8))
 
 function receiverOf({ txType, toAddr, data }: Row) {
   if (txType === 'TRANSFER') return { TxSubtype: TXSUBTYPE.TRANSFER, ToAddress: toAddr }

@@ -8,7 +8,7 @@ import {
   existing,
   historyOf,
   pageOf,
-  priceOf,
+  figureOf,
   resultOf,
   transactionId,
   wholeNumber,
@@ -42,7 +42,7 @@ const nothingFound = { error: true, data: [] }
 
 /** Where one server knows none, another one may. */
 function readGasPrice(wei: unknown): unknown {
-  if (wei) return priceOf(wei)
+  if (wei) return figureOf(wei)
   throw new Error('pricesOfWei null')
 }
 

@@ -10,7 +10,7 @@ import {
   failure,
   historyOf,
   readAnswer,
-  priceOf,
+  figureOf,
   transactionId,
   wholeNumber,
   worthOf,
@@ -41,7 +41,7 @@ const sentId = (reply: Proxied<unknown>): string => transactionId(proxied(reply)
 
 const addressOf = (value: unknown): string => (value ? Tools.addHexHeader(String(value).toLowerCase()) : '')
 const gwei = (price: BigNumber.Value, factor = 1): number =>
-  BigNumber(priceOf(price)).times(factor).decimalPlaces(3, BigNumber.ROUND_HALF_EVEN).toNumber()
+  BigNumber(figureOf(price)).times(factor).decimalPlaces(3, BigNumber.ROUND_HALF_EVEN).toNumber()
 
 export const decodeNorvikETHTxData = (row: Row) => ({
   Hash: needed(row, 'hash'),
