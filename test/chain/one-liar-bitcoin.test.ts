@@ -267,6 +267,34 @@ test('a received BTC coin is worth what a server has told, also while that one i
   honest.lie = null
 })
 
+test('so is one that still waits for its block, behind many that the liar has kept to himself until then', async () => {
+  const words = 'vessel ladder alter error federal sibling chat ability sun glass valve picture'
+  const btc = (await newWallet(words)).HoldingChainCoinBTC!
+  await bitcoin.pay(btc.Address!, 1_000_000n)
+  await bitcoin.mine()
+  await bitcoin.pay(btc.Address!, 100_000_000n)
+  const kept: string[] = []
+  for (let n = 0; n < 25; n++) kept.push(await bitcoin.pay(btc.Address!, 700n))
+  const isKept = ({ hash, txHash }: Record<string, string>) => kept.includes(hash ?? txHash!)
+  const toldByHonest: Lie = ({ question, fields, answer }) => {
+    if (question.endsWith('/transactioninfo')) return isKept({ hash: fields.transactionHash! }) ? unheard : answer
+    const { data } = answer as { data: unknown }
+    return Array.isArray(data) ? found(data.filter((row) => !isKept(row))) : answer
+  }
+  honest.lie = (asked) => slowly({ ...asked, answer: toldByHonest(asked) })
+  const least = (_: string, told: unknown) => (String(told) === '100000000' ? 600 : told)
+  liar.lie = ({ question, answer }) => {
+    const told = JSON.parse(JSON.stringify(answer), least) as { data: object[] }
+    return question.endsWith('/utxo') ? found(told.data.map((row) => ({ ...row, height: 5 }))) : told
+  }
+  await btc.getBalance()
+  const value = String(Number(btc.ValidBalance.sat) - 44 - 148 * 27) // all 27 at 1 sat/B
+  const payment = await btc.createNewTransaction([{ address: onBitcoin, value }], 1)
+  expect(payment.InputCrystals).toHaveLength(27)
+  await expect(signed(payment)).rejects.toThrow(_t('common.unclearAnswer'))
+  liar.lie = honest.lie = null
+})
+
 test('so is one that the other server hid for as long as that one told of it', async () => {
   const btc = (await newWallet(`${'zoo '.repeat(11)}wrong`)).HoldingChainCoinBTC!
   await btc.getBalance()
