@@ -20,6 +20,8 @@ import {
   knowing,
   onBitcoin,
   payFrom,
+  sendElsewhere,
+  nextPayment,
 } from './twoServers'
 
 vi.mock('antd-mobile', () => ({})) // its styles need a bundler
@@ -96,6 +98,29 @@ const unmined: Lie = ({ question, answer }) => {
   if (question.includes('/sendRaw')) return { code: 500, message: 'invalid transaction', data: null }
   return question.endsWith('/omni/v2/transactioninfo') ? unheard : answer
 }
+
+test('one from another phone counts while servers of its token can’t look it up, and one that nobody knows does not', async () => {
+  const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
+  for (const token of [undefined, 31]) await bitcoin.pay(usdt.Address!, 100_000_000n, token)
+  await bitcoin.mine()
+  const elsewhere = await sendElsewhere(await nextPayment(usdt, onBitcoin, '30000000'), { mine: async () => {} })
+  const madeUp = 'e'.repeat(64)
+  liar.lie = ({ question, answer }) => {
+    const { data } = answer as { data: { txId: string }[] }
+    const own = question.includes('/omni/') && question.endsWith('/transactionlist')
+    return own ? found([{ ...data.find(({ txId }) => txId === elsewhere.Hash), txId: madeUp }, ...data]) : answer
+  }
+  honest.lie = slowly
+  await usdt.getTransactionList(true)
+  const isListed = () => [elsewhere.Hash, madeUp].map((Hash) => !!usdt.transactionInSaveList({ Hash }))
+  expect(isListed()).toEqual([true, true])
+  liar.lie = honest.lie = ({ question, answer }) =>
+    question.includes('/omni/') && question.endsWith('/transactioninfo') ? unheard : answer
+  await usdt.getBalance()
+  expect(isListed()).toEqual([true, false])
+  liar.lie = honest.lie = null
+  await bitcoin.mine()
+})
 
 test('one that a server refuses and passes on is kept where those of its token list it only with its block', async () => {
   const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
@@ -282,9 +307,8 @@ test('so is one that still waits for its block, behind many that the liar has ke
     return Array.isArray(data) ? found(data.filter((row) => !isKept(row))) : answer
   }
   honest.lie = (asked) => slowly({ ...asked, answer: toldByHonest(asked) })
-  const least = (_: string, told: unknown) => (String(told) === '100000000' ? 600 : told)
   liar.lie = ({ question, answer }) => {
-    const told = JSON.parse(JSON.stringify(answer), least) as { data: object[] }
+    const told = JSON.parse(JSON.stringify(answer).replaceAll('100000000', '600')) as { data: object[] }
     return question.endsWith('/utxo') ? found(told.data.map((row) => ({ ...row, height: 5 }))) : told
   }
   await btc.getBalance()

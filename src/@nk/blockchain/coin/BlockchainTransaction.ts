@@ -144,7 +144,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   /** The exchange order that it pays or pays out, once looked up. Never stored. */
   declare T2TDExchangeOrder: T2TDexOrderBase | null
   /** As the last look-up found it. */
-  declare private lastStanding: Standing
+  declare lastStanding: Standing
 
   protected override setDefaults(): void {
     Object.assign(this, {

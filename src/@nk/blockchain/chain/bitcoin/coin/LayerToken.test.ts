@@ -105,7 +105,6 @@ describe('BRC-20 tokens', () => {
     server.mockClear()
     await ordi.getBalance()
     expect(server.mock.calls.length).toBeLessThan(20)
-    expect(ordi.Transactions.map(({ Hash }) => Hash)).not.toContain('made0') // nobody knew it
   })
 
   it('keep their time and have no confirmations while they wait for a block', async () => {

@@ -119,8 +119,9 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     const isFromElsewhere = !transfer.isLocalSendTx && this.waitingTransfers.includes(transfer)
     await transfer.updateTransactionInfo().catch((error: Error) => {
       console.log(`${this.Name}: ${error.message}`)
-      // A server may have made it up. Else the next list names it again
-      if (error instanceof RefusedError && isFromElsewhere) this.takeBackTransaction(transfer)
+      // A server may have made it up. Else the next list names it again. That of the token may only be unable to look it up
+      if (error instanceof RefusedError && isFromElsewhere && transfer.lastStanding === 'lost')
+        this.takeBackTransaction(transfer)
     })
   }
   private holdBalance(Balance: string): void {
