@@ -58,23 +58,24 @@ export function paysAsMuchAs(next: Intended): (one: BlockchainTransaction) => bo
 
 const isHeardOf = (one: BlockchainTransaction) => mayBeOut(one) && !untold.has(one)
 /**
- * Another payment of that amount to that receiver, which still reads as pending, or was made since: this one may be sent again.
+ * Another payment of that amount to that receiver, which still waits for a block, or was made since: this one may be sent again.
  * Else the last one, if whoever holds this phone may not have heard of it: another phone with the same words made it, or the
  * app ended at “Send now”, or the user was never told that it was sent. Where it pays several, each of them has a last one.
+ * Else one that still reads as pending: on Bitcoin it does so for some blocks.
  */
 export function waitingTwin(coin: BlockChainCoin, payment: BlockchainTransaction): BlockchainTransaction | null {
   if (payment.AmountString().minimumUnit === '0') return null // a call of a contract
   const since = Date.now() - LONGEST_WAIT
   const isAsMuch = paysAsMuchAs(payment)
   const twins = toldAt(coin, since).filter((one) => one.Hash !== payment.Hash && one.Time > since && isAsMuch(one))
-  const waiting = twins.find(({ readsAsPending, Time }) => readsAsPending || Time > payment.Time)
+  const waiting = twins.find(({ isOpen, Time }) => isOpen || Time > payment.Time)
   if (waiting) return waiting
   const shares = sharesIn(payment)
   const lastWith = (share: Crystal) => twins.find((one) => gives(one, share)) ?? []
   const last = [...twins.slice(0, 1), ...(shares.length > 1 ? shares.flatMap(lastWith) : [])]
   // Its time says nothing of that: a block may have come since the app is back
   const wasSentSince = ({ Hash }: BlockchainTransaction) => twins.some((one) => one.Hash === Hash && isHeardOf(one))
-  const isUnheard = (one: BlockchainTransaction) =>
-    !one.isLocalSendTx || (payment.Time - one.Time < LONGEST_PAUSE && !wasSentSince(one))
-  return last.find(isUnheard) ?? null
+  const isNew = ({ Time }: BlockchainTransaction) => payment.Time - Time < LONGEST_PAUSE
+  const isUnheard = (one: BlockchainTransaction) => !one.isLocalSendTx || (isNew(one) && !wasSentSince(one))
+  return last.find(isUnheard) ?? twins.find((one) => one.readsAsPending && isNew(one)) ?? null
 }

@@ -55,8 +55,8 @@ const HISTORY_LIMIT = 8000
 /** The earlier payment beside which the user wants this one, which may have to be sent again. */
 const agreed = new WeakMap<BlockchainTransaction, string>()
 
-const questionAbout = ({ readsAsPending, Time }: BlockchainTransaction) =>
-  readsAsPending
+const questionAbout = ({ isOpen, isLocalSendTx, readsAsPending, Time }: BlockchainTransaction) =>
+  isOpen || (isLocalSendTx && readsAsPending)
     ? _t('sendTxPage.samePayment')
     : _t('sendTxPage.paidElsewhere').replace('{}', Tools.formatTimeStamp(Time))
 
@@ -252,6 +252,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   _tryToSendTransaction(transaction: BlockchainTransaction): void {
     const send = (showData: boolean) =>
       void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
+        if (!error) untold.delete(transaction)
         if (!error) this._sendTxSuccessAlert(transaction)
         else if (isUncertain) this.sayUnclear(transaction, message)
         else this._sendTxErrorAlert(showData && data ? withReason(message, data) : message)
@@ -308,7 +309,6 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       untold.add(transaction)
       return sendAppEvent(APP_EVENT.hadSendTransaction, transaction)
     }
-    untold.delete(transaction)
     this.finish()
     this.toastMessage(_t('sendTxPage.sendSuccess'), 1000)
     const { PopBackFunc } = this.props
