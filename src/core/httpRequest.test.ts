@@ -1,6 +1,6 @@
 import { listen, type Server } from '../../dev/servers'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
-import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, type Worth } from './httpRequest'
+import { type Fields, HttpRequestBase, type HttpReply, MultilineHttpRequest, type Worth, readJson } from './httpRequest'
 
 const asked: string[] = []
 const later = (milliseconds: number, value: unknown) => new Promise((done) => setTimeout(done, milliseconds, value))
@@ -137,6 +137,12 @@ test('what one address has taken reaches the others in its order', async () => {
   await later(100, null)
   expect(asked.filter((name) => name === 'slow')).toHaveLength(1)
   await vi.waitFor(() => expect(asked.filter((name) => name === 'slow')).toHaveLength(2))
+})
+
+const nested = (levels: number) => readJson(new Response('['.repeat(levels) + ']'.repeat(levels)))
+test('an answer of nothing but brackets, which would take all memory, is none', async () => {
+  await expect(nested(100)).resolves.toHaveLength(1)
+  await expect(nested(5000)).rejects.toThrow('nested')
 })
 
 test('outside text stays one field', async () => {

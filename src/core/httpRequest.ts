@@ -64,6 +64,21 @@ export function limited(response: Response, largest: number, onGrow?: (written: 
 
 /** Bytes of an answer. A longer one could end the app, and would come again at its next start. */
 export const LARGEST = 50_000_000
+/** Levels of brackets. To read millions of them, which pack into a few kilobytes, takes more memory than a phone has. */
+const DEEPEST = 1000
+
+/** What the text of an answer says. */
+export async function readJson<T = unknown>(response: Response): Promise<T> {
+  const text = await response.text()
+  let depth = 0
+  for (let n = 0; n < text.length; n++) {
+    const char = text[n]
+    if (char === '[' || char === '{') depth++
+    else if (char === ']' || char === '}') depth--
+    if (depth > DEEPEST) throw new Error('nested too deeply')
+  }
+  return JSON.parse(text) as T
+}
 /** Milliseconds in which another address may better a reply that is no good. */
 const PATIENCE = 5000
 /** Milliseconds for which an address that stood still counts only where no other one answers. */
@@ -191,7 +206,7 @@ export class HttpRequestBase extends HttpClient {
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), this.longest)
     try {
       const response = await fetch(...this._sortRequestData(request, request.url, abort))
-      if (response.ok) return success('', await limited(response, this.largest).json())
+      if (response.ok) return success('', await readJson(limited(response, this.largest)))
       const { status } = response
       return { ...failure('connection URL incorrect!'), isUncertain: status >= 500, status }
     } catch (error) {
@@ -305,7 +320,7 @@ export class MultilineHttpRequest extends HttpClient {
     try {
       const response = await fetch(...this._sortRequestData(request, url, abort))
       if (!response.ok) status = `request fail(${response.status})`
-      else reply = await limited(response, LARGEST).json()
+      else reply = await readJson(limited(response, LARGEST))
     } catch (error) {
       // Without the query: it may hold access ids
       throw new NoAnswer(`${url.split('?')[0]} fetch error: ${reasonOf(error)}`, { cause: error })
@@ -356,7 +371,7 @@ export class MultilineHttpRequest extends HttpClient {
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longestInTurn)
     try {
       const response = await fetch(...this._sortRequestData({ model, headers, data: fields }, url, abort))
-      if (response.ok) return success('', await limited(response, LARGEST).json())
+      if (response.ok) return success('', await readJson(limited(response, LARGEST)))
       console.log(`${url}: status ${response.status}`)
       return failure('request return fail')
     } catch (error) {

@@ -1,5 +1,5 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
-import { LARGEST, limited } from '@core/httpRequest'
+import { LARGEST, limited, readJson } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
@@ -122,7 +122,7 @@ export class NorvikAPTNetwork implements EvmDataSource {
       .then(async (response) => ({
         status: response.status,
         ok: response.ok,
-        body: await limited(response, LARGEST).json(),
+        body: await readJson<T>(limited(response, LARGEST)),
       }))
       .catch((cause: unknown) => Promise.reject(new UncertainError(_t('common.noAnswer'), { cause })))
     if (ok) return body
