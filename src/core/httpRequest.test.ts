@@ -143,6 +143,10 @@ const nested = (levels: number) => readJson(new Response('['.repeat(levels) + ']
 test('an answer of nothing but brackets, which would take all memory, is none', async () => {
   await expect(nested(100)).resolves.toHaveLength(1)
   await expect(nested(5000)).rejects.toThrow('nested')
+  const [open, close] = ['["\\"]",'.repeat(5000), ']'.repeat(5000)]
+  await expect(readJson(new Response(`${open}0${close}`))).rejects.toThrow('nested')
+  const text = '\\"['.repeat(5000)
+  await expect(readJson(new Response(`{"text":"${text}"}`))).resolves.toEqual({ text: '"['.repeat(5000) })
 })
 
 test('outside text stays one field', async () => {

@@ -71,9 +71,13 @@ const DEEPEST = 1000
 export async function readJson<T = unknown>(response: Response): Promise<T> {
   const text = await response.text()
   let depth = 0
+  let isQuoted = false
   for (let n = 0; n < text.length; n++) {
     const char = text[n]
-    if (char === '[' || char === '{') depth++
+    if (char === '"') isQuoted = !isQuoted
+    else if (isQuoted)
+      n += Number(char === '\\') // with what it escapes
+    else if (char === '[' || char === '{') depth++
     else if (char === ']' || char === '}') depth--
     if (depth > DEEPEST) throw new Error('nested too deeply')
   }

@@ -72,7 +72,7 @@ export function wholeNumber(value: unknown): string {
     return BigInt(value as string | number).toString()
   throw new TypeError('no whole number where one belongs')
 }
-/** One that may have a fraction. Hexadecimal text of a hundred thousand digits would stop the app for minutes. */
+/** A number that may have a fraction. Hexadecimal text of a hundred thousand digits would stop the app for minutes. */
 export function figureOf(value: unknown): string {
   const text = String(value)
   if (text.length <= 78) return text

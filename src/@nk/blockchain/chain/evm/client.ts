@@ -6,9 +6,9 @@ import type { GasPrices } from '../../network/ChainDataSource'
 import {
   DataServerClient,
   existing,
+  figureOf,
   historyOf,
   pageOf,
-  figureOf,
   resultOf,
   transactionId,
   wholeNumber,

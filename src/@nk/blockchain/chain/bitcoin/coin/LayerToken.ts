@@ -150,7 +150,7 @@ export abstract class LayerToken<R extends object, T extends LayerTransaction> e
     return this.Transactions
   }
 
-  /** Each would be asked about as long as it shows, and the next payment would wait. */
+  /** Takes few waiting transfers of another phone: each is asked about while it shows, and the next payment waits for that. */
   protected override mergeTransactionList(rows: readonly Source[]): T[] {
     let room = MOST_ELSEWHERE - this.waitingTransfers.filter(({ isLocalSendTx }) => !isLocalSendTx).length
     const isNewHere = (row: Source) =>
