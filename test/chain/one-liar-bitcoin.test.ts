@@ -19,6 +19,7 @@ import {
   unlisted,
   knowing,
   onBitcoin,
+  fund,
   payFrom,
   sendElsewhere,
   nextPayment,
@@ -69,9 +70,7 @@ const failed: Lie = ({ question, answer }) =>
 
 test('a transfer of USDT on Bitcoin has failed once every server lists it so', async () => {
   const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
-  await bitcoin.pay(usdt.Address!, 100_000_000n)
-  await bitcoin.pay(usdt.Address!, 100_000_000n, 31)
-  await bitcoin.mine()
+  await fund(usdt, bitcoin)
   honest.lie = slowly
   await Promise.all([usdt.getBalance(), usdt.BelongBTC!.getBalance()])
   const to = { address: '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', value: '30000000' }
@@ -101,8 +100,7 @@ const unmined: Lie = ({ question, answer }) => {
 
 test('one from another phone counts while servers of its token can’t look it up, and one that nobody knows does not', async () => {
   const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
-  for (const token of [undefined, 31]) await bitcoin.pay(usdt.Address!, 100_000_000n, token)
-  await bitcoin.mine()
+  await fund(usdt, bitcoin)
   const elsewhere = await sendElsewhere(await nextPayment(usdt, onBitcoin, '30000000'), { mine: async () => {} })
   const madeUp = 'e'.repeat(64)
   liar.lie = ({ question, answer }) => {
@@ -114,8 +112,7 @@ test('one from another phone counts while servers of its token can’t look it u
   await usdt.getTransactionList(true)
   const isListed = () => [elsewhere.Hash, madeUp].map((Hash) => !!usdt.transactionInSaveList({ Hash }))
   expect(isListed()).toEqual([true, true])
-  liar.lie = honest.lie = ({ question, answer }) =>
-    question.includes('/omni/') && question.endsWith('/transactioninfo') ? unheard : answer
+  liar.lie = honest.lie = unmined
   await usdt.getBalance()
   expect(isListed()).toEqual([true, false])
   liar.lie = honest.lie = null
@@ -125,9 +122,7 @@ test('one from another phone counts while servers of its token can’t look it u
 test('one that a server refuses and passes on is kept where those of its token list it only with its block', async () => {
   const usdt = wallet.HoldingChainCoin.find((held) => held instanceof OmniToken)!
   const btc = usdt.BelongBTC as UtxoCoin
-  await bitcoin.pay(usdt.Address!, 100_000_000n)
-  await bitcoin.pay(usdt.Address!, 100_000_000n, 31)
-  await bitcoin.mine()
+  await fund(usdt, bitcoin)
   honest.lie = slowly
   await Promise.all([usdt.getBalance(), btc.getBalance()])
   const unspent = await btc.unspentOfEachServer()

@@ -190,8 +190,7 @@ test('so it is where one server has hidden it until the phone looks up a payment
 
 test('whoever pays less beside USDT on Bitcoin that reads as failed is asked once more for the same bill', async () => {
   const omni: BlockChainCoin = wallet.HoldingChainCoin.find((coin) => coin instanceof OmniToken)!
-  for (const token of [undefined, 31]) await bitcoin.pay(omni.Address!, 100_000_000n, token)
-  await bitcoin.mine()
+  await fund(omni, bitcoin)
   await Promise.all([omni.getBalance(), omni.BelongBTC!.getBalance()])
   const payment = async (amount: string) =>
     Object.assign((await paymentOf(omni, onBitcoin, amount))!, { Hash: crypto.randomUUID(), InputCrystals: [] })

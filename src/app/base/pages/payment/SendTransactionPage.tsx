@@ -252,9 +252,10 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   _tryToSendTransaction(transaction: BlockchainTransaction): void {
     const send = (showData: boolean) =>
       void this._sendCoinTransaction(transaction, ({ error, message, data, isUncertain }) => {
-        if (!error) untold.delete(transaction)
-        if (!error) this._sendTxSuccessAlert(transaction)
-        else if (isUncertain) this.sayUnclear(transaction, message)
+        if (!error) {
+          untold.delete(transaction)
+          this._sendTxSuccessAlert(transaction)
+        } else if (isUncertain) this.sayUnclear(transaction, message)
         else this._sendTxErrorAlert(showData && data ? withReason(message, data) : message)
       })
     // A payment goes out, and joins the history, only after its order is registered
