@@ -63,7 +63,8 @@ test.each<[Push, string[], Fields, object]>([
 })
 
 const ill = { from: 'ill' }
-const isGood = (data: unknown) => !['ill', 'known'].includes(String(Reflect.get(Object(data), 'from')))
+const fromOf = (reply: unknown): unknown => Reflect.get(Object(reply), 'from')
+const isGood = (data: unknown) => !['ill', 'known'].includes(String(fromOf(data)))
 test.each<[Push, string[], object]>([
   ['pushRequest', ['ill', 'slow'], { data: { from: 'slow' } }],
   ['pushRequest', ['ill', 'broken'], { data: ill }],
@@ -120,6 +121,22 @@ test('a better reply counts also where the phone was busy when it came', async (
   reach()
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 5100)
   expect(await reply).toMatchObject({ data: { from: 'late' } })
+})
+
+const isFromSlow = (reply: unknown) => fromOf(reply) === 'slow'
+test('the same question from several askers, while it waits, goes out once and is answered to each', async () => {
+  asked.length = 0
+  const client = new Client()
+  client.ApiUrl = ['slow', 'fast'].map((base) => `${server.url}/${base}`)
+  const shared = { model: 'POST', isShared: true }
+  const askFor = (page: number, worthOf: (reply: unknown) => Worth = () => true) =>
+    new Promise<HttpReply>((callback) =>
+      client.pushRequest({ ...shared, urls: client.requestUrl(), data: { page }, isGood: worthOf, callback }),
+    )
+  const replies = await Promise.all([askFor(1), askFor(2), askFor(2, isFromSlow), askFor(3), askFor(2)])
+  expect(replies.map(({ data }) => fromOf(data))).toEqual(['fast', 'slow', 'slow', 'fast', 'slow'])
+  expect(asked.filter((name) => name === 'fast')).toHaveLength(3)
+  expect(replies[1]).not.toBe(replies[2])
 })
 
 test('what changes something stops at the first answer', async () => {

@@ -34,6 +34,8 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly data?: Fields
   /** What isn't good counts only where no other address has better. */
   readonly isGood?: (reply: T) => Worth
+  /** Whoever asks the same while it waits gets its answer, too: on a slow line such questions would pile up. */
+  readonly isShared?: boolean
   /** Of those tried in turn: once one has taken it, the others get it too. It may be done twice. */
   readonly isForAll?: boolean
 }
@@ -230,9 +232,15 @@ export class MultilineHttpRequest extends HttpClient {
   /** What each address gets beside the one that has taken it, by its place. */
   private readonly handedOn: Promise<unknown>[] = []
 
-  private readonly racing = new Queue<MultilineRequest>(this, ({ model, urls, headers, callback, data, isGood }) =>
-    this.fetchRequest(model, urls, headers, callback, data, isGood),
-  )
+  private readonly racing = new Queue<{ question: string; askers: MultilineRequest[] }>(this, ({ askers }) => {
+    const { model, urls, headers, data } = askers[0]!
+    const tell = (reply: HttpReply) => {
+      for (const { callback } of askers) answer(callback, askers.length > 1 ? structuredClone(reply) : reply)
+    }
+    const worthForAll = (reply: unknown) =>
+      askers.map(({ isGood }): Worth => isGood?.(reply) ?? true).toSorted((a, b) => rankOf(a) - rankOf(b))[0]!
+    return this.fetchRequest(model, urls, headers, tell, data, worthForAll)
+  })
   private readonly inTurn = new Queue<MultilineRequest>(this, async (request) =>
     answer(request.callback, await this.tryInTurn(request)),
   )
@@ -257,7 +265,11 @@ export class MultilineHttpRequest extends HttpClient {
   }
 
   pushRequest<T>(request: MultilineRequest<T>): void {
-    this.racing.push(request as MultilineRequest)
+    const { model, urls, headers, data, isShared } = request
+    const question = isShared ? JSON.stringify([model, urls, headers, data]) : ''
+    const same = isShared && this.racing.pending.find((one) => one.question === question)
+    if (same) same.askers.push(request as MultilineRequest)
+    else this.racing.push({ question, askers: [request as MultilineRequest] })
   }
 
   pushRequestSerial<T>(request: MultilineRequest<T>): void {

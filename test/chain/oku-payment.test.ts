@@ -71,6 +71,7 @@ test('refreshes at the same time ask once, unless there was news in between', as
   expect(balances()).toBe(1)
 
   const first = coin.getBalance()
+  await vi.waitFor(() => expect(balances()).toBe(2)) // what has not gone out yet would tell the news
   server.pay(coin.Address!, COIN)
   server.mine()
   coin.expectNewBalance()

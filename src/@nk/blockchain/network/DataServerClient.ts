@@ -229,6 +229,8 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
+      // Else what was asked in between says who stands still
+      isShared: !options.isOutdated,
       isGood: (reply: Envelope<D>) =>
         worthOf(this.open({ error: false, msg: '', data: reply }, read, options), options),
       callback: (reply: HttpReply<Envelope<D>>) => {
