@@ -8,7 +8,7 @@ import type { Abi } from '../Chain'
 import { kindNameOfCoin } from '../supportedCoins'
 import type { EvmServerClient } from './client'
 import type { LineOwner } from './EvmChain'
-import { metadataWork } from './metadata'
+import { metadataWork, textOfMaker } from './metadata'
 import {
   type NftTransfer,
   NorvikDAduriRC1155TokenABI,
@@ -151,7 +151,7 @@ export abstract class NorvikDAduriNFTokenBase extends NorvikDAduriToken<NftRecor
   async checkContractName(): Promise<string> {
     const name = await this.askContract('name', [])
     if (!name) throw new Error('empty name')
-    return (this.ContractName = String(name))
+    return (this.ContractName = textOfMaker(name)!)
   }
   async checkApproved(operator: string): Promise<boolean> {
     return !!(await this.askContract('isApprovedForAll', [this.Address, operator]))

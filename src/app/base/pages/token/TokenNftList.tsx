@@ -87,14 +87,19 @@ export function TokenNftList({ wallet, chain: asked, requestRefreshNftInfos, ref
   )
 }
 
+/** Of a line: a maker may have written ten thousand characters, which the browser would all lay out. */
+const MOST_SEEN = 200
+
 export function TokenNFTListCell({ nftoken }: { nftoken: NFT }) {
   const { Name, Description, Balance, hasLeft, isNorvikDAduriRC1155Token } = nftoken
   return (
     <button type="button" className="row" onClick={() => UIMgr.push('NonFungibleTokenInfoPage', { token: nftoken })}>
       <NFTImageComp nftoken={nftoken} />
       <span className="grow">
-        <b className="one-line">{Name}</b>
-        <small className="one-line">{hasLeft ? _t('NFTPage.hasLeft') : Description || Name}</small>
+        <b className="one-line">{Name?.slice(0, MOST_SEEN)}</b>
+        <small className="one-line">
+          {hasLeft ? _t('NFTPage.hasLeft') : (Description || Name)?.slice(0, MOST_SEEN)}
+        </small>
       </span>
       {isNorvikDAduriRC1155Token && <b>{Balance.defaultUnit}</b>}
       <ChevronRight />
