@@ -25,6 +25,7 @@ import {
   http,
   parseAbi,
   parseAbiParameters,
+  parseEther,
   toFunctionSelector,
   toHex,
 } from 'viem'
@@ -182,8 +183,8 @@ test('whoever sends a second order for one payment is asked, and who pays many t
   await servers.Ethereum.mine()
   await servers.Ethereum.pay(account.Address)
   const [payer, , shop] = coinsOf('Ethereum')
-  const signed = async () => {
-    const payment = account.ShowToken!.createNewTransaction(shop!.Address!, '1700', 0, 0, null, 0, true)!
+  const signed = async (amount = parseEther('0.17'), nonce = 0) => {
+    const payment = account.ShowToken!.createNewTransaction(shop!.Address!, String(amount), 0, 0, null, nonce, true)!
     return signedOrder(account, payment)
   }
   const ask = vi.fn<typeof Alert>((_title, _question, buttons) => buttons![0]!.onPress!())
@@ -211,7 +212,17 @@ test('whoever sends a second order for one payment is asked, and who pays many t
   await servers.Ethereum.mine()
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 86_400_000, shouldAdvanceTime: true }) // it may wait for long
   onTestFinished(() => void vi.useRealTimers())
-  expect(await tapSend(second)).toEqual([false, [expect.stringContaining('The same payment was already made')]])
+  const isAsked = [false, [expect.stringContaining('The same payment was already made')]]
+  expect(await tapSend(second)).toEqual(isAsked)
+  second.Transaction!.Time = Date.now()
+  expect(await tapSend(second), 'since a partner may have paid').toEqual(isAsked)
+  vi.setSystemTime(Date.now() + 13 * 86_400_000)
+  second.Transaction!.Time = Date.now()
+  expect(await tapSend(second)).toEqual([true, []])
+  await servers.Ethereum.mine()
+  const nonce = await account.updateNonce()
+  const question = expect.stringContaining('is higher than the payment itself') as string
+  expect(await tapSend(await signed(10n, nonce))).toEqual([false, [question]])
 })
 
 test('a partner who signs one payment for two orders is asked, unless the first had lost its nonce', async () => {

@@ -10,9 +10,12 @@ export const FAR_ABOVE = 10
 export const isFarBelow = (price: BigNumber.Value, prices: Pick<GasPrices, 'safeLow'> | null): boolean =>
   BigNumber(price).lt((prices?.safeLow ?? 0) / 2)
 
-/** Hardly anybody means to pay more for the way than arrives: a rate is mistyped, or a server has told a wrong one. */
-export function costsMoreThanItPays(payment: BlockchainTransaction, coin: BlockChainCoin): boolean {
-  const cost = payment.MaxFeeString?.defaultUnit
+/**
+ * Hardly anybody means to pay more for the way than arrives: a rate is mistyped, or a server has told a wrong one.
+ * @param carrier has the fee: a contract account's payment goes out in another wallet's call
+ */
+export function costsMoreThanItPays(payment: BlockchainTransaction, coin: BlockChainCoin, carrier = payment): boolean {
+  const cost = carrier.MaxFeeString?.defaultUnit
   const amount = payment.AmountString().defaultUnit
   // A call moves nothing, and a token may be worth little
   const paysFee = coin.GasToken === coin || coin.isMultiKeyGasToken

@@ -6,6 +6,7 @@ import { Tools } from '@core/tools'
 import { NorvikQRCodeAction, type ParsedMessage } from '@coldwallet/qr/coder'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriMultisigExecTransaction as ExecTransaction } from '@nk/blockchain/chain/evm/contractTx'
+import { LONGEST_WAIT } from '@nk/blockchain/coin/waitingTwin'
 import type { PartnerSign } from '@nk/blockchain/multisig/multisigTxOrder'
 import type { NorvikDAduriMultisigTxOrder as Order, OrderCheck, SignResult } from '@nk/blockchain/multisig/order'
 import type { PartnerWallet, PayWallet } from '@nk/blockchain/multisig/partners'
@@ -13,7 +14,7 @@ import type { TextKey } from '../../texts'
 import { IconButton } from '../../ui/controls'
 import { Address, formatAmount } from '../../ui/figures'
 import { PullRefresh } from '../../ui/PullRefresh'
-import { heedRate } from '../payment/heedFee'
+import { heedFee, heedRate } from '../payment/heedFee'
 import { heedLookalike } from '../payment/heedLookalike'
 import { heedAllRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
@@ -211,9 +212,12 @@ export abstract class SignatureCollectionPage<P> extends AnswerQRPage<P, State> 
       // An order like this one may have been carried out by a call that the network had refused
       if (!this.didMount || !(await heedAllRefused(this, exec))) return
       const [payment, agreed] = [order.Transaction!, new Set([order.Transaction!.Hash])]
-      if (!(await heedTwin(this, payment, agreed, 'requestSignPage.paidBefore'))) return
+      // A partner may have paid long before
+      if (!(await heedTwin(this, payment, agreed, 'requestSignPage.paidBefore', LONGEST_WAIT))) return
       if (!(await heedLookalike(this, payment))) return
       if (!(await mayTakeNonce(nonces)) || !(await heedRate(this, exec))) return
+      // The payee's contract may use up as much gas as it likes
+      if (payment.Coin && !(await heedFee(payment, payment.Coin, false, exec))) return
       const message = _t('MultisigEToken.payFeeMsg').replace('{}', () =>
         formatAmount(exec.highestCost!, PayToken.Symbol),
       )

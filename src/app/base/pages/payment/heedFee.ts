@@ -15,12 +15,17 @@ type Line = NonNullable<BlockChainCoin['RunInNetwork']>
 export const RATES_LIMIT = 15_000
 
 /** Asks before a signature where the fee is more than what arrives, or far above what is usual. False: don't sign. */
-export async function heedFee(payment: BlockchainTransaction, coin: BlockChainCoin, isFarAbove = false) {
-  const fee = payment.highestCost
-  const isAbovePayment = costsMoreThanItPays(payment, coin)
+export async function heedFee(
+  payment: BlockchainTransaction,
+  coin: BlockChainCoin,
+  isFarAbove = false,
+  carrier = payment,
+): Promise<boolean> {
+  const fee = carrier.highestCost
+  const isAbovePayment = costsMoreThanItPays(payment, coin, carrier)
   if (!fee || !(isAbovePayment || isFarAbove)) return true
   const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove')
-  const question = reason.replace('{}', () => formatAmount(fee, payment.feeSymbol))
+  const question = reason.replace('{}', () => formatAmount(fee, carrier.feeSymbol))
   return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
 }
 

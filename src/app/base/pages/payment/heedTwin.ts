@@ -52,16 +52,18 @@ export async function askForNews(
 /**
  * Asks before somebody gets what they may have had already. False: don't send.
  * @param agreed hashes of earlier payments beside which the user wants this one; gets that of this question
+ * @param span milliseconds before this one within which another one may be news to the user
  */
 export async function heedTwin(
   page: Pick<Page, 'waitFor'>,
   payment: Payment,
   agreed: Set<string>,
   text: TextKey = 'DEFIPage.paidBefore',
+  span = DAY,
 ): Promise<boolean> {
   const { Coin } = payment
   if (Coin) await askForNews(page, Coin, { busy: _t('paymentETHPage.creatingTx'), limit: HISTORY_LIMIT })
-  const since = (payment.Time || Date.now()) - DAY
+  const since = (payment.Time || Date.now()) - span
   const twin = earlierTwin(payment, agreed, since, Coin ? toldAt(Coin, since) : [])
   if (!twin) return true
   agreed.add(twin.Hash) // unless the answer is no, and then nothing is signed
