@@ -306,6 +306,19 @@ test('an active account is not paid for anew because one of the servers knows no
   expect(await anew.checkActivation()).toBe(true)
 })
 
+test('nor because one of them tells another setting of it', async () => {
+  const { address: Address, keys, threshold: Threshold } = sharedTron(account())
+  const anew = new MultiKeyTRX({ Address, Keys: JSON.stringify(keys), Threshold, WalletID: partner(0).WalletID })
+  const asked: string[] = []
+  onTestFinished(() => void delete network.meddle)
+  network.meddle = async (path, real) => {
+    asked.push(path)
+    return JSON.parse(JSON.stringify(await real()).replaceAll(/"threshold":\d+/g, '"threshold":9')) as object
+  }
+  await expect(anew.sendActivation('00')).rejects.toThrow('other partners')
+  expect(asked).toEqual(['/account/permission'])
+})
+
 test('each partner counts once, and the own signature is not added a second time', async () => {
   const transfer = await order(account(), '7')
   const other = await order(account(), '8')

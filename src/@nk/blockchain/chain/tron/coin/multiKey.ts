@@ -203,13 +203,17 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
    * that lied may have said so, and it could never be activated. One that stands still doesn't know.
    */
   async checkActivation(): Promise<boolean> {
+    await this.hearPartners()
+    return this.isActivity
+  }
+  private async hearPartners() {
     const partners = await this.askForPartners()
     const isFalse = async () =>
       partners === 'none' &&
       this.isActivity &&
       !isOutdated(await this.ask<TronBlock>((callback) => this.client!.getCurrentBlock(callback)))
     if (partners === 'same' || (await isFalse())) this.keepActivity(partners === 'same')
-    return this.isActivity
+    return partners
   }
   /** What a code says of an account is only a claim. Rejects unless the chain says the same. */
   async confirmPartners(): Promise<void> {
@@ -243,7 +247,9 @@ export class MultiKeyTRX extends heldByPartners(TronTRX) {
   async sendActivation(hex: string): Promise<void> {
     const { client } = this
     if (!client) throw new Error('network is null')
-    if (await this.checkActivation()) return
+    // A server that names other partners may do so of an active account
+    if ((await this.hearPartners()) === 'others') throw new Error(_t('MultisigEToken.falseCode'))
+    if (this.isActivity) return
     // On disk before it goes out: the app may end before the answer
     const [store, key] = [StoreMgr.AppAsyncStore, `MultiKeyActivation-${this.Address}`]
     const kept = Tools.JSONParse<{ hex: string; time: number }>(await store.load({ key }).catch(() => null))
