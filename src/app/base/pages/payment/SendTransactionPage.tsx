@@ -111,8 +111,9 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     if (!coin) return null
     const began = Date.now()
     this.staleAt = began + AFTER_SILENCE
-    return askForNews(this, coin, { limit: HISTORY_LIMIT }).then(() => {
-      if (Date.now() - began < HISTORY_LIMIT) this.staleAt = began + LONG_AGO
+    return askForNews(this, coin, { limit: HISTORY_LIMIT }).then((isTold) => {
+      // Without a network the answer is quick, and none
+      if (Date.now() - began < HISTORY_LIMIT) this.staleAt = isTold ? began + LONG_AGO : 0
     })
   }
   override componentDidUpdate(before: Props): void {

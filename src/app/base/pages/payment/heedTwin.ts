@@ -38,15 +38,19 @@ export function earlierTwin(
   return history.find(isTwin)
 }
 
-/** For what others have paid with it. Without an answer the user goes on. */
+/** For what others have paid with it. Without an answer the user goes on: then it gives false. */
 export async function askForNews(
   page: Pick<Page, 'waitFor'>,
   coin: BlockChainCoin,
   options?: Parameters<Page['waitFor']>[1],
-): Promise<void> {
-  await page
-    .waitFor(coin.hearHistory(), options)
-    .catch((error: unknown) => console.log('no news of the history: ', error))
+): Promise<boolean> {
+  return page.waitFor(coin.hearHistory(), options).then(
+    () => true,
+    (error: unknown) => {
+      console.log('no news of the history: ', error)
+      return false
+    },
+  )
 }
 
 /**
