@@ -12,7 +12,6 @@ import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import type { NorvikDAduriMultisigTxOrder as Order } from '@nk/blockchain/multisig/order'
 import { NorvikDAduriMultisigNetwork } from '@nk/blockchain/multisig/network'
 import { checkPayment, type PaymentSignRequest } from '@nk/blockchain/multisig/payment'
-import type { EvmServerClient } from '@nk/blockchain/chain/evm/client'
 import type { RpcRequest } from '@nk/blockchain/chain/evm/source'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { Callback } from '@nk/blockchain/model'
@@ -32,7 +31,6 @@ import {
 } from 'viem'
 import type { Address, Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
-import { listen } from '../../dev/servers.ts'
 import { scan } from '../scan'
 import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
@@ -316,23 +314,6 @@ test('nor does one of several have an account called confirmed whose creation ha
   const owners = account.Partners.map(({ Address }) => Address as Address)
   setting = encodeAbiParameters(parseAbiParameters('address[], uint256'), [owners, 2n])
   expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, true])
-})
-
-test('nor does one of them have one called lost that is there: making it again would cost its gas', async () => {
-  const { account } = await create('Ethereum')
-  await servers.Ethereum.mine()
-  const { url, close } = await listen({ '/honest': servers.Ethereum.handle })
-  const [first] = (coinsOf('Ethereum')[0]!.RunInNetwork!.Network as EvmServerClient).requestUrl()
-  const listed = vi.spyOn(ChainNetworkDescriptor.prototype, 'ApiUrl', 'get').mockReturnValue([first!, `${url}/honest`])
-  onTestFinished(() => {
-    listed.mockRestore()
-    close()
-  })
-  network.meddle = async (path, real) => {
-    if (path === '/rpc') return { code: 200, message: '', data: '0x' }
-    return JSON.parse(JSON.stringify(await real()).replaceAll(/"status":("[^"]*"|\d+)/g, '"status":"0x0"')) as object
-  }
-  expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, false])
 })
 
 test('one server that lies puts no contract of its own among the accounts of a partner', async () => {

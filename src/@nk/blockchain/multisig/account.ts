@@ -173,9 +173,7 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   /** The chain doesn't have the account, and what should have made it has failed or is gone. */
   async isCreationLost(): Promise<boolean> {
     const creation = this.isConfirmed ? null : this.Creation
-    const call =
-      creation &&
-      this.ShowToken?.createMultisigAccountTransaction({ ...creation, Coin: this.ShowToken, isLocalSendTx: true })
+    const call = creation && this.ShowToken?.createMultisigAccountTransaction({ ...creation, Coin: this.ShowToken })
     if (!call) return false
     return (await isLost(call)) || call.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
   }
