@@ -299,13 +299,16 @@ test('what another phone has paid is heard of also beside a silent server, where
   expect(broadcast).not.toHaveBeenCalled()
 })
 
-test('what another phone has paid while the user read is asked about', async () => {
+test.each([
+  ['while the user read', async () => [], 4000],
+  ['right after a question that found no network', () => Promise.reject(new Error('offline')), 0],
+])('what another phone has paid is asked about, %s', async (_, hearBefore, passed) => {
   const { page, transaction } = open({ Hash: crypto.randomUUID() })
   const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
-  const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(async () => [])
+  const heard = vi.spyOn(coin, 'hearHistory').mockImplementation(hearBefore)
   page['askMeanwhile'](transaction)
   await page['newsOfTwin']
-  page['staleAt'] -= 4000
+  page['staleAt'] -= passed
   heard.mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
