@@ -229,7 +229,7 @@ export class DataServerClient extends MultilineHttpRequest {
       urls: this.requestUrl(path),
       headers: { ...this.identity, ...(options.json && JSON_BODY) },
       data: { timeout: LIMIT, ...data },
-      // Else what was asked in between says who stands still
+      // Who stands still shows by what was asked just before: such a question keeps its place
       isShared: !options.isOutdated,
       isGood: (reply: Envelope<D>) =>
         worthOf(this.open({ error: false, msg: '', data: reply }, read, options), options),
