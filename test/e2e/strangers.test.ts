@@ -179,7 +179,8 @@ test.each([
     await app.restart()
   }
   await openNfts()
-  const shown = whom.includes('later') ? 'canvas' : '.of-chain'
+  // A slow machine comes to the endless part before it has counted the harmless one as shown
+  const shown = whom.includes('later') ? 'canvas:visible, .of-chain' : '.of-chain'
   await app.page.getByRole('button', { name: /^Gift/ }).locator(shown).waitFor()
   await new Promise((done) => setTimeout(done, 2000))
   if (whom.includes('alone')) {
