@@ -31,6 +31,7 @@ import {
 } from 'viem'
 import type { Address, Hex } from 'viem'
 import { multisigEntries } from '../../dev/multisigEntries.ts'
+import { listen } from '../../dev/servers.ts'
 import { scan } from '../scan'
 import { send } from '../send'
 import { afterRestart, inHex, moduleOf, openPartners, PASSWORD } from './multisig'
@@ -306,7 +307,8 @@ test('nor does one of several have an account called confirmed whose creation ha
     const isAbout = request.method === 'eth_estimateGas' || JSON.stringify(request).includes(toFunctionSelector(abi[0]))
     return isAbout ? answer({ error: false, data: setting } as never) : real(request, answer)
   }
-  const line = [{ Network: { callRpc: lying } }, { Network: { callRpc: real } }]
+  const serverThat = (callRpc: typeof real) => ({ Network: Object.assign(Object.create(Network!), { callRpc }) })
+  const line = [serverThat(lying), serverThat(real)]
   vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
   vi.spyOn(Network!, 'callRpc').mockImplementation(lying)
   const { account } = await create('Ethereum')
@@ -314,6 +316,47 @@ test('nor does one of several have an account called confirmed whose creation ha
   const owners = account.Partners.map(({ Address }) => Address as Address)
   setting = encodeAbiParameters(parseAbiParameters('address[], uint256'), [owners, 2n])
   expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, true])
+})
+
+test.each([
+  ['by the word of one of two servers', false],
+  ['as it took more gas than it had', true],
+  ['since a payment took its nonce', true],
+])('an account whose creation has failed %s can be made again: %s', async (cause, canBeMade) => {
+  const { url, close } = await listen({ '/honest': servers.Ethereum.handle })
+  onTestFinished(() => {
+    close()
+    vi.useRealTimers()
+  })
+  const payer = coinsOf('Ethereum')[0]!
+  const { Network } = payer.RunInNetwork!
+  const line = [{ Network }, { Network: Object.assign(Object.create(Network!), { ApiUrl: `${url}/honest` }) }]
+  vi.spyOn(ChainNetworkDescriptor.prototype, 'eachServer', 'get').mockReturnValue(line as never)
+  const real = Network!.callRpc.bind(Network)
+  const estimate = { error: false, data: toHex(30_000) } as never
+  if (cause.includes('gas'))
+    vi.spyOn(Network!, 'callRpc').mockImplementation((request, answer) =>
+      request.method === 'eth_estimateGas' ? answer(estimate) : real(request, answer),
+    )
+  const { account } = await create('Ethereum')
+  const { Hash, Nonce } = account.Creation!
+  if (cause.includes('nonce')) {
+    await (await servers.Ethereum.client()).dropTransaction({ hash: Hash as Hex })
+    const payment = payer.createNewTransaction(account.Partners[1]!.Address, '1', 0, 0, null, 0, true)!
+    await payment.updatePreSendInfos()
+    await wallets[0]!.signTransaction(Object.assign(payment, { Nonce }), PASSWORD)
+    await send(payment)
+  }
+  for (let n = 0; n < 13; n++) await servers.Ethereum.mine()
+  if (!canBeMade)
+    network.meddle = async (path, answer) => {
+      if (path === '/rpc') return { code: 200, message: '', data: '0x' }
+      return JSON.parse(
+        JSON.stringify(await answer()).replaceAll(/"status":("[^"]*"|\d+)/g, '"status":"0x0"'),
+      ) as object
+    }
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 121_000, shouldAdvanceTime: true })
+  expect([await account.updateConfirmedState(), await account.isCreationLost()]).toEqual([false, canBeMade])
 })
 
 test('one server that lies puts no contract of its own among the accounts of a partner', async () => {

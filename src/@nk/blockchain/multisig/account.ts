@@ -33,6 +33,10 @@ export interface AccountCreation {
   readonly Time: number
   /** On TRON only its bytes tell when its time has run out. Earlier versions didn't keep it. */
   readonly RawTxData?: string | null
+  /** Who paid for it, and what it took of his: earlier versions didn't keep that. */
+  readonly WalletID?: string | null
+  readonly FromAddress?: string
+  readonly Nonce?: number
 }
 
 /** A wallet that is a contract on an EVM chain or on TRON. It holds no key: its partners sign for it. */
@@ -166,14 +170,21 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   private get creationText(): string | null {
     return this.Creation && JSON.stringify(this.Creation)
   }
-  keepCreation({ ContractAddress, ContractData, Hash, Time, RawTxData }: PassingCall): void {
-    this.Creation = { ContractAddress: ContractAddress!, ContractData: ContractData!, Hash, Time, RawTxData }
+  keepCreation(call: PassingCall): void {
+    const { Hash, Time, RawTxData, WalletID, FromAddress, Nonce } = call
+    const asked = { ContractAddress: call.ContractAddress!, ContractData: call.ContractData! }
+    this.Creation = { ...asked, Hash, Time, RawTxData, WalletID, FromAddress, Nonce }
     this.updatePureProperty({ Creation: this.creationText })
   }
   /** The chain doesn't have the account, and what should have made it has failed or is gone. */
   async isCreationLost(): Promise<boolean> {
     const creation = this.isConfirmed ? null : this.Creation
-    const call = creation && this.ShowToken?.createMultisigAccountTransaction({ ...creation, Coin: this.ShowToken })
+    const payer = this.getPayWallets().find(({ PayWallet }) => PayWallet.WalletID === creation?.WalletID)
+    // Only the payer's history tells what has taken the call's nonce
+    const sender = payer
+      ? { Coin: payer.PayToken, isLocalSendTx: true }
+      : { Coin: this.ShowToken, WalletID: null, FromAddress: '' }
+    const call = creation && sender.Coin?.createMultisigAccountTransaction({ ...creation, ...sender })
     if (!call) return false
     return (await isLost(call)) || call.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
   }
