@@ -394,8 +394,11 @@ describe.each([1, 2, 3] as const)('a device of version %i, on the further chains
   if (version > 1) test('gives Monero its key images, asks for decoys and pays', () => payMonero(device, wallet))
 })
 
-test('reads a few codes for a Monero payment, however often its owner has been paid', async () => {
-  const device = await furtherDevice(3, 'often paid')
+test.each([
+  [1, 20],
+  [12, 100],
+])('pays %i XMR that came one by one, in less than %i codes', async (amount, most) => {
+  const device = await furtherDevice(3, `often paid ${amount}`)
   const xmr = held(await bind(device), 'XMR') as MoneroXMR
   await xmr.register(xmr.PrivateViewKey!, 0)
   monero.pay(xmr.Address!, ...Array.from({ length: 30 }, () => 10n ** 12n))
@@ -404,11 +407,12 @@ test('reads a few codes for a Monero payment, however often its owner has been p
   expect('Utxos' in images && xmr.takeKeyImages(images.Utxos)).toBe(true)
   await xmr.syncAccountOutput()
 
-  const transaction = xmr.createNewTransaction({ ToAddress: payee.addressOf('XMR'), Amount: String(10n ** 12n) })!
+  const Amount = String(BigInt(amount) * 10n ** 12n)
+  const transaction = xmr.createNewTransaction({ ToAddress: payee.addressOf('XMR'), Amount })!
   transaction.offerFewer()
   const decoys = await fetchDecoys(xmr.RunInNetwork!.Network!, transaction.UTXO!.length, 15)
   const pages = await request(Object.assign(transaction, { MixinUtxo: decoys.map(toMixinUtxo) }))
-  expect(pages.length).toBeLessThan(20)
+  expect(pages.length).toBeLessThan(most)
   expect(await transaction.takeSigned(signed(await device.answer(pages)))).toBe(true)
 })
 

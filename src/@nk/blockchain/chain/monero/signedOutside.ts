@@ -26,8 +26,8 @@ const H = Point.fromHex('8b655970153799af2aeadc9ff1add0ea6c7251d54154cfa92c173a0
 const TAG = { inputToKey: 2, outputWithViewTag: 3, transactionKey: 1, bulletproofsPlus: 6 }
 /** Bytes of the range proof of two amounts, with the count of proofs before it. */
 const RANGE_PROOF = 643
-/** A signer settles the fee before it knows the size, by an estimate that errs on the high side. */
-const SIZE_MARGIN = 200n
+/** Bytes. A signer settles the fee before it knows the size, by an estimate that errs on the high side with each input. */
+const SIZE_MARGIN = { once: 200, input: 20 }
 
 const hash = (...parts: Uint8Array[]) => keccak_256(concatBytes(...parts))
 const scalarOf = (...parts: Uint8Array[]) => Point.Fn.create(bytesToNumberLE(hash(...parts)))
@@ -116,7 +116,8 @@ export function checkSigned(wanted: Wanted, txHex: string, told: readonly Monero
   const { fee } = signed
   const inputs = signed.inputs.map((input) => spentBy(input, wanted, told))
   if (new Set(inputs.map(({ PublicKey }) => PublicKey)).size < inputs.length) throw new Error('It has other inputs.')
-  if (fee > wanted.feeRate * (BigInt(raw.length) + SIZE_MARGIN) + wanted.feeMask) throw new Error('Its fee is higher.')
+  const size = raw.length + SIZE_MARGIN.once + SIZE_MARGIN.input * inputs.length
+  if (fee > wanted.feeRate * BigInt(size) + wanted.feeMask) throw new Error('Its fee is higher.')
 
   const change = sum(inputs.map(({ Piconero }) => BigInt(Piconero))) - wanted.amount - fee
   const received = wanted.viewKey ? receivedBy(wanted.from, wanted.viewKey, signed) : [0n, change]
