@@ -3,6 +3,8 @@ export interface Offline {
   keepApp(): Promise<void>
   /** The next start fetches the newest version. */
   forgetApp(): Promise<void>
+  /** The phone knows that it has no network. */
+  isNow(): boolean
 }
 
 export const offline: Offline = {
@@ -14,4 +16,5 @@ export const offline: Offline = {
     const workers = (await navigator.serviceWorker?.getRegistrations()) ?? []
     await Promise.all(workers.map((worker) => worker.unregister()))
   },
+  isNow: () => globalThis.navigator?.onLine === false, // Node has none
 }

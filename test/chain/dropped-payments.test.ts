@@ -23,6 +23,7 @@ import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
+import { platform } from '@platform'
 import { listen, type Server } from '../../dev/servers'
 import { tronServer } from '../../dev/tronServer/index'
 import { utxoServer } from '../../dev/utxoServer/index'
@@ -201,10 +202,16 @@ describe.each([
     expect([payer().Transactions.length, payer().refusedPayments.map(({ Hash }) => Hash)]).toEqual([0, [payment.Hash]])
   })
 
-  test('of a payment that a lying server keeps for later and the next one, only one can arrive', async () => {
+  test.each([
+    ['a lying server keeps for later', refusing('rejected'), false],
+    ['was sent without network', lost, true],
+  ])('of a payment that %s and the next one, only one can arrive', async (_fate, fault, isOffline) => {
     const { before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
-    faults.set(BROADCAST, refusing('rejected'))
-    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
+    faults.set(BROADCAST, fault)
+    const network = vi.spyOn(platform.offline, 'isNow').mockReturnValue(isOffline)
+    onTestFinished(() => network.mockRestore())
+    const reply = await sendPayment(payment)
+    expect([reply.error, !!reply.isUncertain]).toEqual([true, false])
     restart()
     expect([await spendable(), stored()]).toEqual([before, null])
     const next = await paying(payer(), receiver, '1000')
