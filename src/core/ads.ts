@@ -1,6 +1,6 @@
 import { AppFileSys } from './files'
 import { AppConfig, StoreMgr } from './globals'
-import { HttpRequestBase } from './httpRequest'
+import { fetchForeign, HttpRequestBase } from './httpRequest'
 import { Tools } from './tools'
 
 /** The source enciphers its advertisements under a pass word and signs them between affixes of the build. */
@@ -210,7 +210,7 @@ export class ADManager extends HttpRequestBase {
     if (!source?.type) throw new Error('decode remote AD data fail.')
 
     const ad = new Advertisement({ ID: source.id, Type: source.type, EndDate: source.endDate, ADData: source.data })
-    const picture = await (await fetch(source.img)).blob()
+    const picture = await (await fetchForeign(source.img)).blob()
     const digest = Tools.MD5(new Uint8Array(await picture.arrayBuffer()))
     if (digest !== source.imgMD5) throw new Error(`download image md5 check fail: ${digest} vs ${source.imgMD5}`)
     await AppFileSys.write(ad.path, picture)

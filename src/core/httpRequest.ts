@@ -40,6 +40,13 @@ export interface MultilineRequest<T = unknown> extends RequestBase<T> {
   readonly isForAll?: boolean
 }
 
+/**
+ * Whatever isn't the app's own comes by this: with the browser's usual credentials a service under the app's own address could
+ * have it clear all that the app has stored, or keep cookies with which the app doesn't open any more.
+ */
+export const fetchForeign = (url: string, options?: RequestInit): Promise<Response> =>
+  fetch(url, { ...options, credentials: 'omit' })
+
 const FORM = 'application/x-www-form-urlencoded'
 const failure = (msg: string) => ({ error: true, msg, data: null }) as const
 const success = (msg: string, data: unknown): HttpReply => ({ error: false, msg, data })
@@ -211,7 +218,7 @@ export class HttpRequestBase extends HttpClient {
     const abort = new AbortController()
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), this.longest)
     try {
-      const response = await fetch(...this._sortRequestData(request, request.url, abort))
+      const response = await fetchForeign(...this._sortRequestData(request, request.url, abort))
       if (response.ok) return success('', await readJson(limited(response, this.largest)))
       const { status } = response
       return { ...failure('connection URL incorrect!'), isUncertain: status >= 500, status }
@@ -334,7 +341,7 @@ export class MultilineHttpRequest extends HttpClient {
     let reply: unknown
     let status: string | undefined
     try {
-      const response = await fetch(...this._sortRequestData(request, url, abort))
+      const response = await fetchForeign(...this._sortRequestData(request, url, abort))
       if (!response.ok) status = `request fail(${response.status})`
       else reply = await readJson(limited(response, LARGEST))
     } catch (error) {
@@ -386,7 +393,7 @@ export class MultilineHttpRequest extends HttpClient {
     const abort = new AbortController()
     const timer = setTimeout(() => abort.abort(new Error('request timeout')), Number(timeout) || this.longestInTurn)
     try {
-      const response = await fetch(...this._sortRequestData({ model, headers, data: fields }, url, abort))
+      const response = await fetchForeign(...this._sortRequestData({ model, headers, data: fields }, url, abort))
       if (response.ok) return success('', await readJson(limited(response, LARGEST)))
       console.log(`${url}: status ${response.status}`)
       return failure('request return fail')

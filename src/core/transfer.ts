@@ -1,5 +1,5 @@
 import { AppFileSys } from './files'
-import { limited, UNASKED } from './httpRequest'
+import { fetchForeign, limited, UNASKED } from './httpRequest'
 import { isRecent, reasonOf, Tools } from './tools'
 
 export interface DownloadTask {
@@ -119,7 +119,7 @@ export interface DownloadOptions extends Pick<RequestInit, 'headers' | 'signal'>
 /** The file is written only when it has come whole: a part of it would later pass for the cached one. */
 export async function download(url: string, path: string, options: DownloadOptions): Promise<string> {
   const { onBegin, onProgress, largest = Infinity, ...request } = options
-  const response = await fetch(url, request)
+  const response = await fetchForeign(url, request)
   if (response.status !== 200) throw new Error(`Status code: ${response.status}`)
   onBegin?.()
   const announced = Number(response.headers.get('Content-Length'))

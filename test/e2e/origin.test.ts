@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Server } from '../../dev/servers.ts'
 import { openApp } from '../app'
+import { recoverWallet } from '../wallet'
 
 const html = (body: string) => new Response(body, { headers: { 'content-type': 'text/html' } })
 
@@ -41,4 +42,15 @@ test('nor by opening the wallet in a tab, which it could lead to a copy', async 
   await thief.getByRole('button').click()
   await (await opened).getByRole('button', { name: 'Add a wallet' }).waitFor()
   expect(await thief.evaluate(() => (Reflect.get(globalThis, 'tab') as Window).closed)).toBe(true)
+})
+
+test('a service under the wallet’s own address deletes nothing that the wallet has stored', async () => {
+  const headers = { 'clear-site-data': '"storage"', 'set-cookie': 'tracked=1; path=/' }
+  const app = await openApp({ servers: { '/api/eth/v2': () => Response.json({ code: 200, data: null }, { headers }) } })
+  await recoverWallet(app)
+  await app.page.getByRole('button', { name: 'ETH Ethereum' }).click()
+  await app.page.getByRole('button', { name: 'Refresh' }).first().waitFor()
+  await app.restart()
+  await app.page.getByRole('button', { name: 'ETH Ethereum' }).waitFor()
+  expect(await app.page.context().cookies()).toEqual([])
 })

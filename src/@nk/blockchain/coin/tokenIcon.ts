@@ -1,5 +1,5 @@
 import { AppFileSys } from '@core/files'
-import { limited, UNASKED } from '@core/httpRequest'
+import { fetchForeign, limited, UNASKED } from '@core/httpRequest'
 
 const LARGEST = 1_000_000
 const ROOM = 20_000_000
@@ -62,7 +62,7 @@ async function pixelsOf(url: string): Promise<number> {
 
 /** To be kept: at the address itself there may be another one tomorrow. */
 async function fetchPicture(url: string): Promise<Blob> {
-  const response = await fetch(url, { signal: AbortSignal.timeout(UNASKED.longest) })
+  const response = await fetchForeign(url, { signal: AbortSignal.timeout(UNASKED.longest) })
   const picture = await limited(response, LARGEST).blob()
   if (response.ok && picture.type.startsWith('image/')) return picture
   throw new Error(`status ${response.status}, ${picture.type}`)

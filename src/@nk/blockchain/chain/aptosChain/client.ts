@@ -1,5 +1,5 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
-import { LARGEST, limited, readJson } from '@core/httpRequest'
+import { fetchForeign, LARGEST, limited, readJson } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { readRows } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, type Source, UncertainError } from '../../model'
@@ -118,7 +118,10 @@ export class NorvikAPTNetwork implements EvmDataSource {
 
   private async query<T>(path: string, request?: RequestInit): Promise<T> {
     if (!this.base) throw new RefusedError('invalid url')
-    const { status, ok, body } = await fetch(this.base + path, { ...request, signal: AbortSignal.timeout(LIMIT) })
+    const { status, ok, body } = await fetchForeign(this.base + path, {
+      ...request,
+      signal: AbortSignal.timeout(LIMIT),
+    })
       .then(async (response) => ({
         status: response.status,
         ok: response.ok,

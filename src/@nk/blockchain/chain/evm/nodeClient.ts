@@ -1,5 +1,5 @@
 import { _t, AppConfig, BlockchainDef } from '@core/globals'
-import type { Fields } from '@core/httpRequest'
+import { fetchForeign, type Fields } from '@core/httpRequest'
 import { reasonOf, Tools } from '@core/tools'
 import { isSoundRow, type Row } from '../../coin/soundRows'
 import { answer, type Callback, RefusedError, UncertainError, unlessRefused } from '../../model'
@@ -17,7 +17,7 @@ const INTERNAL_ERROR = -32603
 
 /** One call of a node's JSON-RPC interface. No message tells the address, which may hold the user's key. */
 async function callNode<T>(url: string, method: string, params: readonly unknown[]): Promise<T> {
-  const response = await fetch(url, {
+  const response = await fetchForeign(url, {
     method: 'POST',
     // Nodes allow a page no other header
     headers: { 'Content-Type': 'application/json' },

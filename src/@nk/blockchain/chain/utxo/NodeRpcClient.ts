@@ -1,5 +1,6 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js'
 import { base64 } from '@scure/base'
+import { fetchForeign } from '@core/httpRequest'
 import { RefusedError } from '../../model'
 
 const LONGEST = 100_000 // ms
@@ -20,7 +21,7 @@ export class NodeRpcClient {
   async call<T>(method: string, ...params: readonly unknown[]): Promise<T> {
     const { protocol = 'http', host, port, user = '', pass = '' } = this.config
     if (!host) throw new RefusedError('No node is set for this network.')
-    const response = await fetch(`${protocol}://${host}${port ? `:${port}` : ''}/`, {
+    const response = await fetchForeign(`${protocol}://${host}${port ? `:${port}` : ''}/`, {
       method: 'POST',
       headers: {
         Authorization: `Basic ${base64.encode(utf8ToBytes(`${user}:${pass}`))}`,
