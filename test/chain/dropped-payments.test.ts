@@ -202,16 +202,29 @@ describe.each([
     expect([payer().Transactions.length, payer().refusedPayments.map(({ Hash }) => Hash)]).toEqual([0, [payment.Hash]])
   })
 
-  test.each([
-    ['a lying server keeps for later', refusing('rejected'), false],
-    ['was sent without network', lost, true],
-  ])('of a payment that %s and the next one, only one can arrive', async (_fate, fault, isOffline) => {
-    const { before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
-    faults.set(BROADCAST, fault)
-    const network = vi.spyOn(platform.offline, 'isNow').mockReturnValue(isOffline)
+  test('a payment that was tried without network holds nothing, and can still be sent', async () => {
+    const { before, payment, stored, restart, spendable } = await openPayment()
+    faults.set('*', lost)
+    const network = vi.spyOn(platform.offline, 'isNow').mockReturnValue(true)
     onTestFinished(() => network.mockRestore())
-    const reply = await sendPayment(payment)
-    expect([reply.error, !!reply.isUncertain]).toEqual([true, false])
+    for (const _ of ['first', 'second'])
+      expect(await sendPayment(payment)).toEqual({
+        error: true,
+        message: expect.stringContaining('Nothing'),
+        data: null,
+      })
+    faults.clear()
+    expect([await spendable(), stored()]).toEqual([before, null])
+    restart()
+    expect(await spendable()).toEqual(before)
+    network.mockReturnValue(false)
+    await send(payment)
+  })
+
+  test('of a payment that a lying server keeps for later and the next one, only one can arrive', async () => {
+    const { before, payment, payer, receiver, stored, restart, spendable } = await openPayment()
+    faults.set(BROADCAST, refusing('rejected'))
+    expect(await sendPayment(payment)).toMatchObject({ error: true, isUncertain: false })
     restart()
     expect([await spendable(), stored()]).toEqual([before, null])
     const next = await paying(payer(), receiver, '1000')

@@ -119,8 +119,9 @@ export async function sendPayment(
   const attemptsBefore = attempts.get(transaction)
   const isHeld = HELD.test(reply.data ?? '')
   const isRepeat = wasTried || notRefused.has(transaction) || runningOf(transaction) > 1
-  // Else it would hold the balance for a day. Should it have left all the same, the next payment takes its place
-  if (reply.error && !isRepeat && wasOffline && platform.offline.isNow())
+  // Else it would hold the balance for a day
+  const hasNotLeft = reply.error && !isRepeat && wasOffline && platform.offline.isNow()
+  if (hasNotLeft)
     reply = { error: true, message: `${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`, data: null }
   // Where one server's answer was lost, the next one's "already known" may tell that the payment is out
   else if (reply.error && (isHeld || !reply.isUncertain)) {
@@ -140,7 +141,7 @@ export async function sendPayment(
     if (isOrder) markTried(transaction, false)
     else if (!earlier?.isExpired) {
       book.takeBack(earlier ?? transaction)
-      if (keeper) transaction.keepAsRefused(keeper, wasShown)
+      if (keeper && !hasNotLeft) transaction.keepAsRefused(keeper, wasShown)
     }
   } else {
     notRefused.add(transaction)
