@@ -207,7 +207,7 @@ describe.each([
     faults.set('*', lost)
     const network = vi.spyOn(platform.offline, 'isNow').mockReturnValue(true)
     onTestFinished(() => network.mockRestore())
-    for (const _ of ['first', 'second'])
+    for (const _attempt of ['first', 'second'])
       expect(await sendPayment(payment)).toEqual({
         error: true,
         message: expect.stringContaining('Nothing'),

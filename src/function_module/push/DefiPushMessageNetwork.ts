@@ -35,7 +35,8 @@ export class DefiPushMessageNetwork extends HttpRequestBase {
     return { MessageID, PublishTime, BriefIntro: this._messageTitleFromType(type), DetailInfo }
   }
   static decodeMessageListData(items: unknown): MessageInfo[] {
-    return Array.isArray(items) ? items.flatMap((item) => this.decodeMessageData(item) ?? []) : []
+    const page: unknown[] = Array.isArray(items) ? items.slice(0, PAGE_SIZE) : [] // hundreds of thousands would stop the app
+    return page.flatMap((item) => this.decodeMessageData(item) ?? [])
   }
 
   getPushNotifyMessageList({ currentMessageList }: Held, callback: Callback<MessagePage>): void {
