@@ -60,9 +60,32 @@ test('a saved picture of any such code fills in a payment, and later confirms it
   await scanPicture('Scan')
   await expect.poll(() => page.getByRole('textbox', { name: 'Amount' }).inputValue()).toBe('0.25')
   expect(await to.inputValue()).toBe(ToAddress)
-  await page.getByRole('button', { name: 'Next', exact: true }).click()
-  await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+  const sign = async () => {
+    await page.getByRole('button', { name: 'Next', exact: true }).click()
+    await page.getByRole('dialog').getByRole('textbox').fill(PASSWORD)
+    await page.getByRole('button', { name: 'OK', exact: true }).click()
+  }
+  await sign()
+  await scanPicture('Compare with a QR code')
+  await page.getByText('The address matches').waitFor()
   await page.getByRole('button', { name: 'OK', exact: true }).click()
+  await back.click()
+  await back.click()
+
+  // Whoever left the form's scanner still keeps what he typed there, when the last look finds another address
+  await page.getByRole('button', { name: 'Send', exact: true }).click()
+  await page.getByRole('button', { name: 'Scan' }).click()
+  await page.getByRole('button', { name: 'Choose a picture' }).click({ trial: true })
+  await page.goBack()
+  await page.getByRole('textbox', { name: 'Amount' }).fill('0.25')
+  await to.fill(ToAddress)
+  await sign()
+  const other = `0x${'7a'.repeat(20)}`
+  const code = Codec.encodeReceiptQRCode({ BelongToChain: 'Ethereum', ToAddress: other, Amount: '250000000000000000' })!
+  await scanPicture('Compare with a QR code', code)
+  await page.getByRole('button', { name: 'I will check' }).click()
+  await back.click()
+  await sign()
   await scanPicture('Compare with a QR code')
   await page.getByText('The address matches').waitFor()
   await evm.close()

@@ -153,7 +153,10 @@ export abstract class PaymentPage<
 
   override componentDidMount(): void {
     super.componentDidMount()
-    this.addEvent(APP_EVENT.scanQRReceiptCode_CommonPage, (code) => this._dealReceiptQRCode(code))
+    // Not the code with which the last look above the form is compared
+    this.addEvent(APP_EVENT.scanQRReceiptCode_CommonPage, (code) =>
+      this.runInCurrentScene(() => this._dealReceiptQRCode(code)),
+    )
     if (this.PaymentWallet?.WalletType === 'DUD') this.startNFCAfterCheckSupportAndEnable().catch(() => {})
     this.initFeeRateSliderConverter(this.Token.RecommendedGasPrices)
     const { txInfo } = this.props
