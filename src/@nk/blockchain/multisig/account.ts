@@ -178,15 +178,14 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   }
   /** The chain doesn't have the account, and what should have made it has failed or is gone. */
   async isCreationLost(): Promise<boolean> {
-    const creation = this.isConfirmed ? null : this.Creation
-    const payer = this.getPayWallets().find(({ PayWallet }) => PayWallet.WalletID === creation?.WalletID)
-    // Only the payer's history tells what has taken the call's nonce
-    const sender = payer
-      ? { Coin: payer.PayToken, isLocalSendTx: true }
-      : { Coin: this.ShowToken, WalletID: null, FromAddress: '' }
-    const call = creation && sender.Coin?.createMultisigAccountTransaction({ ...creation, ...sender })
-    if (!call) return false
-    return (await isLost(call)) || call.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL
+    const { Creation, ShowToken, isConfirmed } = this
+    if (isConfirmed || !Creation) return false
+    const PayToken = this.payTokenOf(Creation)
+    const sender = PayToken
+      ? { Coin: PayToken, isLocalSendTx: true }
+      : { Coin: ShowToken, WalletID: null, FromAddress: '' }
+    const call = sender.Coin?.createMultisigAccountTransaction({ ...Creation, ...sender })
+    return !!call && ((await isLost(call)) || call.ReceiptStatus === BlockchainDef.TX_RECEIPT_STATUS.FAIL)
   }
   private async findVersion(): Promise<boolean> {
     const module = RedEvave.Blockchain.multisigModuleOfChain(this.BelongToChain)
@@ -242,6 +241,10 @@ export class NorvikDAduriMultisigAccount extends WatchedWallet<AccountRecord> {
   getPayWallets(): PayWallet[] {
     const line = lineOf(this.BelongToChain)
     return payWallets(this.BelongToChain).filter(({ PayToken }) => PayToken.RunInNetwork?.servesSameChain(line))
+  }
+  /** What has paid for a call, if it is still here: only its history tells what has taken the call's nonce. */
+  payTokenOf({ WalletID }: { readonly WalletID?: unknown }): PayWallet['PayToken'] | undefined {
+    return this.getPayWallets().find(({ PayWallet }) => PayWallet.WalletID === WalletID)?.PayToken
   }
 
   // Orders

@@ -227,11 +227,9 @@ export class NorvikDAduriMultisigTxOrder extends multisigTxOrder<OrderRecord> {
     return !!this.ExecTransaction && isLost(this.ExecTransaction)
   }
 
-  /** With the coin that has paid, where that is still here: only its history tells what has taken the call's nonce. */
   override _ExecTransactionWithInfo(info: Source): ExecTransaction | null {
     const { MultisigAccount: account } = this
-    const payer = account?.getPayWallets().find(({ PayWallet }) => PayWallet.WalletID === info.WalletID)
-    const Coin = payer?.PayToken ?? account?.ShowToken
+    const Coin = account?.payTokenOf(info) ?? account?.ShowToken
     return Coin?.createNorvikDAduriMultisigExecTransaction({ ...info, Coin, isLocalSendTx: true }) ?? null
   }
 
