@@ -487,7 +487,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
     return false
   }
   /** A question that a working server always answers. One that refuses every question knows nothing for sure. */
-  protected async probeServer(): Promise<unknown> {
+  async probeServer(): Promise<unknown> {
     if (!this.Coin) throw new Error('no coin')
     this.Coin.expectNewBalance()
     return this.Coin.getBalance()

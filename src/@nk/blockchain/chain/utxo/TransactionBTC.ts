@@ -177,7 +177,7 @@ export class TransactionBTC extends BlockchainTransaction<TransactionRecord> {
   }
 
   /** Some explorers answer 0 when they know nothing. */
-  protected override async probeServer(): Promise<void> {
+  override async probeServer(): Promise<void> {
     if (!(await this.askForHeight())) throw new Error('no height')
   }
   protected askForHeight(network = this.RunInNetwork): Promise<number> {

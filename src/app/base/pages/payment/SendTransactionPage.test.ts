@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { fetchForeign } from '@core/httpRequest'
 import { Alert, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
@@ -325,6 +326,26 @@ test('a history that nobody tells holds up a payment only once', async () => {
   vi.useRealTimers()
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
   expect(heard).toHaveBeenCalledOnce()
+})
+
+// Its broadcast might have arrived, and would hold the balance for a day
+test.each([
+  ['behind a Wi-Fi without internet', 'silent', 'refuse', 0],
+  ['where only the history is silent', 'silent', 'answer', 1],
+  ['where servers answer that they are ill', 'ill', 'refuse', 1],
+])('a payment without a nonce, %s, is broadcast or not', async (_, history, others, times) => {
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 500 }))
+  vi.spyOn(coin, 'hearHistory').mockImplementation(async () => {
+    if (history === 'ill') await fetchForeign('http://localhost')
+    throw new Error(history)
+  })
+  const probeServer = () => (others === 'answer' ? Promise.resolve() : Promise.reject(new Error('offline')))
+  const { page, transaction } = open({ Hash: crypto.randomUUID(), probeServer })
+  Object.defineProperty(transaction, 'SendParams', { value: { checkNonce: false } })
+  page['askMeanwhile'](transaction)
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual(times ? [] : [expect.stringContaining('Nothing was sent')])
 })
 
 const twins = () => shown().filter((text) => text.includes('already made'))

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, type AlertButton, RedEvave } from '@core/globals'
+import { hasHeardSince } from '@core/httpRequest'
 import { Tools } from '@core/tools'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -77,6 +78,8 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private newsOfTwin: Promise<unknown> | null = null
   /** When it is time to ask anew. */
   private staleAt = Date.now() + LONG_AGO
+  /** Nobody has answered the last question, nor any other since. */
+  private isCutOff = false
   /** Its details, from which it was handed in again, show a payment that may be gone now. */
   private wasListed = false
 
@@ -114,6 +117,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     return askForNews(this, coin, { limit: HISTORY_LIMIT }).then((isTold) => {
       // Without a network the answer is quick, and none
       if (Date.now() - began < HISTORY_LIMIT) this.staleAt = isTold ? began + LONG_AGO : 0
+      this.isCutOff = !isTold && !hasHeardSince(began)
     })
   }
   override componentDidUpdate(before: Props): void {
@@ -162,7 +166,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const code = `(sc${this.sendingStepCode})`
     if (transaction && this.mayBeOut) return this.sayUnclear(transaction, _t('sendTxPage.sendTimeout') + code)
     this.run += 1
-    this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')} ${code}`)
+    this.sayNoAnswer(code)
   }
   /** False when somebody else has ended it before. */
   protected endSending(): boolean {
@@ -214,7 +218,21 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private checkAndSend(transaction: BlockchainTransaction): void {
     // A call that leaves no record may have used up its own nonce in an attempt that got no answer
     if (transaction.SendParams.checkNonce && !this.mayBeOut) void this.checkNonce(transaction)
+    else if (this.isCutOff && !this.mayBeOut) void this.checkLine(transaction)
     else this._tryToSendTransaction(transaction)
+  }
+  /** After a broadcast without an answer its balance would be held for a day. */
+  private async checkLine(transaction: BlockchainTransaction): Promise<void> {
+    const { run } = this
+    this.sendingStepCode = 1
+    transaction.Coin ??= this._txToken(transaction) // that of an offline device's code
+    const isReached = await transaction.probeServer().then(
+      () => true,
+      () => false,
+    )
+    if (run !== this.run) return
+    if (isReached) this._tryToSendTransaction(transaction)
+    else this.sayNoAnswer()
   }
 
   private askToGoOn(
@@ -236,7 +254,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     this.sendingStepCode = 1
     const nonces = await transaction.checkNonceForSending?.().catch(() => null)
     if (run !== this.run) return
-    if (!nonces) return this._sendTxErrorAlert(`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`)
+    if (!nonces) return this.sayNoAnswer()
     this.sendingStepCode = 2
     const standing = standingOf(nonces)
     if (standing === 'taken') {
@@ -325,6 +343,9 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
   private sayUnclear(transaction: BlockchainTransaction, text: string): void {
     untold.add(transaction)
     this._sendTxErrorAlert(text, _t('sendTxPage.unclear'))
+  }
+  private sayNoAnswer(...code: string[]): void {
+    this._sendTxErrorAlert([`${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`, ...code].join(' '))
   }
   _sendTxErrorAlert(text: string, title = _t('sendTxPage.notSent')): void {
     this.endSending()

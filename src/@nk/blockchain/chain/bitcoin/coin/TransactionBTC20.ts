@@ -119,7 +119,7 @@ export class TransactionBTC20 extends LayerTransaction {
   override get fundingInputs(): CrystalBTC[] {
     return this.InputCrystals.filter((input) => !this.steps.some(({ txId }) => txId === input.TransactionHash))
   }
-  protected override async probeServer(): Promise<void> {
+  override async probeServer(): Promise<void> {
     await this.askForHeight(RedEvave.Blockchain.BtcNetwork)
   }
 

@@ -89,7 +89,7 @@ export class TransactionXRP extends AccountTransaction<PaymentRecord> {
     return [`${this.FromAddress} ${this.Sequence}`]
   }
   /** The coin's own refresh keeps quiet about failures. */
-  protected override probeServer(): Promise<unknown> {
+  override probeServer(): Promise<unknown> {
     return ask((callback) => this.RunInNetwork!.Network!.checkActivity(this.FromAddress, callback))
   }
 
