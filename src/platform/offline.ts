@@ -3,8 +3,6 @@ export interface Offline {
   keepApp(): Promise<void>
   /** The next start fetches the newest version. */
   forgetApp(): Promise<void>
-  /** The phone knows that it has no network. */
-  isNow(): boolean
 }
 
 export const offline: Offline = {
@@ -16,5 +14,7 @@ export const offline: Offline = {
     const workers = (await navigator.serviceWorker?.getRegistrations()) ?? []
     await Promise.all(workers.map((worker) => worker.unregister()))
   },
-  isNow: () => globalThis.navigator?.onLine === false, // Node has none
 }
+
+/** The phone knows that it has no network. Native shells know it in the same way. */
+export const isOffline = (): boolean => globalThis.navigator?.onLine === false // Node has none

@@ -23,7 +23,6 @@ import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import { ChainNetworkDescriptor } from '@nk/blockchain/network/ChainNetworkDescriptor'
 import { DataServerClient } from '@nk/blockchain/network/DataServerClient'
 import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
-import { platform } from '@platform'
 import { listen, type Server } from '../../dev/servers'
 import { tronServer } from '../../dev/tronServer/index'
 import { utxoServer } from '../../dev/utxoServer/index'
@@ -205,8 +204,8 @@ describe.each([
   test('a payment that was tried without network holds nothing, and can still be sent', async () => {
     const { before, payment, stored, restart, spendable } = await openPayment()
     faults.set('*', lost)
-    const network = vi.spyOn(platform.offline, 'isNow').mockReturnValue(true)
-    onTestFinished(() => network.mockRestore())
+    vi.stubGlobal('navigator', { onLine: false })
+    onTestFinished(() => void vi.stubGlobal('navigator', undefined))
     for (const _attempt of ['first', 'second'])
       expect(await sendPayment(payment)).toEqual({
         error: true,
@@ -217,7 +216,7 @@ describe.each([
     expect([await spendable(), stored()]).toEqual([before, null])
     restart()
     expect(await spendable()).toEqual(before)
-    network.mockReturnValue(false)
+    vi.stubGlobal('navigator', { onLine: true })
     await send(payment)
   })
 

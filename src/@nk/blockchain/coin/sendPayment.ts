@@ -1,6 +1,6 @@
 import { _t, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
-import { platform } from '@platform'
+import { isOffline } from '@platform'
 import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
 import { type BlockchainTransaction, type SendReply, severalServers } from './BlockchainTransaction'
@@ -113,14 +113,14 @@ export async function sendPayment(
   running.set(transaction, runningOf(transaction) + 1)
   attempts.set(transaction, (attempts.get(transaction) ?? 0) + 1)
   onStep?.(SEND_STEP.broadcasting)
-  const wasOffline = platform.offline.isNow()
+  const wasOffline = isOffline()
   let reply = await new Promise<SendReply>((answer) => transaction.sendTransaction(transaction.SendParams, answer))
   onStep?.(SEND_STEP.answered)
   const attemptsBefore = attempts.get(transaction)
   const isHeld = HELD.test(reply.data ?? '')
   const isRepeat = wasTried || notRefused.has(transaction) || runningOf(transaction) > 1
   // Else it would hold the balance for a day
-  const hasNotLeft = reply.error && !isRepeat && wasOffline && platform.offline.isNow()
+  const hasNotLeft = reply.error && !isRepeat && wasOffline && isOffline()
   if (hasNotLeft)
     reply = { error: true, message: `${_t('sendTxPage.verifyFail')}: ${_t('common.noAnswer')}`, data: null }
   // Where one server's answer was lost, the next one's "already known" may tell that the payment is out
