@@ -443,7 +443,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
         multiline
         placeholder="0x"
         value={this.state.customContractData}
-        onChangeText={(text) => this.onInputDataChanged(text.replace(/\s/g, ''))}
+        onChangeText={(text) => this.onInputDataChanged(Tools.withoutBlanks(text))}
         wrong={!this.isContractData() && _t('paymentETHPage.invalidData')}
       />
     )

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
+import { Tools } from '@core/tools'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -222,9 +223,8 @@ export abstract class PaymentPage<
   protected whyNotTo(address: string): string | null {
     return this.isValidateAddress(address) ? null : _t(`${this.texts}.invalidAddress`)
   }
-  /** No address has blanks, but texts of other apps break it into lines. */
   setInputAddress(text: string): void {
-    const inputAddress = text.replace(/\s/g, '')
+    const inputAddress = Tools.withoutBlanks(text)
     if (inputAddress === this.state.inputAddress) return
     this.change({ inputAddress })
     if (this.isValidateAddress(inputAddress)) this.onNewTarget(inputAddress)

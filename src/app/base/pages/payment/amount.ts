@@ -7,8 +7,21 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 /** Digits, and perhaps a point with more digits. */
 export const isDecimalText = (text: string): boolean => /^\d*(\.\d*)?$/.test(text)
 
-/** Trimmed, with the full-width digits of Chinese and Japanese keyboards as plain ones. */
-export const plainDigits = (text: string): string => text.trim().replace(/[０-９]/g, (digit) => digit.normalize('NFKC'))
+/** Where other keyboards' digits begin, from Arabic to full-width ones. */
+const ZEROS = [
+  0x660, 0x6f0, 0x966, 0x9e6, 0xa66, 0xae6, 0xb66, 0xbe6, 0xc66, 0xce6, 0xd66, 0xe50, 0xed0, 0x1040, 0x17e0, 0xff10,
+]
+function plainDigit(digit: string): string {
+  const code = digit.charCodeAt(0)
+  const zero = ZEROS.find((first) => code >= first && code < first + 10)
+  return zero === undefined ? digit : String(code - zero)
+}
+/** Trimmed, with the digits of other scripts as plain ones, and without the marks that a text from right to left brings. */
+export const plainDigits = (text: string): string =>
+  text
+    .replace(/\p{Cf}/gu, '')
+    .trim()
+    .replace(/\p{Nd}/gu, plainDigit)
 
 /** "1,000" is a thousand in one country and one in the next. A typed comma has become a point before its digits come. */
 const mayBeGrouped = (text: string) => /^[1-9]\d{0,2},\d{3}$|[.,]\d+[.,]|\d[\s']\d/.test(text)
@@ -19,8 +32,8 @@ const mayBeGrouped = (text: string) => /^[1-9]\d{0,2},\d{3}$|[.,]\d+[.,]|\d[\s']
  */
 export function amountText(old: string, typed: string, decimals: number, tell?: (reason: string) => void): string {
   const plain = plainDigits(typed)
-    .replace(/[，、]/g, ',')
-    .replace(/[。．｡]/g, '.')
+    .replace(/[，、\u060c]/g, ',')
+    .replace(/[。．｡\u066b]/g, '.')
   if (mayBeGrouped(plain)) {
     tell?.(_t('common.ambiguousNumber'))
     return old

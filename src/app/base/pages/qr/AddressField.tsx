@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
 import { usePage } from '../../ui/BasePage'
 import { TextInputA } from '../../ui/controls'
 import { ToastPosition } from '../../ui/overlay'
@@ -34,7 +35,7 @@ export function AddressField({ label, value, onChange, isAddress, scanner }: Pro
         label={label}
         multiline
         value={value}
-        onChangeText={(text) => onChange(text.replace(/\s/g, ''))}
+        onChangeText={(text) => onChange(Tools.withoutBlanks(text))}
         wrong={!!value && !isTyping && !isAddress(value) && _t('paymentETHPage.invalidAddress')}
         end={<FieldButtons label={label} scanner={scanner} onPaste={onPaste} onScan={onScan} />}
       />

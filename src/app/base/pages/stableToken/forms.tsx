@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Tools } from '@core/tools'
 import { type NSTAdminAction, NSTAdminActionTools, sweepSignature } from '@nk/blockchain/chain/evm/adminAction'
 import { TextInputA } from '../../ui/controls'
 import { viewOf } from './actions'
@@ -115,7 +116,7 @@ export class SweepAccountPage extends ActionForm {
             multiline
             placeholder="0x"
             value={this.typed[part]}
-            onChangeText={(typed) => this.type({ [part]: typed.replace(/\s/g, '') })}
+            onChangeText={(typed) => this.type({ [part]: Tools.withoutBlanks(typed) })}
             wrong={!!this.typed[part] && !this.isPart(part) && text('hexDigits').replace('{}', `${partDigits[part]}`)}
           />
         ))}

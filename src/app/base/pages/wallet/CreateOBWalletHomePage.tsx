@@ -87,7 +87,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
             value={inputAddress}
             wrong={addressInputInvalid && _t('createOBWalletPage.invalidAddress')}
             onChangeText={(text) =>
-              this.setState({ inputAddress: text.replace(/\s/g, ''), addressInputInvalid: false })
+              this.setState({ inputAddress: Tools.withoutBlanks(text), addressInputInvalid: false })
             }
             end={<IconButton icon={ScanLine} label={_t('scanQRCodePage.QRCode')} onPress={() => this.scan()} />}
           />
