@@ -3,6 +3,7 @@ import { evmServer } from '../../dev/evmServer/index.ts'
 import { tronServer } from '../../dev/tronServer/index.ts'
 import { openApp } from '../app'
 import { coldDevice } from '../peers/coldDevice'
+import { forgetNewerFeatures } from '../olderBrowser'
 import { fakeCamera } from '../peers/fakeCamera'
 import { answer, type App, observe, PASSWORD, recoverWallet, signPayment, typePin } from '../wallet'
 import { topPage } from './locators'
@@ -145,9 +146,13 @@ test('sent payments are listed behind the PIN, and leave the list but not the hi
   await evm.close()
 })
 
-test('coins are switched off and on: at the derived address, or at one that the user gives', async () => {
+test('coins are switched off and on: at the derived address, or at one that the user gives, in an old browser', async () => {
   const camera = fakeCamera()
-  const app = await openApp({ full: true, browser: camera.browser })
+  const app = await openApp({
+    full: true,
+    browser: camera.browser,
+    prepare: (context) => context.addInitScript(forgetNewerFeatures),
+  })
   await recoverWallet(app)
   const { page } = app
   const before = await held(app)

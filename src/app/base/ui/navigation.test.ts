@@ -67,6 +67,14 @@ test('a result reaches the revealed page or the focused tab once the way back ha
   expect(ui.snapshot().tabs).toEqual({ tabAssessmentHome: { forceUpdateNumber: 2 } })
 })
 
+test('the result for a page that was left at once reaches no other one', async () => {
+  await pushAll('HelpPage', 'ToolsPage', 'FeedbackPage')
+  ui.pop({ chosen: 1 })
+  ui.pop()
+  await settle()
+  expect([ui.currentScene, paramsOnTop()]).toEqual(['HelpPage', {}])
+})
+
 test('a jump goes back to an open page, to a tab, or opens the page', async () => {
   await pushAll('HelpPage', 'FeedbackPage')
   ui.jump('HelpPage', { navTitle: 'again' })

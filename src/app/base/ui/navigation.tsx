@@ -290,11 +290,12 @@ export class UserInterfaceMgr {
 
   private deliver(result: object | undefined) {
     if (!result) return
+    const { id, name } = this.top
     setTimeout(() => {
       const { scenes, tab } = this.state
-      const { top } = this
-      if (top.name === 'DrawerHomePage') this.show(this.inTab(tab, result))
-      else this.show({ scenes: [...scenes.slice(0, -1), { ...top, params: { ...top.params, ...result } }] })
+      const take = (scene: Scene) => (scene.id === id ? { ...scene, params: { ...scene.params, ...result } } : scene)
+      // Whoever has left the page by now leaves no other one its result
+      this.show(name === 'DrawerHomePage' ? this.inTab(tab, result) : { scenes: scenes.map(take) })
     }, RESULT_DELAY)
   }
 }

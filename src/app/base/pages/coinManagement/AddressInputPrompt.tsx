@@ -78,8 +78,11 @@ export function AddressInputPrompt({
     typed.current = text
     page.toastMessage(_t('manageOBWalletCoinPage.scanned'), 2500)
   })
-  // Back without a code: what is scanned later is meant for another page
-  useEffect(() => UIMgr.subscribe(() => page.runInCurrentScene(() => (waitsForScan.current = false))), [page])
+  // Back without a code: what is scanned later is meant for another page. A scanner closes right before it tells its text
+  useEffect(() => {
+    const forget = () => page.runInCurrentScene(() => (waitsForScan.current = false))
+    return UIMgr.subscribe(() => queueMicrotask(forget))
+  }, [page])
   return null
 }
 

@@ -14,7 +14,6 @@ import './exchange.css'
 
 /** The last look at an order of the exchange tab, and its payment's way to the network. */
 export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }> {
-  private wasRefused = false
   private get order(): T2TDexOrderBase | null {
     return this.props.Transaction?.T2TExchangeOrder ?? null
   }
@@ -25,12 +24,11 @@ export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }>
   /** Also without a clear answer the form below must not offer the same payment again. */
   override pagePopBack(): void {
     if (this.mayBeOut) this.tellTab()
-    else if (this.wasRefused) this.props.onRefused?.()
     super.pagePopBack()
   }
 
   override _sendTxErrorAlert(...told: Parameters<SendTransactionPage['_sendTxErrorAlert']>): void {
-    this.wasRefused = true
+    if (!this.mayBeOut) this.props.onRefused?.()
     super._sendTxErrorAlert(...told)
   }
 

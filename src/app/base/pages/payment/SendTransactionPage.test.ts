@@ -7,6 +7,7 @@ import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { openWorld } from '@test/world'
+import { SendOrderTxPage } from '../exchange/SendOrderTxPage'
 import { PaymentETHPage } from './PaymentETHPage'
 import { SendTransactionPage } from './SendTransactionPage'
 
@@ -502,4 +503,13 @@ test('an exchange payment of an earlier run is handed in again without its order
   coin.Transactions.push(transaction as never)
   page._tryToSendTransaction(transaction)
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
+})
+
+test('a refused exchange has its form ask for the rate at once: the phone’s way back tells nobody', async () => {
+  const { transaction } = open({ T2TExchangeOrder: null })
+  const onRefused = vi.fn()
+  const page = Object.assign(new SendOrderTxPage({ onRefused }), { state: { WillSendTransaction: transaction } })
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(shown()).toHaveLength(1))
+  expect(onRefused).toHaveBeenCalledOnce()
 })
