@@ -217,3 +217,15 @@ test('older orders join the history, page after page', async () => {
   }
   expect(lengths).toEqual([50, 60, 65, 65, 65])
 })
+
+test('only the account that is paid to now can’t pay into the exchange', async () => {
+  await choose('USDTErc20_to_OKU')
+  const own = form.PaymentToken!.Address
+  for (const [LockAddress, isLock] of [
+    [[own, 'earlier'], true],
+    [['current', own], false],
+  ] as const) {
+    Object.assign(form.CurrentT2TExchange!, { LockAddress })
+    expect(form._isPaymentTokenIsLockAccount()).toBe(isLock)
+  }
+})

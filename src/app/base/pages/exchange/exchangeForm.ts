@@ -210,10 +210,9 @@ export class ExchangeForm {
     if (!exchanger?.ExchangeEnable || !cell?.updateTime || !this.ProvideToken) return false
     return exchanger.isOutputAmountValid(this.inputProvideValue) && cell.canCreateTx(this.payment, exchanger)
   }
-  /** The service's own accounts must not pay into it. */
+  /** The service's account must not pay into itself. Earlier ones are kept for good, and a server that lies may name anybody's. */
   _isPaymentTokenIsLockAccount(): boolean {
-    const { LockAddress = [] } = this.CurrentT2TExchange ?? {}
-    return LockAddress.some((address) => Tools.isSameAddress(address, this.PaymentToken?.Address))
+    return Tools.isSameAddress(this.CurrentT2TExchange?.LockAddress[0], this.PaymentToken?.Address)
   }
 }
 
