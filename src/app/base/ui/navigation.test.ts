@@ -67,6 +67,14 @@ test('a result reaches the revealed page or the focused tab once the way back ha
   expect(ui.snapshot().tabs).toEqual({ tabAssessmentHome: { forceUpdateNumber: 2 } })
 })
 
+test('a scanned text is there as soon as the page is', async () => {
+  await pushAll('HelpPage', 'FeedbackPage')
+  ui.popWith({ text: 'scanned' })
+  expect([ui.currentScene, paramsOnTop()]).toEqual(['HelpPage', { text: 'scanned' }])
+  ui.popWith({ text: 'other' })
+  expect([ui.currentScene, ui.snapshot().tabs]).toEqual(['tabAssessmentHome', { tabAssessmentHome: { text: 'other' } }])
+})
+
 test('the result for a page that was left at once reaches no other one', async () => {
   await pushAll('HelpPage', 'ToolsPage', 'FeedbackPage')
   ui.pop({ chosen: 1 })

@@ -60,6 +60,8 @@ const RESULT_DELAY = 800 // the way back has ended by then
 let lastId = 0
 const newScene = (name: RouteName, params: object = {}): Scene => ({ id: ++lastId, name, params })
 
+const withResult = (scene: Scene, result: object): Scene => ({ ...scene, params: { ...scene.params, ...result } })
+
 export class UserInterfaceMgr {
   LastPushedPage: RouteName | null
   LastPopPage: RouteName | null = null
@@ -126,6 +128,18 @@ export class UserInterfaceMgr {
       this.slide('back', this.state.scenes.slice(0, -1))
     }
     this.deliver(result)
+  }
+
+  /** The page below comes with the result: what is tapped there before would not know it. */
+  popWith(result: object): void {
+    const below = this.state.scenes.slice(0, -1)
+    const page = below.pop()
+    if (!page) return
+    this.LastPushedPage = null
+    this.LastPopPage = this.currentScene
+    const isTabs = page.name === 'DrawerHomePage'
+    const change = isTabs ? this.inTab(this.state.tab, result) : {}
+    this.slide('back', [...below, isTabs ? page : withResult(page, result)], change)
   }
 
   /** Back to the last page of that name, or to the bottom when none is open. */
@@ -293,7 +307,7 @@ export class UserInterfaceMgr {
     const { id, name } = this.top
     setTimeout(() => {
       const { scenes, tab } = this.state
-      const take = (scene: Scene) => (scene.id === id ? { ...scene, params: { ...scene.params, ...result } } : scene)
+      const take = (scene: Scene) => (scene.id === id ? withResult(scene, result) : scene)
       // Whoever has left the page by now leaves no other one its result
       this.show(name === 'DrawerHomePage' ? this.inTab(tab, result) : { scenes: scenes.map(take) })
     }, RESULT_DELAY)

@@ -14,6 +14,7 @@ import './exchange.css'
 
 /** The last look at an order of the exchange tab, and its payment's way to the network. */
 export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }> {
+  private wasRefused = false
   private get order(): T2TDexOrderBase | null {
     return this.props.Transaction?.T2TExchangeOrder ?? null
   }
@@ -27,8 +28,14 @@ export class SendOrderTxPage extends SendTransactionPage<{ onRefused?(): void }>
     super.pagePopBack()
   }
 
+  /** By whatever way the user has left. Before that the tab could close under this page. */
+  override componentWillUnmount(): void {
+    super.componentWillUnmount()
+    if (this.wasRefused && !this.mayBeOut) this.props.onRefused?.()
+  }
+
   override _sendTxErrorAlert(...told: Parameters<SendTransactionPage['_sendTxErrorAlert']>): void {
-    if (!this.mayBeOut) this.props.onRefused?.()
+    this.wasRefused = true
     super._sendTxErrorAlert(...told)
   }
 

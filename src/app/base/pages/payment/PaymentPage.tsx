@@ -193,7 +193,8 @@ export abstract class PaymentPage<
   }
   override componentDidUpdate(before: PaymentProps<T>): void {
     const { QRCodeCommonScanData: text, forceUpdateNumber } = this.props
-    if (forceUpdateNumber !== before.forceUpdateNumber) this._dealTheQRCodeReturn(text ?? null)
+    // Of a code that names an amount, too, the whole request comes in the same moment, and goes first
+    if (forceUpdateNumber !== before.forceUpdateNumber) queueMicrotask(() => this._dealTheQRCodeReturn(text ?? null))
   }
 
   // Amounts, between what the user reads and the smallest unit
@@ -285,9 +286,13 @@ export abstract class PaymentPage<
 
   // Clipboard
 
+  private addressIn(copied: string): string | null {
+    const address = Tools.withoutBlanks(copied)
+    return this.isValidateAddress(address) ? address : null
+  }
   async checkPasteButton(): Promise<void> {
     const text = await platform.clipboard.peek()
-    const address = text === null ? undefined : this.isValidateAddress(text.trim()) ? text.trim() : null
+    const address = text === null ? undefined : this.addressIn(text)
     if (this.didMount) this.change({ clipboardContentAddress: address })
   }
   override _handleAppStateChange(state: AppState): void {
@@ -296,8 +301,8 @@ export abstract class PaymentPage<
   /** Null when the clipboard holds something else, undefined when it holds nothing. */
   async _checkClipboardAddress(): Promise<string | null | undefined> {
     try {
-      const text = (await platform.clipboard.read()).trim()
-      return text ? (this.isValidateAddress(text) ? text : null) : undefined
+      const text = await platform.clipboard.read()
+      return text.trim() ? this.addressIn(text) : undefined
     } catch {
       return null
     }

@@ -505,11 +505,15 @@ test('an exchange payment of an earlier run is handed in again without its order
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
 })
 
-test('a refused exchange has its form ask for the rate at once: the phone’s way back tells nobody', async () => {
+test('after a refused exchange its form asks for the rate, also where the phone’s own way back has led there', async () => {
   const { transaction } = open({ T2TExchangeOrder: null })
   const onRefused = vi.fn()
   const page = Object.assign(new SendOrderTxPage({ onRefused }), { state: { WillSendTransaction: transaction } })
   page._onSendTransactionButtonClicked()
   await vi.waitFor(() => expect(shown()).toHaveLength(1))
+  expect(onRefused).not.toHaveBeenCalled()
+  vi.stubGlobal('document', { removeEventListener() {} })
+  page.componentWillUnmount()
+  vi.stubGlobal('document', undefined)
   expect(onRefused).toHaveBeenCalledOnce()
 })

@@ -19,7 +19,8 @@ export function AddressField({ label, value, onChange, isAddress, scanner }: Pro
   const page = usePage()
   const [isTyping, setTyping] = useState(false)
   const onPaste = (text: string) => {
-    if (isAddress(text.trim())) return onChange(text.trim())
+    const address = Tools.withoutBlanks(text)
+    if (isAddress(address)) return onChange(address)
     if (text) onChange('')
     page.toastMessage(_t('paymentETHPage.scanUnknownQRCode'))
   }

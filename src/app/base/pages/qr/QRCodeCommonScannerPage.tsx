@@ -38,6 +38,6 @@ export class QRCodeCommonScannerPage extends CameraPage<Props> {
 
   private popWith(QRCodeCommonScanData: string | null) {
     const result: CommonScanResult = { QRCodeCommonScanData, forceUpdateNumber: Date.now() }
-    UIMgr.pop(result)
+    UIMgr.popWith(result)
   }
 }
