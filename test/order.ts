@@ -1,12 +1,17 @@
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-const folders = ['/test/chain/', '/test/e2e/', '/src/']
-const turnOf = ({ moduleId }: TestSpecification) => folders.findIndex((folder) => moduleId.includes(folder))
-
-/** Chains first, while the app is built for the browser tests. The short ones in `src` fill up the end. */
+/**
+ * Chains first, while the app is built for the browser tests. They mostly wait for a node, so the others begin beside browsers,
+ * which keep the machine busy. The short ones in `src` fill up the end.
+ */
 export default class Order extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const bySize = await super.sort(files) // oxlint-disable-line unicorn/no-array-sort -- it is no array's
-    return bySize.toSorted((a, b) => turnOf(a) - turnOf(b))
+    const [chains, pages, short] = ['/test/chain/', '/test/e2e/', '/src/'].map((folder) =>
+      bySize.filter(({ moduleId }) => moduleId.includes(folder)),
+    ) as [TestSpecification[], TestSpecification[], TestSpecification[]]
+    const first = chains.splice(0, Number(this.ctx.config.maxWorkers))
+    const mixed = chains.flatMap((chain) => [chain, ...pages.splice(0, 1)])
+    return [...first, ...mixed, ...pages, ...short]
   }
 }
