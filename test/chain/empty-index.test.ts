@@ -4,6 +4,7 @@ import { StoreMgr } from '@core/globals'
 import { coinFromStore, kindNameOfCoin } from '@nk/blockchain/chain/supportedCoins'
 import { SentNonces } from '@nk/blockchain/coin/nonces'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { TokenSearch } from '@nk/blockchain/facade/TokenSearch'
 import { failure, found } from '../../dev/replies.ts'
 import { listen } from '../../dev/servers.ts'
 import { type Asked, type Lie, Liar } from '../liar'
@@ -249,4 +250,14 @@ test('a payment of all that fails has taken nothing', async () => {
     expect(coin._BalanceCache).toBe(all)
   }
   expect(coin.transactionInSaveList(payment)?.isAccepted).toBe(false)
+})
+
+test.each([
+  ['Bitcoin', 'BTC20', 'ordi'],
+  ['Ethereum', 'ERC20', 'USDT'],
+] as const)('on %s, a token of %s is found while one server knows of it', async (chain, standard, name) => {
+  first.lie = ({ question, answer }) => (/search|tokens$/.test(question) ? found([]) : answer)
+  second.lie = slowly
+  const tokens = await new TokenSearch({ chain, standards: [standard] }, wallet).searchingToken(name)
+  expect(tokens).toMatchObject([{ Symbol: expect.stringContaining(name) }])
 })

@@ -35,9 +35,9 @@ export class NorvikBTCNetwork extends NorvikUtxoClient {
   /** The BRC-20 tokens that the server knows by a ticker. */
   searchTokenWithName(symbol: string, callback: Callback<SupportBTC20Token[]>): void {
     if (!symbol) return callback({ error: true, msg: 'search brc20 token with empty name.', data: [] })
-    this.get('/brc20/search', { symbol }, callback, (rows: readonly CatalogueRow[] | null) => {
-      return (pageOf(rows) ?? []).flatMap((row) => this.catalogued(row) ?? [])
-    })
+    const read = (rows: readonly CatalogueRow[] | null) =>
+      (pageOf(rows) ?? []).flatMap((row) => this.catalogued(row) ?? [])
+    this.get('/brc20/search', { symbol }, callback, read, { needsSome: true })
   }
   searchTokenWithContractAddress(text: string, callback: Callback<SupportBTC20Token[]>): void {
     this.searchTokenWithName(text, callback)
