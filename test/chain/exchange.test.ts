@@ -18,6 +18,7 @@ import { BurnExchanger } from '@function_module/exchange/mappingExchangers'
 import { ExchangeNetwork } from '@function_module/exchange/ExchangeNetwork'
 import { ClaimMappingOrderStatus, OrderStatus } from '@function_module/exchange/order'
 import type { ExchangePair } from '@function_module/exchange/pairs'
+import { pairOfTag } from '@function_module/exchange/pairTable'
 import type { OrderRecord } from '@function_module/exchange/records'
 import { dataOf } from '@function_module/exchange/ServiceClient'
 import { signExchangePayment } from '@function_module/exchange/signExchangePayment'
@@ -385,11 +386,17 @@ test('a payment to a shop is none of the exchange’s, whatever its servers say'
   await wallet.signTransaction(payment, PASSWORD)
   await send(payment)
   await mine()
-  const order = { orderType: 'usdt-erc20_to_oku', tag: T2TDexExchangeTag.USDTErc20_to_OKU, status: 1 }
+  // It is also called a payment of another token from the same address
+  const data = (['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'] as const).map((pair) => {
+    const tag = T2TDexExchangeTag[pair]
+    const receiveAddress = wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === 'ZUL-OKU')!.Address
+    const paid = { txHash: payment.Hash, paymentAddress: coin.Address, fromValue: '1000000', toValue: '1000000' }
+    return { orderType: pairOfTag(tag)!.type, tag, status: 1, ...paid, receiveAddress, time: Date.now() }
+  })
   asked.mockImplementation(async (...request) => {
     const reply = Object(await serve(...request))
     if (request[1].method !== 'get_history_by_addresses') return reply
-    return { ...reply, data: [{ ...order, txHash: payment.Hash, paymentAddress: coin.Address }] }
+    return { ...reply, data }
   })
   const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
   const { LockAddress } = exchanger

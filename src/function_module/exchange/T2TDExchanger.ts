@@ -366,8 +366,17 @@ export class T2TDExchanger {
     if ((record.Status ?? Infinity) <= OrderStatus.WaitingForPaymentTxConfirm || !record.PaymentTxHash) return null
     const payer = this.paymentTokenInWallet(wallet)
     const isPayer = Tools.isSameAddress(payer?.Address, record.PaymentAddress)
-    const isPaidHere = payer?.transactionInSaveList({ Hash: record.PaymentTxHash })?.isLocalSendTx // without an order
-    return isPayer && !isPaidHere ? this.keepOrder(record) : this.newOrderWithInfo(record)
+    return payer && isPayer && !this.isPaidHere(record, payer) ? this.keepOrder(record) : this.newOrderWithInfo(record)
+  }
+  /** Without an order: by any coin of the kind, since a server that lies would name another one. */
+  private isPaidHere({ PaymentTxHash }: OrderRecord, payer: BlockChainCoin): boolean {
+    try {
+      const sent = payer.newTransaction()?.storedSent ?? []
+      return sent.some(({ Hash }) => Tools.isSameAddress(String(Hash), PaymentTxHash))
+    } catch (error) {
+      if (error instanceof NotReadYet) return true // until that is known, it is only listed
+      throw error
+    }
   }
   private storedAs({ Hash }: OrderRecord): OrderRecord | null {
     return this.OrderDBMgr.list().find((order) => Tools.isSameAddress(order.Hash, Hash)) ?? null
