@@ -3,6 +3,7 @@ import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js'
 import { secp256k1 } from '@noble/curves/secp256k1.js'
 import { p2ms, p2sh } from '@scure/btc-signer'
 import { RequestMultiSigBTCSignPage } from '@app/base/pages/multisigKeys/requestPages'
+import { AddMultiSigTokenPage } from '@app/base/pages/multisigKeys/AddMultiSigTokenPage'
 import { csWalletQRCoder } from '@coldwallet/qr/cold'
 import { readHashRequest, readShare, type SharedBitcoin, signedAnswer, takeAnswer } from '@coldwallet/qr/sharedAddress'
 import { _t, install, RedEvave, StoreMgr } from '@core/globals'
@@ -397,4 +398,16 @@ it('an address follows from its keys in any order, and a share code must agree w
     isAddressOf(address, 'rubbish', keys, 2),
     isAddressOf(twice.address, twice.redeemScript, spellings, 2),
   ]).toEqual([true, false, false, false, false, false, false, false])
+})
+
+it('an address from which one partner could take everything alone is not joined', async () => {
+  await openBitcoin()
+  const [ann, bob] = [await walletOf(words), await walletOf(`${'zoo '.repeat(11)}wrong`)]
+  const publicKeyEntities = [ann, bob].map((wallet) => ({ pub: publicKeyOf(wallet), tag: 'Escrow' }))
+  const keys = publicKeyEntities.map(({ pub }) => pub)
+  for (const signTotal of [1, 2]) {
+    const made = MultiSigBTCHelper.addressOfKeys(keys, signTotal)
+    const page = new AddMultiSigTokenPage({ tokenInfo: { chain: 'Bitcoin', ...made, signTotal, publicKeyEntities } })
+    expect(await page['offer']!.coins(ann.WalletID)).toHaveLength(signTotal - 1)
+  }
 })
