@@ -23,12 +23,12 @@ const exchanges = {
   USDT: [[isZAZAToken, 'ZAZAKrc20_to_USDTOmni']],
 } satisfies Record<string, readonly Pair[]>
 
-/** The exchange service pays out of its own wallets: these must not pay into it. */
+/** The account that the exchange service takes payments at must not pay into it. */
 function canExchange(coin: BlockChainCoin, to: keyof typeof exchanges): boolean {
   const pair = (exchanges[to] as readonly Pair[]).find(([isPaidWith]) => isPaidWith(coin))?.[1]
   if (!pair) return false
   const exchanger = RedEvave.AppT2TDExchangeMgr?.exchangeManagerForExchangeTag(T2TDexExchangeTag[pair])
-  return !exchanger?.LockAddress.some((address) => coin.isSameAddress(address, coin.Address))
+  return !coin.isSameAddress(exchanger?.LockAddress[0], coin.Address)
 }
 
 const isHD = ({ WalletType }: WalletAccount) => WalletType === 'HD'

@@ -35,7 +35,7 @@ export class SendRC721Page extends PaymentETHPage<NFT> {
   // Only a plain address is taken from a code: a request for a payment counts as no address
 
   override _dealTheQRCodeReturn(text: string | null): void {
-    super._dealTheQRCodeReturn(text && !this.isValidateAddress(text.trim()) ? '' : text)
+    super._dealTheQRCodeReturn(text && !this.isValidateAddress(Tools.withoutBlanks(text)) ? '' : text)
   }
   override _dealReceiptQRCode(): void {
     this._dealTheQRCodeReturn('')

@@ -362,7 +362,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const waits = this.waitScanSendToAddress
     this.waitScanSendToAddress = false
     if (!waits || text === null) return
-    if (Tools.isSameAddress(text, this.state.WillSendTransaction?.ShowToAddress))
+    if (Tools.isSameAddress(Tools.withoutBlanks(text), this.state.WillSendTransaction?.ShowToAddress))
       return this.showAlert(_t('sendTxPage.correctAddress'), _t('sendTxPage.correctAddressMsg'), { text: 'OK' })
     const scanned = Tools.ellipsizeStrMiddle(text, 60, 40)
     const message = _t('sendTxPage.incorrectAddressMsg1') + scanned + _t('sendTxPage.incorrectAddressMsg2')

@@ -13,7 +13,7 @@ type Payee = Pick<BlockChainCoin, 'Symbol' | 'amountDecimals'>
 export function takeScannedText(text: string, token: Payee, isAddress: (address: string) => boolean): Scanned {
   const request = Tools.JSONParse(text)
   if (typeof request !== 'object' || request === null) {
-    const address = text.trim()
+    const address = Tools.withoutBlanks(text)
     return isAddress(address) ? { address } : { refused: 'scanUnknownQRCode' }
   }
   const { address, amount, symbol } = request as Record<string, unknown>

@@ -25,9 +25,10 @@ export function AddressField({ label, value, onChange, isAddress, scanner }: Pro
     page.toastMessage(_t('paymentETHPage.scanUnknownQRCode'))
   }
   const onScan = (text: string) => {
-    if (!isAddress(text.trim()))
+    const address = Tools.withoutBlanks(text)
+    if (!isAddress(address))
       return page.showAlert(_t('paymentETHPage.scanUnknownQRCode'), _t('paymentETHPage.scanUnknownQRCodeMsg'))
-    onChange(text.trim())
+    onChange(address)
     page.toastMessage(_t('paymentETHPage.scanGetAddress'), 1000, ToastPosition.CENTER)
   }
   return (
