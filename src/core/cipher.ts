@@ -52,7 +52,7 @@ export async function stretchAside(cipherText: string, password: string): Promis
     const key = header[0]! > MAX_LOG_N ? null : await scryptAside(...workOf(password, header))
     if (key) keep({ password, header, key })
   } catch (error) {
-    console.error('the page itself stretches the password:', error)
+    console.error('password worker: ', error)
   }
 }
 

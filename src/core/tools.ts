@@ -201,8 +201,6 @@ export const Tools = {
   ellipsizeStrMiddle: (text: string, head: number, tail: number, filler = '...'): string =>
     text.length <= head + tail ? text : text.slice(0, head) + filler + (tail > 0 ? text.slice(-tail) : ''),
   stringTrim: (text: string): string => text.trim(),
-  /** No address has any. Other apps break it into lines, and put marks for the direction of writing beside it. */
-  withoutBlanks: (text: string): string => text.replace(/[\s\p{Cf}]/gu, ''),
   fileNameOfUrl: (url: string): string => (url.includes('/') ? url.slice(url.lastIndexOf('/') + 1) : ''),
   /** Addresses come from servers: anything but a web page would run in the app's place. */
   openInBrowser(address: string): void {

@@ -184,7 +184,7 @@ export class ObjectDatabase {
       for (const table of tables) (this.tables[table]!.isHistory ? askIfShort : ask)(table)
       await stored.done
     } catch (error) {
-      console.error('records are read again, one table after the other:', error)
+      console.error('records are read again: ', error)
       this.disconnect()
     }
     for (const table of tables)
@@ -390,7 +390,7 @@ export class ObjectDatabase {
           await pause()
         }
     }
-    await this.flushed().catch((error: unknown) => console.error('records are not removed from the disk yet:', error))
+    await this.flushed().catch((error: unknown) => console.error('records stay on disk: ', error))
   }
 
   private clear(table: string) {

@@ -60,8 +60,6 @@ const RESULT_DELAY = 800 // the way back has ended by then
 let lastId = 0
 const newScene = (name: RouteName, params: object = {}): Scene => ({ id: ++lastId, name, params })
 
-const withResult = (scene: Scene, result: object): Scene => ({ ...scene, params: { ...scene.params, ...result } })
-
 export class UserInterfaceMgr {
   LastPushedPage: RouteName | null
   LastPopPage: RouteName | null = null
@@ -132,14 +130,9 @@ export class UserInterfaceMgr {
 
   /** The page below comes with the result: what is tapped there before would not know it. */
   popWith(result: object): void {
-    const below = this.state.scenes.slice(0, -1)
-    const page = below.pop()
-    if (!page) return
-    this.LastPushedPage = null
-    this.LastPopPage = this.currentScene
-    const isTabs = page.name === 'DrawerHomePage'
-    const change = isTabs ? this.inTab(this.state.tab, result) : {}
-    this.slide('back', [...below, isTabs ? page : withResult(page, result)], change)
+    const below = this.state.scenes.at(-2)
+    if (below) this.state = { ...this.state, ...this.given(below, result) }
+    this.pop()
   }
 
   /** Back to the last page of that name, or to the bottom when none is open. */
@@ -304,13 +297,15 @@ export class UserInterfaceMgr {
 
   private deliver(result: object | undefined) {
     if (!result) return
-    const { id, name } = this.top
-    setTimeout(() => {
-      const { scenes, tab } = this.state
-      const take = (scene: Scene) => (scene.id === id ? withResult(scene, result) : scene)
-      // Whoever has left the page by now leaves no other one its result
-      this.show(name === 'DrawerHomePage' ? this.inTab(tab, result) : { scenes: scenes.map(take) })
-    }, RESULT_DELAY)
+    const { top } = this
+    // Whoever has left the page by then leaves no other one its result
+    setTimeout(() => this.show(this.given(top, result)), RESULT_DELAY)
+  }
+  private given({ id, name }: Scene, result: object): Partial<State> {
+    const { scenes, tab } = this.state
+    if (name === 'DrawerHomePage') return this.inTab(tab, result)
+    const take = (scene: Scene) => (scene.id === id ? { ...scene, params: { ...scene.params, ...result } } : scene)
+    return { scenes: scenes.map(take) }
   }
 }
 

@@ -125,7 +125,7 @@ export class UtxoCoin extends BlockChainCoin<CoinRecord, TransactionBTC> {
   private noteWorth(): void {
     if ((this.walletNetwork?.eachServer.length ?? 0) < 2) return
     const noted = outputWorth().then((worth) => worth.noteWorth(this))
-    noted.catch((error: unknown) => console.log('not every server tells what outputs are worth: ', error))
+    noted.catch((error: unknown) => console.log('worth of outputs: ', error))
   }
   protected async readBalance(): Promise<AddressBalance['balance']> {
     if (!this.Address) throw new Error('wallet address is null!!')

@@ -3,7 +3,7 @@ import { ScanLine } from 'lucide-react'
 import { useEffect, useImperativeHandle, useRef, useState, type KeyboardEvent, type Ref } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
+import { withoutBlanks } from '@core/withoutBlanks'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { platform } from '@platform'
 import { useAppEvent, usePage } from '../../ui/BasePage'
@@ -23,7 +23,7 @@ export interface AddressPrompt {
 }
 
 async function addressOn(chain: string, clipboard: Promise<string | null>): Promise<string | null> {
-  const text = Tools.withoutBlanks((await clipboard.catch(() => null)) ?? '')
+  const text = withoutBlanks((await clipboard.catch(() => null)) ?? '')
   return text && isValidatdAduriAddress(chain, text) ? text : null
 }
 
@@ -124,7 +124,7 @@ function AddressField({ chain, placeholder, typed, onChange, takesCopied, onEnte
         aria-label={placeholder}
         placeholder={placeholder}
         value={value}
-        onChange={(text) => setValue(Tools.withoutBlanks(text))}
+        onChange={(text) => setValue(withoutBlanks(text))}
         onEnterPress={onEnter}
       />
       {canPaste && (

@@ -4,6 +4,7 @@ import { BigNumber } from '@core/bigNumber'
 import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import { PROMISE_TIMEOUT, Tools } from '@core/tools'
+import { withoutBlanks } from '@core/withoutBlanks'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
@@ -443,7 +444,7 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
         multiline
         placeholder="0x"
         value={this.state.customContractData}
-        onChangeText={(text) => this.onInputDataChanged(Tools.withoutBlanks(text))}
+        onChangeText={(text) => this.onInputDataChanged(withoutBlanks(text))}
         wrong={!this.isContractData() && _t('paymentETHPage.invalidData')}
       />
     )

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { APP_EVENT } from '@core/events'
 import { _t, RedEvave, StoreMgr } from '@core/globals'
-import { Tools } from '@core/tools'
+import { withoutBlanks } from '@core/withoutBlanks'
 import { platform } from '@platform'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -225,7 +225,7 @@ export abstract class PaymentPage<
     return this.isValidateAddress(address) ? null : _t(`${this.texts}.invalidAddress`)
   }
   setInputAddress(text: string): void {
-    const inputAddress = Tools.withoutBlanks(text)
+    const inputAddress = withoutBlanks(text)
     if (inputAddress === this.state.inputAddress) return
     this.change({ inputAddress })
     if (this.isValidateAddress(inputAddress)) this.onNewTarget(inputAddress)
@@ -287,7 +287,7 @@ export abstract class PaymentPage<
   // Clipboard
 
   private addressIn(copied: string): string | null {
-    const address = Tools.withoutBlanks(copied)
+    const address = withoutBlanks(copied)
     return this.isValidateAddress(address) ? address : null
   }
   async checkPasteButton(): Promise<void> {

@@ -6,6 +6,7 @@ import { APP_EVENT, sendAppEvent } from '@core/events'
 import { _t, type AlertButton, RedEvave } from '@core/globals'
 import { hasHeardSince } from '@core/httpRequest'
 import { Tools } from '@core/tools'
+import { withoutBlanks } from '@core/withoutBlanks'
 import { createTransactionFromQRCodeTxObj, imageOfChain, type SignedTxInfo } from '@nk/blockchain/chain/blockchainTools'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import type { BlockchainTransaction, Crystal, SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
@@ -362,7 +363,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     const waits = this.waitScanSendToAddress
     this.waitScanSendToAddress = false
     if (!waits || text === null) return
-    if (Tools.isSameAddress(Tools.withoutBlanks(text), this.state.WillSendTransaction?.ShowToAddress))
+    if (Tools.isSameAddress(withoutBlanks(text), this.state.WillSendTransaction?.ShowToAddress))
       return this.showAlert(_t('sendTxPage.correctAddress'), _t('sendTxPage.correctAddressMsg'), { text: 'OK' })
     const scanned = Tools.ellipsizeStrMiddle(text, 60, 40)
     const message = _t('sendTxPage.incorrectAddressMsg1') + scanned + _t('sendTxPage.incorrectAddressMsg2')

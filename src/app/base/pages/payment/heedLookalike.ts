@@ -1,6 +1,6 @@
 import { agrees } from '@core/agrees'
 import { _t, RedEvave } from '@core/globals'
-import { Tools } from '@core/tools'
+import { withoutBlanks } from '@core/withoutBlanks'
 import { isValidatdAduriAddress } from '@nk/blockchain/chain/blockchainTools'
 import { registered, type TxDirection } from '@nk/blockchain/chain/registry'
 import { isWhatItSays } from '@nk/blockchain/chain/supportedCoins'
@@ -99,7 +99,7 @@ export async function heedReceivers(
   const isWanted = (question: string) => agrees(_t('sendTxPage.warning'), question, yes, no)
   for (const target of targets) {
     // A server that lies may put blanks into an address, and the form leaves them out
-    const isTarget = (address: string) => Tools.withoutBlanks(address).toLowerCase() === target.toLowerCase()
+    const isTarget = (address: string) => withoutBlanks(address).toLowerCase() === target.toLowerCase()
     const own = findPaymentsTo(isTarget)
     if (!own.some(({ isLocalSendTx }) => isLocalSendTx)) {
       const asked = isPartyDenied(coins, isTarget).catch(() => false) // without a line nothing can be paid anyway

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { APP_EVENT } from '@core/events'
 import { _t, AppConfig, RedEvave } from '@core/globals'
 import { Tools } from '@core/tools'
+import { withoutBlanks } from '@core/withoutBlanks'
 import {
   chainOfMainTokenSymbol,
   imageOfChain,
@@ -86,9 +87,7 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
             placeholder={_t('createOBWalletPage.coinAddress')}
             value={inputAddress}
             wrong={addressInputInvalid && _t('createOBWalletPage.invalidAddress')}
-            onChangeText={(text) =>
-              this.setState({ inputAddress: Tools.withoutBlanks(text), addressInputInvalid: false })
-            }
+            onChangeText={(text) => this.setState({ inputAddress: withoutBlanks(text), addressInputInvalid: false })}
             end={<IconButton icon={ScanLine} label={_t('scanQRCodePage.QRCode')} onPress={() => this.scan()} />}
           />
         </div>

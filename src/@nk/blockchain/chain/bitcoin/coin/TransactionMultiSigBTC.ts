@@ -126,7 +126,7 @@ export class TransactionMultiSigBTC extends TransactionBTC {
       this.updatePureProperty({ RawTxData: this.RawTxData }) // from now on it may be out
       return this
     } catch (error) {
-      console.log('complete a payment of several keys error: ', error)
+      console.log('complete payment error: ', error)
       throw new Error('sign multisig btc transaction error', { cause: error })
     }
   }

@@ -23,7 +23,7 @@ export const DOVUruvHelper = {
     if (CoinOKUMgr.pushToken({ ...old, KeyType: 0 }))
       StoreMgr.flushed().then(
         () => void (CoinOKUMgr.get(key) && _CoinOKUMgr.deleteToken(key)),
-        (error: unknown) => console.error('an old OKU coin stays where it is: ', error),
+        (error: unknown) => console.error('old OKU coin: ', error),
       )
     return { ...old, KeyType: 0 }
   },
