@@ -7,11 +7,11 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 export default class Order extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const bySize = await super.sort(files) // oxlint-disable-line unicorn/no-array-sort -- it is no array's
-    const [chains, pages, short] = ['/test/chain/', '/test/e2e/', '/src/'].map((folder) =>
-      bySize.filter(({ moduleId }) => moduleId.includes(folder)),
-    ) as [TestSpecification[], TestSpecification[], TestSpecification[]]
+    const inFolder = (folder: string) => bySize.filter(({ moduleId }) => moduleId.includes(folder))
+    const chains = inFolder('/test/chain/')
+    const pages = inFolder('/test/e2e/')
     const first = chains.splice(0, Number(this.ctx.config.maxWorkers))
     const mixed = chains.flatMap((chain) => [chain, ...pages.splice(0, 1)])
-    return [...first, ...mixed, ...pages, ...short]
+    return [...first, ...mixed, ...pages, ...inFolder('/src/')]
   }
 }
