@@ -15,8 +15,6 @@ import type { Permissions } from './permissions'
 import { webView, type WebViews } from './webView'
 import { push, type Push } from './push'
 
-export { isOffline } from './offline'
-
 /** What the phone does for the app, one file for each service. */
 export interface Platform {
   biometrics: Biometrics

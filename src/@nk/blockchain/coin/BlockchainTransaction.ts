@@ -424,7 +424,7 @@ export abstract class BlockchainTransaction<R extends object = object> extends S
   }
   private standingOnChain(): Promise<Standing> {
     return this.standingOfUnlisted().catch((error: unknown) => {
-      console.log('unknown payment: ', error)
+      console.log('nobody knows what became of a payment: ', error)
       return 'unclear'
     })
   }

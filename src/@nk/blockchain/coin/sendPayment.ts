@@ -1,6 +1,6 @@
 import { _t, StoreMgr } from '@core/globals'
 import { reasonOf, Tools } from '@core/tools'
-import { isOffline } from '@platform'
+import { isOffline } from '../../../platform/isOffline'
 import { ask, UncertainError } from '../model'
 import type { BlockChainCoin } from './BlockChainCoin'
 import { type BlockchainTransaction, type SendReply, severalServers } from './BlockchainTransaction'
