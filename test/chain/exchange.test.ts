@@ -29,6 +29,8 @@ import { send } from '../send'
 import { PASSWORD, WORDS } from '../wallet'
 import { openWorld } from '../world'
 
+const OKU_SHOP = 'okusim1zqtsmesl2xm4n7mn8hu99x0edg03a0mc7lc962'
+
 const { service, servers, ...chains } = openExchange(afterAll)
 const { handle: serve } = service
 const asked = vi.spyOn(service, 'handle')
@@ -606,3 +608,44 @@ test.each(['this phone', 'another phone'])(
     })
   },
 )
+
+test.each([
+  ['ZUL-OKU', 'USDTErc20_to_OKU', 'txHash'],
+  ['USDT (ERC20)', 'OKU_to_Erc20OKU', 'toTxHash'],
+] as const)('a payment in %s is not one of %s because a server says so', async (symbol, pair, member) => {
+  const coins = wallet.HoldingChainCoin.filter(({ Symbol }) => Symbol === symbol)
+  await Promise.all(coins.flatMap((coin) => [coin.getBalance(), coin.GasToken?.getBalance()]))
+  const coin = coins.find(({ Balance }) => Number(Balance.minimumUnit) > 1e6)!
+  const bill = { address: symbol === 'ZUL-OKU' ? OKU_SHOP : WRAPPED_OKU, value: '1000000' }
+  if (coin instanceof NorvikDAduriToken) await coin.updateNonce()
+  const payment =
+    coin instanceof NorvikDAduriToken
+      ? coin.createNewTransaction(bill.address, bill.value, 5, 200_000)!
+      : await (coin as UtxoCoin).createNewTransaction([bill], 2)
+  await wallet.signTransaction(payment, PASSWORD)
+  await send(payment)
+  await mine()
+
+  const tag = T2TDexExchangeTag[pair]
+  const exchanger = manager().exchangeManagerForExchangeTag(tag)!
+  const told = {
+    orderType: pairOfTag(tag)!.type,
+    tag,
+    status: 1,
+    time: Date.now(),
+    txHash: 'ab'.repeat(32),
+    [member]: payment.Hash,
+    erc20TxIndex: 0,
+    fromValue: '1000000',
+    toValue: '1000000',
+    paymentAddress: exchanger.paymentTokenInWallet(wallet)!.Address,
+    receiveAddress: exchanger.provideTokenInWallet(wallet)!.Address,
+  }
+  asked.mockImplementation(async (...request) => {
+    const reply = Object(await serve(...request))
+    return request[1].method === 'get_history_by_addresses' ? { ...reply, data: [told] } : reply
+  })
+  await manager().getExchangeHistoryOfWallet(wallet)
+  const [row] = await listed(coin, payment.Hash)
+  expect(manager().exchangersForTx(row!)).toEqual([])
+})

@@ -317,9 +317,9 @@ export class T2TDExchanger {
       throw error
     }
   }
-  protected isOrderOf({ Hash, isLocalSendTx }: ExchangeTx, order: OrderRecord): boolean {
+  protected isOrderOf({ TxType, Hash, isLocalSendTx }: ExchangeTx, order: OrderRecord): boolean {
     const isPayout = !isLocalSendTx && Tools.isSameAddress(order.ProvideTxHash, Hash)
-    return isPayout || Tools.isSameAddress(order.PaymentTxHash, Hash)
+    return isPayout || (TxType === txTypeOf(this.pair.pays) && Tools.isSameAddress(order.PaymentTxHash, Hash))
   }
 
   /** The order that a transaction pays or pays out: from memory, from the store, or from the service. */

@@ -43,8 +43,10 @@ export class ClaimExchanger extends T2TDExchanger {
   }
 
   /** The mints of a batch share one hash. */
-  protected override isOrderOf({ TxType, Hash, InnerIndex }: ExchangeTx, order: OrderRecord): boolean {
+  protected override isOrderOf(transaction: ExchangeTx, order: OrderRecord): boolean {
+    const { TxType, Hash, FromAddress, InnerIndex } = transaction
     if (TxType === txTypeOf(this.pair.pays)) return Tools.isSameAddress(order.PaymentTxHash, Hash)
-    return Tools.isSameAddress(order.ProvideTxHash, Hash) && order.ClaimTxInnerIndex === InnerIndex
+    const isMint = Tools.isSameAddress(FromAddress, ZERO_ADDRESS) && order.ClaimTxInnerIndex === InnerIndex
+    return isMint && Tools.isSameAddress(order.ProvideTxHash, Hash)
   }
 }
