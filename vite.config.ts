@@ -10,13 +10,13 @@ import { contentSecurityPolicy } from './dev/policy.ts'
 import { refreshPages } from './dev/refreshPages.ts'
 import { localServers } from './dev/servers.ts'
 import { serviceWorker } from './dev/serviceWorker.ts'
-import { readSettings } from './src/app/okuwallet/settings.ts'
+import { checkSettings } from './src/app/okuwallet/checkSettings.ts'
 import Order from './test/order.ts'
 
 /** A wrong setting stops the build, and not each user's app. */
 const settingsCheck: Plugin = {
   name: 'settings-check',
-  configResolved: ({ env }) => void readSettings(env.VITE_SETTINGS),
+  configResolved: ({ env }) => checkSettings(env.VITE_SETTINGS),
 }
 
 const firstScreen = /\/(core\/start|base\/ui\/root|(bitcoin|ethereum|tron|dovUruv)\/index)\.tsx?$/

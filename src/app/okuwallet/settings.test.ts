@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
+import { checkSettings } from './checkSettings'
 import { readSettings } from './settings'
 
 test('a deployment’s settings lie over the defaults', () => {
-  const { hosts, passPhrases } = readSettings('{"hosts":{"BTC":["https://btc.example.org"]}}')
+  const text = '{"hosts":{"BTC":["https://btc.example.org"]}}'
+  checkSettings(text)
+  const { hosts, passPhrases } = readSettings(text)
   expect([hosts.BTC, hosts.ETH, passPhrases.BTC]).toEqual([['https://btc.example.org'], [], expect.any(String)])
 })
 
@@ -13,5 +16,5 @@ test.each([
   ['{"hosts":null}', '"hosts" must be a group'],
   ['{"tron":{"energyPrice":"100"}}', '"tron.energyPrice" must be a number'],
 ])('%s is refused', (text, reason) => {
-  expect(() => readSettings(text)).toThrow(reason)
+  expect(() => checkSettings(text)).toThrow(reason)
 })

@@ -43,10 +43,10 @@ const forEachServer = <T>(value: T) =>
 
 const noNode = (port: string) => ({ protocol: 'http', user: '', pass: '', host: '', port })
 const noHosts: string[] = []
-const noContracts: readonly MultisigConfig[] = []
+export const noContracts: readonly MultisigConfig[] = []
 const ethereumPhrase = 'CopperWillowBrightKiteDustyOwlSun'
 
-const defaults = {
+export const defaults = {
   /** Scheme and host of each service. Without one it is expected under the page's own address. */
   hosts: {
     ...forEachServer(noHosts),
@@ -254,33 +254,16 @@ const defaults = {
 
 export type Settings = typeof defaults
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** What a value must be to stand for the default. */
-function formOf(base: unknown): [name: string, fits: (value: unknown) => boolean] {
-  if (isRecord(base)) return ['a group', isRecord]
-  const isEntry = base === noContracts ? isRecord : (entry: unknown) => typeof entry === 'string'
-  if (Array.isArray(base)) return ['a list', (value) => Array.isArray(value) && value.every(isEntry)]
-  return [`a ${typeof base}`, (value) => typeof value === typeof base]
+/** Records are joined field by field; texts, numbers and lists are replaced. The build has checked what lies over them. */
+function overlay<T>(base: T, over: unknown): T {
+  if (!isRecord(base)) return over as T
+  const changed = Object.entries(Object(over)).map(([key, value]) => [key, overlay(base[key], value)] as const)
+  return { ...base, ...Object.fromEntries(changed) }
 }
 
-/** Records are joined field by field; texts, numbers and lists are replaced. */
-function overlay<T>(base: T, over: unknown, path: readonly string[] = []): T {
-  if (over === undefined) return base
-  const [form, fits] = formOf(base)
-  if (!fits(over)) throw new Error(`VITE_SETTINGS: "${path.join('.')}" must be ${form}`)
-  if (!isRecord(base) || !isRecord(over)) return over as T
-  const joined = { ...base }
-  for (const [key, value] of Object.entries(over)) {
-    const place = [...path, key]
-    if (!(key in base)) throw new Error(`VITE_SETTINGS: there is no setting "${place.join('.')}"`)
-    Object.assign(joined, { [key]: overlay(base[key], value, place) })
-  }
-  return joined
-}
-
-/** Throws where the text is wrong. The build calls it first: in the app nobody could do anything about it. */
 export const readSettings = (text: string | undefined): Settings => overlay(defaults, JSON.parse(text || '{}'))
 
 export const settings = readSettings(import.meta.env?.VITE_SETTINGS)
