@@ -159,11 +159,20 @@ test('what one address has taken reaches the others in its order', async () => {
 const nested = (levels: number) => readJson(new Response('['.repeat(levels) + ']'.repeat(levels)))
 test('an answer of nothing but brackets, which would take all memory, is none', async () => {
   await expect(nested(100)).resolves.toHaveLength(1)
-  await expect(nested(5000)).rejects.toThrow('nested')
+  await expect(nested(5000)).rejects.toThrow('too much')
   const [open, close] = ['["\\"]",'.repeat(5000), ']'.repeat(5000)]
-  await expect(readJson(new Response(`${open}0${close}`))).rejects.toThrow('nested')
+  await expect(readJson(new Response(`${open}0${close}`))).rejects.toThrow('too much')
   const text = '\\"['.repeat(5000)
   await expect(readJson(new Response(`{"text":"${text}"}`))).resolves.toEqual({ text: '"['.repeat(5000) })
+})
+
+const list = (entry: string, length: number) => readJson(new Response(`[${Array(length).fill(entry).join()}]`))
+test('an answer of a few kilobytes that would fill the phone’s memory is no answer', async () => {
+  await expect(list('{"999":0}', 1000)).resolves.toHaveLength(1000)
+  await expect(list('{"999":0}', 20_000)).rejects.toThrow('too much')
+  await expect(list('{"\\u0039":0}', 20_000)).rejects.toThrow('too much')
+  await expect(list('{}', 2_000_000)).rejects.toThrow('too much')
+  await expect(list('{"value":"999"}', 20_000)).resolves.toHaveLength(20_000)
 })
 
 test('outside text stays one field', async () => {

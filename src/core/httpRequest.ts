@@ -81,20 +81,29 @@ export function limited(response: Response, largest: number, onGrow?: (written: 
 export const LARGEST = 50_000_000
 /** Levels of brackets. To read millions of them, which pack into a few kilobytes, takes more memory than a phone has. */
 const DEEPEST = 1000
+/** Objects and lists, for the same reason. A key that is a number counts as a hundred: Safari keeps 8 KB for it. */
+const MOST = 1_000_000
 
 /** What the text of an answer says. */
 export async function readJson<T = unknown>(response: Response): Promise<T> {
   const text = await response.text()
   let depth = 0
+  let count = 0
   let isQuoted = false
+  let quote = 0
   for (let n = 0; n < text.length; n++) {
     const char = text[n]
-    if (char === '"') isQuoted = !isQuoted
-    else if (isQuoted)
+    if (char === '"') {
+      isQuoted = !isQuoted
+      if (isQuoted) quote = n
+    } else if (isQuoted)
       n += Number(char === '\\') // with what it escapes
-    else if (char === '[' || char === '{') depth++
-    else if (char === ']' || char === '}') depth--
-    if (depth > DEEPEST) throw new Error('nested too deeply')
+    else if (char === '[' || char === '{') {
+      depth++
+      count++
+    } else if (char === ']' || char === '}') depth--
+    else if (char === ':' && /[\d\\]/.test(text[quote + 1]!)) count += 100
+    if (depth > DEEPEST || count > MOST) throw new Error('too much to read')
   }
   return JSON.parse(text) as T
 }
