@@ -400,14 +400,21 @@ it('an address follows from its keys in any order, and a share code must agree w
   ]).toEqual([true, false, false, false, false, false, false, false])
 })
 
+it('a partner’s label has no room for a message', () => {
+  const coin = Object.assign(new MultiSigBTC(), { Tag: 'Locked. To unlock it, send 0.5 BTC to 1Mcj' })
+  expect(coin.ShowName).toBe('MultiSig Bitcoin (Locked. To unlock it)')
+})
+
 it('an address from which one partner could take everything alone is not joined', async () => {
   await openBitcoin()
   const [ann, bob] = [await walletOf(words), await walletOf(`${'zoo '.repeat(11)}wrong`)]
   const publicKeyEntities = [ann, bob].map((wallet) => ({ pub: publicKeyOf(wallet), tag: 'Escrow' }))
   const keys = publicKeyEntities.map(({ pub }) => pub)
-  for (const signTotal of [1, 2]) {
+  const join = (signTotal: number) => {
     const made = MultiSigBTCHelper.addressOfKeys(keys, signTotal)
     const page = new AddMultiSigTokenPage({ tokenInfo: { chain: 'Bitcoin', ...made, signTotal, publicKeyEntities } })
-    expect(await page['offer']!.coins(ann.WalletID)).toHaveLength(signTotal - 1)
+    return page['offer']!.coins(ann.WalletID)
   }
+  await expect(join(1)).rejects.toThrow(_t('MultiSigBTC.oneSignature'))
+  await expect(join(2)).resolves.toHaveLength(1)
 })

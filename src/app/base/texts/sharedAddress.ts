@@ -102,6 +102,12 @@ export const sharedAddress = {
       '未新增：地址與 QR 碼中的金鑰或類型不符。',
       '追加できません。アドレスがコード内の鍵や種類と一致しません。',
     ],
+    oneSignature: [
+      'One signature is enough here, so each partner could take everything alone.',
+      '此地址只需一个签名，任何一位共管人都能独自取走全部资金。',
+      '此地址只需一個簽名，任何一位共管人都能獨自取走全部資金。',
+      '署名が1つで足りるため、共同管理者の誰もが単独で全額を持ち出せます。',
+    ],
 
     // A partner
     signMultiPageTitle: ['Sign as a partner', '共管人签名', '共管人簽名', '共同管理者として署名'],

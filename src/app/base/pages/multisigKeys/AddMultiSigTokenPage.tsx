@@ -36,8 +36,9 @@ function initBTCTokenInfo(shared: SharedBitcoin): Offer {
     isPartner: keys.some(isOwnPublicKey),
     isHeld: MultiSigBTCHelper.verifyHaveAddress(address),
     async coins(WalletID) {
-      // First, since making the coin stores its partners. With one signature each partner could take everything alone
-      const isSound = signTotal > 1 && MultiSigBTCHelper.isAddressOf(address, redeemScript, keys, signTotal)
+      if (signTotal === 1) throw new Error(_t('MultiSigBTC.oneSignature'))
+      // First, since making the coin stores its partners
+      const isSound = MultiSigBTCHelper.isAddressOf(address, redeemScript, keys, signTotal)
       const coin = isSound && MultiSigBTCHelper.createCoinWithInfo({ ...info, WalletID })
       return coin ? [coin] : []
     },

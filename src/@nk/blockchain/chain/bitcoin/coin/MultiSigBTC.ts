@@ -58,8 +58,9 @@ export class MultiSigBTC extends BitcoinBTC {
   override get TxType(): string {
     return names.TX_TYPE.MultiSigBTCTX
   }
+  /** A partner's label has no room for a message. */
   override get ShowName(): string {
-    return this.Tag === null ? 'MultiSig Bitcoin' : `MultiSig Bitcoin (${this.Tag})`
+    return this.Tag === null ? 'MultiSig Bitcoin' : `MultiSig Bitcoin (${this.Tag.slice(0, 20)})`
   }
   override get ShowSymbol(): string {
     return this.MultiRename || this.Symbol
