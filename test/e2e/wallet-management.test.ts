@@ -192,7 +192,7 @@ test('coins are switched off and on: at the derived address, or at one that the 
   await toggle('ETH').click()
   await answer(app, 'Which address', 'OK', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA')
   await answer(app, 'isn’t a valid address')
-  camera.see(ETH)
+  camera.see(`\u{200e}${ETH}`) // other apps mark the direction of writing
   await toggle('ETH').click()
   await button(app, 'Scan').click()
   await page.getByText('Address scanned').waitFor()

@@ -76,7 +76,7 @@ export function AddressInputPrompt({
   useAppEvent(APP_EVENT.scanQRCodeString, (text) => {
     if (!waitsForScan.current) return
     waitsForScan.current = false
-    typed.current = text
+    typed.current = withoutBlanks(text)
     page.toastMessage(_t('manageOBWalletCoinPage.scanned'), 2500)
   })
   // Back without a code: what is scanned later is meant for another page. A scanner closes right before it tells its text

@@ -121,8 +121,9 @@ export class CreateOBWalletHomePage extends NavBarPage<object, State> {
   _dealTheQRCodeReturn(text: string) {
     if (!this.isWaitingAddressScanResult) return
     this.isWaitingAddressScanResult = false
+    const inputAddress = withoutBlanks(text)
     if (Tools.isJsonString(text)) this._dealOBWalletAccountQRCodeReturn(text)
-    else if (this.isAddress(text)) this.setState({ inputAddress: text }, this.markAddress)
+    else if (this.isAddress(inputAddress)) this.setState({ inputAddress }, this.markAddress)
     else this.refuseCode()
   }
   _dealOBWalletAccountQRCodeReturn(text: string) {
