@@ -10,7 +10,8 @@ import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { PaymentTRXPage } from '../payment/PaymentTRXPage'
 import { TAG_LENGTH } from './parts'
 
-const ORDER_LIMIT = 30_000
+/** The questions follow one another, and a slow line may take five seconds for each. */
+const ORDER_LIMIT = 60_000
 
 /** A payment form whose Next signs nothing: it makes an order of the account, and opens the page that collects for it. */
 // oxlint-disable-next-line typescript/no-explicit-any -- TypeScript takes no other constructor for a mixin
