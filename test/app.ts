@@ -42,6 +42,7 @@ export async function openApp({
   const start = async () => {
     const context = await chromium.launchPersistentContext(profile, {
       ...devices['Pixel 7'],
+      deviceScaleFactor: 1, // seven times fewer pixels to draw without graphics
       // A machine without graphics draws slides slowly. Enough tests have them with the shipped build
       reducedMotion: full ? 'reduce' : 'no-preference',
       executablePath: findBrowser(),

@@ -7,10 +7,11 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node'
 export default class Order extends BaseSequencer {
   override async sort(files: TestSpecification[]) {
     const bySize = await super.sort(files) // oxlint-disable-line unicorn/no-array-sort -- it is no array's
-    const inFolder = (folder: string) => bySize.filter(({ moduleId }) => moduleId.includes(folder))
+    const { root, maxWorkers } = this.ctx.config
+    const inFolder = (folder: string) => bySize.filter(({ moduleId }) => moduleId.startsWith(root + folder))
     const chains = inFolder('/test/chain/')
     const pages = inFolder('/test/e2e/')
-    const first = chains.splice(0, Number(this.ctx.config.maxWorkers))
+    const first = chains.splice(0, Number(maxWorkers))
     const mixed = chains.flatMap((chain) => [chain, ...pages.splice(0, 1)])
     return [...first, ...mixed, ...pages, ...inFolder('/src/')]
   }
