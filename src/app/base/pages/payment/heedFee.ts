@@ -14,6 +14,11 @@ type Line = NonNullable<BlockChainCoin['RunInNetwork']>
 
 export const RATES_LIMIT = 15_000
 
+export function agreesToFee(fee: string, isAbovePayment: boolean): Promise<boolean> {
+  const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove').replace('{}', () => fee)
+  return agrees(_t('sendTxPage.warning'), reason, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+}
+
 /** Asks before a signature where the fee is more than what arrives, or far above what is usual. False: don't sign. */
 export async function heedFee(
   payment: BlockchainTransaction,
@@ -23,10 +28,7 @@ export async function heedFee(
 ): Promise<boolean> {
   const fee = carrier.highestCost
   const isAbovePayment = costsMoreThanItPays(payment, coin, carrier)
-  if (!fee || !(isAbovePayment || isFarAbove)) return true
-  const reason = _t(isAbovePayment ? 'sendTxPage.feeAbovePayment' : 'sendTxPage.feeFarAbove')
-  const question = reason.replace('{}', () => formatAmount(fee, carrier.feeSymbol))
-  return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+  return !fee || !(isAbovePayment || isFarAbove) || agreesToFee(formatAmount(fee, carrier.feeSymbol), isAbovePayment)
 }
 
 /**

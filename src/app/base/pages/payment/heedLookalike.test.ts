@@ -239,6 +239,32 @@ test('nor does an external wallet get a signature for one', async () => {
   expect(ask).not.toHaveBeenCalled()
 })
 
+test('an external wallet is asked about a dear fee, and pays no token to its own contract', async () => {
+  const wallet = eth.BelongToWallet!
+  for (const coin of wallet.HoldingChainCoin) coin.Transactions = []
+  const page = (token: NorvikDAduriToken, inputAmount: string, gwei: number, inputAddress = friend) => {
+    const txInfo = { fromAddress: own, chainId: 1, ToAddress: inputAddress, tx: new Uint8Array(1), GasLimit: '21000' }
+    const request = { ...txInfo, MaxFeePerGas: `${gwei}000000000`, TxContractType: 'TRANSFER' } as const
+    return filled(new PaymentURETHPage({ token, wallet, txInfo: request }), { inputAddress, inputAmount })
+  }
+  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: 0 }
+  vi.spyOn(usdt, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
+  for (const [form, isDear] of [
+    [page(eth, '0.25', 30), false],
+    [page(eth, '0.05', 471_000), true],
+    [page(usdt, '5', 30), false],
+    [page(usdt, '5', 471_000), true],
+  ] as const) {
+    const sign = vi.fn()
+    ask.mockClear()
+    Object.assign(form, { waitFor, _createAndSignTransaction: sign }).onNextButtonClicked()
+    await vi.waitFor(() => expect(isDear ? ask : sign).toHaveBeenCalledOnce())
+    expect(isDear ? sign : ask).not.toHaveBeenCalled()
+  }
+  const { ContractAddress } = usdt
+  expect([friend, ContractAddress!].map((to) => page(usdt, '5', 30, to).isInputsValid())).toEqual([true, false])
+})
+
 test('nor do new tokens, or a role, whether an admin types it or a partner asks for it', async () => {
   eth.Transactions = [paidEth(friend, 1)]
   const goesOn = vi.spyOn(PaymentETHPage.prototype, 'onNextButtonClicked').mockReturnValue()

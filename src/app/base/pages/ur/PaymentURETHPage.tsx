@@ -5,10 +5,12 @@ import { _t } from '@core/globals'
 import { OfflineWalletModule, signsForOthers, type UREncoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
+import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import type { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
 import { Address, Amount, Call, formatAmount, shortAddress } from '../../ui/figures'
+import { agreesToFee } from '../payment/heedFee'
 import { heedReceivers } from '../payment/heedLookalike'
 import { PaymentETHPage } from '../payment/PaymentETHPage'
 import { signByWalletKind } from '../payment/signing'
@@ -49,22 +51,40 @@ export class PaymentURETHPage extends PaymentETHPage {
   isUnDecodeContractData(): boolean {
     return this.TxInfo.TxContractType === OfflineWalletModule.CONTRACT_TYPE.UNDECODE
   }
+  /** The contract of a call is no receiver. */
+  protected override whyNotTo(address: string): string | null {
+    if (this.TxInfo.TxContractType === OfflineWalletModule.CONTRACT_TYPE.TRANSFER) return super.whyNotTo(address)
+    return this.isValidateAddress(address) ? null : _t('paymentETHPage.invalidAddress')
+  }
   override isInputsValid(): boolean {
-    return this.isValidateAddress(this.state.inputAddress)
+    return this.whyNotTo(this.state.inputAddress) === null
   }
   protected override isNextEnabled(): boolean {
     return this.isInputsValid() && signsForOthers(this.Wallet)
   }
   override whatIsMissing(): string | null {
     if (!signsForOthers(this.Wallet)) return _t('qrURPage.cannotSign')
-    return this.TxInfo.tx ? _t('paymentETHPage.invalidAddress') : null
+    return this.TxInfo.tx ? this.whyNotTo(this.state.inputAddress) : null
   }
 
   /** The other wallet lists what thieves send, too, and its user may have copied the receiver from there. */
   override onNextButtonClicked(): void {
     const { Receiver: to = this.state.inputAddress } = this.TxInfo
     // Its further accounts are no coins of the wallet here
-    void heedReceivers(this, this.Token, [to]).then((goesOn) => goesOn && this._createAndSignTransaction())
+    void heedReceivers(this, this.Token, [to])
+      .then((goesOn) => goesOn && this.heedFee())
+      .then((goesOn) => goesOn && this._createAndSignTransaction())
+  }
+  /** Also beside the prices that the phone has last heard: it may have no network now. */
+  private async heedFee(): Promise<boolean> {
+    const { isGasToken, RecommendedGasPrices: prices } = this.Token
+    const { inputAmount } = this.state
+    const isAbovePayment = isGasToken && Number(inputAmount) > 0 && BigNumber(this.highestFee()).gt(inputAmount)
+    const highest = BigNumber(prices?.fastest ?? Infinity).times(FAR_ABOVE)
+    const isFarAbove = BigNumber(this.TxInfo.MaxFeePerGas ?? 0)
+      .shiftedBy(-9)
+      .gt(highest)
+    return !(isAbovePayment || isFarAbove) || agreesToFee(this.feeText(), isAbovePayment)
   }
   override _createAndSignTransaction(): void {
     if (!this.TxInfo.tx) return this.alertNotCreated()
@@ -83,10 +103,12 @@ export class PaymentURETHPage extends PaymentETHPage {
     const { MaxFeePerGas = '0', GasLimit = '0' } = this.TxInfo
     return BigNumber(MaxFeePerGas).times(GasLimit).shiftedBy(-18).toFixed()
   }
+  private feeText(): string {
+    return formatAmount(this.highestFee(), this.Token.GasToken?.Symbol)
+  }
   private whatGetsSigned(): string {
-    const { Symbol, GasToken } = this.Token
-    const amount = formatAmount(this.state.inputAmount, Symbol)
-    const fee = `${_t('sendTxPage.maxFee')}: ${formatAmount(this.highestFee(), GasToken?.Symbol)}`
+    const amount = formatAmount(this.state.inputAmount, this.Token.Symbol)
+    const fee = `${_t('sendTxPage.maxFee')}: ${this.feeText()}`
     return `${_t('qrURPage.signsRequest').replace('{}', () => amount)}\n${fee}`
   }
 
