@@ -157,6 +157,9 @@ describe('a co-signer', () => {
     await expect(checkPayment(lessByRow)).rejects.toThrow(/decimals/)
     delete network.meddle
 
+    // Strangers have sent the account more than a page of others since
+    for (let id = 1000; id < 1045; id++) await servers.Ethereum.mintNft('single', account.Address, id, `ipfs://${id}`)
+    await servers.Ethereum.mine()
     expect(tickets.Transaction).toMatchObject({ TokenSymbol: nft!.Name, AmountDefaultUnit: '3' })
     expect((await checkPayment(tickets))?.transaction).toMatchObject({
       ContractAddress: nftContracts.counted,

@@ -8,8 +8,8 @@ import { createCoinWithInfo, mainCoinsOfChain, supportTokenInfo } from '../chain
 import type { BlockChainCoin } from '../coin/BlockChainCoin'
 import { isSoundRow } from '../coin/soundRows'
 import { ask, type Source } from '../model'
-import type { NftPage } from '../network/ChainDataSource'
-import { isNft } from '../wallet/NFTHolder'
+import type { ChainDataSource, LastNft, NftPage } from '../network/ChainDataSource'
+import { isNft, type NFT } from '../wallet/NFTHolder'
 import { type Candidate, type Checked, checkRequest, type SignRequest } from './check'
 import { callOf, isOneOfAKind } from './order'
 
@@ -70,6 +70,25 @@ function transferOf(coin: BlockChainCoin, { ToAddress, AmountDefaultUnit: amount
   return coin.createNewTransaction(ToAddress, smallest, 0, 0, data, 0, true) as NorvikDAduriTransaction | null
 }
 
+/** A server may repeat itself. */
+const MOST_PAGES = 20
+
+/** Any number of strangers' may have come after the one that is sent. */
+async function* nftPages(client: ChainDataSource, address: string): AsyncGenerator<readonly object[]> {
+  let lastNft: LastNft | undefined
+  for (let page = 0; page < MOST_PAGES; page++) {
+    const { nftInfoList } = await ask<NftPage>((callback) =>
+      lastNft
+        ? client.getMoreNftTokenList!({ address, lastNft }, callback)
+        : client.getNftTokenList!({ address }, callback),
+    )
+    if (nftInfoList.length === 0) return
+    yield nftInfoList
+    lastNft = nftInfoList.at(-1) as LastNft
+    if (!client.getMoreNftTokenList) return
+  }
+}
+
 /** What an address may send, as coins of no wallet. The server is asked only once what the phone knows is used up. */
 async function* coinsAt(chain: string, Address: string): AsyncGenerator<readonly BlockChainCoin[]> {
   const owner = { BelongToChain: chain, Address, WalletID: null }
@@ -86,9 +105,12 @@ async function* coinsAt(chain: string, Address: string): AsyncGenerator<readonly
   if (client?.getAllAttentionTokenList)
     yield build(await ask<object[]>((callback) => client.getAllAttentionTokenList!(Address, callback)).catch(() => []))
   if (!nfts || !client?.getNftTokenList) return
-  const { nftInfoList } = await ask<NftPage>((callback) => client.getNftTokenList!({ address: Address }, callback))
-  const held = build(nftInfoList).filter(isNft)
-  yield held
+  const held: NFT[] = []
+  for await (const infos of nftPages(client, Address)) {
+    const page = build(infos).filter(isNft)
+    held.push(...page)
+    yield page
+  }
   // Where the server has no name, the requester has it from the NFT's own metadata. That of a stranger's may never come
   const unnamed = held.filter(({ Name, TokenID }) => Name === `#${TokenID}`)
   const asked = new Map(unnamed.map((nft) => [nft, nft.getMetadata()]))
