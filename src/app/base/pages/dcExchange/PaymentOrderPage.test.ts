@@ -105,6 +105,20 @@ test.each([
   expect(bodies).toHaveLength(1)
 })
 
+test.each([
+  ['waits for a block', { txNonce: 5, chainNonce: 5, pendingNonce: 6 }, 'Please check'],
+  ['has its block', { txNonce: 5, chainNonce: 6, pendingNonce: 6 }, 'Nothing was sent'],
+])('the site gets no payment whose place another phone’s has taken, which %s', async (_, nonces, title) => {
+  const { page, hold, bodies } = await openOrder([{ status: true }])
+  hold('aa')
+  const checkNonceForSending = () => Promise.resolve(nonces)
+  onTestFinished(() => void Reflect.deleteProperty(TransactionBTC.prototype, 'checkNonceForSending'))
+  Object.assign(TransactionBTC.prototype, { checkNonceForSending }) // as on chains that count them
+  await page['sign']()
+  await expect.poll(shown).toEqual([title])
+  expect(bodies).toEqual([])
+})
+
 test('a fee above the payment is asked about before the password, which names it', async () => {
   const { page, hold } = await openOrder([{ status: true }], 60)
   const prompt = vi.spyOn(page, 'passwordPrompt')

@@ -6,6 +6,7 @@ import { _t } from '@core/globals'
 import type { PaymentOrder, SignedPayment } from '@function_module/dcExchange/codec'
 import { createTransactions, paymentCoins, type PaymentRow, paymentRows } from '@function_module/dcExchange/paymentRows'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
+import { standingOf } from '@nk/blockchain/coin/nonces'
 import { handOver } from '@nk/blockchain/coin/sendPayment'
 import type { WalletAccount } from '@nk/blockchain/wallet/WalletAccount'
 import { EmptyView } from '../../ui/controls'
@@ -15,6 +16,7 @@ import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } 
 import { heedFee, heedRate } from '../payment/heedFee'
 import { heedRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
+import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
 function PaymentOrderCell({ row }: { row: PaymentRow | null }) {
@@ -79,7 +81,7 @@ interface State {
   rows?: readonly (PaymentRow | null)[]
 }
 
-const REFRESH_LIMIT = 25_000
+const LIMIT = 25_000
 
 /** Signs the payments of an exchange site's order. The site sends them to their chains. */
 export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State> {
@@ -105,7 +107,7 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
       this.hideActivityToast()
       this.toastMessage(_t('coinPage.updateTimeOut'), 1500)
       this.setState({ rows: [] })
-    }, REFRESH_LIMIT)
+    }, LIMIT)
     try {
       await Promise.all(coins.map((coin) => refreshForPayment(coin)))
       this.setState({ rows: await paymentRows(this.wallet, this.order.Txs) })
@@ -147,6 +149,20 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
         { navTitle, Trans: payment.transaction, onSignedTx: () => done(payment) },
       ]),
     }
+  }
+  /** Another phone may have paid while this one waited for a password or a device: the chain takes one for each nonce. */
+  protected override async mayLeave(payments: readonly SignedPayment[]): Promise<boolean> {
+    for (const { transaction } of payments) {
+      if (!transaction.checkNonceForSending) continue
+      const asked = this.waitFor(transaction.checkNonceForSending(), { busy: _t('common.refreshing'), limit: LIMIT })
+      const nonces = await asked.catch(() => null)
+      if (!nonces || standingOf(nonces) === 'used') {
+        this.showAlert(_t('sendTxPage.verifyFail'), _t(nonces ? 'sendTxPage.nonceDifferent' : 'common.noAnswer'))
+        return false
+      }
+      if (!(await mayTakeNonce(nonces))) return false
+    }
+    return true
   }
   protected feedback(url: string, orderID: string, payments: readonly SignedPayment[]) {
     const transactions = payments.map(({ transaction }) => transaction)

@@ -48,6 +48,10 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   protected abstract prepare(): Promise<Signing<Result> | null>
   /** Said when nobody knows whether the site has the results: whoever reads that it failed would sign once more. */
   protected abstract readonly unclear: TextKey
+  /** False keeps what is signed from the site: the user knows why, and may sign anew. */
+  protected async mayLeave(_results: readonly Result[]): Promise<boolean> {
+    return true
+  }
   protected abstract feedback(url: string, orderID: string, results: readonly Result[]): Promise<unknown>
 
   override componentDidMount(): void {
@@ -112,7 +116,7 @@ export abstract class SiteOrderPage<P, Result, S = object> extends NfcSignedBase
   private async deliver(signings: readonly (Result | Promise<Result>)[]): Promise<void> {
     const { Url, OrderID } = this.order.Callback
     const results = await Promise.all(signings).catch((error: unknown) => this.alertFailure(whyFailed(error)))
-    if (!results || !this.didMount) return
+    if (!results || !(this.handedOver || (await this.mayLeave(results))) || !this.didMount) return
     this.handedOver = results
     await this.heed(this.feedback(Url, OrderID, results))
   }
