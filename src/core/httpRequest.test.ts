@@ -172,6 +172,7 @@ test('an answer of a few kilobytes that would fill the phone’s memory is no an
   await expect(list('{"999":0}', 20_000)).rejects.toThrow('too much')
   await expect(list('{"\\u0039":0}', 20_000)).rejects.toThrow('too much')
   await expect(list('{}', 2_000_000)).rejects.toThrow('too much')
+  await expect(list('{"a":0,"b":0,"c":0}', 300_000)).rejects.toThrow('too much')
   await expect(list('{"value":"999"}', 20_000)).resolves.toHaveLength(20_000)
 })
 

@@ -81,7 +81,7 @@ export function limited(response: Response, largest: number, onGrow?: (written: 
 export const LARGEST = 50_000_000
 /** Levels of brackets. To read millions of them, which pack into a few kilobytes, takes more memory than a phone has. */
 const DEEPEST = 1000
-/** Objects and lists, for the same reason. A key that is a number counts as a hundred: Safari keeps 8 KB for it. */
+/** Objects, lists and keys, for the same reason. A key that is a number counts as a hundred: Safari keeps 8 KB for it. */
 const MOST = 1_000_000
 
 /** What the text of an answer says. */
@@ -102,7 +102,7 @@ export async function readJson<T = unknown>(response: Response): Promise<T> {
       depth++
       count++
     } else if (char === ']' || char === '}') depth--
-    else if (char === ':' && /[\d\\]/.test(text[quote + 1]!)) count += 100
+    else if (char === ':') count += /[\d\\]/.test(text[quote + 1]!) ? 100 : 1
     if (depth > DEEPEST || count > MOST) throw new Error('too much to read')
   }
   return JSON.parse(text) as T
