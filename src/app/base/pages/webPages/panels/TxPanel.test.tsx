@@ -2,11 +2,14 @@ import type { ReactElement, ReactNode } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
 import { BigNumber } from '@core/bigNumber'
-import { BlockchainDef } from '@core/globals'
+import { type AlertButton, BlockchainDef, install } from '@core/globals'
+import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { TRC20Token } from '@nk/blockchain/chain/tron/coin/coins'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
+import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { openWorld } from '@test/world'
 import { BasePage } from '../../../ui/BasePage'
+import { EthTxPopView } from './EthTxPopView'
 import { TrxTxPopView } from './TrxTxPopView'
 
 const buttons = vi.hoisted((): (() => void)[] => [])
@@ -15,6 +18,16 @@ vi.mock('antd-mobile', () => ({
 }))
 vi.stubGlobal('window', globalThis)
 
+/** Draws a panel, whose last button pays. */
+function show(view: ReactElement) {
+  const page = new BasePage({})
+  Object.assign(page, { didMount: true })
+  const told = vi.spyOn(page, 'showAlert').mockReturnValue()
+  const { type: Provider } = page.render() as ReactElement<{ value: unknown; children: ReactNode }>
+  renderToStaticMarkup(<Provider value={page}>{view}</Provider>)
+  return told
+}
+
 test('a site’s token payment is not signed behind one that takes what it needs, nor where nobody tells its fee', async () => {
   const { wallet } = await openWorld()
   const Address = 'TBVrgzomBFaju7Cgw64ixuup69xUXU2nVd'
@@ -22,17 +35,10 @@ test('a site’s token payment is not signed behind one that takes what it needs
   const Token = createCoinWithInfo({ ...info, Contract: 'TRC20' }) as TRC20Token
   vi.spyOn(Token, 'getBalance').mockResolvedValue('500')
   const leaving = vi.spyOn(Token, 'amountLeaving').mockResolvedValue(BigNumber(300))
-  const page = new BasePage({})
-  const told = vi.spyOn(page, 'showAlert').mockReturnValue()
-  const { type: Provider } = page.render() as ReactElement<{ value: unknown; children: ReactNode }>
   const callback = vi.fn()
   const actions = { callback, onNeedPopViewOut() {}, isOpen: () => true }
   const panel = { currentWallet: wallet, asker: { host: 'site.example', title: '' }, changedAt: null, ...actions }
-  renderToStaticMarkup(
-    <Provider value={page}>
-      <TrxTxPopView {...panel} txInfo={{ Token, ToAddress: Address, Amount: '300' }} />
-    </Provider>,
-  )
+  const told = show(<TrxTxPopView {...panel} txInfo={{ Token, ToAddress: Address, Amount: '300' }} />)
   buttons.at(-1)!()
   await expect.poll(() => told.mock.calls).toEqual([['', expect.stringContaining('still waits')]])
 
@@ -41,4 +47,28 @@ test('a site’s token payment is not signed behind one that takes what it needs
   vi.spyOn(Token, 'getEstimatedFee').mockRejectedValue(new Error('REVERT opcode executed'))
   buttons.at(-1)!()
   await expect.poll(() => callback.mock.calls).toEqual([[true, 'Create transaction fail']])
+
+  const lost = show(<TrxTxPopView {...panel} txInfo={{ Token, ToAddress: Token.ContractAddress!, Amount: '300' }} />)
+  buttons.at(-1)!()
+  await expect.poll(() => lost.mock.calls).toEqual([['', expect.stringContaining('sent there is lost')]])
+})
+
+test('a site’s payment with a fee above it is asked about before the password', async () => {
+  const { wallet } = await openWorld()
+  const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
+  install({ Alert: ask })
+  const Address = '0x4e5b2e1dc63f6b91cb6cd759936495434c7e972f'
+  const info = { Name: BlockchainDef.COIN_NAME.ETH, Address, WalletID: wallet.WalletID, Balance: `${10e18}` }
+  const Token = createCoinWithInfo(info) as BlockChainCoin as NorvikDAduriToken
+  wallet.insertCoinToWallet(Token)
+  const prices = { safeLow: 20, standard: 30, fast: 40, fastest: 50, updateTime: 0 }
+  vi.spyOn(Token, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
+  const actions = { callback: vi.fn(), onNeedPopViewOut() {}, isOpen: () => true }
+  const panel = { currentWallet: wallet, asker: { host: 'site.example', title: '' }, changedAt: null, ...actions }
+  const payment = { Token, ToAddress: `0x${'5a'.repeat(20)}`, Amount: `${5e16}`, GasLimit: '29000000' }
+  show(<EthTxPopView {...panel} txInfo={payment} />)
+  buttons.at(-1)!()
+  await expect
+    .poll(() => ask.mock.calls.map(([, question]) => question), { timeout: 30_000 })
+    .toEqual([expect.stringContaining('higher than the payment itself')])
 })

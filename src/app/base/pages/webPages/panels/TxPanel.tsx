@@ -2,6 +2,7 @@ import { Button } from 'antd-mobile'
 import { ChevronRight } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -11,7 +12,8 @@ import { usePage } from '../../../ui/BasePage'
 import { Slider } from '../../../ui/choices'
 import { Address, Amount, callLines, CoinIcon, Figures, formatAmount } from '../../../ui/figures'
 import { awaitRenewal, renewForPayment, renewToPay } from '../../home/refreshCoin'
-import { heedRate } from '../../payment/heedFee'
+import { heedFee, heedRate } from '../../payment/heedFee'
+import { heedLookalike } from '../../payment/heedLookalike'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
@@ -73,6 +75,9 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
   }
 
   async function pay() {
+    const isTransfer = !!Token.Contract && !txInfo.ContractData
+    if (isTransfer && Tools.isSameAddress(Token.toMachineAddress(txInfo.ToAddress), Token.ContractAddress))
+      return page.showAlert('', _t('paymentETHPage.tokenContract'))
     let isCovered = true
     const renewed =
       Token.Contract && Token instanceof NorvikDAduriToken
@@ -82,7 +87,9 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     if (!isCovered) return page.showAlert('', _t('paymentBTCPage.ValidBalanceInsufficient'))
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
-    if (!(await heedRate(page, transaction))) return
+    // The user may have copied the receiver into the page from the history
+    const goesOn = (await heedLookalike(page, transaction)) && (await heedFee(transaction, Token))
+    if (!goesOn || !(await heedRate(page, transaction))) return
     // Read from the transaction: only now are its inputs chosen
     const cost = transaction.highestCost
     const whatIsSigned = [
