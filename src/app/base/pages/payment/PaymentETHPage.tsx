@@ -54,6 +54,8 @@ const PLAIN_LIMIT = 42_000
 /** Of gas, which each usual token takes. Reads race the servers of a line, and one may name too little. */
 const LEAST_FOR_TOKENS = 70_000
 const ESTIMATE_LIMIT = 5000
+/** An estimate is so many times what the payment takes. */
+const ESTIMATE_MARGIN = 2
 /** From Next on. Without an answer a payment to a contract may fail, and cost its fee. */
 const CONTRACT_LIMIT = 30_000
 const PRICES_LIMIT = 15_000
@@ -254,15 +256,17 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     if (this.contract !== inputAddress || !this.paysFee) return true
     // Without an answer: what the form has may be for a payment to no contract
     let gas = BigNumber.max(selectGasLimit, emptyGasForm.selectGasLimit).toFixed()
+    let wouldFail = false
     try {
       const asked = this.estimating ? null : this.newTransaction()?.estimateGasLimit()
       const wait = { busy: _t('paymentETHPage.creatingTx'), limit: end - Date.now() }
       if (asked) gas = await this.waitFor(asked, wait)
+      wouldFail = !!asked && this.hasChosenLimit && BigNumber(selectGasLimit).times(ESTIMATE_MARGIN).lt(gas)
     } catch (error) {
-      const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
-      if (isRevert(error))
-        return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
+      wouldFail = isRevert(error)
     }
+    const question = `${_t('paymentETHPage.wouldFail')} ${_t('sendTxPage.ifSendContinue')}`
+    if (wouldFail) return agrees(_t('sendTxPage.warning'), question, _t('sendTxPage.sendContinue'), _t('common.cancel'))
     this.takeLimit(gas)
     await this.settled()
     return true

@@ -500,14 +500,19 @@ test('a contract gets the gas that it needs for the amount, and what it would re
   estimateGasLimit.mockResolvedValueOnce('42030') // for nothing it does nothing
   await form['estimateLimit'](other)
   expect(await goOn()).toEqual([1, 2, '250000'])
+  form.onInputCustomGasLimitChanged('120000') // the estimate is twice what it takes
+  expect(await goOn()).toEqual([2, 2, '120000'])
+  form.onInputCustomGasLimitChanged('130000')
+  expect(await goOn()).toEqual([2, 3, '130000'])
+  form['hasChosenLimit'] = false
   form.state.selectGasLimit = '42000' // for a payment to no contract
   estimateGasLimit.mockRejectedValue(new UncertainError('no answer'))
-  expect(await goOn()).toEqual([1, 3, '100000'])
+  expect(await goOn()).toEqual([2, 4, '100000'])
   filled(form, { inputAddress: `0x${'5a'.repeat(20)}`, selectGasLimit: '42000' })
   vi.spyOn(token, 'updateRecommendedGasPrices').mockReturnValue(new Promise(() => {})) // a line too slow for any answer
   form.waitFor = () => Promise.reject(PROMISE_TIMEOUT)
   form['estimate'](form.state.inputAddress)
-  expect(await goOn()).toEqual([1, 4, '100000'])
+  expect(await goOn()).toEqual([2, 5, '100000'])
 })
 
 test('a token gets the gas that any takes, also from a server that names less', async () => {
