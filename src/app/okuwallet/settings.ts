@@ -1,4 +1,5 @@
 import type { MultisigConfig } from '@core/baseAppConfig'
+import { isFields } from '../../core/fields.ts'
 
 // Every setting of a deployment with its default. `VITE_SETTINGS`, one JSON text, lies over these.
 
@@ -254,12 +255,9 @@ export const defaults = {
 
 export type Settings = typeof defaults
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** Records are joined field by field; texts, numbers and lists are replaced. The build has checked what lies over them. */
 function overlay<T>(base: T, over: unknown): T {
-  if (!isRecord(base)) return over as T
+  if (!isFields(base)) return over as T
   const changed = Object.entries(Object(over)).map(([key, value]) => [key, overlay(base[key], value)] as const)
   return { ...base, ...Object.fromEntries(changed) }
 }
