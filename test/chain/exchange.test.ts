@@ -379,6 +379,23 @@ test('an order whose payment never left says so, whatever the service takes for 
   expect(newest).toMatchObject({ OrderID: late.OrderID, Status: OrderStatus.HaveNoPaymentTxHash })
 })
 
+/** The service lists an order of each pair that nobody has made, between this wallet's addresses. */
+async function readMadeUpOrders(pairs: readonly ExchangePair[], members: object) {
+  const data = pairs.map((pair) => {
+    const tag = T2TDexExchangeTag[pair]
+    const exchanger = manager().exchangeManagerForExchangeTag(tag)!
+    const paymentAddress = exchanger.paymentTokenInWallet(wallet)!.Address
+    const receiveAddress = exchanger.provideTokenInWallet(wallet)!.Address
+    const order = { orderType: pairOfTag(tag)!.type, tag, status: 1, time: Date.now(), paymentAddress, receiveAddress }
+    return { ...order, fromValue: '1000000', toValue: '1000000', ...members }
+  })
+  asked.mockImplementation(async (...request) => {
+    const reply = Object(await serve(...request))
+    return request[1].method === 'get_history_by_addresses' ? { ...reply, data } : reply
+  })
+  await manager().getExchangeHistoryOfWallet(wallet)
+}
+
 test('a payment to a shop is none of the exchange’s, whatever its servers say', async () => {
   const coin = wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === 'USDT (ERC20)') as NorvikDAduriToken
   const shop = WRAPPED_OKU
@@ -388,23 +405,12 @@ test('a payment to a shop is none of the exchange’s, whatever its servers say'
   await wallet.signTransaction(payment, PASSWORD)
   await send(payment)
   await mine()
-  // It is also called a payment of another token from the same address
-  const data = (['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'] as const).map((pair) => {
-    const tag = T2TDexExchangeTag[pair]
-    const receiveAddress = wallet.HoldingChainCoin.find(({ Symbol }) => Symbol === 'ZUL-OKU')!.Address
-    const paid = { txHash: payment.Hash, paymentAddress: coin.Address, fromValue: '1000000', toValue: '1000000' }
-    return { orderType: pairOfTag(tag)!.type, tag, status: 1, ...paid, receiveAddress, time: Date.now() }
-  })
-  asked.mockImplementation(async (...request) => {
-    const reply = Object(await serve(...request))
-    if (request[1].method !== 'get_history_by_addresses') return reply
-    return { ...reply, data }
-  })
   const exchanger = manager().exchangeManagerForExchangeTag(T2TDexExchangeTag.USDTErc20_to_OKU)!
   const { LockAddress } = exchanger
   onTestFinished(() => void (exchanger.LockAddress = LockAddress))
   exchanger.LockAddress = [...LockAddress, shop]
-  await manager().getExchangeHistoryOfWallet(wallet)
+  // It is also called a payment of another token from the same address
+  await readMadeUpOrders(['USDTErc20_to_OKU', 'Erc20OKU_to_OKU'], { txHash: payment.Hash })
   expect(manager().exchangersForTx(payment)).toEqual([])
   expect(manager().exchangersForTx(Object.assign(payment, { isLocalSendTx: false }))).toEqual([exchanger])
 })
@@ -626,26 +632,7 @@ test.each([
   await send(payment)
   await mine()
 
-  const tag = T2TDexExchangeTag[pair]
-  const exchanger = manager().exchangeManagerForExchangeTag(tag)!
-  const told = {
-    orderType: pairOfTag(tag)!.type,
-    tag,
-    status: 1,
-    time: Date.now(),
-    txHash: 'ab'.repeat(32),
-    [member]: payment.Hash,
-    erc20TxIndex: 0,
-    fromValue: '1000000',
-    toValue: '1000000',
-    paymentAddress: exchanger.paymentTokenInWallet(wallet)!.Address,
-    receiveAddress: exchanger.provideTokenInWallet(wallet)!.Address,
-  }
-  asked.mockImplementation(async (...request) => {
-    const reply = Object(await serve(...request))
-    return request[1].method === 'get_history_by_addresses' ? { ...reply, data: [told] } : reply
-  })
-  await manager().getExchangeHistoryOfWallet(wallet)
+  await readMadeUpOrders([pair], { txHash: 'ab'.repeat(32), [member]: payment.Hash, erc20TxIndex: 0 })
   const [row] = await listed(coin, payment.Hash)
   expect(manager().exchangersForTx(row!)).toEqual([])
 })
