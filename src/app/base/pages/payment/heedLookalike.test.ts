@@ -13,6 +13,7 @@ import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransa
 import type { MultisigAccount } from '@nk/blockchain/multisig/multisigModule'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { OBWallet } from '@nk/blockchain/wallet/WatchedWallet'
+import { OfflineWalletModule } from '@coldwallet/ur/offlineWallet'
 import { openStores } from '@store/storeMgr'
 import { filled } from '../../../../../test/filled'
 import { everyChain, openWorld } from '../../../../../test/world'
@@ -242,12 +243,13 @@ test('nor does an external wallet get a signature for one', async () => {
 test('an external wallet is asked about a dear fee, and pays no token to its own contract', async () => {
   const wallet = eth.BelongToWallet!
   for (const coin of wallet.HoldingChainCoin) coin.Transactions = []
+  const request = { fromAddress: own, chainId: 1, tx: new Uint8Array(1), Amount: '5', GasLimit: '21000' }
   const page = (token: NorvikDAduriToken, inputAmount: string, gwei: number, inputAddress = friend) => {
-    const txInfo = { fromAddress: own, chainId: 1, ToAddress: inputAddress, tx: new Uint8Array(1), GasLimit: '21000' }
-    const request = { ...txInfo, MaxFeePerGas: `${gwei}000000000`, TxContractType: 'TRANSFER' } as const
-    return filled(new PaymentURETHPage({ token, wallet, txInfo: request }), { inputAddress, inputAmount })
+    const price = { MaxFeePerGas: `${gwei}000000000`, TxContractType: 'TRANSFER' } as const
+    const txInfo = { ...request, ...price, ToAddress: inputAddress }
+    return filled(new PaymentURETHPage({ token, wallet, txInfo }), { inputAddress, inputAmount })
   }
-  const prices = { safeLow: 1, standard: 2, fast: 3, fastest: 4, updateTime: 0 }
+  const prices = { safeLow: 0.1, standard: 0.2, fast: 0.3, fastest: 0.4, updateTime: 0 }
   vi.spyOn(usdt, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
   for (const [form, isDear] of [
     [page(eth, '0.25', 30), false],
@@ -263,6 +265,18 @@ test('an external wallet is asked about a dear fee, and pays no token to its own
   }
   const { ContractAddress } = usdt
   expect([friend, ContractAddress!].map((to) => page(usdt, '5', 30, to).isInputsValid())).toEqual([true, false])
+  // Nor one that no wallet here lists
+  const toUnlisted = (ToAddress: string) => {
+    const transfer = {
+      ...request,
+      ContractAddress: found.ContractAddress!,
+      ToAddress,
+      TxContractType: 'TRANSFER',
+    } as const
+    const txInfo = OfflineWalletModule.asCall(transfer)
+    return filled(new PaymentURETHPage({ token: eth, wallet, txInfo }), { inputAddress: txInfo.ToAddress })
+  }
+  expect([friend, found.ContractAddress!].map((to) => toUnlisted(to).isInputsValid())).toEqual([true, false])
 })
 
 test('nor do new tokens, or a role, whether an admin types it or a partner asks for it', async () => {

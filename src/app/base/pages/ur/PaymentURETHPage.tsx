@@ -2,6 +2,7 @@ import { FileX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { _t } from '@core/globals'
+import { Tools } from '@core/tools'
 import { OfflineWalletModule, signsForOthers, type UREncoder, type URRequest } from '@coldwallet/ur/offlineWallet'
 import { chainAddressToHumanAddress } from '@nk/blockchain/chain/blockchainTools'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
@@ -17,6 +18,9 @@ import { signByWalletKind } from '../payment/signing'
 import { ToldDecimals } from '../payment/ToldDecimals'
 import { whyFailed } from '../../ui/whyFailed'
 import './ur.css'
+
+/** In gwei. Other wallets offer as much whatever is usual, and the phone may have heard its prices long ago. */
+const CHEAP = 5
 
 interface Props {
   readonly token: NorvikDAduriToken
@@ -54,6 +58,8 @@ export class PaymentURETHPage extends PaymentETHPage {
   /** The contract of a call is no receiver. */
   protected override whyNotTo(address: string): string | null {
     if (this.TxInfo.TxContractType === OfflineWalletModule.CONTRACT_TYPE.TRANSFER) return super.whyNotTo(address)
+    // A token that the wallet doesn't list
+    if (Tools.isSameAddress(this.TxInfo.Receiver, address)) return _t('paymentETHPage.tokenContract')
     return this.isValidateAddress(address) ? null : _t('paymentETHPage.invalidAddress')
   }
   override isInputsValid(): boolean {
@@ -80,7 +86,7 @@ export class PaymentURETHPage extends PaymentETHPage {
     const { isGasToken, RecommendedGasPrices: prices } = this.Token
     const { inputAmount } = this.state
     const isAbovePayment = isGasToken && Number(inputAmount) > 0 && BigNumber(this.highestFee()).gt(inputAmount)
-    const highest = BigNumber(prices?.fastest ?? Infinity).times(FAR_ABOVE)
+    const highest = Math.max(prices?.fastest ?? Infinity, CHEAP) * FAR_ABOVE
     const isFarAbove = BigNumber(this.TxInfo.MaxFeePerGas ?? 0)
       .shiftedBy(-9)
       .gt(highest)

@@ -76,6 +76,7 @@ export function EthTxPopView(panel: TxPanelProps<NorvikDAduriToken>) {
       call={call}
       fee={formatAmount(Token.chain.formatValue(fee).defaultUnit, GasToken?.Symbol)}
       feeNote={`${price} Gwei x ${limit} ${_t('DEFIPage.gasLimit')}`}
+      guessesGas={!Number(txInfo.GasLimit)}
       feeView={{ title: _t('DEFIPage.fee'), sliders }}
       obstacle={fee.isZero() ? _t('DEFIPage.noFee') : !isCovered && _t('DEFIPage.insufficientBalance')}
       payTitle={_t('DEFIPage.pay')}

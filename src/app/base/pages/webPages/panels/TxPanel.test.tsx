@@ -53,7 +53,7 @@ test('a site’s token payment is not signed behind one that takes what it needs
   await expect.poll(() => lost.mock.calls).toEqual([['', expect.stringContaining('sent there is lost')]])
 })
 
-test('a site’s payment with a fee above it is asked about before the password', async () => {
+test('a site’s payment whose own gas limit costs more than it is asked about before the password', async () => {
   const { wallet } = await openWorld()
   const ask = vi.fn((_title: string, _question?: string, [no]: AlertButton[] = []) => no?.onPress?.())
   install({ Alert: ask })
@@ -65,8 +65,14 @@ test('a site’s payment with a fee above it is asked about before the password'
   vi.spyOn(Token, 'RecommendedGasPrices', 'get').mockReturnValue(prices)
   const actions = { callback: vi.fn(), onNeedPopViewOut() {}, isOpen: () => true }
   const panel = { currentWallet: wallet, asker: { host: 'site.example', title: '' }, changedAt: null, ...actions }
-  const payment = { Token, ToAddress: `0x${'5a'.repeat(20)}`, Amount: `${5e16}`, GasLimit: '29000000' }
+  const payment = { Token, ToAddress: `0x${'5a'.repeat(20)}`, Amount: `${5e15}` }
+  const password = vi.spyOn(BasePage.prototype, 'passwordPrompt').mockRejectedValue(null)
   show(<EthTxPopView {...panel} txInfo={payment} />)
+  buttons.at(-1)!()
+  await expect.poll(() => password.mock.calls.length, { timeout: 30_000 }).toBe(1)
+  expect(ask).not.toHaveBeenCalled()
+
+  show(<EthTxPopView {...panel} txInfo={{ ...payment, GasLimit: '29000000' }} />)
   buttons.at(-1)!()
   await expect
     .poll(() => ask.mock.calls.map(([, question]) => question), { timeout: 30_000 })

@@ -33,6 +33,8 @@ interface Entry<T> {
   call?: ReactNode
   fee: string
   feeNote?: string
+  /** The page names no gas limit: most payments take far less than the fee that is shown. */
+  guessesGas?: boolean
   /** Where the user chooses the fee. */
   feeView?: { title: string; sliders: ReactNode }
   /** What the button says in place of paying. */
@@ -88,7 +90,8 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
     const transaction = await entry.build().catch((error: unknown) => console.log('create transaction fail: ', error))
     if (!transaction) return callback(true, entry.notBuilt)
     // The user may have copied the receiver into the page from the history
-    const goesOn = (await heedLookalike(page, transaction)) && (await heedFee(transaction, Token))
+    const isWanted = !!txInfo.ContractData || (await heedLookalike(page, transaction))
+    const goesOn = isWanted && (entry.guessesGas || (await heedFee(transaction, Token)))
     if (!goesOn || !(await heedRate(page, transaction))) return
     // Read from the transaction: only now are its inputs chosen
     const cost = transaction.highestCost
