@@ -9,7 +9,9 @@ import { tokenInfos } from '@nk/blockchain/chain/ethereum/tokenInfos'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
 import { surpriseBefore } from '@nk/blockchain/coin/surprise'
+import type { SendReply } from '@nk/blockchain/coin/BlockchainTransaction'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import { RefusedError } from '@nk/blockchain/model'
 import { HDWallet } from '@nk/blockchain/wallet/HDWallet'
 import { send } from '../send'
@@ -146,22 +148,22 @@ test('a site’s payment that a server has refused and passed on is told before 
     buttons.find(({ text }) => text === answer)?.onPress?.()
   })
   install({ Alert: ask })
-  const payForSite = async (isDenied = false, amount = '1000', call: string | null = null) => {
+  const denied = { error: true, message: 'underpriced', data: null }
+  const payForSite = async (told: SendReply | null = null, amount = '1000', call: string | null = null) => {
     const payment = await eth.createNewTransaction(recipient, amount, 1, 30000, call)!.updatePreSendInfos()
     await wallet.signTransaction(payment, Password)
     const broadcast = payment.sendTransaction.bind(payment)
-    payment.sendTransaction = (params, answer) =>
-      broadcast(params, (reply) => answer(isDenied ? { error: true, message: 'underpriced', data: null } : reply))
+    payment.sendTransaction = (params, answer) => broadcast(params, (reply) => answer(told ?? reply))
     const page = { waitFor: <T>(asked: Promise<T>) => asked, didMount: true, sendEvent() {} }
     return sendForSite(page, payment, new AbortController().signal)
   }
-  await expect(payForSite(true)).rejects.toThrow('underpriced')
+  await expect(payForSite(denied)).rejects.toThrow('underpriced')
   await evm.mine()
   await expect(payForSite()).rejects.toThrow(USER_CANCEL)
   expect(ask.mock.lastCall?.[1]).toContain('took it all the same')
 
   // Whoever wants it beside another one has not heard that this one is paid, too
-  await expect(payForSite(true, '2000')).rejects.toThrow('underpriced')
+  await expect(payForSite(denied, '2000')).rejects.toThrow('underpriced')
   await evm.mine()
   answers.push('Send', 'Do not send')
   await expect(payForSite()).rejects.toThrow(USER_CANCEL)
@@ -179,9 +181,18 @@ test('a site’s payment that a server has refused and passed on is told before 
     await new Promise((answer) => elsewhere.sendTransaction({}, answer))
     await evm.mine()
     eth.TransListUpdateTime = null // some time has passed
-    await expect(payForSite(false, amount, call)).rejects.toThrow(USER_CANCEL)
+    await expect(payForSite(null, amount, call)).rejects.toThrow(USER_CANCEL)
     expect(ask.mock.lastCall?.[1]).toContain('already made the same payment')
   }
+
+  // Whoever has only heard that there was no clear answer may pay by hand
+  answers.push('Close')
+  const lost = { error: true, message: '', data: null, isUncertain: true }
+  await expect(payForSite(lost, '5000')).rejects.toThrow()
+  await evm.mine()
+  await eth.updateLocalSendTransactionInfo()
+  const byHand = eth.createNewTransaction(recipient, '5000', 1, 30000)!
+  expect(waitingTwin(eth, byHand)).toMatchObject({ Amount: '5000', isOpen: false })
 })
 
 test('a payment fails once another has its nonce for good, and never because the server lags', async () => {

@@ -4,6 +4,7 @@ import { Alert, install, RedEvave } from '@core/globals'
 import { decodeServerCodeString, type PaymentOrder } from '@function_module/dcExchange/codec'
 import { paymentRows } from '@function_module/dcExchange/paymentRows'
 import { TransactionBTC } from '@nk/blockchain/chain/utxo/TransactionBTC'
+import { waitingTwin } from '@nk/blockchain/coin/waitingTwin'
 import { PASSWORD, WORDS } from '@test/wallet'
 import { openWorld } from '@test/world'
 import { listen } from '../../../../../dev/servers.ts'
@@ -69,6 +70,12 @@ test('whoever scans that order again, also after a restart, pays nothing anew', 
   await page['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer'])
   hold('bb')
+  // Nor does he unasked who then pays by hand, once it has its block
+  const [first] = coin.Transactions
+  const byHand = coin.newTransaction({ ...first!.storedSent[0], Hash: 'next', Time: Date.now() })!
+  const pending = vi.spyOn(TransactionBTC.prototype, 'readsAsPending', 'get').mockReturnValue(false)
+  expect(waitingTwin(coin, byHand)).toBe(first)
+  pending.mockRestore()
   await (await openPage())['sign']()
   await expect.poll(shown, { timeout: 20_000 }).toEqual(['No clear answer', 'Signed'])
   expect([coin.Transactions.length, bodies[1]]).toEqual([1, bodies[0]])

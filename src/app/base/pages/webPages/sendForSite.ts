@@ -2,7 +2,7 @@ import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import type { BlockchainTransaction } from '@nk/blockchain/coin/BlockchainTransaction'
 import { standingOf } from '@nk/blockchain/coin/nonces'
-import { mayBeOut } from '@nk/blockchain/coin/outgoing'
+import { mayBeOut, untold } from '@nk/blockchain/coin/outgoing'
 import { sendPayment } from '@nk/blockchain/coin/sendPayment'
 import type { Page } from '../../ui/BasePage'
 import { heedAllRefused } from '../payment/heedRefused'
@@ -46,8 +46,9 @@ export async function sendForSite(page: Host, transaction: BlockchainTransaction
   for (;;) {
     const sending = sendPayment(transaction, { isWanted })
     const { error, message, data } = await page.waitFor(sending, { busy: _t('sendTxPage.sendingTx') })
-    if (!error) return
+    if (!error) return void untold.delete(transaction)
     if (!mayBeOut(transaction)) throw new Error(data ? `${message}(${data})` : message)
+    untold.add(transaction)
     const unclear = _t('sendTxPage.noAnswer')
     const again = await agrees(_t('sendTxPage.unclear'), unclear, _t('sendTxPage.sendRemain'), _t('common.close'))
     if (!again) throw new Error(unclear)
