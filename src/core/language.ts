@@ -52,6 +52,10 @@ export class Language {
 
   translate = (key: TextKey): string => this.pack?.[key] ?? key
 
+  /** In which the texts are: browsers offer to translate them from it, and screen readers read it aloud. */
+  get textLanguage(): string {
+    return packOf(this.CurrentLanguage).replace('_', '-')
+  }
   /** Every text of the current language that is there. */
   get texts(): readonly string[] {
     return Object.values(this.pack ?? {})

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { WRAPPED_OKU } from '../../dev/exchangeChains.ts'
 import { openApp } from '../app'
 import { openExchange } from '../exchange'
+import { translate } from '../translator'
 import { PASSWORD, recoverWallet, typePin } from '../wallet'
 import { button, topPage } from './locators'
 
@@ -28,7 +29,7 @@ async function reopen(page: Page) {
 
 test('OKU becomes wrapped OKU by a claim, which is burnt for OKU again; a refused order pays nothing', async () => {
   const { servers, service, oku, ethereum } = openExchange()
-  const { page } = await openApp({ servers })
+  const { page } = await openApp({ servers, prepare: translate }) // for whom the app has no language
   await recoverWallet({ page })
   const node = await ethereum.client()
   const sentOku = () => oku.newest().filter(({ outputs }) => outputs.length > 1)

@@ -47,7 +47,7 @@ export function Amount({ text, unit, size }: { text: string; unit?: string; size
   const written = formatAmount(text, unit)
   const [, whole, decimals, rest] = GROUPED.exec(written) ?? []
   const figure = (
-    <span className="amount">
+    <span className="amount" translate="no">
       {whole ? (
         <Pieces text={written.replaceAll(GAP, '')}>
           {drawGroups(whole)}
@@ -80,7 +80,7 @@ export const keyTypeOf = (coin: Pick<BlockChainCoin, 'isOKUChainToken' | 'ShowNa
 export function CoinName({ text }: { text: string }) {
   const [name, variant] = nameAndVariant(text)
   return (
-    <span className="coin-name">
+    <span className="coin-name" translate="no">
       <span>{name}</span>
       {variant && <span>({variant})</span>}
     </span>
@@ -104,7 +104,7 @@ export function addressGroups(text: string): string[] {
 /** A whole address, in groups. */
 export function Address({ text }: { text: string }) {
   return (
-    <span className="address">
+    <span className="address" translate="no">
       <Pieces text={text}>
         {addressGroups(text).map((group, i) => (
           <span key={i} className="g">

@@ -1,3 +1,4 @@
+import '../../../platform/translators'
 import { setDefaultConfig, unstableSetRender } from 'antd-mobile'
 import enUS from 'antd-mobile/es/locales/en-US'
 import jaJP from 'antd-mobile/es/locales/ja-JP'

@@ -24,8 +24,8 @@ function Root() {
     AppLanguage.addRefreshFunc({ page, refreshFunc: redraw })
     return () => AppLanguage.removeRefreshFunc(page)
   }, [])
-  const { CurrentLanguage } = AppLanguage
-  useEffect(() => void (document.documentElement.lang = CurrentLanguage), [CurrentLanguage])
+  const { textLanguage } = AppLanguage
+  useEffect(() => void (document.documentElement.lang = textLanguage), [textLanguage])
   const isOpening = useSyncExternalStore(UIMgr.subscribe, () => UIMgr.snapshot().isOpening)
   return (
     <>

@@ -301,7 +301,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     if (!wallet || wallet.WalletType === 'HD') return wallet?.Name
     return (
       <>
-        {wallet.Name}
+        <span translate="no">{wallet.Name}</span>
         <small>{kindOfWallet(wallet)}</small>
       </>
     )
@@ -362,7 +362,7 @@ export class WalletAccountHomePage extends NavBarPage<Partial<PopReturn>, State>
     return (
       <div className="total" inert={!unlockPinCode}>
         <small>
-          {caption}
+          <span>{caption}</span>
           {unlockPinCode && (
             <IconButton
               icon={showBalance ? Eye : EyeOff}

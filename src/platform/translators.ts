@@ -1,0 +1,50 @@
+// Page translators put nodes of their own in the place of texts. React would not find those texts again: it ends a page where it
+// takes one away, and goes on writing into others that nobody sees
+
+/** By the text in whose place it stands. */
+const standIns = new WeakMap<Node, Node>()
+
+function findStandIns(changes: readonly MutationRecord[]): void {
+  const insertions = changes.filter(({ addedNodes }) => addedNodes.length > 0)
+  for (const { target, removedNodes, previousSibling, nextSibling } of changes)
+    for (const text of removedNodes) {
+      if (!(text instanceof Text)) continue
+      const insertion = insertions.find(
+        (one) =>
+          one.target === target &&
+          (one.nextSibling === text ||
+            one.previousSibling === text ||
+            (one.nextSibling === nextSibling && one.previousSibling === previousSibling)),
+      )
+      if (insertion) standIns.set(text, insertion.addedNodes[0]!)
+    }
+}
+
+/** What the page has in its place. */
+function placeOf<T extends Node | null>(node: T): T | Node {
+  let place: T | Node = node
+  while (place && !place.parentNode && standIns.has(place)) place = standIns.get(place)!
+  return place
+}
+
+const { insertBefore, removeChild } = Node.prototype
+const nodeValue = Object.getOwnPropertyDescriptor(Node.prototype, 'nodeValue')!
+
+Object.assign(Node.prototype, {
+  removeChild(this: Node, child: Node) {
+    return removeChild.call(this, placeOf(child))
+  },
+  insertBefore(this: Node, node: Node, next: Node | null) {
+    return insertBefore.call(this, node, placeOf(next))
+  },
+})
+Object.defineProperty(Node.prototype, 'nodeValue', {
+  ...nodeValue,
+  set(this: Node, value: string | null) {
+    const place = placeOf(this)
+    if (place !== this) place.parentNode?.replaceChild(this, place)
+    nodeValue.set!.call(this, value)
+  },
+})
+
+new MutationObserver(findStandIns).observe(document.body, { childList: true, subtree: true })
