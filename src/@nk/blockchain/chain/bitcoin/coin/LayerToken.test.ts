@@ -91,6 +91,16 @@ describe('BRC-20 tokens', () => {
     expect(waitingTwin(ordi, new TransactionBTC20({ ...rent, Hash: 'again' }))?.Hash).toBe('sent')
   })
 
+  it('go where the history says, whatever the details of one server say', async () => {
+    const sent = (to: string) => ({ code: 0, data: { detail: [row('sent', home, to, '2')] } })
+    server.mockReturnValue(sent(friend))
+    const [transfer] = await token().getTransactionList()
+    server.mockImplementation((path) => (path.endsWith('/height') ? 840_000 : sent('thief')))
+    await transfer!.readDetails()
+    await transfer!.readDetails()
+    expect(transfer).toMatchObject({ ToAddress: friend, ConfirmBlock: expect.any(Number) })
+  })
+
   it('are not held up by any number of waiting transfers that a server makes up', async () => {
     const waits = { blockhash: '', height: 0 }
     const made = Array.from({ length: 60 }, (_, n) => row(`made${n}`, home, friend, '0.1', waits))

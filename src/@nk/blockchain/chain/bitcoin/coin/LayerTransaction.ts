@@ -81,7 +81,9 @@ export abstract class LayerTransaction extends TransactionBTC {
   }
 
   protected override contentOf(info: Source): Source {
-    return { ...super.contentOf(info), ...pick(info, ['FromAddress', 'ToAddress', 'ContractData']) }
+    // Each look at the details asks one server, which could name a thief to whoever copies the receiver
+    const parties = info.isUpdateFromListApi || !this.ToAddress ? ['FromAddress', 'ToAddress'] : []
+    return { ...super.contentOf(info), ...pick(info, [...parties, 'ContractData']) }
   }
   protected layerRecord() {
     const record = super.record()
