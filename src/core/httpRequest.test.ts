@@ -174,6 +174,8 @@ test('an answer of a few kilobytes that would fill the phone’s memory is no an
   await expect(list('{}', 2_000_000)).rejects.toThrow('too much')
   await expect(list('{"a":0,"b":0,"c":0}', 300_000)).rejects.toThrow('too much')
   await expect(list('{"value":"999"}', 20_000)).resolves.toHaveLength(20_000)
+  const numbered = Object.fromEntries(Array.from({ length: 20_000 }, (_, n) => [n, n])) // as some NFTs describe themselves
+  await expect(readJson(Response.json(numbered))).resolves.toEqual(numbered)
 })
 
 test('outside text stays one field', async () => {

@@ -81,7 +81,7 @@ export function limited(response: Response, largest: number, onGrow?: (written: 
 export const LARGEST = 50_000_000
 /** Levels of brackets. To read millions of them, which pack into a few kilobytes, takes more memory than a phone has. */
 const DEEPEST = 1000
-/** Objects, lists and keys, for the same reason. A key that is a number counts as a hundred: Safari keeps 8 KB for it. */
+/** Objects, lists and keys, for the same reason. An object's first key that is a number counts as a hundred: Safari keeps 8 KB for it. */
 const MOST = 1_000_000
 
 /** What the text of an answer says. */
@@ -91,6 +91,7 @@ export async function readJson<T = unknown>(response: Response): Promise<T> {
   let count = 0
   let isQuoted = false
   let quote = 0
+  let hasNumbers = false
   for (let n = 0; n < text.length; n++) {
     const char = text[n]
     if (char === '"') {
@@ -101,8 +102,15 @@ export async function readJson<T = unknown>(response: Response): Promise<T> {
     else if (char === '[' || char === '{') {
       depth++
       count++
-    } else if (char === ']' || char === '}') depth--
-    else if (char === ':') count += /[\d\\]/.test(text[quote + 1]!) ? 100 : 1
+      hasNumbers = false
+    } else if (char === ']' || char === '}') {
+      depth--
+      hasNumbers = false
+    } else if (char === ':') {
+      const isNumber = /[\d\\]/.test(text[quote + 1]!)
+      count += isNumber && !hasNumbers ? 100 : 1
+      hasNumbers ||= isNumber
+    }
     if (depth > DEEPEST || count > MOST) throw new Error('too much to read')
   }
   return JSON.parse(text) as T
