@@ -92,10 +92,10 @@ describe('BRC-20 tokens', () => {
   })
 
   it('go where the history says, whatever the details of one server say', async () => {
-    const sent = (to: string) => ({ code: 0, data: { detail: [row('sent', home, to, '2')] } })
-    server.mockReturnValue(sent(friend))
+    server.mockReturnValue({ code: 0, data: { detail: [row('sent', home, friend, '2')] } })
     const [transfer] = await token().getTransactionList()
-    server.mockImplementation((path) => (path.endsWith('/height') ? 840_000 : sent('thief')))
+    const detail = [row('sent', home, 'thief', '2')]
+    server.mockImplementation((path) => (path.endsWith('/height') ? 840_000 : { code: 0, data: { detail } }))
     await transfer!.readDetails()
     await transfer!.readDetails()
     expect(transfer).toMatchObject({ ToAddress: friend, ConfirmBlock: expect.any(Number) })
