@@ -4,19 +4,25 @@
 /** By the text in whose place it stands. */
 const standIns = new WeakMap<Node, Node>()
 
+/** Some translators insert theirs before they take the text away, others after. */
 function findStandIns(changes: readonly MutationRecord[]): void {
-  const insertions = changes.filter(({ addedNodes }) => addedNodes.length > 0)
-  for (const { target, removedNodes, previousSibling, nextSibling } of changes)
-    for (const text of removedNodes) {
+  const insertions = new Set(changes.filter(({ addedNodes }) => addedNodes.length > 0))
+  for (const change of changes)
+    for (const text of change.removedNodes) {
       if (!(text instanceof Text)) continue
-      const insertion = insertions.find(
+      const insertion = [change, ...insertions].find(
         (one) =>
-          one.target === target &&
+          insertions.has(one) &&
+          one.target === change.target &&
           (one.nextSibling === text ||
             one.previousSibling === text ||
-            (one.nextSibling === nextSibling && one.previousSibling === previousSibling)),
+            (one.nextSibling === change.nextSibling && one.previousSibling === change.previousSibling)),
       )
-      if (insertion) standIns.set(text, insertion.addedNodes[0]!)
+      const standIn = insertion?.addedNodes[0]
+      if (!standIn || standIn === text) continue
+      insertions.delete(insertion)
+      standIns.set(text, standIn)
+      standIns.delete(standIn) // it may be the original, which is back
     }
 }
 
