@@ -139,6 +139,21 @@ test('a fee above the payment is asked about before the password, which names it
   expect(prompt.mock.calls[0]![1]).toMatch(/0.0001 BTC .*0.0001356 BTC/)
 })
 
+test('an order to an address that only looks like one that was paid is asked about', async () => {
+  const { page, coin, hold, bodies } = await openOrder([{ status: true }])
+  hold('aa')
+  const friend = '1BvFriendFriendFriendFriendXJaNVN2'
+  await coin.readHistory()
+  coin.Transactions = [new TransactionBTC({ FromAddress: coin.Address!, ToAddress: friend, Amount: '7', Coin: coin })]
+  const signing = page['sign']()
+  await expect.poll(() => vi.mocked(Alert).mock.calls).toHaveLength(1)
+  const [, question, buttons] = vi.mocked(Alert).mock.calls[0]!
+  expect(question).toContain(friend)
+  buttons![0]!.onPress!()
+  await signing
+  expect(bodies).toEqual([])
+})
+
 test('the password names what all payments take together', async () => {
   const { page, hold } = await openOrder([{ status: true }], 2, 2)
   const prompt = vi.spyOn(page, 'passwordPrompt')

@@ -14,8 +14,10 @@ import { Address, Amount, Call, CoinIcon, formatAmount } from '../../ui/figures'
 import { whyFailed } from '../../ui/whyFailed'
 import { alertFailedRefresh, awaitRenewal, refreshForPayment, renewForPayment } from '../home/refreshCoin'
 import { heedFee, heedRate } from '../payment/heedFee'
+import { heedLookalike } from '../payment/heedLookalike'
 import { heedRefused } from '../payment/heedRefused'
 import { heedTwin } from '../payment/heedTwin'
+import { isLostAt } from '../payment/lostAt'
 import { mayTakeNonce } from '../payment/mayTakeNonce'
 import { type Signing, SiteOrderPage, Warning } from './SiteOrderPage'
 
@@ -133,10 +135,17 @@ export class PaymentOrderPage extends SiteOrderPage<Props, SignedPayment, State>
     }
     const transactions = payments.map(({ transaction }) => transaction)
     for (const [i, transaction] of transactions.entries()) {
+      const { coin, destination, callData } = rows[i]!
+      if (!callData && isLostAt(coin, destination)) {
+        this.showAlert('', _t('paymentETHPage.tokenContract'))
+        return null
+      }
+      // The user may have copied the receiver into the site from the history
+      if (!callData && !(await heedLookalike(this, transaction))) return null
       const answer = await heedRefused(this, transaction, agreed)
       if (answer === 'anew') return this.prepare(agreed)
       if (!answer || !(await heedTwin(this, transaction, agreed))) return null
-      if (!(await heedFee(transaction, rows[i]!.coin)) || !(await heedRate(this, transaction))) return null
+      if (!(await heedFee(transaction, coin)) || !(await heedRate(this, transaction))) return null
     }
     const after = (signing: Promise<unknown>, i: number) => signing.then(() => payments[i]!)
     return {

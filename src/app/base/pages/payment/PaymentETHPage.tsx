@@ -3,13 +3,11 @@ import type { ReactNode } from 'react'
 import { BigNumber } from '@core/bigNumber'
 import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
-import { PROMISE_TIMEOUT, Tools } from '@core/tools'
+import { PROMISE_TIMEOUT } from '@core/tools'
 import { withoutBlanks } from '@core/withoutBlanks'
 import type { NorvikStableTokenV2 } from '@nk/blockchain/chain/evm/stableTokenV2/token'
 import type { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { NorvikDAduriTransaction } from '@nk/blockchain/chain/evm/transaction'
-import { tokenOfBuild } from '@nk/blockchain/chain/supportedCoins'
-import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
 import { FAR_ABOVE } from '@nk/blockchain/coin/feeSanity'
 import { RefusedError } from '@nk/blockchain/model'
 import { SwitcherListCell, TextInputA } from '../../ui/controls'
@@ -17,12 +15,9 @@ import { formatAmount } from '../../ui/figures'
 import { NumberField } from '../../ui/NumberField'
 import type { AmountRule } from './amount'
 import { type FeePrices, leastPriceOf } from './feeScale'
+import { isFreezing, isLostAt } from './lostAt'
 import { emptyForm, type FormState, PaymentPage } from './PaymentPage'
 import { whyFailed } from '../../ui/whyFailed'
-
-/** Contracts of stable tokens, version 2, can stop what an address receives. */
-const isFreezing = (token: BlockChainCoin): token is NorvikStableTokenV2 =>
-  token.isNorvikDAduriStableToken && token.Version === 2
 
 type EvmTransaction = NorvikDAduriTransaction<object>
 
@@ -118,14 +113,8 @@ export class PaymentETHPage<T extends NorvikDAduriToken = NorvikDAduriToken, P =
     return !moreOptionSwitchOn || /^(0x)?([\da-f]{2})*$/i.test(customContractData)
   }
 
-  /** Only stable tokens of version 2 let their owner give back what their contract holds. */
   protected override whyNotTo(address: string): string | null {
-    const { Token } = this
-    const { Contract } = Token
-    const ContractAddress = Token.toMachineAddress(address)
-    const isOwn = Tools.isSameAddress(ContractAddress, Token.ContractAddress)
-    const isLost = isOwn ? !isFreezing(Token) : !!tokenOfBuild({ Contract, ContractAddress })
-    return isLost ? _t('paymentETHPage.tokenContract') : super.whyNotTo(address)
+    return isLostAt(this.Token, address) ? _t('paymentETHPage.tokenContract') : super.whyNotTo(address)
   }
   protected override onNewTarget(address: string): void {
     this.estimate(address)

@@ -2,7 +2,6 @@ import { Button } from 'antd-mobile'
 import { ChevronRight } from 'lucide-react'
 import { useRef, useState, type ReactNode } from 'react'
 import { _t } from '@core/globals'
-import { Tools } from '@core/tools'
 import { imageOfChain } from '@nk/blockchain/chain/blockchainTools'
 import { NorvikDAduriToken } from '@nk/blockchain/chain/evm/token'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -14,6 +13,7 @@ import { Address, Amount, callLines, CoinIcon, Figures, formatAmount } from '../
 import { awaitRenewal, renewForPayment, renewToPay } from '../../home/refreshCoin'
 import { heedFee, heedRate } from '../../payment/heedFee'
 import { heedLookalike } from '../../payment/heedLookalike'
+import { isLostAt } from '../../payment/lostAt'
 import type { PanelResult, PaymentInfo, SignedPayment } from '../requests'
 import { DAppHelper } from './DAppHelper'
 import type { FeeRange } from './feeRanges'
@@ -77,8 +77,7 @@ export function TxPanel<T extends BlockchainTransaction>(entry: Entry<T>) {
   }
 
   async function pay() {
-    const isTransfer = !!Token.Contract && !txInfo.ContractData
-    if (isTransfer && Tools.isSameAddress(Token.toMachineAddress(txInfo.ToAddress), Token.ContractAddress))
+    if (!txInfo.ContractData && isLostAt(Token, txInfo.ToAddress))
       return page.showAlert('', _t('paymentETHPage.tokenContract'))
     let isCovered = true
     const renewed =
