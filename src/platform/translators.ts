@@ -27,10 +27,16 @@ function findStandIns(changes: readonly MutationRecord[]): void {
 }
 
 /** What the page has in its place. */
-function placeOf<T extends Node | null>(node: T): T | Node {
-  let place: T | Node = node
-  while (place && !place.parentNode && standIns.has(place)) place = standIns.get(place)!
+function placeOf(node: Node): Node {
+  let place = node
+  while (!place.parentNode && standIns.has(place)) place = standIns.get(place)!
   return place
+}
+/** The child of that parent which holds it: others wrap the text. */
+function childOf(parent: Node, node: Node): Node {
+  let child = placeOf(node)
+  while (child.parentNode !== parent && parent.contains(child)) child = child.parentNode!
+  return child
 }
 
 const { insertBefore, removeChild } = Node.prototype
@@ -38,10 +44,10 @@ const nodeValue = Object.getOwnPropertyDescriptor(Node.prototype, 'nodeValue')!
 
 Object.assign(Node.prototype, {
   removeChild(this: Node, child: Node) {
-    return removeChild.call(this, placeOf(child))
+    return removeChild.call(this, childOf(this, child))
   },
   insertBefore(this: Node, node: Node, next: Node | null) {
-    return insertBefore.call(this, node, placeOf(next))
+    return insertBefore.call(this, node, next && childOf(this, next))
   },
 })
 Object.defineProperty(Node.prototype, 'nodeValue', {

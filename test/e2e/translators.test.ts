@@ -13,6 +13,12 @@ test('texts that any kind of page translator has replaced can be changed, preced
       return [
         (text: Text, word: string) => text.replaceWith(create(word)),
         (text: Text, word: string) => {
+          const wrap = document.createElement('font')
+          text.replaceWith(wrap)
+          wrap.append(text)
+          text.data = word
+        },
+        (text: Text, word: string) => {
           text.before(create(word))
           text.remove()
         },
@@ -55,5 +61,5 @@ test('texts that any kind of page translator has replaced can be changed, preced
     }
     return results
   })
-  expect(seen).toEqual(Array(8).fill('<1><2><3> <1>II<3> <1><II><3> <1><II>+<3> <II>+<3> <II>+III +III'))
+  expect(seen).toEqual(Array(10).fill('<1><2><3> <1>II<3> <1><II><3> <1><II>+<3> <II>+<3> <II>+III +III'))
 })

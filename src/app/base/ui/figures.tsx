@@ -36,7 +36,11 @@ const drawGroups = (text: string) =>
 
 /** Draws a text that holds amounts. */
 export function Figures({ text }: { text: string }) {
-  return text.includes(GAP) ? <Pieces text={text.replaceAll(GAP, '')}>{drawGroups(text)}</Pieces> : text
+  return text.includes(GAP) ? (
+    <Pieces text={text.replaceAll(GAP, '')}>{drawGroups(text)}</Pieces>
+  ) : (
+    <span>{text}</span> // a text alone could be lost to a page translator
+  )
 }
 
 /** In place of an amount that no server has told yet. */

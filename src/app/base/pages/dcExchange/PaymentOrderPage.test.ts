@@ -144,7 +144,8 @@ test('an order to an address that only looks like one that was paid is asked abo
   hold('aa')
   const friend = '1BvFriendFriendFriendFriendXJaNVN2'
   await coin.readHistory()
-  coin.Transactions = [new TransactionBTC({ FromAddress: coin.Address!, ToAddress: friend, Amount: '7', Coin: coin })]
+  const paid = { FromAddress: coin.Address!, ToAddress: friend, Amount: '7', Time: 1 }
+  coin.Transactions = [new TransactionBTC({ ...paid, Coin: coin })]
   const signing = page['sign']()
   await expect.poll(() => vi.mocked(Alert).mock.calls).toHaveLength(1)
   const [, question, buttons] = vi.mocked(Alert).mock.calls[0]!
