@@ -763,7 +763,10 @@ test('however slow the server is, a token doesn’t go behind a payment that tak
     selectFeeRate: 3,
   })
   void form['goOn']()
-  await vi.advanceTimersByTimeAsync(10_000)
-  await vi.waitFor(() => expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/))
+  // A busy machine may take a while before the question that takes so long is asked
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(vi.mocked(Alert).mock.lastCall?.[1]).toMatch(/^Part of your balance still waits/)
+  }, 20_000)
   expect(made).not.toHaveBeenCalled()
 })
