@@ -95,6 +95,35 @@ test('so is a transfer of BRC-20 tokens that one server hides', async () => {
   liar.lie = honest.lie = null
 })
 
+test('so is a transfer of USDT on Bitcoin that waits, though one server makes up any number of them', async () => {
+  const omni = wallet.HoldingChainCoin.find((coin) => coin instanceof OmniToken)!
+  await fund(omni, bitcoin)
+  const payment = () => nextPayment(omni, onBitcoin, '1210000')
+  const bill = Object.assign(await payment(), { Hash: 'next' }) // it spends the same
+  const elsewhere = await sendElsewhere(await payment(), { mine: () => Promise.resolve() })
+  const waits = {
+    confirmed: -1,
+    blockNumber: 0,
+    sendingAddress: omni.Address,
+    referenceAddress: onBitcoin,
+    propertyId: 31,
+  }
+  const made = Array.from({ length: 60 }, (_, n) => ({
+    ...waits,
+    txId: String(n + 10).repeat(32),
+    amount: '1',
+    fee: 1000,
+  }))
+  liar.lie = ({ question, answer }) =>
+    question.includes('omni') && question.endsWith('/transactionlist') ? found(made) : answer
+  honest.lie = slowly
+  await omni.hearHistory()
+  expect(omni.Transactions.length).toBeLessThan(20)
+  expect(waitingTwin(omni, bill)?.Hash).toBe(elsewhere.Hash)
+  liar.lie = honest.lie = null
+  await bitcoin.mine()
+})
+
 test('what another phone has paid is known behind a page of others, though one server had listed a row above all blocks', async () => {
   const btc = (await newWallet(`${'abandon '.repeat(11)}about`)).HoldingChainCoinBTC!
   await bitcoin.pay(btc.Address!, 100_000_000n)

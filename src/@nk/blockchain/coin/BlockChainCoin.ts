@@ -62,6 +62,8 @@ export interface BlockChainCoin extends Kinds {
   readonly TxType: string | null
   /** Only on tokens of the Bitcoin chain: the coin that carries them. */
   readonly BelongBTC?: BlockChainCoin | null
+  /** Only there, too: hashes of others' waiting transfers for which the history has no room. They may pay the same bill. */
+  readonly leftOut?: ReadonlySet<string>
   /** Only on M-of-N addresses: whether the address is that of the redeem script, and the script has these partners. */
   readonly isOfItsScript?: boolean
   /** Only there, too: whether the owner of the key is one of the partners. */

@@ -19,6 +19,7 @@ const LONGEST_PAUSE = 12 * HOUR
 export function toldSince(coin: BlockChainCoin, time: number): readonly BlockchainTransaction[] {
   const history = coin.transactionsSince(time)
   const isOthers = ({ Hash }: Source) =>
+    coin.leftOut?.has(String(Hash)) ||
     history.some((one) => !one.isLocalSendTx && Tools.isSameAddress(one.Hash, String(Hash)))
   const told = soundHistory(heardRows()).filter(isOthers)
   return [...history, ...told.flatMap((row) => coin.newTransaction(row) ?? [])]

@@ -349,6 +349,18 @@ test.each([
   expect(shown()).toEqual(times ? [] : [expect.stringContaining('Nothing was sent')])
 })
 
+test('what another phone has paid is asked about where the line comes back only after “Send now”', async () => {
+  const { page, transaction } = open({ Hash: crypto.randomUUID(), probeServer: async () => {} })
+  const { transaction: elsewhere } = open({ Hash: crypto.randomUUID(), isLocalSendTx: false, ...mined })
+  Object.defineProperty(transaction, 'SendParams', { value: { checkNonce: false } })
+  const heard = vi.spyOn(coin, 'hearHistory').mockRejectedValueOnce(new Error('offline'))
+  heard.mockImplementation(async () => (coin.Transactions.push(elsewhere as never), []))
+  page['askMeanwhile'](transaction)
+  page._onSendTransactionButtonClicked()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual([expect.stringContaining('already made')])
+})
+
 const twins = () => shown().filter((text) => text.includes('already made'))
 test.each(['the last look', 'the form'])(
   'what another phone has paid days ago is asked about where the history lists it only now, for %s',

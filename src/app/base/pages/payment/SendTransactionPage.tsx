@@ -232,8 +232,11 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
       () => false,
     )
     if (run !== this.run) return
-    if (isReached) this._tryToSendTransaction(transaction)
-    else this.sayNoAnswer()
+    if (!isReached) return this.sayNoAnswer()
+    // Another phone may have paid while the line was away
+    await this.askForOthers(transaction)
+    this.isCutOff = false
+    if (run === this.run) this.checkRepeat(transaction)
   }
 
   private askToGoOn(
