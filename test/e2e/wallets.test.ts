@@ -44,6 +44,10 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
     await expect.poll(() => next.isEnabled()).toBe(true)
     for (const field of [first, seventh]) await field.fill('')
   }
+  const typed = 'denial shrimp coil flame turtle heavy airport addict woman symbol local seat' // so would “… sea” be a wallet
+  await first.pressSequentially(typed)
+  expect([await first.inputValue(), await next.isEnabled()]).toEqual([typed, true])
+  await first.fill('')
   for (const [words, reason] of [
     [[`${one}x`, two, ...others], `No backup word: ${one}x`],
     [[two, one, ...others], 'These words aren’t a valid backup'],
@@ -55,9 +59,9 @@ test('who enters the words wrongly reads why, and a numbered list is taken as it
   }
   const eleven = '的'.repeat(11) // Chinese has no blanks, and is typed in Latin letters
   const [nine, ten] = ['的'.repeat(9), '的'.repeat(10)]
-  for (const typed of [eleven, `${eleven}z`, '', nine, `${nine}de'y`, `${nine}de'yi's`, ten, `${ten}央行`]) {
-    await first.fill(typed)
-    expect(await first.inputValue(), 'what is being typed stays where it is').toBe(typed)
+  for (const composed of [eleven, `${eleven}z`, '', nine, `${nine}de'y`, `${nine}de'yi's`, ten, `${ten}央行`, '']) {
+    await first.fill(composed)
+    expect(await first.inputValue(), 'what is being typed stays where it is').toBe(composed)
   }
   for (const pasted of [`${eleven}在`, `${'的、'.repeat(11)}在。`, `１）${'的|'.repeat(11)}在`]) {
     await first.fill(pasted)

@@ -115,8 +115,9 @@ export class InputMnemonicPage extends NavBarPage<Props, State> {
   }
 
   onInputMnemonicChanged(text: string, index: number) {
-    const before = wordsOf(this.state.inputMnemonic[index] ?? '').split(' ')
-    if (this.take(text, before.length === 1)) return // a keyboard may paste without saying so
+    // A keyboard may paste without saying so. What is typed stays in its field: a last word may begin with a shorter one
+    const isPasted = !wordsOf(this.state.inputMnemonic[index] ?? '').includes(' ')
+    if (isPasted && this.take(text, true)) return
     this.setState(({ inputMnemonic }) => ({ inputMnemonic: inputMnemonic.with(index, text) }))
   }
 
