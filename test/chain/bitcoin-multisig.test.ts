@@ -243,8 +243,8 @@ it('what takes the place of a refused payment spends one of its outputs, and par
   expect(await checkRequest(bobs, request), 'past outputs that only the payer doubts').toBe(true)
 })
 
-const weeksLater = () =>
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 21 * 86_400_000, shouldAdvanceTime: true })
+const daysLater = (days: number) =>
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + days * 86_400_000, shouldAdvanceTime: true })
 
 it('whoever signs a payment once more is asked, also weeks later: unless the first was sent, it still can be', async () => {
   const { server, ann, bob, device, receive, ask } = await openShared()
@@ -254,7 +254,7 @@ it('whoever signs a payment once more is asked, also weeks later: unless the fir
   await receive(30_000n, 40_000n)
   const { payment, pages, data, request } = await ask(22_000)
   expect(await signed(data)).toBe('signed')
-  weeksLater()
+  daysLater(21)
   await receive(25_000n)
   expect(await signed((await ask(22_000)).data)).toContain('it is paid twice')
 
@@ -264,7 +264,9 @@ it('whoever signs a payment once more is asked, also weeks later: unless the fir
   await ann.signTransaction(payment, PASSWORD)
   expect(await sendPayment(payment)).toMatchObject({ error: false })
   await server.mine()
-  weeksLater()
+  daysLater(3)
+  expect(await signed((await ask(22_000)).data)).toContain('already made from this account')
+  daysLater(18)
   expect(await signed((await ask(21_000)).data), 'the next rent').toBe('signed')
 })
 

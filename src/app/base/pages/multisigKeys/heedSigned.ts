@@ -2,6 +2,7 @@ import { agrees } from '@core/agrees'
 import { _t } from '@core/globals'
 import { Tools } from '@core/tools'
 import { signedBefore, type SignedRequest } from '@nk/blockchain/wallet/signedRequests'
+import { LONGEST_WAIT } from '@nk/blockchain/coin/waitingTwin'
 import type { Page } from '../../ui/BasePage'
 import { heedReceivers } from '../payment/heedLookalike'
 import { earlierTwin, heedTwin } from '../payment/heedTwin'
@@ -29,7 +30,8 @@ export async function heedSigned(page: Pick<Page, 'waitFor'>, request: SignedReq
   const agreed = new Set<string>()
   if (!isOwn) {
     // First, since it asks for the account's history
-    if (Coin.BelongToWallet && !(await heedTwin(page, payment, agreed, 'requestSignPage.paidBefore'))) return false
+    const isWanted = () => heedTwin(page, payment, agreed, 'requestSignPage.paidBefore', LONGEST_WAIT)
+    if (Coin.BelongToWallet && !(await isWanted())) return false
     if (!(await heedReceivers(page, Coin, [Coin.toHumanAddress(ToAddress)]))) return false
     if (agreed.size > 0) return true
   }
