@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fetchForeign } from '@core/httpRequest'
 import { Alert, BlockchainDef, install, RedEvave, StoreMgr } from '@core/globals'
+import { pause } from '@core/tools'
 import { createCoinWithInfo } from '@nk/blockchain/chain/supportedCoins'
 import type { NorvikDAduriMainToken } from '@nk/blockchain/chain/evm/coin'
 import type { BlockChainCoin } from '@nk/blockchain/coin/BlockChainCoin'
@@ -327,6 +328,20 @@ test('a history that nobody tells holds up a payment only once', async () => {
   vi.useRealTimers()
   await vi.waitFor(() => expect(broadcast).toHaveBeenCalledOnce())
   expect(heard).toHaveBeenCalledOnce()
+})
+
+test('a history that hangs for ever, and holds up the other questions, refuses no payment', async () => {
+  const { page, transaction } = open({ Hash: crypto.randomUUID(), probeServer: async () => pause(24_000) })
+  Object.defineProperty(transaction, 'SendParams', { value: { checkNonce: false } })
+  vi.spyOn(coin, 'hearHistory').mockImplementation(() => new Promise(() => {}))
+  vi.useFakeTimers()
+  page['askMeanwhile'](transaction)
+  await vi.advanceTimersByTimeAsync(6000)
+  page._onSendTransactionButtonClicked()
+  await vi.advanceTimersByTimeAsync(40_000)
+  vi.useRealTimers()
+  await vi.waitFor(() => expect(broadcast.mock.calls.length + shown().length).toBe(1))
+  expect(shown()).toEqual([])
 })
 
 // Its broadcast might have arrived, and would hold the balance for a day

@@ -233,6 +233,7 @@ export class SendTransactionPage<P = object> extends NavBarPage<Props & P, State
     )
     if (run !== this.run) return
     if (!isReached) return this.sayNoAnswer()
+    this.beginSending() // anew: one who is there doesn't get what is left of the time of those who weren't
     // Another phone may have paid while the line was away
     await this.askForOthers(transaction)
     this.isCutOff = false
